@@ -26,6 +26,7 @@ export {
   roughContextTokens,
   stripThinkBlocks,
   taskWords,
+  textOf,
   withAnswersToResults,
   withPlainCallIds,
   withThoughts,

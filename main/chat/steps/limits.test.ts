@@ -133,6 +133,26 @@ test('what a local window can’t hold is cut, the question never; once it is fu
   expect(estimateTokens(asked)).toBeLessThan(6200)
 })
 
+test('a small local window that the tools nearly fill keeps them, and the conversation, for a short question', async () => {
+  const names = Array.from({ length: 80 }, (_, i) => `look_${'far_and_wide_'.repeat(14)}${i}`)
+  const chat = await startChat({ families: [familyOf(Object.fromEntries(names.map(name => [name, null])))] })
+  const baseURL = chat.service.baseURL
+  const local: Partial<ChatRequest> = { baseURL, power: { ...power, window: 8192, sure: true } }
+  const earlier: ProviderMessage[] = [
+    { role: 'user', content: 'A poem?' },
+    { role: 'assistant', content: 'Roses.' },
+  ]
+  const messages: ProviderMessage[] = [...earlier, { role: 'user', content: '#say Shorter.' }]
+  expect(noticesIn(await chat.ask('#say Shorter.', { ...local, messages }))).toEqual([])
+  const [body] = chat.service.requests.map(request => request.body)
+  expect(estimateTokens(JSON.stringify(body?.tools))).toBeGreaterThan(6000)
+  expect(body?.messages).toMatchObject(messages)
+
+  const events = await chat.ask(`${'字'.repeat(9000)} #say Read.`, local)
+  expect(noticesIn(events)).toEqual([expect.stringMatching(/放不下工具/), expect.stringMatching(/没有给它看/)])
+  expect(offeredIn(chat)).toEqual([true, false])
+})
+
 test('a plan left unfinished is brought to mind once', async () => {
   const chat = await startChat({ families: [planTools] })
   const script = '#call update_plan {"plan":["read","write"]} #then #say I have read. #then #say And that is all.'

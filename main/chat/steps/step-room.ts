@@ -1,7 +1,8 @@
+import type { ProviderMessage } from '../../../shared/chat'
 import { estimateTokens } from '../../../shared/models/token-estimate'
 import { ownNote } from '../../../shared/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
-import { roughContextTokens } from '../../models'
+import { roughContextTokens, textOf } from '../../models'
 import { log } from '../../shell'
 import { offeredTools } from '../calls/tool-offers'
 import { perTurn, type RunningTurn } from '../state/running-turn'
@@ -26,9 +27,17 @@ function fitLocalWindow(turn: RunningTurn): void {
   const room = () => Math.round(window * 0.85) - 1024 - estimateTokens(JSON.stringify(offeredTools(turn)))
   const isFull = () => roughContextTokens(turn.messages) > room()
 
-  if (isFull()) turn.dialogue.foldResults(0, 1)
-  if (isFull()) turn.dialogue.dropEarliest(Math.max(1, room() - Math.round(window * 0.05)))
   if (!isFull()) return
+  if (turn.step === 0) {
+    // Mostly it is the tools that fill a small window. They and a short question do fit, if barely.
+    const isLong = ({ role, content }: ProviderMessage) =>
+      role !== 'system' && estimateTokens(textOf(content)) > window / 4
+    if (!turn.messages.some(isLong)) return
+  } else {
+    turn.dialogue.foldResults(0, 1)
+    if (isFull()) turn.dialogue.dropEarliest(Math.max(1, room() - Math.round(window * 0.05)))
+    if (!isFull()) return
+  }
   const state = windowOf(turn)
   const texts = room() - roughContextTokens(turn.messages.filter(({ role }) => role === 'system'))
   if (turn.toolsOn && !turn.answerNow && (state.wasCut || texts < window / 4)) answerFromWhatIsThere(turn, window)
@@ -41,7 +50,12 @@ function answerFromWhatIsThere(turn: RunningTurn, window: number): void {
   const full = roughContextTokens(turn.messages)
   turn.answerNow = true
   log('local: window nearly full', full, 'of', window)
-  if (turn.step === 0) return // nothing was looked up yet, and the question says what is wanted
+  if (turn.step === 0) {
+    turn.notice(
+      translate('这个本地模型一次只能读约 {0} tokens：文字太长，放不下工具，这次只根据文字回答', formatCount(window)),
+    )
+    return
+  }
   turn.dialogue.addNote(
     ownNote(
       '[Tavrin: your context window is nearly full. No more tool calls: answer now from what you have found so far, and say what is still open.]',
