@@ -46,6 +46,14 @@ export function parseScheduleArg(given: unknown): TaskSchedule | string {
   }
 }
 
+/** A model that planned can say what it meant: in its place nothing is guessed, as it is for a file. */
+export function unclearSchedule(given: unknown): string | undefined {
+  const { kind, time, day } = fieldsOf(given)
+  if (kind === 'weekly' && !/^[0-6]$/.test(String(day)))
+    return 'Error: a "weekly" schedule needs day (0 = Sunday to 6).'
+  return time && !timeOfDay.test(asText(time).trim()) ? 'Error: schedule.time must be "HH:MM" (24 hours).' : undefined
+}
+
 /** Milliseconds, or a text. "2025-03-15 14:30" is local time, whatever follows it. */
 export function parseTaskTime(given: unknown): number | null {
   const text = asText(given).trim()

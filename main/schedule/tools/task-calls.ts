@@ -1,5 +1,5 @@
 import { describeSchedule } from '../../../shared/cron/describe'
-import { parseScheduleArg, scheduleToCron } from '../../../shared/cron/task-schedule'
+import { parseScheduleArg, scheduleToCron, unclearSchedule } from '../../../shared/cron/task-schedule'
 import type { ScheduledTask } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalRequest } from '../../../shared/tool'
@@ -30,7 +30,8 @@ export function approvalOfUpdate({ tasks, args, wsMode }: ScheduleCall): Approva
 
 /** A task's model and approval mode are the user's to choose: no call reaches them. */
 function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base: object): ScheduleAnswer {
-  const schedule = args.schedule == null ? undefined : parseScheduleArg(args.schedule)
+  const schedule =
+    args.schedule == null ? undefined : (unclearSchedule(args.schedule) ?? parseScheduleArg(args.schedule))
   if (typeof schedule === 'string') return schedule
   const folderName = asText(args.folder).trim()
   const folder = folderName ? folderNamed(folderName, roots) : undefined

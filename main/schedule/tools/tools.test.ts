@@ -141,6 +141,12 @@ test.each([
   ['scheduled_task_update', { name: 'x', prompt: 'y' }, '没有这个定时任务。'],
   [
     'scheduled_task_create',
+    { schedule: { kind: 'weekly', weekday: 2, time: '09:00' } },
+    'a "weekly" schedule needs day (0 = Sunday to 6).',
+  ],
+  ['scheduled_task_create', { schedule: { kind: 'daily', time: '3pm' } }, 'schedule.time must be "HH:MM" (24 hours).'],
+  [
+    'scheduled_task_create',
     { folder: '/etc' },
     `"/etc" isn't one of this conversation's folders (/w/my-proj, /w/Proj).`,
   ],
