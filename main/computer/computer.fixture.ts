@@ -15,7 +15,7 @@ let handles = 0
 
 /** A window of 200 by 200 of the program `<name>.exe`. */
 export function windowOf(name: string, x = 0, more: Partial<HelperWindow> = {}): HelperWindow {
-  const program = { pid: -1, exe: `C:\\Apps\\${name}.exe`, cls: '', desc: name, title: `A ${name} file` }
+  const program = { pid: -1, exe: `C:\\Program Files\\${name}.exe`, cls: '', desc: name, title: `A ${name} file` }
   return { hwnd: ++handles, ...program, x, y: 0, w: 200, h: 200, min: false, ghost: false, admin: 0, ...more }
 }
 

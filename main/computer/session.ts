@@ -27,6 +27,8 @@ export interface ComputerSession {
 export interface Grant extends AppGrant {
   /** Every app key that counts as this app. */
   keys: string[]
+  /** The paths of programs to which it has handed over, as launchers do. */
+  successors?: string[]
 }
 
 export function newSession(convId: string): ComputerSession {

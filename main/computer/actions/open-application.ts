@@ -42,8 +42,8 @@ export const openApplication: Action = async call => {
   return `${grant.name} ${state}: "${ellipsize(win.title, 80)}". Take a screenshot to see it.`
 }
 
-function windowOf({ computer }: ComputerCall, { keys }: Grant, wins: HelperWindow[]): HelperWindow | undefined {
-  const own = wins.filter(win => !win.ghost && !win.popup && keys.includes(computer.apps.identify(win).key))
+function windowOf({ computer: { apps } }: ComputerCall, grant: Grant, wins: HelperWindow[]): HelperWindow | undefined {
+  const own = wins.filter(win => !win.ghost && !win.popup && apps.covers(grant, apps.identify(win)))
   const real = own.filter(({ aside }) => !aside)
   const choice = real.length > 0 ? real : own
   return choice.find(({ min }) => !min) ?? choice[0]
@@ -73,7 +73,11 @@ async function awaitWindow(call: ComputerCall, grant: Grant, before: HelperWindo
     const wins = await helper.windows().catch(() => []) // the next look may do
     const win = windowOf(call, grant, wins) ?? wins.find(isHandedOver)
     if (!win) continue
-    grant.keys = [...new Set([...grant.keys, apps.identify(win).key])]
+    const { key, exe } = apps.identify(win)
+    if (!apps.covers(grant, { key, exe })) {
+      grant.keys = [...new Set([...grant.keys, key])]
+      grant.successors = [...(grant.successors ?? []), exe]
+    }
     return win
   }
   const text = `${grant.name} was started but no window appeared within 10 s. Take a screenshot to see.`

@@ -3,6 +3,8 @@ import type { AppGrant } from '../../../shared/settings'
 import type { ComputerSession, Grant } from '../session'
 import { type AppIdentity, identifyApp } from './identify'
 import { appKeysFor } from './known-apps'
+import { isInPlace } from './places'
+import { showsOtherApps } from './tiers'
 
 export interface AppGroup {
   app: AppIdentity
@@ -29,10 +31,15 @@ export class Apps {
     return identifyApp(win, this.onWindows, this.program.ownProcesses())
   }
 
-  grantFor({ grants }: ComputerSession, { key }: Pick<AppIdentity, 'key'>): Grant | undefined {
-    if (key === 'tavrin') return undefined
+  grantFor({ grants }: ComputerSession, { key, exe }: Pick<AppIdentity, 'key' | 'exe'>): Grant | undefined {
+    if (key === 'tavrin' || showsOtherApps(key)) return undefined
     const always = this.alwaysAllowed().map(entry => ({ ...entry, keys: appKeysFor(entry.key, entry.name) }))
-    return [...grants.values(), ...always].find(({ keys }) => keys.includes(key))
+    return [...grants.values(), ...always].find(grant => this.covers(grant, { key, exe }))
+  }
+
+  /** Whether a program is the app that a grant was given for. */
+  covers({ keys, exe: allowed, successors = [] }: Grant, { key, exe }: Pick<AppIdentity, 'key' | 'exe'>): boolean {
+    return keys.includes(key) && (!this.onWindows || successors.includes(exe) || isInPlace(exe, allowed))
   }
 
   /** The desktop and the taskbar may always be clicked. */

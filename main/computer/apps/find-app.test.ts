@@ -47,3 +47,21 @@ test('a grant covers the other programs of its app, and no window gets rights by
   expect(appKeysFor('stocks.exe', 'Stock Terminal')).toEqual(['stocks.exe'])
   expect(appsOn(false).targetOf(session, windowOf('gnome', 0, { cls: 'Shell' }))?.grant).toBeUndefined()
 })
+
+test('another program with the name of an allowed one is not that app, wherever it calls itself so', () => {
+  const tierOf = (exe: string, cls = '') => {
+    const allowed = [
+      { key: 'notepad.exe', name: 'Notepad', tier: 'full' as const, exe: 'C:\\Windows\\System32\\notepad.exe' },
+      { key: 'chat.exe', name: 'Chat', tier: 'full' as const, exe: 'C:\\Users\\me\\Chat\\app-1.0.9\\Chat.exe' },
+    ]
+    const apps = new Apps(true, { ownProcesses: () => [] }, () => allowed)
+    return apps.targetOf(newSession(''), windowOf('', 0, { exe, cls }))?.grant?.tier
+  }
+  expect(tierOf('c:\\windows\\SysWOW64\\Notepad.exe')).toBe('full')
+  expect(tierOf('C:\\Users\\me\\Chat\\app-1.1.0\\Chat.exe')).toBe('full') // updated
+  expect(tierOf('C:\\Windows\\explorer.exe', 'Progman')).toBe('click')
+  for (const exe of ['Downloads\\notepad.exe', 'Downloads\\Chat.exe', 'Downloads\\explorer.exe']) {
+    expect(tierOf(`C:\\Users\\me\\${exe}`, 'Progman')).toBeUndefined()
+  }
+  expect(tierOf('C:\\Windows\\Temp\\notepad.exe')).toBeUndefined()
+})

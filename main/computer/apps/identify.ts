@@ -1,5 +1,6 @@
 import type { HelperWindow } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
+import { posesAsWindows } from './places'
 
 /** The app that a window belongs to. */
 export interface AppIdentity {
@@ -43,6 +44,7 @@ export function identifyApp(win: HelperWindow, onWindows: boolean, ownProcesses:
     const key = /^(shell|switcher|)$/i.test(name) ? `pid:${pid}` : name.toLowerCase()
     return { key, name: name || '?', exe }
   }
+  if (posesAsWindows(exe, file)) return { key: exe.toLowerCase(), name: exe, exe }
   if (file === 'explorer.exe') return { ...partOfExplorer(win), exe }
   return { key: file || `pid:${pid}`, name: win.desc.trim() || withoutExe(file), exe }
 }

@@ -1,6 +1,6 @@
 import type { AppTier } from '../../../shared/settings'
 import type { Target } from './apps'
-import { withoutExe } from './identify'
+import { programFile, withoutExe } from './identify'
 
 const rising: AppTier[] = ['view', 'click', 'full']
 
@@ -20,6 +20,7 @@ export function checkTier(target: Target | undefined, needed: AppTier): string |
   if (key === 'switcher') {
     return "that's Windows' window switcher, which shows every app's windows: it stays covered. Close it (key Escape) and use open_application to switch apps."
   }
+  if (showsOtherApps(key)) return `${name} ${copies}`
   if (!grant) return `that is in ${name}, which you haven't been allowed to use — request_access for it first.`
   if (rising.indexOf(grant.tier) < rising.indexOf(needed)) {
     return grant.tier === 'view'
@@ -41,17 +42,23 @@ const passwordManagers = '1password keepass keepassxc bitwarden lastpass dashlan
 const terminals =
   'cmd powershell pwsh windowsterminal wt conhost openconsole mintty putty kitty alacritty wezterm wezterm-gui hyper tabby wsl bash git-bash gnome-terminal konsole xterm terminator tilix uxterm urxvt xfce4-terminal mate-terminal lxterminal qterminal'
 const systemTools =
-  'code cursor windsurf devenv idea64 pycharm64 webstorm64 clion64 goland64 rider64 powershell_ise taskmgr regedit mmc run'
+  'explorer code cursor windsurf devenv idea64 pycharm64 webstorm64 clion64 goland64 rider64 powershell_ise taskmgr regedit mmc run'
 /** What is clicked there is typed into whichever app has the keyboard. */
 const screenKeyboards = 'osk tabtip textinputhost onboard florence matchbox-keyboard kvkbd'
 
-const isIn = (names: string, key: string) => names.split(' ').includes(withoutExe(key))
+/** They show pictures of the screen, with all that is painted over for the model. */
+const screenCopiers =
+  'snippingtool screensketch screenclippinghost magnify psr zoomit sharex greenshot snipaste lightshot picpick snagit32 snagiteditor fscapture obs obs32 obs64 bandicam gnome-screenshot org.gnome.screenshot flameshot spectacle org.kde.spectacle ksnip xfce4-screenshooter mate-screenshot kmag simplescreenrecorder com.obsproject.studio'
+export const copies = 'shows pictures of other apps, so it stays covered: use the action screenshot.'
+
+const isIn = (names: string, key: string) => names.split(' ').includes(withoutExe(programFile(key)))
+export const showsOtherApps = (key: string) => isIn(screenCopiers, key)
 export const isTerminalApp = (key: string) => isIn(terminals, key)
 
 /** What the access card offers first. */
 export function suggestedTier(key: string): AppTier {
   if (isIn(browsers, key) || isIn(passwordManagers, key)) return 'view'
-  // Whoever types in these can run anything.
+  // Whoever types in these can run anything, in File Explorer by its address line.
   return isTerminalApp(key) || isIn(systemTools, key) ? 'click' : 'full'
 }
 
