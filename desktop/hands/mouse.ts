@@ -21,6 +21,7 @@ const betweenPressesMs = 25
 export class Mouse {
   /** Where the last move went. */
   private aim: Point | null = null
+  private held: string[] = []
 
   constructor(
     private readonly input: Buttons & Pick<Hands['input'], 'pointer'>,
@@ -42,16 +43,19 @@ export class Mouse {
     this.aim = to
   }
 
-  /** With "down" the modifiers stay pressed, until "up" names them again. */
+  /** With "down" the modifiers stay pressed until "up". */
   async button(name: string, mode: string, count: number, modifiers: string[]): Promise<void> {
     const code = await this.codeOf(name)
     if (mode !== 'up') await this.keyboard.down(modifiers)
+    if (mode === 'down') this.held = modifiers
     if (mode === 'click') await this.click(code, count)
     else {
       await this.aimAgain()
       this.input[mode === 'down' ? 'down' : 'up']('button', code)
     }
-    if (mode !== 'down') await this.keyboard.up(modifiers)
+    if (mode === 'down') return
+    await this.keyboard.up([...new Set([...modifiers, ...this.held])])
+    this.held = []
   }
 
   async scroll(dx: number, dy: number, modifiers: string[], signal: AbortSignal): Promise<void> {

@@ -73,6 +73,17 @@ export interface UiaElement {
   kind?: string
   /** A password box. */
   pw?: boolean
+  /** The letter that presses it, in a menu or with Alt. */
+  key?: string
+  /** Enter presses it, wherever in the window the keyboard is. */
+  chosen?: boolean
+}
+
+/** What a window shows, or the menu that is open there. */
+export interface UiaShown {
+  controls?: UiaElement[]
+  /** There are many more. */
+  more?: boolean
 }
 
 export interface HelperReplyLine {

@@ -8,7 +8,8 @@
 typedef struct { const IUIAutomationElementVtbl *methods; HWND window; LONG holders; } Element;
 static const struct { const WCHAR *window, *kind; CONTROLTYPEID type; } kinds[] = {
   {L"Button", L"button", UIA_ButtonControlTypeId}, {L"Edit", L"edit", UIA_EditControlTypeId},
-  {L"Static", L"text", UIA_TextControlTypeId},     {L"", L"pane", UIA_PaneControlTypeId},
+  {L"Static", L"text", UIA_TextControlTypeId},     {L"msctls_trackbar32", L"slider", UIA_SliderControlTypeId},
+  {L"", L"pane", UIA_PaneControlTypeId},
 };
 
 static int kindOf(void *element) {
@@ -26,7 +27,10 @@ static ULONG WINAPI release(IUIAutomationElement *element) {
   return left;
 }
 static HRESULT WINAPI getType(IUIAutomationElement *element, CONTROLTYPEID *type) {
-  return *type = kinds[kindOf(element)].type, S_OK;
+  *type = kinds[kindOf(element)].type;
+  BOOL severalLines = GetWindowLongW(((Element *)element)->window, GWL_STYLE) & ES_MULTILINE;
+  if (*type == UIA_EditControlTypeId && severalLines) *type = UIA_DocumentControlTypeId;
+  return S_OK;
 }
 static HRESULT WINAPI getKind(IUIAutomationElement *element, BSTR *kind) {
   return *kind = SysAllocString(kinds[kindOf(element)].kind), S_OK;

@@ -16,6 +16,12 @@ const GetWindowTextW = user<(window: Handle, text: Buffer, size: number) => numb
 const GetClassNameW = user<(window: Handle, text: Buffer, size: number) => number>(
   'int GetClassNameW(intptr window, _Out_ uint8 *text, int size)',
 )
+const RealGetWindowClassW = user<(window: Handle, text: Buffer, size: number) => number>(
+  'uint32 RealGetWindowClassW(intptr window, _Out_ uint8 *text, uint32 size)',
+)
+const GetGUIThreadInfo = user<(thread: number, info: Buffer) => boolean>(
+  'bool GetGUIThreadInfo(uint32 thread, _Inout_ uint8 *info)',
+)
 const GetWindowRect = user<(window: Handle, place: Partial<Edges>) => boolean>(
   'bool GetWindowRect(intptr window, _Out_ RECT *place)',
 )
@@ -76,6 +82,10 @@ export const isMaximised = IsZoomed
 export const titleOf = (window: Handle): string => written((text, size) => GetWindowTextW(window, text, size))
 export const classOf = (window: Handle): string => written((text, size) => GetClassNameW(window, text, size), 256)
 
+/** Programs give the system's own controls new classes; this tells which one it is at heart. */
+export const realClassOf = (window: Handle): string =>
+  written((text, size) => RealGetWindowClassW(window, text, size), 256)
+
 /** In pixels; null when the window has gone. */
 export function placeOf(window: Handle): Rect | null {
   const edges: Partial<Edges> = {}
@@ -89,6 +99,21 @@ export function processOf(window: Handle): number {
 }
 
 export const threadOf = (window: Handle): number => GetWindowThreadProcessId(window, [0])
+
+/** What has the keyboard among the windows of a thread, and whether a menu takes it for now. */
+export function keyboardOf(thread: number): { focus: Handle; inMenu: boolean } {
+  const info = Buffer.alloc(72) // GUITHREADINFO
+  info.writeUInt32LE(info.length)
+  GetGUIThreadInfo(thread, info)
+  return { focus: Number(info.readBigUInt64LE(16)), inMenu: (info.readUInt32LE(4) & 4) > 0 }
+}
+
+/** The innermost menu that is open in a window and takes its keys; 0 when there is none. */
+export function openMenu(window: Handle): Handle {
+  const thread = threadOf(window)
+  const isMenu = (other: Handle) => isVisible(other) && threadOf(other) === thread && classOf(other) === '#32768'
+  return keyboardOf(thread).inMenu ? (allWindows().find(isMenu) ?? 0) : 0
+}
 
 /** The window that a dialog belongs to, through all in between; the window itself when it is none. */
 export const ownerOf = (window: Handle): Handle => GetAncestor(window, owner)
@@ -133,6 +158,8 @@ export function letClicksThrough(window: Handle, through: boolean): void {
   restyle(window, 'moreStyle', through ? layered | clickThrough : 0, through ? 0 : layered | clickThrough)
   if (through) SetLayeredWindowAttributes(window, 0, 255, 2) // such a window isn't drawn before this
 }
+
+export const styleOf = (window: Handle): number => GetWindowLongPtrW(window, longs.style)
 
 export const hasStyle = (window: Handle, style: number): boolean =>
   (GetWindowLongPtrW(window, longs.style) & style) === style

@@ -2,11 +2,12 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Point } from '../../api'
 import type { UiaAnswer, UiaElement } from '../../hands/protocol'
 import { serve } from '../../hands/serve'
-import { controlAt, focusedControl } from '../calls/accessibility'
+import { controlAt, focusedControl, focusWithin } from '../calls/accessibility'
 import { openAutomation } from '../calls/automation'
 import { attempt, startCom } from '../calls/com'
+import { shownIn } from '../calls/contents'
 import type { Handle } from '../calls/library'
-import { classOf, frontWindow, processOf, windowAt } from '../calls/windows'
+import { classOf, frontWindow, openMenu, processOf, windowAt } from '../calls/windows'
 
 /** Each answers a control, then what it lies in. */
 interface Finder {
@@ -44,7 +45,19 @@ export function serveControls(): void {
         const point = { x: Number(x), y: Number(y) }
         return answer(windowAt(point), finder => finder.at(point))
       },
-      focused: () => answer(frontWindow(), finder => finder.focused()),
+      /** A menu takes the keyboard from the control below it only for a while, so that is told, too. */
+      async focused() {
+        const below = answer(frontWindow(), finder => finder.focused())
+        const menu = openMenu(frontWindow())
+        if (!menu) return below
+        const [entry] = attempt(() => [...focusWithin(menu)]) ?? []
+        const { el } = await below.catch((): UiaAnswer => ({}))
+        return { el: { ...entry, type: 'MenuItem' }, up: el ? [el] : [] }
+      },
+      async shown(window) {
+        const handle = Number(window)
+        return shownIn(openMenu(handle) || handle)
+      },
     },
     async () => {},
   )

@@ -9,6 +9,7 @@ import type { HelperWindow } from '../../hands/protocol'
 import { focusedControl } from '../calls/accessibility'
 import { openAutomation } from '../calls/automation'
 import { startCom } from '../calls/com'
+import { shownIn } from '../calls/contents'
 import { type InputEvent, keyEvent, mouseEvent, moveEvent, send } from '../calls/input'
 import { pointer } from '../calls/screen'
 import { CallThread } from '../threads/thread'
@@ -105,13 +106,18 @@ describe.runIf(hasOwnScreen)('in other programs', () => {
     await asked
     dialog.end()
 
-    const buttons = ['立即支付', 'Later']
+    const buttons = ['立即支付', '&Later']
     const question = { owner: 0, title: 'Shop', message: 'Your order', buttons, default: 0, cancel: 1 }
     const answer = waitAlone('askQuestion', question)
     const shop = await windowWhere(({ title }) => title === 'Shop')
     await expect.poll(focused).toMatchObject(Array(2).fill({ name: '立即支付', pw: false }))
     const [button, ...around] = automation.at({ x: shop.x + 200, y: shop.y + 86 })
     expect([button?.type, buttons.includes(button?.name ?? ''), around.at(-1)?.name]).toEqual(['Button', true, 'Shop'])
+    expect(shownIn(shop.hwnd).controls?.slice(1)).toMatchObject([
+      { name: 'Your order', type: 'Text' },
+      { name: '立即支付', type: 'Button', chosen: true },
+      { name: 'Later', type: 'Button', chosen: false, key: 'L' },
+    ])
     await keyboard.press(['enter'], 1, signal)
     expect(await answer).toBe(0)
   })

@@ -6,7 +6,7 @@ import { asText, ellipsize } from '../../../shared/values'
 import { log } from '../../shell'
 import { type FoundApp, findApp } from '../apps/find-app'
 import { appKeysFor } from '../apps/known-apps'
-import { suggestedTier, tierLabels } from '../apps/tiers'
+import { copies, showsOtherApps, suggestedTier, tierLabels } from '../apps/tiers'
 import type { Action, ComputerCall } from './call'
 
 /** Asks the user for the apps that the model names. What is allowed already is never raised or lowered by it. */
@@ -17,7 +17,7 @@ export const requestAccess: Action = async call => {
     const grant = computer.apps.grantFor(session, app)
     return grant ? [{ ...app, tier: grant.tier }] : []
   })
-  const wanted = found.filter(app => !held.some(({ key }) => key === app.key))
+  const wanted = found.filter(({ key }) => !showsOtherApps(key) && !held.some(app => app.key === key))
   const tiers = wanted.length > 0 ? await askUser(call, wanted, missing) : new Map<string, AppTier>()
   const given: { name: string; tier: AppTier }[] = []
   meta.apps = given
@@ -40,6 +40,7 @@ export const requestAccess: Action = async call => {
     given.push({ name, tier })
     lines.push(`${name}: ${tierLabels[tier]} (allowed already).`)
   }
+  for (const { key, name } of found) if (showsOtherApps(key)) lines.push(`${name}: ${copies}`)
   const lacking = missing.join(', ')
   if (lacking) {
     lines.push(

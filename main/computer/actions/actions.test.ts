@@ -51,8 +51,10 @@ test('no action goes further than the user has allowed for the window that it wo
     windowOf('Setup', 600, { admin: 1 }),
     windowOf('Terminal', 800, { pid: process.pid }),
     shell,
+    windowOf('SnippingTool', 1200, { w: 40 }),
   ]
-  const desk = await startDesk(wins, { Terminal: 'click', Browser: 'view', Setup: 'full' })
+  const desk = await startDesk(wins, { Terminal: 'click', Browser: 'view', Setup: 'full', SnippingTool: 'full' })
+  desk.answers.uia = x => ({ el: x === '260' ? { name: 'Volume', type: 'Slider' } : {} })
   const refused: [string, string][] = [
     [type('rm'), 'the keyboard is in Terminal: Terminal is click-only'],
     [key('Return'), 'Terminal is click-only'],
@@ -62,10 +64,12 @@ test('no action goes further than the user has allowed for the window that it wo
     [act('left_click_drag', { start_coordinate: [5, 5], coordinate: [450, 5] }), 'that is in Bank'],
     [click(650), 'Setup runs as administrator'],
     [click(850), "Tavrin's own window"],
+    [click(1220), 'SnippingTool shows pictures of other apps'],
+    [act('scroll', { coordinate: [260, 5] }), 'the wheel would change the Slider there'],
     [click(1250), 'there is no window there'],
   ]
   const [screen, ...told] = await desk.run(look, ...refused.map(([step]) => step))
-  expect(screen).toContain('Painted over (not allowed): Tavrin [800, 0, 1000, 200]; Bank [400, 0, 600, 200].')
+  expect(screen).toContain('SnippingTool [1200, 0, 1240, 200]; Tavrin [800, 0, 1000, 200]; Bank [400, 0, 600, 200].')
   expect(told).toEqual(containing(...refused.map(([, text]) => text)))
   expect(desk.input()).toEqual([])
 
@@ -178,12 +182,64 @@ test('a button that pays is asked about whichever way it is pressed, also when i
   expect(desk.input()).toEqual([])
 })
 
+test('"Yes" is asked about as what its dialog asks, whichever way it is pressed; "No" and other dialogs are not', async () => {
+  const desk = await startDesk([windowOf('Files')], { Files: 'full' })
+  const yes = { name: 'Yes', type: 'Button', key: 'Y', chosen: true }
+  const no = { name: 'No', type: 'Button', key: 'N' }
+  const text = { name: 'Delete 3 files?', type: 'Text' }
+  let controls: object[] = [{ name: 'Files', type: 'Window' }, text, yes, no]
+  desk.answers.shown = () => ({ controls })
+  desk.answers.uia = x => ({ el: x === '50' ? yes : no })
+  desk.answers.focused = () => ({ el: no })
+  const steps = [look, click(50), key('y'), key('alt+y'), act('double_click', { coordinate: [50, 50] })]
+  const request = await desk.send([...steps, click(60), key('n'), key('alt+n'), key('Return')])
+  for (let asked = 0; asked < 4; asked++) {
+    const { approval, answer } = await desk.question(request)
+    expect(approval).toMatchObject({ kind: 'delete', title: '在「Files」里删除：「Delete 3 files?」' })
+    await answer('deny')
+  }
+  await desk.results(request)
+  expect(desk.input()).toEqual(['button left click 1 -', 'key press n 1', 'key press alt%2Bn 1', 'key press enter 1'])
+
+  const box = { name: 'Name', type: 'Edit' }
+  desk.answers.focused = () => ({ el: box })
+  const inBox = await desk.send([key('Return'), type('a\n'), key('y')])
+  for (let asked = 0; asked < 2; asked++) await (await desk.question(inBox)).answer('deny')
+  expect(await desk.results(inBox)).toEqual(containing('pressing Enter', 'pressing "Yes"', 'Pressed Y'))
+
+  // A form is no question, whatever stands in it.
+  controls = [{ name: 'Delete files after 30 days', type: 'Text' }, box, yes, no]
+  expect(await desk.run(click(50), key('Return'))).toEqual(containing('Clicked', 'Pressed Enter'))
+})
+
+test('a menu is worked by clicks, which are asked about with either button, and by letters', async () => {
+  const desk = await startDesk([windowOf('Mail')], { Mail: 'full' })
+  const entry = { name: 'Delete', type: 'MenuItem', key: 'D' }
+  desk.answers.uia = () => ({ el: entry })
+  desk.answers.focused = () => ({ el: { name: 'Open', type: 'MenuItem' } })
+  desk.answers.shown = () => ({ controls: [{ name: 'Open', type: 'MenuItem', key: 'O' }, entry] })
+  const request = await desk.send([look, act('right_click', { coordinate: [50, 50] }), key('d')])
+  for (let asked = 0; asked < 2; asked++) await (await desk.question(request)).answer('deny')
+  expect(await desk.results(request)).toEqual(containing('The screen', 'not allow clicking', 'not allow pressing D'))
+  const drag = act('left_click_drag', { start_coordinate: [5, 5], coordinate: [50, 50] })
+  for (const step of [drag, act('left_mouse_down')]) expect(await desk.run(step)).toEqual(containing('that is a menu'))
+  expect(await desk.run(key('Tab+Return'))).toEqual(containing('modifiers and one key'))
+  expect(desk.input()).toEqual([])
+})
+
 test('no password is pasted, reached by a tab, or typed into a box that only has the name of one', async () => {
   const desk = await startDesk([windowOf('Shop')], { Shop: 'full' })
   const box = (name: string, pw = false) => ({ el: { name, type: 'Edit', pw } })
+  desk.answers.uia = x => (x === '150' ? { el: { name: 'Show password', type: 'CheckBox' } } : box('', x === '50'))
   desk.answers.focused = () => box('Kennwort')
   const refused = ['ctrl+v', 'shift+Insert', '+', 'alt_r+q'].map(keys => key(keys))
   for (const step of [type('secret'), ...refused]) expect(await desk.run(step)).toEqual(containing('password box'))
+  desk.answers.focused = () => ({ el: { name: 'Paste', type: 'MenuItem' }, up: [box('', true).el] })
+  expect(await desk.run(look, key('Return'))).toEqual(containing('The screen', 'password box'))
+  const drop = act('left_click_drag', { start_coordinate: [5, 5], coordinate: [50, 5] })
+  for (const step of [drop, click(150), act('right_click', { coordinate: [50, 5] })]) {
+    expect(await desk.run(step)).toEqual(containing('never type, paste or show passwords'))
+  }
   desk.answers.focused = () => box('', desk.input().length > 0)
   expect(await desk.run(type('anna\tsecret'))).toEqual([expect.stringMatching(/password box.* first 5 characters/)])
   expect(desk.input()).toEqual(['type anna%09'])
@@ -199,6 +255,7 @@ test('nothing is written by clicks and drops where the user allowed no typing, n
     [click(450), 'types into other apps'],
     [click(650), 'is click-only'],
     [key('Print'), 'a picture of all apps'],
+    [key('win+shift+s'), 'a picture of all apps'],
     [act('mouse_move', { coordinate: [5, 5] }), 'OK'],
     [act('left_mouse_down'), 'Pressed'],
     [act('mouse_move', { coordinate: [250, 5] }), 'is click-only'],

@@ -3,9 +3,19 @@ import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize, oneLine } from '../../../shared/values'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
-import { isSeveralShortcuts, keyDisplay, keysForHelper, parseKeyCombo, writesText } from './keys'
+import {
+  isSeveralKeys,
+  keyDisplay,
+  keysForHelper,
+  opensMenu,
+  parseKeyCombo,
+  strokesIn,
+  takesPicture,
+  writesText,
+} from './keys'
+import { pressByKeys } from './presses'
 import { askComputerApproval } from './question'
-import { classifyClickTarget, isMessagingApp, isPasswordBox, isPressedByKeys, type Risk, riskOfKeys } from './risks'
+import { isMessagingApp, isPasswordBox, isPressedByKeys, riskOfKeys } from './risks'
 import { type Checked, windowInFront } from './targets'
 
 const longestText = 5000
@@ -17,8 +27,8 @@ export const keyboardActions = {
 
   key(call) {
     const presses = Math.round(amount(call.args.repeat, 1, 1, 100))
-    return pressKeys(call, presses, async keys => {
-      const done = await call.computer.helper.askWithin(10_000 + 100 * presses, 'key', 'press', keys, presses)
+    return pressKeys(call, presses, async (keys, _, times) => {
+      const done = await call.computer.helper.askWithin(10_000 + 100 * times, 'key', 'press', keys, times)
       await settle(call, 260)
       return doubtAbout(done)
     })
@@ -74,7 +84,7 @@ async function type(call: ComputerCall): Promise<string> {
   return `Typed ${[...text].length} characters into ${app.name}.${lack}${doubtAbout(done)}`
 }
 
-/** A tab moves the keyboard on, maybe to a password box or a button. */
+/** A tab moves the keyboard on, maybe to a password box, and Enter may open another page or a question. */
 async function typeByFields(call: ComputerCall, text: string, target: Checked) {
   const all: Composed & { missed: number } = { missed: 0 }
   for (let rest = text; rest; ) {
@@ -93,27 +103,31 @@ async function typeByFields(call: ComputerCall, text: string, target: Checked) {
 }
 
 /** As much as may be typed where the keyboard is now. */
-async function nextPart(call: ComputerCall, rest: string, { app, again }: Checked): Promise<string> {
+async function nextPart(call: ComputerCall, rest: string, target: Checked): Promise<string> {
   const focused = await refusePasswordBox(call)
-  const part = focused?.el ? (/^[^\t]*\t+/.exec(rest)?.[0] ?? rest) : rest
-  if (focused?.el && /[ \r\n]/.test(part)) {
-    const { name = '' } = focused.el
-    if (isPressedByKeys(focused.el) === true) {
-      const reason = `the keyboard is on "${ellipsize(name, 60)}", which this would press: click into a text box first.`
-      throw new Refusal(translate('这里不能输入'), reason)
-    }
-    const kind = riskOfPressing(focused)
-    if (kind && !(await askComputerApproval(call, { kind, app, name }))) {
-      throw declined(`the user did not allow pressing "${name}" in ${app.name}. Don't do it another way; ask.`)
-    }
+  if (!focused?.el) {
+    await target.again()
+    return rest
   }
-  await again()
+  const { name = '', type } = focused.el
+  if (isPressedByKeys(focused.el) === true) {
+    const reason = `the keyboard is on "${ellipsize(name, 60)}", which this would press: click into a text box first.`
+    throw new Refusal(translate('这里不能输入'), reason)
+  }
+  const [part = rest] = (type === 'Document' ? /^[^\t]*\t+/ : /^[^\t\r\n]*(\t+|\r\n?|\n)/).exec(rest) ?? []
+  const strokes = {
+    enter: /[\r\n]/.test(part),
+    space: part.includes(' '),
+    letters: part.replace(/\s/g, ''),
+    alt: false,
+  }
+  const press = await pressByKeys(call, target, focused, strokes)
+  if (press?.risk && !(await askComputerApproval(call, { kind: press.risk, app: target.app, name: press.about }))) {
+    const text = `the user did not allow pressing "${press.name}" in ${target.app.name}, which this text does.`
+    throw declined(`${text} Don't do it another way; ask.`)
+  }
+  await target.again()
   return part
-}
-
-/** What Enter or the space bar would do to the control that has the keyboard. */
-function riskOfPressing(focused: UiaAnswer | null): Risk | undefined {
-  return focused?.el && isPressedByKeys(focused.el) ? classifyClickTarget(focused).risk : undefined
 }
 
 function doubtAbout({ composedBy }: Composed): string {
@@ -122,9 +136,12 @@ function doubtAbout({ composedBy }: Composed): string {
 }
 
 /** Answers what has the keyboard, as far as that is known. */
-export async function refusePasswordBox({ computer, meta }: ComputerCall): Promise<UiaAnswer | null> {
-  const focused = await computer.uia.focusedElement()
-  if (!focused?.el || !isPasswordBox(focused.el)) return focused
+export async function refusePasswordBox({ computer, meta }: ComputerCall, known?: UiaAnswer | null) {
+  const focused = known ?? (await computer.uia.focusedElement())
+  const { el, up = [] } = focused ?? {}
+  // A menu is open over what it would paste into.
+  const box = el?.type === 'MenuItem' ? up[0] : el
+  if (!box || !isPasswordBox(box)) return focused
   meta.text = ''
   throw new Refusal(
     translate('密码要你自己输入'),
@@ -132,10 +149,11 @@ export async function refusePasswordBox({ computer, meta }: ComputerCall): Promi
   )
 }
 
+/** Presses keys, and looks again before each press of those that may press a button: behind the first may come another. */
 async function pressKeys(
   call: ComputerCall,
   presses: number,
-  press: (keys: string, again: Checked['again']) => Promise<string>,
+  press: (keys: string, again: Checked['again'], times: number) => Promise<string>,
 ) {
   const { computer, session, meta } = call
   const text = asText(call.args.text)
@@ -146,31 +164,53 @@ async function pressKeys(
       `"${text}" isn't a key or combination (e.g. "Return", "ctrl+s", "alt+Tab").`,
     )
   }
-  if (isSeveralShortcuts(keys)) throw badArguments('a combination is modifiers and one key: press one after the other.')
-  const isFree = (appKey: string) => appKey === 'shell' || (appKey === 'switcher' && keys.join() === 'escape')
-  if (keys.includes('printscreen')) {
+  if (isSeveralKeys(keys)) throw badArguments('a combination is modifiers and one key: press one after the other.')
+  if (takesPicture(keys)) {
     const reason = 'that takes a picture of all apps, also of those you may not see: use the action screenshot.'
     throw new Refusal(translate('这里不能按键'), reason)
   }
-  const { app, win, again } = await windowInFront(call, translate('这里不能按键'), isFree)
-  // One after the other, keys would spell a password.
-  const focused = writesText(keys) ? await refusePasswordBox(call) : await computer.uia.focusedElement()
   const name = keyDisplay(keys)
+  let app = ''
+  let doubt = ''
+  for (let done = 0; done < presses; ) {
+    const { target, alone } = await checkKeys(call, keys, name).catch(error => {
+      if (!(error instanceof Refusal) || done === 0) throw error
+      throw new Refusal(error.card, `${error.message} It has been pressed ${done} times.`, error.denied)
+    })
+    const times = alone ? 1 : presses - done
+    meta.text = name
+    app = target.app.name
+    computer.control.say(session, translate('按 {0}', name))
+    doubt = await computer.control.withEscFreed(session, keys, async () => {
+      await target.again()
+      return press(keysForHelper(keys), target.again, times)
+    })
+    done += times
+  }
+  return `Pressed ${name}${presses > 1 ? ` ×${presses}` : ''} in ${app}.${doubt}`
+}
+
+/** Makes sure that the keys may be pressed now. `alone`: only once, as something else may have the keyboard then. */
+async function checkKeys(call: ComputerCall, keys: string[], name: string) {
+  const { computer, meta } = call
+  const isFree = (appKey: string) => appKey === 'shell' || (appKey === 'switcher' && keys.join() === 'escape')
+  const target = await windowInFront(call, translate('这里不能按键'), isFree)
+  const { app, win } = target
+  const focused = await computer.uia.focusedElement()
+  // One after the other, keys would spell a password, and a menu may paste one.
+  if (writesText(keys) || opensMenu(keys) || focused?.el?.type === 'MenuItem') await refusePasswordBox(call, focused)
   meta.text = name
+  const strokes = strokesIn(keys)
+  const pressed = await pressByKeys(call, target, focused, strokes)
+  const writes = /^(Edit|Document)$/.test(focused?.el?.type ?? '')
   // In a dialog that opens or saves files, keys work as in the file manager.
-  const inFiles = win.cls === '#32770' && focused?.el?.type !== 'Edit' ? riskOfKeys('explorer.exe', keys) : undefined
-  const pressing = keys.some(key => /^(enter|numpadenter|space)$/.test(key)) ? riskOfPressing(focused) : undefined
-  const kind = pressing ?? riskOfKeys(app.key, keys) ?? inFiles
-  const what = (pressing && focused?.el?.name) || name
-  if (kind && !(await askComputerApproval(call, { kind, app, name: what }))) {
+  const inFiles = win.cls === '#32770' ? riskOfKeys('explorer.exe', keys, writes) : undefined
+  const kind = pressed?.risk ?? riskOfKeys(app.key, keys, writes) ?? inFiles
+  if (kind && !(await askComputerApproval(call, { kind, app, name: pressed?.about || name }))) {
     throw declined(
       `the user did not allow pressing ${name} in ${app.name} (it ${kind}s). Don't do it another way; ask.`,
     )
   }
-  computer.control.say(session, translate('按 {0}', name))
-  const doubt = await computer.control.withEscFreed(session, keys, async () => {
-    await again()
-    return press(keysForHelper(keys), again)
-  })
-  return `Pressed ${name}${presses > 1 ? ` ×${presses}` : ''} in ${app.name}.${doubt}`
+  const presses = strokes.enter || (!writes && (strokes.space || strokes.letters !== ''))
+  return { target, alone: presses && focused?.el !== undefined }
 }

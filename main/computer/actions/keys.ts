@@ -1,4 +1,5 @@
 import { lookUp } from '../../../shared/look-up'
+import type { Strokes } from './presses'
 
 /** The helper's name of a key, and what else the model may call it. */
 const otherNames = {
@@ -76,15 +77,13 @@ export function parseKeyCombo(text: string): string[] | null {
   const parts =
     whole === '+' ? ['+'] : whole.endsWith('++') ? [...whole.slice(0, -2).split('+'), '+'] : whole.split('+')
   const keys = parts.map(part => keyAliases.get(part.trim()) ?? part.trim().replace(/^kp_(\d)$/, 'numpad$1'))
-  return keys.includes('') ? null : keys
+  return keys.some(key => key === '' || /\p{Cc}/u.test(key)) ? null : keys // Windows takes a control character for Ctrl and a letter
 }
 
 const isModifier = (key: string) => /^r?(ctrl|shift|alt|win)$/.test(key)
 
-/** One key of a shortcut may hand the keyboard to another app, and the others would then be typed there. */
-export function isSeveralShortcuts(keys: string[]): boolean {
-  return keys.some(isModifier) && keys.filter(key => !isModifier(key)).length > 1
-}
+/** One key may hand the keyboard to another app or a button, and the others would then be typed there. */
+export const isSeveralKeys = (keys: string[]): boolean => keys.filter(key => !isModifier(key)).length > 1
 
 const marks =
   'space plus minus equal comma period slash backslash semicolon quote bracketleft bracketright grave add subtract multiply divide decimal'
@@ -99,6 +98,29 @@ export function writesText(keys: string[]): boolean {
   const isShortcut = keys.includes('alt') && !holds('ctrl') // with Ctrl, or on the right, Alt writes more characters
   return !isShortcut && keys.some(isCharacter)
 }
+
+/** What these keys may press. */
+export function strokesIn(keys: string[]): Strokes {
+  const holds = (modifier: string) => keys.includes(modifier) || keys.includes(`r${modifier}`)
+  const isShortcut = holds('ctrl') || holds('win')
+  return {
+    enter: keys.includes('enter') || keys.includes('numpadenter'),
+    space: keys.includes('space') && !holds('alt'),
+    letters: isShortcut ? '' : (keys.find(key => [...key].length === 1) ?? ''),
+    alt: holds('alt'),
+  }
+}
+
+/** Of the whole screen, into the clipboard or a film. */
+export function takesPicture(keys: string[]): boolean {
+  const [last = ''] = keys.filter(key => !isModifier(key))
+  const holds = (modifier: string) => keys.includes(modifier) || keys.includes(`r${modifier}`)
+  return last === 'printscreen' || (holds('win') && (holds('shift') || holds('alt')) && /^[sr]$/.test(last))
+}
+
+/** Open a menu that can paste. */
+export const opensMenu = (keys: string[]): boolean =>
+  keys.includes('menu') || (keys.includes('f10') && (keys.includes('shift') || keys.includes('rshift')))
 
 /** Keys to hold during a click. Nothing but modifiers: any other would be typed into an app that may only be clicked. */
 export function parseModifiers(text: string): string[] | null {

@@ -10,11 +10,21 @@ import { type Action, amount, badArguments, type ComputerCall, declined, settle 
 import { refusePasswordBox } from './keyboard'
 import { keysForHelper, parseModifiers } from './keys'
 import { checkCoordinate, givenOrPointer, motionDuration, moveTo, pointerSpot, type Spot } from './points'
+import { type Press, pressOn } from './presses'
 import { askComputerApproval } from './question'
-import { classifyClickTarget, deletesDrops, isMessagingApp, pastes, type Risk } from './risks'
-import { type Checked, neededForDrop, windowAt } from './targets'
+import {
+  classifyClickTarget,
+  deletesDrops,
+  isMessagingApp,
+  isPasswordBox,
+  isPressedByKeys,
+  pastes,
+  showsPassword,
+  turnsByWheel,
+} from './risks'
+import { type Checked, isAmongFiles, neededForDrop, windowAt } from './targets'
 
-interface Press {
+interface Click {
   /** On the overlay. */
   label: string
   /** For the model. */
@@ -24,7 +34,7 @@ interface Press {
   count: number
 }
 
-const press = (label: string, differences: Partial<Press> = {}): Action => {
+const press = (label: string, differences: Partial<Click> = {}): Action => {
   return call => pressButton(call, { label, done: 'Clicked', button: 'left', mode: 'click', count: 1, ...differences })
 }
 
@@ -41,7 +51,7 @@ export const mouseActions = {
   scroll,
 } satisfies Record<string, Action>
 
-async function pressButton(call: ComputerCall, { label, done, button, mode, count }: Press): Promise<string> {
+async function pressButton(call: ComputerCall, { label, done, button, mode, count }: Click): Promise<string> {
   const { computer, session, args, meta } = call
   const spot = await (mode === 'click' ? givenOrPointer(call) : pointerSpot(call))
   const target = await windowAt(call, spot, neededFor(call, button), translate('这里不能点'))
@@ -49,21 +59,27 @@ async function pressButton(call: ComputerCall, { label, done, button, mode, coun
   if (!modifiers) {
     throw new Refusal(translate('不认识这个按键'), `"${args.text}" isn't a modifier key (shift, ctrl, alt, super).`)
   }
-  const control = mode === 'up' ? null : await computer.uia.elementAt(spot.phys)
-  const { name, risk } = classifyClickTarget(control)
+  const control = await computer.uia.elementAt(spot.phys)
+  const pressed = await pressOn(call, target, control)
+  const name = mode === 'up' ? '' : pressed.name
+  const isEntry = pressed.type === 'MenuItem'
+  if (isEntry && mode !== 'click') throw new Refusal(translate('这里不能点'), menusAreClicked)
   if (name) meta.target = name
   if (pastes(name)) await checkPaste(call, target)
+  if (showsPassword(name) || (button === 'right' && control?.el && isPasswordBox(control.el))) throw noPasswords()
   const words = name
     ? translate('{0}「{1}」', translate(label), ellipsize(name, 24))
     : translate('在「{0}」里{1}', target.app.name, translate(label))
   computer.control.say(session, words)
-  const presses = mode !== 'up' && button !== 'right'
-  if (presses) await askAboutClick(call, target, spot, control)
+  const presses = mode !== 'up' && (button !== 'right' || isEntry) // menus take either button
+  if (presses) await askAboutClick(call, target, spot, control, pressed)
 
   await reach(call, target, spot)
-  if (presses) await checkUnchanged(call, target, spot, risk)
+  if (presses) await checkUnchanged(call, target, spot, pressed)
   if (mode !== 'up') computer.control.overlay.ripple(spot.phys, count)
-  await computer.helper.ask('button', button, mode, count, keysForHelper(modifiers))
+  // Behind a button that has been pressed, there may be another one for the second click.
+  const times = isPressedByKeys(pressed) === true ? 1 : count
+  await computer.helper.ask('button', button, mode, times, keysForHelper(modifiers))
   if (mode !== 'click') session.holding = mode === 'down' && target.app.key
   await showOutcome(call, spot, count > 1 ? 420 : 320)
   const what = name && ` ${control?.el?.kind || control?.el?.type || 'control'} "${ellipsize(name, 60)}"`
@@ -71,17 +87,17 @@ async function pressButton(call: ComputerCall, { label, done, button, mode, coun
 }
 
 /** A button may become another one while the user answers or the pointer glides, and even because it comes. */
-async function checkUnchanged({ computer }: ComputerCall, target: Checked, { phys }: Spot, asked: Risk | undefined) {
-  const { risk, name } = classifyClickTarget(await computer.uia.elementAt(phys))
-  if (risk && risk !== asked) {
-    const text = `what lies there has just changed into "${name}". Take a screenshot first.`
+async function checkUnchanged(call: ComputerCall, target: Checked, { phys }: Spot, asked: Press) {
+  const { risk, about } = await pressOn(call, target, await call.computer.uia.elementAt(phys))
+  if (risk && risk !== asked.risk) {
+    const text = `what lies there has just changed into "${about}". Take a screenshot first.`
     throw new Refusal(translate('这里不能点'), text)
   }
   await target.again()
 }
 
 /** Where a button of the mouse pastes what was copied or selected, a click is as good as typing it. */
-function neededFor({ computer: { onWindows }, session }: ComputerCall, button: Press['button']) {
+function neededFor({ computer: { onWindows }, session }: ComputerCall, button: Click['button']) {
   return (target: Target): AppTier => {
     if (session.holding) return neededForDrop(session.holding)(target)
     const isTerminal = target.win.cls === 'ConsoleWindowClass' || isTerminalApp(target.app.key)
@@ -90,15 +106,22 @@ function neededFor({ computer: { onWindows }, session }: ComputerCall, button: P
 }
 
 async function checkPaste(call: ComputerCall, target: Checked): Promise<void> {
-  const reason = target.app.key === 'shell' ? null : checkTier(target, 'full')
+  const focused = await refusePasswordBox(call)
+  const into = focused?.el?.type === 'MenuItem' ? focused.up?.[0] : focused?.el
+  const writes = target.app.key !== 'shell' && (!into || /^(Edit|Document|ComboBox)$/.test(into.type ?? ''))
+  const reason = isAmongFiles(target) && !writes ? null : checkTier(target, 'full')
   if (reason) throw new Refusal(translate('这里不能点'), reason)
-  await refusePasswordBox(call)
 }
 
-async function askAboutClick(call: ComputerCall, { app }: Checked, point: Spot, control: UiaAnswer | null) {
-  const { risk, name } = classifyClickTarget(control)
+async function askAboutClick(
+  call: ComputerCall,
+  { app }: Checked,
+  point: Spot,
+  control: UiaAnswer | null,
+  { risk, name, about }: Press,
+) {
   if (risk) {
-    if (await askComputerApproval(call, { kind: risk, app, name, point })) return
+    if (await askComputerApproval(call, { kind: risk, app, name: about, point })) return
     throw declined(`the user did not allow clicking "${name}" in ${app.name}. ${noOtherWay}`)
   }
   if (control?.el || !isMessagingApp(app.key) || !call.computer.uia.unavailable) return
@@ -116,7 +139,9 @@ async function drag(call: ComputerCall): Promise<string> {
   const goal = await windowAt(call, to, neededForDrop(source.app.key), translate('这里不能拖'))
   const { app } = source
   meta.app = app.name
+  if (await isMenuEntry(call, from)) throw new Refusal(translate('这里不能拖'), menusAreClicked)
   const control = await computer.uia.elementAt(to.phys)
+  if (control?.el && isPasswordBox(control.el)) throw noPasswords()
   const { name } = classifyClickTarget(control)
   if (deletesDrops(control) && !(await askComputerApproval(call, { kind: 'delete', app, name, point: to }))) {
     meta.target = name
@@ -129,17 +154,26 @@ async function drag(call: ComputerCall): Promise<string> {
   await goal.again()
   await source.again()
   computer.control.overlay.ripple(from.phys, 1)
+  let opened = false
   try {
     await computer.helper.ask('button', 'left', 'down', 1, modifiers)
     await settle(call, 90)
     await moveTo(call, to, Math.max(380, motionDuration(to, from.phys) + 200))
     await settle(call, 90)
+    opened = await isMenuEntry(call, to)
+    if (opened) await moveTo(call, from)
   } finally {
     await computer.helper.attempt('button', 'left', 'up', 1, modifiers)
   }
   signal.throwIfAborted()
+  if (opened) throw new Refusal(translate('这里不能拖'), menusAreClicked)
   await showOutcome(call, to, 320)
   return `Dragged from ${written(from)} to ${written(to)} in ${app.name}.`
+}
+
+/** A menu opens at the press, and chooses where the button is let go, so nobody could be asked in between. */
+async function isMenuEntry({ computer }: ComputerCall, { phys }: Spot): Promise<boolean> {
+  return classifyClickTarget(await computer.uia.elementAt(phys)).type === 'MenuItem'
 }
 
 async function move(call: ComputerCall): Promise<string> {
@@ -178,6 +212,12 @@ async function scroll(call: ComputerCall): Promise<string> {
   const spot = await givenOrPointer(call)
   const { holding } = session
   const target = await windowAt(call, spot, holding ? neededForDrop(holding) : 'view', translate('这里不能滚动'))
+  const turned = turnsByWheel(await computer.uia.elementAt(spot.phys))
+  const reason = turned && checkTier(target, 'click')
+  if (reason) {
+    const text = `the wheel would change the ${turned.kind || turned.type} there. ${reason}`
+    throw new Refusal(translate('这里不能滚动'), text)
+  }
   meta.text = direction
   computer.control.say(session, translate('在「{0}」里滚动', target.app.name))
   await reach(call, target, spot)
@@ -203,6 +243,9 @@ async function showOutcome(call: ComputerCall, spot: Spot, afterMs: number): Pro
   if (!call.signal.aborted) Object.assign(call.meta, await call.computer.sight.actionShot(call.session, spot))
 }
 
+const menusAreClicked = 'that is a menu: open it with left_click, then choose its entry with left_click.'
+const noPasswords = () =>
+  new Refusal(translate('密码要你自己输入'), 'never type, paste or show passwords. Ask the user to do that themselves.')
 const noOtherWay = "Don't do it another way; ask what they want."
 const heldKeys = ({ args }: ComputerCall) => keysForHelper(parseModifiers(asText(args.text)) ?? [])
 const written = ({ x, y }: Point) => `[${x}, ${y}]`

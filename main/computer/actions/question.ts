@@ -4,7 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import type { AppIdentity } from '../apps/identify'
 import type { ComputerCall } from './call'
-import type { Risk } from './risks'
+import type { Risk } from './words'
 
 interface Question {
   kind: Risk

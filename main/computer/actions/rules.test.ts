@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseKeyCombo } from './keys'
+import { riskOfQuestion } from './presses'
 import { riskOfKeys, riskOfLabel } from './risks'
 
 test.each([
@@ -9,6 +10,7 @@ test.each([
   ['alt+Page_Down', 'alt pagedown'],
   ['ctrl+[', 'ctrl bracketleft'],
   ['ctrl++alt', undefined],
+  ['\u0004', undefined], // Windows would press Ctrl+D
   ['', undefined],
 ])('the keys of "%s" are %s', (text, keys) => expect(parseKeyCombo(text)?.join(' ')).toBe(keys))
 
@@ -27,6 +29,31 @@ test.each([
   ['傳送', 'send'],
   ['Delete'.padEnd(41, '.'), undefined],
 ])('a control named "%s" is a risk of: %s', (name, risk) => expect(riskOfLabel(name)).toBe(risk))
+
+test.each([
+  ['Button', 'Place your order', 'pay'],
+  ['Button', 'Send money', 'pay'],
+  ['Button', 'Desktop update', undefined],
+  ['Button', 'Forward', undefined],
+  ['MenuItem', 'Format', undefined],
+  ['MenuItem', 'Send to', undefined],
+  ['MenuItem', 'Send to Back', undefined],
+  ['ListItem', '删除聊天', 'delete'], // some programs draw their menus as lists
+  ['ListItem', 'Payment overview.xlsx', undefined],
+  ['Edit', 'Transfer amount', undefined],
+])('a %s named "%s" is a risk of: %s', (type, name, risk) => expect(riskOfLabel(name, type)).toBe(risk))
+
+test.each([
+  ['Pay 99 €?', 'pay'],
+  ['Total: $12.50', 'pay'],
+  ['Are you sure you want to delete "Letter.docx"?', 'delete'],
+  ['All files will be permanently erased.', 'delete'],
+  ['确定要把这 3 个文件放入回收站吗？', 'delete'],
+  ['Do you want to send this message?', 'send'],
+  ['Do you want to save the changes to Payment.txt?', undefined],
+  ['You are about to save the document in a Text-Only format, which will remove all formatting.', undefined],
+  ['“Delete me” already exists. Do you want to replace it?', undefined],
+])('a dialog that says "%s" asks to: %s', (text, risk) => expect(riskOfQuestion(text)).toBe(risk))
 
 test.each([
   ['weixin.exe', 'alt+s', 'send'],

@@ -45,9 +45,12 @@ export function windowInFront(call: ComputerCall, card: string, isFree: (appKey:
   })
 }
 
+/** There, files are dropped and pasted. */
+export const isAmongFiles = ({ app }: Target): boolean => app.key === 'shell' || app.key === 'explorer.exe'
+
 /** What is dropped into another app is written there, as if it were typed. */
 export function neededForDrop(from: string) {
-  return ({ app: { key } }: Target): AppTier => (key === from || key === 'shell' ? 'click' : 'full')
+  return (target: Target): AppTier => (target.app.key === from || isAmongFiles(target) ? 'click' : 'full')
 }
 
 type LookUp = () => Promise<{ target: Target | undefined; objection: string | null }>

@@ -1,0 +1,99 @@
+import type { UiaAnswer, UiaElement, UiaShown } from '../../../desktop'
+import type { Target } from '../apps/apps'
+import type { ComputerCall } from './call'
+import { agrees, type ClickTarget, classifyClickTarget, isPressedByKeys } from './risks'
+import { questionWords, type Risk } from './words'
+
+/** What a step presses: a control, and what the user has to know of it when they are asked. */
+export interface Press extends ClickTarget {
+  /** The control's name, or the question that it says yes to. */
+  about: string
+}
+
+/** A press pays, deletes or sends by the control's own name, or because it agrees to what a dialog asks. */
+export async function pressOn(call: ComputerCall, target: Target, control: UiaAnswer | null): Promise<Press> {
+  const pressed = classifyClickTarget(control, target.app.key)
+  const plain = { ...pressed, about: pressed.name }
+  if (pressed.risk || !agrees(pressed)) return plain
+  return { ...plain, ...questionIn(await call.computer.uia.shownIn(target.win)) }
+}
+
+/** Keys as far as they may press a control. */
+export interface Strokes {
+  enter: boolean
+  space: boolean
+  letters: string
+  /** Held with Alt, letters press wherever the keyboard is. */
+  alt: boolean
+}
+
+/** Answers the first risky thing that they would press. */
+export async function pressByKeys(
+  call: ComputerCall,
+  target: Target,
+  focused: UiaAnswer | null,
+  { enter, space, letters, alt }: Strokes,
+): Promise<Press | undefined> {
+  if (!focused?.el) return undefined
+  const { type = '' } = focused.el
+  const takesKey = isPressedByKeys(focused.el)
+  const reached: (UiaAnswer | undefined)[] = [(enter || space) && takesKey ? focused : undefined]
+  const byLetter = letters !== '' && (alt || !takesLetters.test(type))
+  if (byLetter || (enter && takesKey !== true)) {
+    const shown = await call.computer.uia.shownIn(target.win)
+    if (enter && takesKey !== true) reached.push(defaultIn(shown, type))
+    if (byLetter) reached.push(...pressedByLetter(shown, letters, type.startsWith('Menu')))
+  }
+  for (const control of reached) {
+    const press = control && (await pressOn(call, target, control))
+    if (press?.risk) return press
+  }
+  return undefined
+}
+
+/** Where a letter is written, or looks for a name that begins with it. */
+const takesLetters = /^(Edit|Document|ComboBox|List|ListItem|Tree|TreeItem|Table|DataGrid|DataItem|Spinner)$/
+
+/** Dialogs press one button at Enter wherever the keyboard is. Not all tell which, but there may be only one that agrees. */
+function defaultIn({ controls = [], more }: UiaShown, focusedType: string): UiaAnswer | undefined {
+  const told = controls.find(({ chosen }) => chosen)
+  if (told) return { el: told }
+  const agreeing = controls.filter(({ name = '', type = '' }) => type === 'Button' && agrees({ name, type }))
+  return more || focusedType === 'Document' || agreeing.length !== 1 ? undefined : { el: agreeing[0] }
+}
+
+function pressedByLetter({ controls = [] }: UiaShown, letters: string, inMenu: boolean): UiaAnswer[] {
+  const isMeant = ({ key, name = '' }: UiaElement) => {
+    const letter = key || (inMenu ? name.trim().charAt(0) : '')
+    return letter !== '' && letters.toLowerCase().includes(letter.toLowerCase())
+  }
+  return controls.filter(isMeant).map(el => ({ el }))
+}
+
+const wantsInput = /^(Edit|Document|ComboBox|List|Tree|Table|DataGrid|Slider|Spinner|Tab|ProgressBar|MenuBar)$/
+const isWords = /^(Text|Window|Pane|Group|Custom|Image|)$/
+const asks = /[?？؟]|are you sure|确定|是否/i
+
+/** A dialog is a question when it has nothing but words and buttons; else only what it really asks counts. */
+function questionIn({ controls = [], more }: UiaShown): { risk: Risk; about: string } | undefined {
+  if (more) return undefined // a window to work in
+  const buttons = controls.filter(({ type = '' }) => type === 'Button')
+  const isQuestion = buttons.length > 1 && !controls.some(({ type = '' }) => wantsInput.test(type))
+  for (const { name = '', type = '' } of controls) {
+    const risk = isWords.test(type) && (isQuestion || asks.test(name)) ? riskOfQuestion(name) : undefined
+    if (risk) return { risk, about: name.trim() }
+  }
+  return undefined
+}
+
+/** Names of files and what is quoted say nothing about the question, nor does the look of a text. */
+const besides =
+  /["“「『«][^"”」』»]*["”」』»]|(?<=\s)'[^']*'|[\w-]+\.[a-z]\w{1,4}\b|(remov|delet|discard)\w* (all )?(the )?(\w+ )?(format|filter|highlight)\w*/gi
+
+export function riskOfQuestion(text: string): Risk | undefined {
+  const said = text
+    .normalize('NFKC')
+    .replace(/\p{Cf}/gu, '')
+    .replace(besides, ' ')
+  return questionWords.find(([, words]) => words.test(said))?.[0]
+}
