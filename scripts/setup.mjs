@@ -56,11 +56,14 @@ export async function setUp({ tests = false, bench = false } = {}) {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
     fail(`Tavrin needs Node.js 20.19 or newer; this is ${process.version}.`)
-  // Who has the developer's packages keeps them.
-  await installNpmPackages(root, tests || existsSync(join(root, 'node_modules/vitest')))
-  if (tests) await installNpmPackages(join(root, 'tests/components'), true)
-  if (process.platform !== 'linux') return
-  await installSystemPackages([...systemPackages, ...(tests ? testPackages : []), ...(bench ? benchPackages : [])])
+  const system = [...systemPackages, ...(tests ? testPackages : []), ...(bench ? benchPackages : [])]
+  const results = await Promise.all([
+    // Who has the developer's packages keeps them.
+    installNpmPackages(root, tests || existsSync(join(root, 'node_modules/vitest'))),
+    tests ? installNpmPackages(join(root, 'tests/components'), true) : true,
+    process.platform === 'linux' ? installSystemPackages(system) : true,
+  ])
+  if (results.includes(false)) process.exit(1)
 }
 
 export function fail(message) {
@@ -68,9 +71,10 @@ export function fail(message) {
   process.exit(1)
 }
 
+/** False when it can't go on without them, which it has said then. */
 async function installNpmPackages(folder, withDev) {
   const present = existsSync(join(folder, 'node_modules'))
-  if (present && !npmPackagesMissing(folder, withDev)) return
+  if (present && !npmPackagesMissing(folder, withDev)) return true
   // Packages may run no scripts of their own: none of ours needs one.
   const args = [
     present ? 'install' : 'ci',
@@ -89,22 +93,27 @@ async function installNpmPackages(folder, withDev) {
   })
   const status = await watchWork('Installing npm packages', npm, () => {
     const there = wanted.filter(([path]) => existsSync(join(folder, path, 'package.json'))).length
-    return `${there} of ${wanted.length}`
+    return `npm packages: ${there} of ${wanted.length}`
   })
-  if (status !== 0) fail('npm could not install the packages (see above).')
+  if (status !== 0) console.error('npm could not install the packages (see above).')
+  return status === 0
 }
 
-/** Ends with the program's exit code. In a terminal the line keeps moving, as this can take minutes. */
+const progressOfWork = new Set()
+
+/** Ends with the program's exit code. In a terminal the last line keeps moving, as this can take minutes. */
 async function watchWork(text, child, progress) {
   const { stdout } = process
-  if (!stdout.isTTY) console.log(`${text} …`)
-  const show = () => stdout.isTTY && stdout.write(`\r\x1b[K${text} … ${progress()}`)
-  show()
+  const show = () => {
+    if (stdout.isTTY) stdout.write(`\r\x1b[K${[...progressOfWork].map(tell => tell()).join(', ')}`)
+  }
+  console.log(`${stdout.isTTY ? '\r\x1b[K' : ''}${text} …`)
+  progressOfWork.add(progress)
   const timer = setInterval(show, 500)
   const status = await new Promise(resolve => child.on('close', resolve).on('error', () => resolve(1)))
   clearInterval(timer)
+  progressOfWork.delete(progress)
   show()
-  if (stdout.isTTY) stdout.write('\n')
   return status
 }
 
@@ -126,31 +135,41 @@ function npmPackagesMissing(folder, withDev) {
   })
 }
 
+/** False when it can't go on without them, which it has said then. */
 async function installSystemPackages(wanted) {
-  const missing = wanted.filter(entry => entry.missing()).map(entry => entry.package)
-  if (missing.length === 0) return
+  const missing = () => wanted.filter(entry => entry.missing()).map(entry => entry.package)
+  if (missing().length === 0) return true
   const asRoot = process.getuid?.() === 0 ? [] : ['sudo', '-n']
   const mayInstall = onPath('apt-get') && (asRoot.length === 0 || spawnSync('sudo', ['-n', 'true']).status === 0)
   if (mayInstall) {
     const [command, ...before] = [...asRoot, 'apt-get']
-    const aptGet = (...args) =>
-      spawn(command, [...before, ...args], {
+    const since = Date.now()
+    const aptGet = (text, ...args) => {
+      const child = spawn(command, [...before, ...args], {
         stdio: ['ignore', 'ignore', 'inherit'],
         env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
       })
-    const since = Date.now()
-    const seconds = () => `${Math.round((Date.now() - since) / 1000)} s`
-    await watchWork('Looking for system packages', aptGet('update', '-qq'), seconds)
-    const install = aptGet('install', '-y', '--no-install-recommends', ...missing)
-    await watchWork(`Installing system packages: ${missing.join(', ')}`, install, seconds)
-  }
-  const left = wanted.filter(entry => entry.missing()).map(entry => entry.package)
-  if (left.length > 0) {
-    console.error(`Please install with your system's package manager: ${left.join(' ')}`)
-    if (left.includes('chromium')) {
-      fail('Tavrin draws its windows with Chromium, Google Chrome or Microsoft Edge; TAVRIN_BROWSER can name its path.')
+      return watchWork(text, child, () => `system packages: ${Math.round((Date.now() - since) / 1000)} s`)
+    }
+    await aptGet('Looking for system packages', 'update', '-qq')
+    const tried = new Set()
+    // What the first ones bring can tell of another that is missing: that there is no Chinese font, say.
+    for (let now = missing(); now.some(name => !tried.has(name)); now = missing()) {
+      for (const name of now) tried.add(name)
+      await aptGet(
+        `Installing system packages: ${now.join(', ')}`,
+        ...['install', '-y', '--no-install-recommends', ...now],
+      )
     }
   }
+  const left = missing()
+  if (left.length === 0) return true
+  console.error(`Please install with your system's package manager: ${left.join(' ')}`)
+  if (!left.includes('chromium')) return true
+  console.error(
+    'Tavrin draws its windows with Chromium, Google Chrome or Microsoft Edge; TAVRIN_BROWSER can name its path.',
+  )
+  return false
 }
 
 function browserFound() {
