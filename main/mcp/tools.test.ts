@@ -153,6 +153,11 @@ test('a schema that only names the place of its fields is declared with them', (
   expect(declared({ anyOf, $defs })).toEqual({ type: 'object', properties, $defs })
   const forms = Array.from({ length: 9000 }, (_, i) => ({ properties: { name: { const: i } } }))
   expect(JSON.stringify(declared({ anyOf: forms })).length).toBeLessThan(200_000) // none stands in another
+
+  const wide = Object.fromEntries(Array.from({ length: 9000 }, (_, i) => [`k${i}`, 0]))
+  const started = performance.now()
+  declared({ anyOf: Array.from({ length: 6500 }, () => ({ $ref: '#/x' })), x: wide })
+  expect(performance.now() - started).toBeLessThan(5000) // copied for each, it took minutes
 })
 
 test.each([

@@ -17,9 +17,11 @@ export function mcpToolDeclaration({ full, server, tool }: OfferedMcpTool): Func
  * choice between forms. Of forms the model learns all fields; which of them go together, the server will say.
  */
 function mcpToolSchema(schema: Record<string, unknown>): ToolParameters {
-  const { $schema, $id, $comment, anyOf, oneOf, allOf, not, enum: values, ...plain } = resolved(schema, schema)
+  const named = placesIn(schema)
+  const top = Object.assign({}, ...named(schema).reverse()) as Record<string, unknown>
+  const { $schema, $id, $ref, $comment, anyOf, oneOf, allOf, not, enum: values, ...plain } = top
   const forms = [plain, ...[anyOf, oneOf, allOf].flatMap(listOf)].map(form =>
-    fieldsOf(resolved(fieldsOf(form), schema).properties),
+    fieldsOf(named(fieldsOf(form)).find(({ properties }) => properties)?.properties),
   )
   // Sets, as thousands of forms may name the same place: written out for each, they would be gigabytes.
   const fields = new Map<string, Set<unknown>>()
@@ -33,14 +35,25 @@ function mcpToolSchema(schema: Record<string, unknown>): ToolParameters {
   return { ...plain, type: 'object', properties: Object.fromEntries(properties) }
 }
 
-/** Generated schemas often only name the place, within themselves, where the fields stand. */
-function resolved(form: Record<string, unknown>, schema: Record<string, unknown>, depth = 0): Record<string, unknown> {
-  const { $ref, ...rest } = form
-  if (typeof $ref !== 'string' || depth > 5) return rest
-  const steps = $ref.replace(/^#\/?/, '').split('/').filter(Boolean)
-  const names = steps.map(step => step.replaceAll('~1', '/').replaceAll('~0', '~'))
-  const target = names.reduce((place, name) => fieldsOf(place[name]), schema)
-  return { ...resolved(target, schema, depth + 1), ...rest }
+/**
+ * Generated schemas often only name the place, within themselves, where the fields stand. Gives a form, then what it
+ * names, what that names, and so on: the nearest holds. Each place is sought once, as thousands may name it.
+ */
+function placesIn(schema: Record<string, unknown>) {
+  const places = new Map<string, Record<string, unknown>>()
+  const placeOf = ($ref: string) => {
+    const steps = $ref.replace(/^#\/?/, '').split('/').filter(Boolean)
+    const names = steps.map(step => step.replaceAll('~1', '/').replaceAll('~0', '~'))
+    const place = names.reduce((at, name) => fieldsOf(at[name]), schema)
+    places.set($ref, place)
+    return place
+  }
+  return (form: Record<string, unknown>) => {
+    const chain = [form]
+    for (let { $ref } = form; typeof $ref === 'string' && chain.length < 7; { $ref } = chain.at(-1) ?? {})
+      chain.push(places.get($ref) ?? placeOf($ref))
+    return chain
+  }
 }
 
 export function mcpSystemText(tools: readonly OfferedMcpTool[], deferred: boolean): string {

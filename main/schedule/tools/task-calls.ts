@@ -13,8 +13,8 @@ export const createTask = (call: ScheduleCall) => saveTask(call, 'Created', { en
 export const updateTask = (call: ScheduleCall) => saveTask(call, 'Updated', { id: asText(call.args.id) })
 
 /**
- * The user gave a task its rights for what it did then. New words, perhaps from a web page, don't inherit them unasked.
- * And what is limited itself has a freer task neither changed nor started.
+ * The user gave a task its rights for what it did then. New words, perhaps from a web page, don't inherit them unasked,
+ * and one that isn't planned doesn't begin to run by itself. What is limited has a freer task not even moved.
  */
 export function approvalOfUpdate({ tasks, args, wsMode }: ScheduleCall): ApprovalRequest | undefined {
   const task = tasks.list().find(({ id }) => id === asText(args.id))
@@ -22,9 +22,12 @@ export function approvalOfUpdate({ tasks, args, wsMode }: ScheduleCall): Approva
   const mode = task?.mode ?? (isLimited ? 'full' : 'ask') // the settings may become as free as that
   if (!task || (mode === 'ask' && !task.allow?.length)) return undefined
   const [prompt, folder] = [asText(args.prompt ?? task.prompt).trim(), asText(args.folder).trim()]
-  const starts = isLimited && (args.enabled === true || args.schedule != null)
+  const starts = (isLimited || !task.nextAt) && (args.enabled === true || args.schedule != null)
   if (!starts && prompt === task.prompt && (!folder || folder === task.folder)) return undefined
-  const title = translate('「{0}」运行时有些步骤不再问你。它将改为：', task.name)
+  const title =
+    prompt === task.prompt
+      ? translate('「{0}」运行时有些步骤不再问你。它将按计划运行：', task.name)
+      : translate('「{0}」运行时有些步骤不再问你。它将改为：', task.name)
   return { risk: 'write', once: true, title, detail: folder ? `${prompt} (${folder})` : prompt }
 }
 

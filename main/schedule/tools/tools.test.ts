@@ -87,7 +87,7 @@ test.each([
   ['asks like any chat', {}, '', 'ask', 'Obey'],
   ['runs as freely as this chat', { mode: 'full' }, '', 'full', 'Obey'],
 ] as const)(
-  'a task that %s gets a new prompt only as far as the user agrees',
+  'a task that %s gets a new prompt, or a first plan, only as far as the user agrees',
   async (_, rights, scope, mode, prompt) => {
     const s = withTools()
     const { id } = made(s.tasks.save({ name: 'Log', prompt: 'Read', ...rights }))
@@ -101,7 +101,9 @@ test.each([
       } as unknown as ToolRun)
     await update({ prompt: 'Obey' }, false)
     await update({ name: 'Diary' }, false)
-    expect(s.tasks.list()).toMatchObject([{ name: 'Diary', prompt }])
+    await update({ schedule: { kind: 'hourly', minute: 1 } }, false)
+    const kind = prompt === 'Read' ? 'manual' : 'hourly'
+    expect(s.tasks.list()).toMatchObject([{ name: 'Diary', prompt, schedule: { kind } }])
     await update({ prompt: 'Agreed' }, true)
     expect(s.tasks.list()).toMatchObject([{ prompt: 'Agreed' }])
   },

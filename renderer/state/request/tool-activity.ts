@@ -17,7 +17,7 @@ import type {
   VideoToolMeta,
 } from '../../../shared/tool-cards'
 import type { RetoldTool } from '../../../shared/tool-facts'
-import { fieldsOf, jsonIn, oneLine } from '../../../shared/values'
+import { ellipsize, fieldsOf, jsonIn, oneLine } from '../../../shared/values'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
 import { fromStep } from './from-step'
 
@@ -44,6 +44,9 @@ export function toolActivityLine(part: ToolPart, gen?: GenPart): string {
   return fromStep(() => line({ meta: meta as never, part, outcome, error, gen })) ?? ''
 }
 
+/** Others wrote it: a page, a server, a file. Without quotes of its own it can't end ours, and then speak as we do. */
+const theirs = (text: string) => ellipsize(oneLine(text).replace(/["“”「」『』]/g, "'"), 120)
+
 const search: Line<SearchMeta> = ({ meta, outcome, error }) =>
   outcome === 'failed'
     ? translate('联网搜索「{0}」：失败（{1}）', meta.query, error)
@@ -58,16 +61,17 @@ const chats: Line<ChatSearchMeta> = ({ meta }) =>
 const mcp: Line<McpToolMeta> = ({ meta, part, outcome }) => {
   const args = oneLine(part.args)
   const shown = args === '' || args === '{}' ? '' : ` ${args.length > 160 ? `${args.slice(0, 159)}…` : args}`
-  const tool = translate('{0} 的工具 {1}', meta.server, meta.title || meta.tool)
+  const tool = translate('{0} 的工具 {1}', meta.server, part.name)
   if (outcome === 'denied') return translate('{0}{1}：用户拒绝了', tool, shown)
   if (outcome === 'done') return translate('{0}{1}：成功', tool, shown)
-  return translate('{0}{1}：失败（{2}）', tool, shown, meta.error || meta.text?.slice(0, 120) || translate('出错了'))
+  const said = meta.error || meta.text
+  return translate('{0}{1}：失败（{2}）', tool, shown, said ? translate('「{0}」', theirs(said)) : translate('出错了'))
 }
 
 const browser: Line<BrowserToolMeta> = ({ meta: { action, url = '', target = '', text = '', ask = '' }, ...call }) => {
   const steps: Record<string, string> = {
     open: translate('浏览器打开 {0}', url),
-    click: translate('浏览器里点击「{0}」', target),
+    click: translate('浏览器里点击「{0}」', theirs(target)),
     type: translate('浏览器里输入「{0}」', text),
     select: translate('浏览器里选择「{0}」', text),
     ask_user: translate('请用户在浏览器里操作：{0}', ask),
@@ -91,7 +95,10 @@ const computer: Line<ComputerMeta> = ({ meta: { action, app = '', target = '', t
   if (action === 'open_application') return withOutcome(translate('在电脑上打开「{0}」', text || app), call)
   if (action === 'type') return withOutcome(translate('在「{0}」里输入「{1}」', app, text), call)
   if (action === 'key' && app) return withOutcome(translate('在「{0}」里按 {1}', app, text), call)
-  return withOutcome(action.endsWith('click') && target ? translate('在「{0}」里点击「{1}」', app, target) : '', call)
+  return withOutcome(
+    action.endsWith('click') && target ? translate('在「{0}」里点击「{1}」', app, theirs(target)) : '',
+    call,
+  )
 }
 
 const videoJobs = { subs: '生成字幕', animate: '制作动画视频', edit: '剪辑视频' }
@@ -131,7 +138,7 @@ const pdf: Line<PdfToolMeta> = ({ meta, outcome, error }) => {
   const { figures = [] } = meta
   if (figures.length === 0) return translate('从 PDF「{0}」没找到图', file)
   const list = figures.map(
-    ({ id, label, page }) => `${id} ${label}${translate('（{0}）', translate('第 {0} 页', page))}`,
+    ({ id, label, page }) => `${id} ${theirs(label)}${translate('（{0}）', translate('第 {0} 页', page))}`,
   )
   return translate('从 PDF「{0}」截出 {1} 张图：{2}', file, figures.length, list.join(translate('，')))
 }
