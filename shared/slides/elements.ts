@@ -39,7 +39,7 @@ export interface LaidSlide {
   transition?: Exclude<SlideTransition, 'none'>
   /** The deck's theme in the colours that show on this slide, where a template has several grounds. */
   theme?: DeckTheme
-  /** Part name of the template's layout that it is bound to. */
+  /** What it is bound to: the part name of the template's layout, or without a template one of `ownLayouts`. */
   part?: string
   /** Part name of the template's slide whose shapes and background lie under it. */
   copy?: string
@@ -83,6 +83,22 @@ export interface TextElement extends ElementBase, Box {
   valign?: VerticalAlign
   nowrap?: boolean
   alpha?: number
+  /** The layout's place for words that it fills. */
+  fills?: TextPlace
+}
+
+/** A place for words as a layout has it. Only what fills one is in the outline, and is read out as a title or a point. */
+export interface TextPlace {
+  type?: string
+  idx?: string
+  /** What words inherit there, as far as it is known. */
+  look?: InheritedLook
+}
+
+export interface InheritedLook extends Partial<Pick<TextElement, 'size' | 'color' | 'bold'>> {
+  /** Inside its insets. */
+  box?: Box
+  face?: { latin?: string; ea?: string }
 }
 
 export type FontRole = 'head' | 'body' | 'mono'

@@ -1,5 +1,5 @@
 import type { Align, VerticalAlign } from './deck'
-import type { Box, SlideElement } from './elements'
+import type { Box, SlideElement, TextPlace } from './elements'
 import type { DeckTheme } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
@@ -59,6 +59,8 @@ export interface TemplateFrame {
   foot?: FrameBox
   num?: FrameBox
   mark?: FrameBox
+  /** All that the layout has for words. */
+  places?: TextPlace[]
   /** Background, then decorations. All carry `tpl`. */
   under: SlideElement[]
   /** It lacks a ground, and gets one in the template's main colour. */

@@ -21,13 +21,29 @@ test('notes bring their parts only where there are any, and a picture is stored 
     title: 'R&D <\x0b\uffff1>',
   })
   expect(targets(slide(2))).toEqual([
-    '../slideLayouts/slideLayout1.xml',
+    '../slideLayouts/slideLayout6.xml',
     '../media/image1.png',
     '../notesSlides/notesSlide2.xml',
   ])
   expect(read('ppt/notesSlides/notesSlide2.xml')).toMatch(/<a:t>Pause<.*<a:p>.*<a:t>&amp; smile<.*rtl="1".*ar-SA/)
   expect(read('docProps/core.xml')).toContain('<dc:title>R&amp;D &lt;1&gt;</dc:title><dc:creator>Tavrin<')
   expect(read('docProps/app.xml')).toContain('<Slides>2</Slides><Notes>1</Notes>')
+})
+
+test('a title has its place and look from the layout, and says only where it differs', async () => {
+  const title: SlideElement = { ...text, name: 'Title', fills: { type: 'title' } }
+  const slides = [title, { ...title, y: 90, size: 18 }].map(element => ({ part: 'titleOnly', els: [element] }))
+  const { read, values, targets } = await written(slides)
+  const [layout] = targets(slide(1)).map(target => target.replace('..', 'ppt'))
+  expect([layout, 'ppt/slideMasters/slideMaster1.xml'].map(part => read(part ?? ''))).toEqual([
+    expect.stringMatching(/<p:ph type="title"\/>.*<a:off x="1270000" y="635000"\/>.*sz="2000".*"111111"/),
+    expect.stringMatching(/<p:titleStyle>.*sz="2000"/),
+  ])
+  const own = [1, 2].map(n => [values(slide(n), 'a:off', 'y'), values(slide(n), 'a:rPr', 'sz')])
+  expect(own).toEqual([
+    [['0'], []],
+    [['0', '1143000'], ['1800']],
+  ])
 })
 
 test('words are spell-checked in the language of their script, and numbers in that of the words beside them', async () => {

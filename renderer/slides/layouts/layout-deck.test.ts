@@ -62,6 +62,33 @@ test('a slide in Arabic begins at the right, with its numbers and the first colu
   })
 })
 
+test("a slide's title, subtitle and points fill the places of its layout", () => {
+  const left = { bullets: ['One'] }
+  const { slides } = lay([
+    { layout: 'title', title: 'Talk', subtitle: 'On it' },
+    points,
+    { layout: 'two-column', title: 'Two', left, right: left },
+    { layout: 'quote', quote: 'Words' },
+    {
+      layout: 'canvas',
+      elements: [16, 40, 20].map((size, y) => ({ type: 'text', text: `${size}`, size, x: 0, y, w: 99, h: 9 })),
+    },
+  ] as SlideSpec[])
+  const outline = slides.map(({ part, els }) => [
+    part,
+    ...els.flatMap(one =>
+      one.t === 'text' && one.fills ? `${one.fills.type ?? ''} ${runsText(one.paras[0]?.runs ?? [])}` : [],
+    ),
+  ])
+  expect(outline).toEqual([
+    ['title', 'ctrTitle Talk', 'subTitle On it'],
+    ['obj', 'title Points', ' One'],
+    ['twoObj', 'title Two', ' One', ' One'],
+    ['titleOnly', 'title Words'],
+    ['titleOnly', 'title 40'],
+  ])
+})
+
 test('the model hears of LaTeX among words, but not of prices and code', () => {
   const table: SlideSpec = { layout: 'table', title: 'Table', rows: [['$x^2$', '$y_1$']] }
   const fine = ['$5 a user_id, or $6', '`echo $A_B$C`']

@@ -1,6 +1,7 @@
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import type { LaidSlide, LayoutResult, Size, SlideElement } from '../../../shared/slides/elements'
+import type { LaidSlide, LayoutResult, Size, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
+import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { messageOf } from '../../../shared/values'
@@ -11,6 +12,7 @@ import { wholePage } from './pieces/geometry'
 import { TextMeasurer } from './pieces/measurer'
 import { coverImage } from './pieces/media'
 import { mirrored, readsLeftwards } from './pieces/mirrored'
+import { inOutline } from './pieces/outline'
 import { layers } from './pieces/shapes'
 import { texFaults } from './pieces/tex-faults'
 
@@ -53,15 +55,15 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const footer = layers(!bare && footerElements((deck.footer ?? deck.title).trim(), number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
+  const own = inReadingOrder(slide, { els, bare }, footer, context).map(keptOnOneLine)
+  const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   return {
-    els: layers(
-      frame ? structuredClone(frame.under) : backdrop,
-      inReadingOrder(slide, { els, bare }, footer, context),
-    ).map(keptOnOneLine),
+    els: layers(frame ? structuredClone(frame.under) : backdrop, inOutline(own, places)),
     ...(bare && { bare }),
     ...(notes && { notes }),
     ...(transition && transition !== 'none' && { transition }),
-    ...(frame && { part: frame.part, theme }),
+    part,
+    ...(frame && { theme }),
     ...(frame?.copy && { copy: frame.copy.slide }),
   }
 }
@@ -78,6 +80,18 @@ function inReadingOrder(
   if (frame?.title && frame.role !== 'content') return all
   if (!frame || bare) return all.map(element => mirrored(element, wholePage))
   return [...els.map(element => (element.name === 'Title' ? element : mirrored(element, contentFrame))), ...footer]
+}
+
+/** The layout for a slide of a deck without a template. */
+function ownLayoutOf({ layout }: SlideSpec, els: SlideElement[]): { part: OwnLayoutType; places: TextPlace[] } {
+  const contents = els.filter(({ name = '' }) => ['Content', 'Column', 'Notes'].includes(name)).length
+  const pages: Partial<Record<SlideSpec['layout'], OwnLayoutType>> = {
+    title: 'title',
+    end: 'title',
+    section: 'secHead',
+  }
+  const part = pages[layout] ?? (['titleOnly', 'obj', 'twoObj'] as const)[contents] ?? 'titleOnly'
+  return { part, places: ownLayouts[part].places }
 }
 
 function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {

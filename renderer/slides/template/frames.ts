@@ -34,11 +34,13 @@ export async function readTemplateFrames(parts: TemplateParts, draw: DrawGround)
   const seen = await seenColors([chosen, frames.cover], draw)
   const drawn = drawnColors(layouts, slides)
   const ready = (frame: TemplateFrame) => {
-    const own = paletteOf(layoutOf(frame.part))
+    const layout = layoutOf(frame.part)
+    const own = paletteOf(layout)
     const palette = isOfficeBlue(own)
       ? { ...own, accents: [...seen, ...own.accents] }
       : withoutLeftovers(own, drawn, seen)
-    return settle(frame.isBare ? filledWith(palette.accents[0] ?? '#444444', frame) : frame, palette, draw)
+    const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', frame) : frame
+    return settle({ ...ground, places: layout.texts }, palette, draw)
   }
   const [content, cover, section, end, blank] = await Promise.all([
     ready(frames.content),

@@ -1,11 +1,19 @@
-import { type SlideElement, slideSize } from '../../../shared/slides/elements'
+import { type SlideElement, slideSize, type TextPlace } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateDesign, TemplatePart, TemplateParts } from '../../../shared/slides/template'
 import { readBackground } from './drawing/background'
 import { slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, flag, type Node, rootOf } from './nodes'
-import { type Placeholder, type Places, placeholderBox, placeholdersOf, placesOf, titleTypes } from './placeholders'
+import {
+  type Placeholder,
+  type Places,
+  placeholderBox,
+  placeholdersOf,
+  placesOf,
+  textPlacesOf,
+  titleTypes,
+} from './placeholders'
 
 /** One of a template's layouts, with all that it inherits from its master. */
 export interface TemplateLayout extends Places {
@@ -21,6 +29,7 @@ export interface TemplateLayout extends Places {
   num?: FrameBox
   /** Where the layout's master has the body. */
   masterBody?: FrameBox
+  texts: TextPlace[]
   bg?: SlideElement
   /** The master's decorations, then its own. */
   deco: SlideElement[]
@@ -84,6 +93,7 @@ function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, '
     ...placesOf(placeholders, boxOf),
     foot: boxOf(ofType('ftr')[0]),
     num: boxOf(ofType('sldNum')[0]),
+    texts: textPlacesOf(placeholders, master.placeholders, context),
     masterBody: boxOf(master.placeholders.find(({ type }) => type === 'body')),
     bg: bg ?? master.bg,
     deco: flag(root, 'showMasterSp') === false ? deco : [...master.deco, ...deco],

@@ -1,6 +1,6 @@
-import type { Box } from '../../../shared/slides/elements'
+import type { Box, TextPlace } from '../../../shared/slides/elements'
 import type { FrameBox } from '../../../shared/slides/template'
-import { areaOf, overlapOf, wholePage } from '../layouts/pieces/geometry'
+import { areaOf, boxOf, overlapOf, wholePage } from '../layouts/pieces/geometry'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
@@ -60,6 +60,40 @@ export function placeholderBox(
   }
 }
 
+/** The layout's placeholders for words, with what those on a slide inherit: other than sample words, these aren't. */
+export function textPlacesOf(placeholders: Placeholder[], ofMaster: Placeholder[], context: PartContext): TextPlace[] {
+  return placeholders.flatMap(placeholder => {
+    const { type, idx, sp } = placeholder
+    if (!titleTypes.includes(type) && !(bodyTypes.includes(type) && isLevel(placeholder))) return []
+    const kind = titleTypes.includes(type) ? 'title' : 'body'
+    const shapes = [sp, ofMaster.find(one => one.type === kind)?.sp]
+    const place = firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
+    const levels = [
+      ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', 'lvl1pPr', 'defRPr')),
+      child(context.textStyles, `${kind}Style`, 'lvl1pPr', 'defRPr'),
+    ]
+    const face = (name: 'latin' | 'ea') => {
+      const typeface = firstOf(levels, level => attribute(child(level, name), 'typeface'))
+      return (
+        { '+mj': context.theme.major[name], '+mn': context.theme.minor[name] }[typeface?.slice(0, 3) ?? ''] ?? typeface
+      )
+    }
+    const look = {
+      box: place?.rot ? undefined : boxOfPlace(placeholder, ofMaster, context),
+      size: firstOf(levels, level => sizeOf(level, context)),
+      color: firstOf(levels, level => colorOf(level, context)),
+      bold: firstOf(levels, boldOf) ?? false,
+      face: { latin: face('latin'), ea: face('ea') },
+    }
+    return [{ type: attribute(placeholderMark(sp), 'type'), idx: idx || undefined, look }]
+  })
+}
+
+function boxOfPlace(placeholder: Placeholder, ofMaster: Placeholder[], context: PartContext): Box | undefined {
+  const box = placeholderBox(placeholder, ofMaster, context)
+  return box && boxOf(box)
+}
+
 export interface Places {
   title?: FrameBox
   /** All places for content as one. */
@@ -71,9 +105,7 @@ export function placesOf(
   placeholders: Placeholder[],
   boxOf: (placeholder: Placeholder) => FrameBox | undefined,
 ): Places {
-  const level = placeholders.filter(
-    ({ sp }) => !/vert|270/i.test(attribute(child(sp, 'txBody', 'bodyPr'), 'vert') ?? ''),
-  )
+  const level = placeholders.filter(isLevel)
   const boxes = (...types: string[]) =>
     level.filter(({ type }) => types.includes(type)).flatMap(one => boxOf(one) ?? [])
   const [titles, places] = [boxes(...titleTypes), boxes('body', 'obj', 'tbl', 'chart').filter(isOnPage)]
@@ -88,6 +120,10 @@ export function placesOf(
     body: spanOf(contents.filter(box => areaOf(box) >= 0.25 * largest)),
     sub: boxes('subTitle').find(isOnPage),
   }
+}
+
+function isLevel({ sp }: Placeholder): boolean {
+  return !/vert|270/i.test(attribute(child(sp, 'txBody', 'bodyPr'), 'vert') ?? '')
 }
 
 /** Most of it is: what lies beside the page is never seen. */

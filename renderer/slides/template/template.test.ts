@@ -163,6 +163,18 @@ describe('decorations', () => {
   ])('%s', async (_, xml, elements) => expect(await drawn(xml)).toMatchObject(elements))
 })
 
+test('words that fill a place are told what they inherit there, which the sample words of the layout are not', async () => {
+  const layout = [
+    placeholder('title', undefined, 'Title').replace('<a:r>', '<a:r><a:rPr sz="9900"/>'),
+    placeholder('sldNum'),
+  ]
+  const { places } = (await framesOf(design('m', { obj: [...layout, placeholder('body')] }))).content
+  expect(places).toMatchObject([
+    { type: 'title', look: { box: { x: 40, y: 20, w: 880 }, size: 40, bold: true } },
+    { type: 'body', look: { size: 20, color: '#333333', bold: false } },
+  ])
+})
+
 test('layouts give frames by their type, with what they inherit from the master', async () => {
   const layouts = {
     title: [placeholder('ctrTitle', [100, 200, 760, 80]), placeholder('subTitle', [100, 300, 760, 40])],

@@ -3,15 +3,14 @@ import { emuPerPoint } from '../slide/units'
 import { slideList, writeSlides } from '../slide/write-slides'
 import type { DeckWriteInput } from '../write-deck'
 import { el, namespaces, presentationRoot, wrap } from '../xml'
-import { masterId, themeFaces, writeBlankLayout, writeSlideMaster } from './masters'
+import { masterId, themeFaces } from './masters'
 import { notesOf, putNotesMaster } from './notes'
 import { OfficePackage, relationship } from './office-package'
+import { ownLayoutPart, ownMaster, putOwnLayouts } from './own-layouts'
 import { putProperties } from './properties'
 import { writeTheme } from './theme'
 
 const presentation = 'ppt/presentation.xml'
-const master = 'ppt/slideMasters/slideMaster1.xml'
-const layout = 'ppt/slideLayouts/slideLayout1.xml'
 const themePart = 'ppt/theme/theme1.xml'
 
 /** Parts that say nothing of ours, but that presentation programs expect. By the kind of their relationship. */
@@ -26,26 +25,20 @@ const settings = {
   tableStyles: el('a:tblStyleLst', { 'xmlns:a': namespaces.a, def: '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}' }),
 }
 
-/** A deck in a package of its own: one master in the deck's theme, and one blank layout for all slides. */
+/** A deck in a package of its own: its master and layouts are in the deck's theme. */
 export async function freshPackage(input: DeckWriteInput): Promise<OfficePackage> {
   const { theme } = input
   const file = new OfficePackage()
   file.putXml(themePart, writeTheme(theme), 'theme+xml')
-  file.putXml(master, writeSlideMaster(theme), 'presentationml.slideMaster+xml', [
-    relationship('rId1', 'slideLayout', master, layout),
-    relationship('rId2', 'theme', master, themePart),
-  ])
-  file.putXml(layout, writeBlankLayout(), 'presentationml.slideLayout+xml', [
-    relationship('rId1', 'slideMaster', layout, master),
-  ])
+  const deck = { ...input, slides: putOwnLayouts(file, input.slides, theme, themePart) }
   for (const [kind, xml] of Object.entries(settings)) file.putXml(`ppt/${kind}.xml`, xml, `presentationml.${kind}+xml`)
 
   const notes = input.slides.filter(notesOf).length
   const notesMaster = notes > 0 ? putNotesMaster(file, theme) : ''
-  const parts = await writeSlides(file, input, { emuScale: 1, layout: () => layout, bg: true, notesMaster, prefix: '' })
+  const parts = await writeSlides(file, deck, { emuScale: 1, layout: ownLayoutPart, bg: true, notesMaster, prefix: '' })
   const slides = parts.map((part, i) => relationship(`rId${100 + i}`, 'slide', presentation, part))
   file.putXml(presentation, writePresentation(slideList(slides), notes > 0), 'presentationml.presentation.main+xml', [
-    relationship('rId1', 'slideMaster', presentation, master),
+    relationship('rId1', 'slideMaster', presentation, ownMaster),
     relationship('rId2', 'theme', presentation, themePart),
     ...Object.keys(settings).map((kind, i) => relationship(`rId${3 + i}`, kind, presentation, `ppt/${kind}.xml`)),
     ...(notesMaster ? [relationship('rId6', 'notesMaster', presentation, notesMaster)] : []),

@@ -1,7 +1,5 @@
-import type { DeckTheme } from '../../../../shared/slides/themes'
 import { schemeFill, solidFill, typefaces } from '../slide/paint'
-import { el, type Markup, presentationRoot, wrap } from '../xml'
-import { colorMap, hasDarkPage } from './theme'
+import { el, type Markup, wrap } from '../xml'
 
 /** Masters and layouts are numbered in one row, which begins here. */
 export const masterId = 2147483648
@@ -29,24 +27,4 @@ export function themeFaces(font: 'mj' | 'mn'): string {
 export function textLevel(level: number, sz: number, font: 'mj' | 'mn' = 'mn'): string {
   const look = el('a:defRPr', { sz }, schemeFill('tx1'), themeFaces(font))
   return el(`a:lvl${level}pPr`, { marL: (level - 1) * 457200, algn: 'l' }, look)
-}
-
-export function writeSlideMaster(theme: DeckTheme): string {
-  return presentationRoot(
-    'p:sldMaster',
-    {},
-    wrap('p:cSld', background(theme.bg), shapeTree()),
-    colorMap(hasDarkPage(theme)),
-    wrap('p:sldLayoutIdLst', el('p:sldLayoutId', { id: masterId + 1, 'r:id': 'rId1' })),
-    wrap(
-      'p:txStyles',
-      wrap('p:titleStyle', textLevel(1, 3200, 'mj')),
-      wrap('p:bodyStyle', textLevel(1, 2000), textLevel(2, 1800)),
-      wrap('p:otherStyle', textLevel(1, 1800)),
-    ),
-  )
-}
-
-export function writeBlankLayout(): string {
-  return presentationRoot('p:sldLayout', { preserve: 1 }, el('p:cSld', { name: 'Blank' }, shapeTree()), masterColors)
 }

@@ -32,7 +32,7 @@ export function writeGradientFill(gradient: Gradient, opacity = 1): string {
   )
 }
 
-const noOutline = wrap('a:ln', noFill)
+export const noOutline = wrap('a:ln', noFill)
 
 type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>
 

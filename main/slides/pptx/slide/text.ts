@@ -1,13 +1,16 @@
-import type { TextElement, TextPara, TextRun } from '../../../../shared/slides/elements'
+import type { Box, InheritedLook, TextElement, TextPara, TextPlace, TextRun } from '../../../../shared/slides/elements'
 import { type ParagraphMark, paragraphShape, runsText } from '../../../../shared/slides/paragraphs'
 import { clamp } from '../../../../shared/values'
 import { el, escapeXml, wrap } from '../xml'
 import { identity, type ShapeContext, type SlideWriteContext } from './context'
 import { position, presetGeometry } from './geometry'
-import { color, noFill, solidFill, typefaces } from './paint'
+import { color, noFill, noOutline, solidFill, typefaces } from './paint'
 import { centipoints, emu, percent, type Scaled } from './units'
 
-export type TextLook = Pick<TextElement, 'size' | 'line' | 'color' | 'bold' | 'font' | 'letter' | 'face' | 'alpha'>
+export type TextLook = Pick<
+  TextElement,
+  'size' | 'line' | 'color' | 'bold' | 'font' | 'letter' | 'face' | 'alpha' | 'fills'
+>
 
 /** Each with the language that its words are most likely in. A single Greek letter is a sign among other words. */
 const scripts: [RegExp, string][] = [
@@ -29,44 +32,80 @@ export function languageOf(text: string, around = ''): { lang: string; altLang: 
   return { lang: find(text) ?? find(around) ?? 'en-US', altLang: 'en-US' }
 }
 
-const anchors = { top: 't', middle: 'ctr', bottom: 'b' }
-const alignments = { l: 'l', c: 'ctr', r: 'r' }
+export const anchors = { top: 't', middle: 'ctr', bottom: 'b' }
+export const alignments = { l: 'l', c: 'ctr', r: 'r' }
 const baselines = { sup: 30000, sub: -25000 }
 
 /** Other programs measure words a hair wider than the browser did; without this a full line would break early. */
 const slack = 2
 
+export const noInsets = { lIns: 0, tIns: 0, rIns: 0, bIns: 0 }
+
 export function writeTextBox(text: TextElement, context: ShapeContext): string {
-  const insets = { lIns: 0, tIns: 0, rIns: 0, bIns: 0 }
-  const body = { wrap: text.nowrap ? 'none' : 'square', ...insets, anchor: anchors[text.valign ?? 'top'], rtlCol: 0 }
+  const { fills } = text
+  const isInPlace = !!fills?.look?.box && liesAlike(text, fills.look.box)
+  const body = {
+    // What a layout may have turned or set in columns was not laid out so.
+    ...(fills && { rot: 0, vert: 'horz' }),
+    wrap: text.nowrap ? 'none' : 'square',
+    ...(!isInPlace && noInsets),
+    ...(fills && { numCol: 1 }),
+    anchor: anchors[text.valign ?? 'top'],
+    rtlCol: 0,
+  }
   const paras = text.paras.length > 0 ? text.paras : [{ runs: [] }] // a text body must have one
   return wrap(
     'p:sp',
-    wrap('p:nvSpPr', el('p:cNvPr', identity(text.name || 'Text', context)), '<p:cNvSpPr txBox="1"/><p:nvPr/>'),
+    wrap('p:nvSpPr', el('p:cNvPr', identity(text.name || 'Text', context)), kindOfBox(fills)),
     wrap(
       'p:spPr',
-      position({ ...text, w: text.w + slack, h: text.h + slack }, context),
-      presetGeometry('rect'),
+      !isInPlace && position(withSlack(text), context) + presetGeometry('rect'),
       noFill,
+      fills && noOutline,
     ),
     wrap(
       'p:txBody',
       el('a:bodyPr', body, '<a:noAutofit/>'),
-      '<a:lstStyle/>',
+      fills ? plainLetters : '<a:lstStyle/>',
       ...paras.map(para => writeParagraph(para, text, context)),
     ),
   )
 }
 
+export function withSlack({ x, y, w, h }: Box): Box {
+  return { x, y, w: w + slack, h: h + slack }
+}
+
+export function kindOfBox(place: TextPlace | undefined): string {
+  if (!place) return '<p:cNvSpPr txBox="1"/><p:nvPr/>'
+  const { type, idx } = place
+  return `<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>${wrap('p:nvPr', el('p:ph', { type, idx }))}`
+}
+
+function liesAlike(one: Box, other: Box): boolean {
+  return (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(one[side] - other[side]) < 0.5)
+}
+
+/** Capitals and the like would be inherited too, and take more room than was measured. */
+const plainLetters = wrap(
+  'a:lstStyle',
+  ...[1, 2].map(level =>
+    wrap(`a:lvl${level}pPr`, '<a:defRPr i="0" u="none" strike="noStrike" cap="none" spc="0" baseline="0"/>'),
+  ),
+)
+
 /** Lines are a fixed distance apart, so that the words are as tall in any typeface as they were laid out. */
 export function writeParagraph(para: TextPara, look: TextLook, context: SlideWriteContext): string {
   const { size, line, rtl, align, indent, mark } = paragraphShape(para, look, context.theme)
   const words = runsText(para.runs)
+  // What a layout says of sub-points hasn't been read.
+  const own = { ...look, size, fills: para.level ? undefined : look.fills }
   const spacing = (name: string, points: number) =>
     wrap(name, el('a:spcPts', { val: clamp(centipoints(points, context), 0, 158_400) }))
   const settings = el(
     'a:pPr',
     {
+      lvl: para.level || undefined,
       algn: alignments[align],
       rtl: rtl && 1,
       marL: Math.max(0, emu(indent, context)),
@@ -80,17 +119,17 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
   return wrap(
     'a:p',
     settings,
-    ...para.runs.map(run => run.text && writeTextRuns(run, words, { ...look, size }, context)),
-    el('a:endParaRPr', { ...languageOf(words), sz: fontSize(size, context), dirty: 0 }),
+    ...para.runs.map(run => run.text && writeTextRuns(run, words, own, context)),
+    el('a:endParaRPr', { ...languageOf(words), sz: fontSize(size, own, context), dirty: 0 }),
   )
 }
 
-function bullet(mark: ParagraphMark, number: number | undefined): string {
+export function bullet(mark: ParagraphMark, number: number | undefined): string {
   // PowerPoint counts only from 1 to 32767: any other number is a mark that stays as it is.
   const counted = number !== undefined && number === clamp(Math.round(number), 1, 32767)
   return [
     wrap('a:buClr', color(mark.color)),
-    mark.scale === 1 ? '' : el('a:buSzPct', { val: percent(mark.scale) }),
+    el('a:buSzPct', { val: percent(mark.scale) }),
     el('a:buFont', { typeface: mark.font.name }),
     counted ? el('a:buAutoNum', { type: 'arabicPeriod', startAt: number }) : el('a:buChar', { char: mark.text }),
   ].join('')
@@ -104,12 +143,14 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
       ? { latin: theme.mono.latin, ea: theme.body.ea }
       : (ownFace ?? theme[look.font ?? 'body'])
   const language = languageOf(run.text, around)
+  const inherited = look.fills?.look
+  const [isBold, ink] = [!!(run.bold || look.bold), run.color ?? look.color]
   const attributes = {
     ...language,
     // As Chinese, its quotation marks would not be in the Latin face in which they were measured.
     ...(ownFace && language.lang === 'zh-CN' && { lang: 'en-US' }),
-    sz: fontSize(run.size ?? look.size, context),
-    b: run.bold || look.bold ? 1 : 0,
+    sz: fontSize(run.size ?? look.size, look, context),
+    b: isBold !== inherited?.bold && (isBold ? 1 : 0),
     i: run.italic && 1,
     u: run.underline && 'sng',
     strike: run.strike && 'sngStrike',
@@ -117,14 +158,27 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
     baseline: run.script && baselines[run.script],
     dirty: 0,
   }
-  const settings = el('a:rPr', attributes, solidFill(run.color ?? look.color, look.alpha), typefaces(faces))
+  const settings = el(
+    'a:rPr',
+    attributes,
+    (ink !== inherited?.color || look.alpha !== undefined) && solidFill(ink, look.alpha),
+    !isFaceInherited(faces, run.text, inherited) && typefaces(faces),
+  )
   return linesOf(run.text)
     .map(line => wrap('a:r', settings, wrap('a:t', escapeXml(line))))
     .join(wrap('a:br', settings))
 }
 
-function fontSize(points: number, scale: Scaled): number {
-  return clamp(centipoints(points, scale), 100, 400_000)
+/** None when words have that size in the place that they fill. */
+function fontSize(points: number, { fills }: Pick<TextLook, 'fills'>, scale: Scaled): number | undefined {
+  const size = (given: number) => clamp(centipoints(given, scale), 100, 400_000)
+  const inherited = fills?.look?.size
+  return inherited !== undefined && size(inherited) === size(points) ? undefined : size(points)
+}
+
+/** A face for Chinese doesn't matter where there is none. */
+function isFaceInherited({ latin, ea }: { latin: string; ea: string }, text: string, look?: InheritedLook): boolean {
+  return look?.face?.latin === latin && (look.face.ea === ea || !/[^\0-\u2fff]/.test(text))
 }
 
 export function linesOf(text: string): string[] {

@@ -1,0 +1,53 @@
+import type { SlideElement, TextElement, TextPlace } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import { areaOf } from './geometry'
+
+/** By their names, the likeliest title first. */
+const titles = ['Title', 'Statement', 'Quote']
+const bodies = ['Content', 'Column', 'Notes', 'References']
+/** Many of them stand on a slide, among other things. */
+const smallBodies = ['Points', 'Item']
+
+const titleTypes = ['title', 'ctrTitle']
+const bodyTypes = ['body', 'obj', undefined]
+
+/** Has a slide's title, subtitle and body fill the places of its layout: all other words are in no outline. */
+export function inOutline(els: SlideElement[], places: TextPlace[]): SlideElement[] {
+  const texts = els.filter(element => element.t === 'text').filter(text => !text.tpl && saysSomething(text))
+  const named = (...names: string[]) => texts.filter(({ name = '' }) => names.includes(name))
+  const [title = largest(texts)] = titles.flatMap(name => named(name))
+  const [subtitle] = named('Subtitle')
+  const points = named(...bodies, ...smallBodies).filter(text => text !== title)
+
+  const ofType = (types: (string | undefined)[]) => places.filter(({ type }) => types.includes(type))
+  const contents = ofType(bodyTypes)
+  const filled = new Map<SlideElement, TextPlace | undefined>()
+  if (subtitle) filled.set(subtitle, ofType(['subTitle'])[0] ?? contents[0])
+  if (title) filled.set(title, ofType(titleTypes)[0] ?? { type: 'title' })
+  const isLikeLayout = points.length <= contents.length && !points.some(({ name = '' }) => smallBodies.includes(name))
+  const chosen = isLikeLayout ? inRow(contents, points.length) : []
+  // A slide may have places that its layout lacks.
+  for (const [i, text] of points.entries()) filled.set(text, chosen[i] ?? { type: 'body', idx: String(firstFree + i) })
+  return els.map(element => (filled.get(element) ? { ...element, fills: filled.get(element) } : element))
+}
+
+/** Far above those that layouts use. */
+const firstFree = 9000
+
+const saysSomething = ({ paras }: TextElement) => paras.some(({ runs }) => /[\p{L}\p{N}]/u.test(runsText(runs)))
+
+/** On a page that the model has drawn itself, the heading is what stands out. */
+function largest(texts: TextElement[]): TextElement | undefined {
+  const likely = texts.filter(({ size, paras }) => size >= 18 && paras.length <= 2)
+  return likely.sort((one, other) => other.size - one.size || one.y - other.y)[0]
+}
+
+/** The largest of them, from left to right. */
+function inRow(places: TextPlace[], count: number): TextPlace[] {
+  const size = ({ look }: TextPlace) => (look?.box ? areaOf(look.box) : 0)
+  const left = ({ look }: TextPlace) => look?.box?.x ?? 0
+  return places
+    .toSorted((one, other) => size(other) - size(one))
+    .slice(0, count)
+    .sort((one, other) => left(one) - left(other))
+}

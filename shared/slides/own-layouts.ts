@@ -1,0 +1,20 @@
+import type { TextPlace } from './elements'
+
+export interface OwnLayout {
+  name: string
+  places: TextPlace[]
+}
+
+const title: TextPlace = { type: 'title' }
+
+/** The layouts of a deck without a template, by the types that PowerPoint knows. */
+export const ownLayouts = {
+  title: { name: 'Title Slide', places: [{ type: 'ctrTitle' }, { type: 'subTitle', idx: '1' }] },
+  obj: { name: 'Title and Content', places: [title, { idx: '1' }] },
+  secHead: { name: 'Section Header', places: [title, { type: 'body', idx: '1' }] },
+  twoObj: { name: 'Two Content', places: [title, { idx: '1' }, { idx: '2' }] },
+  titleOnly: { name: 'Title Only', places: [title] },
+  blank: { name: 'Blank', places: [] },
+} satisfies Record<string, OwnLayout>
+
+export type OwnLayoutType = keyof typeof ownLayouts
