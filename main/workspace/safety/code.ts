@@ -16,15 +16,16 @@ export function isPlainSed(args: readonly Argument[]): boolean {
   return !empties && scripts.every(script => sedScript.test(script))
 }
 
-/** Jq knows all variables, and so the keys among them. */
+/** Jq knows all variables, and so the keys among them. A module may lie anywhere. */
 export function isPlainJq(args: readonly Argument[]): boolean {
-  return !plainWords(args).some(word => /(?<![.\w"])env\b|\$ENV/.test(word))
+  return !plainWords(args).some(word => /(?<![.\w"])env\b|\$ENV|^\s*(?:import|include)\b/.test(word))
 }
 
 /** Awk can run commands and write files. */
 export function isPlainAwk(args: readonly Argument[]): boolean {
   return args.every(({ value }) => {
-    const code = value.replace(/\/(?:[^/"\\\n]|\\.)+\//g, ' ').replaceAll('||', ' ')
+    // Behind a value, a slash divides: `1 / system(c) / 1`.
+    const code = value.replace(/(?<=(?:^|[({},;!&|~=\n])[ \t]*)\/(?:[^/"\\\n]|\\.)+\//g, ' ').replaceAll('||', ' ')
     return !/\b(?:system|getline|ENVIRON)\b|@|\bprintf?\b[^;}]*>|\|/.test(code)
   })
 }
@@ -81,9 +82,11 @@ export function textsInCode(code: string, language: 'python' | 'script'): string
   })
   const known = language === 'python' ? pythonWords : scriptWords
   const used = rest.match(/[\p{L}_$][\p{L}\p{N}_$]*/gu) ?? []
-  if (!used.every(name => known.has(name))) return null
+  if (!used.every(name => known.has(name) || /^[a-z]$/i.test(name))) return null
   // A name that is put together could be any: x['ex' + 'ec'], require(a + b), open(a, 'w').
   const putTogether =
-    language === 'python' ? /\bopen\s*\((?!\s*""\s*\))/ : /[\w)\]]\s*\[(?!\s*\d+\s*\])|\brequire\b(?!\s*\(\s*""\s*\))/
+    language === 'python'
+      ? /\bopen\b(?!\s*\(\s*""\s*\))|\bos\s*\.\s*replace\b|\bfrom\s+os\b/
+      : /[\w)\]]\s*\[(?!\s*\d+\s*\])|\brequire\b(?!\s*\(\s*""\s*\))/
   return putTogether.test(rest) ? null : texts
 }

@@ -40,8 +40,9 @@ export class Judge {
       }
       case 'pipe': {
         let [at, output] = [folders, input]
+        const piped: string[] = []
         for (const next of step.steps) {
-          const outcome = this.follow(next, { folders, input: output })
+          const outcome = this.follow(next, { folders, input: output, piped })
           at = topmost([...at, ...outcome.done, ...outcome.failed])
           output = outcome.output
         }
@@ -95,11 +96,17 @@ export class Judge {
         standing.input = paths.includes('/dev/null') ? '' : anything
       }
     }
-    const outcomes = this.readingsOf(words, standing).map(reading => this.runner.run(reading, standing))
+    const readings = this.readingsOf(words, standing)
+    const { piped = [] } = before
+    piped.push(
+      ...readings.flatMap(([, ...given]) => given),
+      ...opened.flatMap(({ paths, writes }) => (writes ? [] : paths)),
+    )
+    const outcomes = readings.map(reading => this.runner.run(reading, standing))
     const output = outcomes.map(outcome => outcome.output).reduce(joined, '')
     for (const { paths, isOutput } of opened.filter(({ writes }) => writes)) {
-      // A file that gets nothing is emptied, and its text is lost.
-      const isLost = isOutput && output.trim() === ''
+      // A file that gets nothing is emptied, and its text is lost. So is one that the same commands read: `sort a > a`.
+      const isLost = isOutput && (output.trim() === '' || paths.some(path => piped.includes(path)))
       this.line.demand(!isLost || paths.every(path => /^\/(?:dev|tmp)\//.test(path)))
       for (const path of paths) this.line.make(path, folders, isOutput ? output : anything)
       this.line.hasNews = true

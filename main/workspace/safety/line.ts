@@ -1,5 +1,5 @@
 import { resolve, sep } from 'node:path'
-import { isFile } from '../../shell/disk/look'
+import { isFile, isFolder } from '../../shell/disk/look'
 import { staysInside } from './paths'
 import { isRunByOthers } from './run-by-others'
 import type { Step } from './script'
@@ -20,6 +20,8 @@ export interface Standing {
   folders: string[]
   /** What the step can read. */
   input: string
+  /** The words of a pipe so far, among them the files that it reads. */
+  piped?: string[]
 }
 
 /** Where the shell may stand after a step, by whether it succeeded, and what the step wrote. */
@@ -81,6 +83,14 @@ export class Line {
       const file = resolve(folder, path)
       return !this.made.has(file) && (!this.hasNews || isFile(file))
     })
+  }
+
+  /** Whether what says what a task does was there before the line: also a folder can have come with it. */
+  knowsTasksOf(folders: readonly string[]): boolean {
+    const files = ['Makefile', 'makefile', 'GNUmakefile', 'package.json', 'Rakefile', 'justfile']
+    const areKnown = folders.every(folder => !files.some(file => this.made.has(resolve(folder, file))))
+    const isThere = (folder: string) => this.roots.includes(folder) || this.made.get(folder) === '' || isFolder(folder)
+    return areKnown && (!this.hasNews || folders.every(isThere))
   }
 }
 

@@ -1,5 +1,9 @@
 import { type Argument, hasOption, plainWords, readArguments, valuesOf } from './arguments'
 import { isPlainAwk, isPlainJq, isPlainSed, isPlainSql } from './code'
+import { mayHoldSecrets } from './paths'
+
+/** Variables that usually hold keys. */
+export const secretNames = /key|token|secret|passw|credential/i
 
 /** What is known of a program, or of one of its commands ("git branch"). */
 export interface Program {
@@ -12,6 +16,8 @@ export interface Program {
   /** So many of its first words are only texts, unless one of the options `textFrom` gives them. */
   texts?: number
   textFrom?: string
+  /** All behind so many words are only texts. */
+  textsBehind?: number
   /** Further options that take the word behind them. It matters where the first word has a meaning. */
   takes?: string
   /**
@@ -29,10 +35,10 @@ export interface Program {
   shows?: true
   changes?: string
   /**
-   * What it writes: names below the folder; a value, in which a slash only stands when it gets one; the words that it
+   * What it writes: names below the folder, or in the one for what is temporary; a value, in which a slash only stands when it gets one; the words that it
    * gets; the lines that it reads. Without this, and with the options `parts`, nobody knows. `lists`: with these, names.
    */
-  prints?: 'names' | 'value' | 'words' | 'input' | 'nothing'
+  prints?: 'names' | 'temporary' | 'value' | 'words' | 'input' | 'nothing'
   parts?: string
   lists?: string
   /** What it puts into the folder: new folders, files that nobody has seen yet, or copies. */
@@ -59,7 +65,7 @@ const riskyTask = new RegExp(
 export const isRiskyTask = (name: string) => riskyTask.test(name) || neverUnasked.has(name.toLowerCase())
 
 const gitRunsOthers =
-  '--upload-pack --receive-pack --exec --ext-diff --textconv --template --config -O --open-files-in-pager'
+  '--upload-pack --receive-pack --exec --ext-diff --textconv --template --config -O --open-files-in-pager --output'
 const gitSearches = '-S -G --grep --author --since --until --after --before --date= --format= --pretty='
 const messages = '-m --message'
 
@@ -70,7 +76,7 @@ const messages = '-m --message'
 const table: [names: string, program?: Program][] = [
   // They only look, compare and count.
   [
-    `nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du df tree md5sum sha1sum sha224sum
+    `nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du df bc md5sum sha1sum sha224sum
     sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat readlink realpath get-filehash rev xxd base64 base32 iconv
     xmllint jo csvcut csvlook`,
     { shows: true },
@@ -85,18 +91,29 @@ const table: [names: string, program?: Program][] = [
   ],
   ['ls dir gci get-childitem get-item gi resolve-path rvpa', { prints: 'names' }],
   [
-    `uptime uname whoami id groups nproc free ps top pstree lsof ss netstat arch lscpu lsblk tty locale cal which whereis
+    `uptime uname whoami id groups nproc free top nvidia-smi pstree lsof ss netstat arch lscpu lsblk tty locale cal which whereis
     where.exe get-date get-process gps get-command gcm get-service get-random get-host get-help get-history
     get-location gl`,
     { prints: 'names' },
   ],
+  // With "e" it shows the variables of each, and so the keys among them.
+  [
+    'ps',
+    {
+      takes: '-C -p -o -u -U -t -G --sort --ppid --pid',
+      only: args => !plainWords(args).some(word => /^[a-z]*e/i.test(word)),
+      prints: 'names',
+    },
+  ],
+  ['tree', { asks: '-o', prints: 'names' }],
+  ['mktemp', { takes: '-p --tmpdir', prints: 'temporary' }],
   ['date', { asks: '-s --set', takes: '-d --date -f -r', text: '-d --date', texts: 1, prints: 'value' }],
   ['hostname', { only: args => args.length === 0, prints: 'names' }],
   ['man', { asks: '-P --pager -H --html' }],
   ['bat', { asks: '--pager', shows: true }],
   ['less more zless', { only: args => !plainWords(args).some(word => word.startsWith('+')), shows: true }],
   ['pwd dirname'],
-  ['uniq', { prints: 'input' }],
+  ['uniq', { takes: '-f -s -w', only: args => plainWords(args).length < 2, prints: 'input' }], // the second is written
   [
     'sort',
     {
@@ -112,7 +129,7 @@ const table: [names: string, program?: Program][] = [
   ['column', { text: '-s --separator -o --output-separator', shows: true }],
   ['basename seq expr factor sleep start-sleep', { texts: 99, prints: 'value' }],
   ['tr', { texts: 99 }],
-  ['split csplit', { asks: '--filter' }],
+  ['split csplit', { asks: '--filter', brings: 'files' }],
   ['echo printf write-output write-host write-error write-warning write', { asks: '-v', texts: 99, prints: 'words' }],
   ['grep egrep fgrep zgrep', grep()],
   ['ag ack', grep('--pager', '')],
@@ -125,6 +142,7 @@ const table: [names: string, program?: Program][] = [
     'sed',
     {
       asks: '-f --file',
+      takes: '-l --line-length',
       text: '-e --expression',
       texts: 1,
       textFrom: '-e --expression',
@@ -134,7 +152,17 @@ const table: [names: string, program?: Program][] = [
     },
   ],
   ['awk gawk mawk nawk', { asks: '-f --file -i -l -e -E', text: '-F -v', texts: 1, only: isPlainAwk, shows: true }],
-  ['jq', { text: '--arg --argjson', texts: 1, textFrom: '-f --from-file', only: isPlainJq, shows: true }],
+  [
+    'jq',
+    {
+      takes: '-L --indent',
+      text: '--arg --argjson',
+      texts: 1,
+      textFrom: '-f --from-file',
+      only: isPlainJq,
+      shows: true,
+    },
+  ],
   [
     'find',
     {
@@ -146,23 +174,33 @@ const table: [names: string, program?: Program][] = [
     },
   ],
   ['fd fdfind', { asks: '-x -X --exec --exec-batch', text: '-e -E --exclude', texts: 1, prints: 'names' }],
-  ['sqlite3', { texts: 99, only: isPlainSql }],
+  ['sqlite3', { textsBehind: 1, only: isPlainSql }],
 
   // Words of the shells themselves.
   ['true false :', { texts: 99, prints: 'nothing' }],
-  ['exit return break continue shift wait jobs times umask ulimit setopt shopt getopts local test-path join-path'],
+  ['exit return break continue shift wait jobs times umask ulimit setopt getopts local test-path join-path'],
   ['foreach-object %', { texts: 99, only: args => plainWords(args).every(isBlockOrProperty), prints: 'words' }],
   // Alone they show all variables, and so the keys among them.
-  ['set export declare typeset readonly', { asks: '-p -i', only: args => args.length > 0 }],
+  ['set', { asks: '-p -i', only: args => args.length > 0 }],
+  ['export declare typeset readonly', { asks: '-p -i', only: args => plainWords(args).length > 0 }],
   ['test [', { texts: 99, asks: '-v' }],
   ['read unset', { texts: 99, only: args => plainWords(args).every(name => /^\w+$/.test(name)) }],
 
+  ['printenv', { texts: 99, only: args => args.length > 0 && !args.some(({ value }) => secretNames.test(value)) }],
+  ['shopt', { asks: 'dotglob' }],
+
   // They change files in the folder, as the file tools do.
-  [`touch patch compress-archive export-csv import-csv gzip gunzip bzip2 bunzip2 xz unxz zstd dos2unix unix2dos`],
+  ['touch compress-archive export-csv import-csv dos2unix unix2dos'],
+  ['gzip gunzip bzip2 bunzip2 xz unxz zstd', { asks: '-c --stdout --to-stdout' }],
+  // Without a file's name, what it reads says which files it changes.
+  ['patch', { takes: '-p -i -d', only: args => plainWords(args).length > 0, brings: 'files' }],
   ['mkdir md new-item ni', { brings: 'folders' }],
   ['tee tee-object add-content out-file expand-archive', { brings: 'files' }],
   ['set-content', { brings: 'files', only: args => args.at(-1)?.value !== '' }],
-  ['cp mv install copy-item copy cpi move-item move mi rename-item ren rni', { asks: '/dev/null', brings: 'copies' }],
+  [
+    'cp mv install copy-item copy cpi move-item move mi rename-item ren rni',
+    { only: args => !args.some(({ value }) => value.startsWith('/dev/')), brings: 'copies' },
+  ],
   ['ln', { asks: '-f --force', brings: 'copies' }],
   ['unzip', { asks: '-:', brings: 'files' }],
   ['zip', { asks: '-m --move -T --test --unzip-command' }],
@@ -170,7 +208,7 @@ const table: [names: string, program?: Program][] = [
     'tar bsdtar',
     {
       asks: `--to-command --checkpoint-action --use-compress-program -I --rsh-command --remove-files --info-script -F
-        --new-volume-script -P --absolute-names`,
+        --new-volume-script -P --absolute-names -O --to-stdout`,
       takes: '-C -f -T -X',
       only: isHere,
       brings: 'files',
@@ -197,7 +235,7 @@ const table: [names: string, program?: Program][] = [
   ['timeout', { runs: 'command', takes: '-s --signal -k --kill-after', skip: 1 }],
   ['nice', { runs: 'command', takes: '-n --adjustment' }],
   ['ionice', { runs: 'command', takes: '-c -n' }],
-  ['time', { runs: 'command', takes: '-f --format -o --output' }],
+  ['time', { runs: 'command', takes: '-f --format', asks: '-o --output' }],
   ['stdbuf', { runs: 'command', takes: '-i -o -e' }],
   ['nohup setsid builtin exec command coproc unbuffer chronic caffeinate busybox c8 nyc', { runs: 'command' }],
   [
@@ -242,7 +280,12 @@ const table: [names: string, program?: Program][] = [
     pytest py.test mypy ruff black isort flake8 pylint pyright bandit coverage tox nox sphinx-build mkdocs pre-commit
     unittest doctest json.tool venv virtualenv compileall timeit cython pydoc
     rspec rubocop phpunit phpstan shellcheck shfmt hadolint yamllint actionlint cloc tokei scc ctest ninja`,
-    { tasks: true },
+    {
+      tasks: true,
+      takes: '-k -t',
+      asks: '--emptyOutDir --basetemp',
+      only: args => !args.some(({ value }) => value.includes('://')),
+    },
   ],
   ['make gmake', { tasks: true, asks: '--eval -E - install', takes: '-C -f -j', only: isPlainMake }],
   ['rake', { tasks: true, asks: '-e -E -p --execute --execute-print --execute-continue' }],
@@ -251,26 +294,30 @@ const table: [names: string, program?: Program][] = [
   ['meson: setup compile test configure introspect'],
   ['bazel, bazelisk: build test query info version'],
   [
-    `npm: install i ci add test t tst start list ls outdated view info show explain why fund doctor root prefix bin search
-    help audit init create pack rebuild dedupe ping`,
+    `npm: ci test t tst start list ls outdated view info show explain why fund doctor root prefix bin search help audit
+    pack rebuild dedupe ping`,
     { asks: '-g --global --force --script-shell' },
   ],
+  ['npm: install i add init create', { asks: '-g --global --force --script-shell', only: isPackage }],
   ['npm, composer: run run-script', { tasks: true, asks: '--script-shell' }],
   ['npm config: get list ls'],
   ['npm', { takes: '--prefix -w --workspace -C', asks: '--script-shell' }],
   ['pnpm', { takes: '--filter -F --dir -C' }],
   ['yarn', { takes: '--cwd' }],
   [
-    `pnpm, yarn, bun: install i add test start run dev build lint check typecheck preview coverage list ls outdated why
-    info create init`,
+    'pnpm, yarn, bun: test start run dev build lint check typecheck preview coverage list ls outdated why info',
     { tasks: true, asks: '-g --global' },
   ],
+  ['pnpm, yarn, bun: install i add create init', { asks: '-g --global', only: isPackage }],
   ['npm, pnpm, yarn, bun: exec dlx x', { runs: 'packaged', takes: '-p --package', asks: '-c --call --shell-mode' }],
   ['npx bunx', { runs: 'packaged', takes: '-p --package', asks: '-c --call' }],
   ['uvx', { runs: 'packaged', takes: '-p --python', asks: '--from --with' }],
-  ['pip, pip3: install list show freeze check download wheel index', { asks: '--target -t --root --prefix' }],
+  [
+    'pip, pip3: install list show freeze check download wheel index',
+    { asks: '--target -t --root --prefix', only: isFromRegistry },
+  ],
   ['uv: sync lock add tree version init build venv'],
-  ['uv pip: install list show freeze check compile tree'],
+  ['uv pip: install list show freeze check compile tree', { only: isFromRegistry }],
   ['poetry: install lock add show check build version update'],
   ['uv, poetry, pipenv, pdm, hatch, rye: run', { runs: 'packaged', takes: '--with -p --python --extra --group' }],
   ['bundle: install check list show outdated'],
@@ -292,7 +339,7 @@ const table: [names: string, program?: Program][] = [
   ['flutter, dart: analyze test build run create doctor fix'],
   ['mix: compile test deps.get credo dialyzer phx.server phx.routes'],
   ['stack, cabal: build test run repl'],
-  ['deno: test fmt lint check doc info cache compile coverage types'],
+  ['deno: test fmt lint check doc info cache compile coverage types', { only: isFromRegistry }],
   ['deno: run', { runs: 'script' }],
   ['deno: task', { tasks: true }],
   ['rustup: show component target toolchain', { asks: 'remove uninstall' }],
@@ -319,7 +366,10 @@ const table: [names: string, program?: Program][] = [
     { asks: '-V --renew-anon-volumes' },
   ],
   ['docker image, docker container, docker volume, docker network: ls list inspect'],
-  ['kubectl: get describe logs version explain top api-resources cluster-info', { asks: 'secret secrets' }],
+  [
+    'kubectl: get describe logs version explain top api-resources cluster-info',
+    { only: args => !args.some(({ value }) => /\bsecrets?\b/i.test(value)) },
+  ],
   ['terraform: init plan validate fmt show output version providers graph'],
   [
     'gh pr, gh issue, gh run, gh release, gh repo, gh workflow: list view status diff checks watch',
@@ -333,7 +383,7 @@ const table: [names: string, program?: Program][] = [
     'curl',
     {
       sends: true,
-      asks: `-K --config --url --proxy -x --connect-to --resolve --next --url-query --unix-socket -Q --quote`,
+      asks: `-K --config --url --proxy -x --connect-to --resolve --next --url-query --unix-socket -Q --quote --variable`,
       takes: curlTakes(),
       only: onlyFetches,
       brings: 'files',
@@ -368,13 +418,13 @@ const table: [names: string, program?: Program][] = [
     {
       asks: gitRunsOthers,
       prints: 'names',
-      parts: '--show-toplevel --show-cdup --git-dir --absolute-git-dir --git-common-dir --format',
+      parts: '--show-toplevel --show-cdup --git-dir --absolute-git-dir --git-common-dir --git-path --format',
     },
   ],
   ['git: add mv', { asks: gitRunsOthers }],
   ['git: commit', { text: `${messages} --author --date`, asks: gitRunsOthers }],
   ['git: fetch ls-remote', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress }],
-  ['git: pull', { asks: `${gitRunsOthers} -f --force -r --rebase`, only: isPlainAddress, brings: 'files' }],
+  ['git: pull', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress, brings: 'files' }],
   [
     'git: clone',
     { asks: `${gitRunsOthers} -c -u`, takes: '-b --branch --depth -o', only: isPlainAddress, brings: 'files' },
@@ -450,6 +500,7 @@ function grep(asks = '', more = ''): Program {
     texts: 1,
     textFrom: '-e -f --regexp --file --files',
     parts: '-o --only-matching --replace',
+    only: args => !valuesOf(args, '--include -g --glob --iglob').some(mayHoldSecrets),
     takes: '-A -B -C -m',
     shows: true,
     prints: 'input',
@@ -459,6 +510,16 @@ function grep(asks = '', more = ''): Program {
 /** Neither `host:folder` nor an address. */
 function isHere(args: readonly Argument[]): boolean {
   return !args.some(({ value }) => /^(?![a-z]:[\\/])[^-/\\=][^/\\=]*:/i.test(value))
+}
+
+/** No address: neither `git+https://…` nor `github:somebody/project`. */
+function isFromRegistry(args: readonly Argument[]): boolean {
+  return !args.some(({ value }) => /:(?!\\)/.test(value))
+}
+
+/** To npm and its like, "somebody/project" is one on the net. */
+function isPackage(args: readonly Argument[]): boolean {
+  return isFromRegistry(args) && !plainWords(args).some(word => /^\w[\w.-]*\//.test(word))
 }
 
 /** What make gets as a variable may be run as a command. */
@@ -490,7 +551,11 @@ function onlyFetches(args: readonly Argument[]): boolean {
   const method = valuesOf(args, '-X --request').join(' ')
   if (/delete/i.test(method)) return false
   if (staysHere(args)) return true
-  return !hasOption(args, curlData()) && /^(?:get|head|options)?$/i.test(method)
+  // "@" and a lone name stand for a file that is sent.
+  const sendsFile =
+    valuesOf(args, '-H --header').some(header => header.startsWith('@')) ||
+    valuesOf(args, '-b --cookie').some(cookie => !cookie.includes('='))
+  return !sendsFile && !hasOption(args, curlData()) && /^(?:get|head|options)?$/i.test(method)
 }
 
 const programs = new Map<string, Program>([['git', git]])

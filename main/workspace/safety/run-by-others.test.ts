@@ -30,6 +30,10 @@ test.skipIf(lacks.git)('what others run by themselves is told from what somebody
     'sitecustomize.py',
     '.devcontainer.json',
     'analysis/.Rprofile',
+    '.tool/settings.local.json',
+    '.tool/servers/mcp.json',
+    '.venv/bin/activate',
+    'mise.toml',
   ]
   const others = [
     'package.json',
@@ -41,6 +45,8 @@ test.skipIf(lacks.git)('what others run by themselves is told from what somebody
     '.gitignore',
     'test/pre-commit.test.js',
     'plain/config',
+    '.storybook/main.ts',
+    'src/settings.json',
   ]
   const isRun = (name: string) => isRunByOthers(space.path(name), [space.root])
   expect([run.filter(isRun), others.filter(isRun)]).toEqual([run, []])

@@ -8,7 +8,7 @@ const repositories = /^(?:\.git|\.hg|\.svn|\.bzr|\.jj)$/i
 /** Folders from which other programs take what to run: hooks, editors, the desktop's start. */
 const folders = new RegExp(
   `^(?:${[
-    '\\.(?:husky|githooks|vscode|idea|devcontainer|config|local|ssh|gnupg|direnv|vim|emacs\\.d)',
+    '\\.(?:husky|githooks|vscode|idea|devcontainer|config|local|ssh|gnupg|direnv|vim|emacs\\.d|doom\\.d|theia|fleet|oh-my-zsh)',
     'site-packages|Launch(?:Agents|Daemons)|Start Menu',
   ].join('|')})$`,
   'i',
@@ -24,10 +24,16 @@ const files = new RegExp(
     '\\.(?:gitconfig|hgrc|envrc|g?vimrc|exrc|nvim(?:rc|\\.lua)|emacs|inputrc|gdbinit|lldbinit|tmux\\.conf|screenrc)',
     '_g?vimrc|\\.(?:Rprofile|irbrc|pryrc|t?cshrc|forward|huskyrc|dir-locals\\.el|devcontainer\\.json)',
     '\\.mcp\\.json|[^\\\\/]+\\.code-workspace|\\.pre-commit-config\\.ya?ml',
+    '\\.(?:autoenv|lvimrc|nexrc|ghci|ocamlinit|pdbrc|ideavimrc|spacemacs|sdkmanrc|gemrc|pam_environment)|\\.?mise\\.toml',
+    'activate(?:\\.(?:c?sh|fish|ps1))?|ipython_config\\.py',
     '\\.?lefthook(?:-local)?\\.\\w+|(?:site|user)customize\\.py|(?:\\w+\\.)?profile\\.ps1',
   ].join('|')})(?:\\.exe)?$`,
   'i',
 )
+
+/** In a hidden folder they belong to some tool, and name what it runs: its hooks, tasks and servers. */
+const settings =
+  /^(?:settings|hooks?|mcp|tasks|config|init|languages)(?:[.-]local)?(?:\.(?:json[5c]?|toml|ya?ml|xml|gradle))?$/i
 
 /**
  * Whether other programs may run by themselves what is written there. To write it is to run commands. Sources, tests and
@@ -45,6 +51,7 @@ export function isRunByOthers(path: string, roots: readonly string[]): boolean {
     partsOf(place).some(part => repositories.test(part)) ||
     below.some(part => folders.test(part)) ||
     files.test(below.at(-1) ?? '') ||
+    (below.some(part => /^\.\w/.test(part)) && settings.test(below.at(-1) ?? '')) ||
     liesInRepository(dirname(place), root)
   )
 }

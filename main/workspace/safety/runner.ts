@@ -1,5 +1,5 @@
-import { homedir } from 'node:os'
-import { basename, resolve } from 'node:path'
+import { homedir, tmpdir } from 'node:os'
+import { basename, join, resolve } from 'node:path'
 import { isFile, isFolder } from '../../shell/disk/look'
 import { type Argument, hasOption, plainWords, readArguments, valuesOf } from './arguments'
 import { textsInCode } from './code'
@@ -105,7 +105,7 @@ export class Runner {
     this.line.demand(!hasOption(args, asks) && !args.some(({ option }) => /^--?\*/.test(option)))
     const isThere = (path: string) => folders.some(at => isFile(resolve(at, path)) || isFolder(resolve(at, path)))
     this.line.demand(!only || only(args, isThere))
-    if (tasks) this.line.demand(!plainWords(args).some(isRiskyTask))
+    if (tasks) this.line.demand(!plainWords(args).some(isRiskyTask) && this.line.knowsTasksOf(folders))
     if (sends && !staysHere(args))
       this.line.demand(!words.some(word => word.includes(anything) || word.includes(someName)))
     this.noteFiles(brings, args, folders)
@@ -136,16 +136,18 @@ export class Runner {
   }
 
   private checkPaths(
-    { text, texts = 0, textFrom, shows, changes, prints, brings }: Program,
+    { text, texts = 0, textFrom, textsBehind = Number.POSITIVE_INFINITY, shows, changes, prints, brings }: Program,
     args: readonly Argument[],
     folders: readonly string[],
   ) {
     const onlyLooks = prints === 'names' || (shows && !hasOption(args, '-i -o --in-place --output'))
     const writes = brings !== undefined || hasOption(args, changes)
-    let left = hasOption(args, textFrom) ? 0 : texts
+    const first = hasOption(args, textFrom) ? 0 : texts
+    let words = 0
     for (const arg of args) {
       const { option, value } = arg
-      if (option ? hasOption([arg], text) : left-- > 0) continue
+      if (!option) words++
+      if (option ? hasOption([arg], text) : words <= first || words > textsBehind) continue
       this.line.demandInside([option, value], folders)
       this.line.demand(onlyLooks || !isGitsOwn(value))
       if (writes) this.line.demandWritable(value, folders)
@@ -162,6 +164,8 @@ export class Runner {
     switch (prints) {
       case 'names':
         return someName
+      case 'temporary':
+        return words.length > 0 ? anything : join(tmpdir(), someName)
       case 'value':
         return words.some(word => /[\\/]|\.\./.test(word)) ? anything : someName
       case 'words': {
@@ -229,7 +233,7 @@ export class Runner {
     this.checkPaths(program, tests, standing.folders)
     if (at < 0) return this.outputOf(program, tests, '')
     const end = words.findIndex((word, index) => index > at && /^[;+]$/.test(word))
-    this.line.demand(end > 0)
+    this.line.demand(end > 0 && !tests.some(({ value }) => mayHoldSecrets(value)))
     const inner = words.slice(at + 1, end).map(word => word.replaceAll('{}', someName))
     this.run(inner, { ...standing, input: '' })
     this.runFound(program, words.slice(end + 1), standing)

@@ -1,6 +1,6 @@
 import { tmpdir } from 'node:os'
 import { escapeForPattern } from '../../../shared/values'
-import { neverUnasked } from './programs'
+import { neverUnasked, secretNames } from './programs'
 import { anything, type Edit, someName } from './script'
 
 /** They name programs, or files that programs load. */
@@ -39,7 +39,7 @@ export class Variables {
     if (/^pwd$/i.test(name)) return ['.']
     if (/^(?:TMPDIR|env:te?mp)$/.test(name)) return [tmpdir()]
     if (this.isPowerShell && /^(?:true|false|null)$/.test(name)) return [name === 'null' ? '' : name]
-    if (/key|token|secret|passw|credential/i.test(name)) return null
+    if (secretNames.test(name)) return null
     return [/^(?:[\d@*?#$!]|user|logname|hostname|random|seconds|lineno|uid)$/i.test(name) ? someName : anything]
   }
 
