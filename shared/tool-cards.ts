@@ -167,6 +167,8 @@ export interface SlidesToolMeta {
   name?: string
   /** An address for each slide, empty where there is no picture. */
   previews?: string[]
+  /** Width to height of its slides. Default 16:9. */
+  ratio?: number
   /** Address of the deck's description. */
   spec?: string
   warnings?: string[]

@@ -4,9 +4,6 @@ import type { PathSegment } from './paths'
 import type { TemplateCopy } from './template'
 import type { DeckTheme } from './themes'
 
-/** Every length of a slide is in points of this page, from its top left. In the slides window a point is a CSS pixel. */
-export const slideSize = { w: 960, h: 540 } as const
-
 export interface Size {
   w: number
   h: number
@@ -18,11 +15,18 @@ export interface Box extends Size {
 }
 
 /**
+ * The page of a deck that is made in no template. Every length of a slide is in points of its page, from the top left.
+ * In the slides window a point is a CSS pixel.
+ */
+export const usualPage: Box = { x: 0, y: 0, w: 960, h: 540 }
+
+/**
  * A deck laid out. The previews are drawn from it and the PowerPoint file is written from it, which is why the two
  * agree.
  */
 export interface LayoutResult {
   slides: LaidSlide[]
+  page: Box
   /** Each begins "slide <n> (<layout>): ". */
   warnings: string[]
   theme: DeckTheme

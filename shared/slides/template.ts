@@ -12,8 +12,12 @@ export interface TemplateParts extends TemplateDesign {
   slides: (TemplatePart & { layout: string })[]
   /** Data URLs of its pictures, by their paths. */
   media: Record<string, string>
-  /** The template isn't 16:9, so it lends only its colours and typefaces. */
-  styleOnly?: true
+}
+
+/** The smallest page of the template's proportions that has room for the layouts: a narrow one is higher, a flat one wider. */
+export function pageLike({ cx, cy }: TemplateParts['size']): Box {
+  const scale = Math.max(800 / cx, 540 / cy)
+  return { x: 0, y: 0, w: Math.round(cx * scale), h: Math.round(cy * scale) }
 }
 
 /** A master with what belongs to it. */

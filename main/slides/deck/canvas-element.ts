@@ -7,7 +7,6 @@ import {
   elementTypes,
   type WordsStyle,
 } from '../../../shared/slides/deck'
-import { slideSize } from '../../../shared/slides/elements'
 import { clamp, isRecord, listOf, oneOf } from '../../../shared/values'
 import { checkedDrawing, drawingKindIn, normalizeChart, normalizeTable } from './content'
 import {
@@ -49,7 +48,8 @@ const elementTypeAliases: Record<ElementType, string> = {
 
 const typeNamed = vocabulary(elementTypeAliases)
 const typeChoices = `use ${elementTypes.slice(0, -1).join(', ')} or drawing`
-const onThePage = '(points on the 960 × 540 page)'
+const sizeOfPage = ({ page }: Place) => `${page.w} × ${page.h}`
+const onThePage = (place: Place) => `(points on the ${sizeOfPage(place)} page)`
 
 export function normalizeCanvasElement(element: unknown, place: Place): CanvasElement | null {
   if (!isRecord(element)) return place.fault('not an object')
@@ -83,29 +83,30 @@ function guessElementType(element: Fields): ElementType | undefined {
 type Reader<Result> = (element: Fields, place: Place, word: string) => Result | null
 type Stroked = 'line' | 'curve' | 'path'
 
-const across = (value: unknown) => pageCoordinate(value, slideSize.w)
-const down = (value: unknown) => pageCoordinate(value, slideSize.h)
+const across = (value: unknown, { page }: Place) => pageCoordinate(value, page.w)
+const down = (value: unknown, { page }: Place) => pageCoordinate(value, page.h)
 const orElse = (number: number, other: number) => (Number.isNaN(number) ? other : number)
 
 const strokeReaders: { [Type in Stroked]: Reader<ElementPlace & ElementFields[Type]> } = {
   line(element, place, word) {
-    const ends = endsOf(element)
+    const ends = endsOf(element, place)
     const { x, y } = ends
     const byLength = Number.isNaN(ends.x2) && Number.isNaN(ends.y2)
-    const x2 = byLength ? x + across(element.w) : orElse(ends.x2, x)
-    const y2 = byLength ? y + orElse(down(element.h), 0) : orElse(ends.y2, y)
-    if ([x, y, x2, y2].some(Number.isNaN)) return place.fault(`a line needs x, y, x2, y2 ${onThePage}`)
+    const x2 = byLength ? x + across(element.w, place) : orElse(ends.x2, x)
+    const y2 = byLength ? y + orElse(down(element.h, place), 0) : orElse(ends.y2, y)
+    if ([x, y, x2, y2].some(Number.isNaN)) return place.fault(`a line needs x, y, x2, y2 ${onThePage(place)}`)
     return { x, y, w: 0, h: 0, x2, y2, ...normalizeStroke(element, word === 'arrow') }
   },
   curve(element, place, word) {
     const { from, to } = element
-    const ends = endsOf({
+    const named = {
       ...element,
       ...(Array.isArray(from) && { x1: from[0], y1: from[1] }),
       ...(Array.isArray(to) && { x2: to[0], y2: to[1] }),
-    })
+    }
+    const ends = endsOf(named, place)
     if (Object.values(ends).some(Number.isNaN))
-      return place.fault(`a curve needs its two ends — x, y and x2, y2 ${onThePage}`)
+      return place.fault(`a curve needs its two ends — x, y and x2, y2 ${onThePage(place)}`)
     return { ...ends, w: 0, h: 0, ...bowOf(element), ...normalizeStroke(element, word.includes('arrow')) }
   },
   path(element, place, word) {
@@ -131,12 +132,12 @@ function isStroked(type: ElementType): type is Stroked {
   return type in strokeReaders
 }
 
-function endsOf(element: Fields) {
+function endsOf(element: Fields, place: Place) {
   return {
-    x: across(given(element, 'x1', 'x')),
-    y: down(given(element, 'y1', 'y')),
-    x2: across(element.x2),
-    y2: down(element.y2),
+    x: across(given(element, 'x1', 'x'), place),
+    y: down(given(element, 'y1', 'y'), place),
+    x2: across(element.x2, place),
+    y2: down(element.y2, place),
   }
 }
 
@@ -157,18 +158,18 @@ function placed(type: Placed, element: Fields, place: Place, word: string): Elem
 
 /** Words need no height: without one they are as tall as they come out. */
 function boxOf(element: Fields, words: boolean, place: Place): ElementPlace | null {
-  const x = across(given(element, 'x', 'left'))
-  const y = down(given(element, 'y', 'top'))
-  const w = across(given(element, 'w', 'width'))
-  const height = down(given(element, 'h', 'height'))
+  const x = across(given(element, 'x', 'left'), place)
+  const y = down(given(element, 'y', 'top'), place)
+  const w = across(given(element, 'w', 'width'), place)
+  const height = down(given(element, 'h', 'height'), place)
   const free = words && (!height || element.fixed === false)
   const h = free ? 0 : height
-  if ([x, y, w, h].some(Number.isNaN)) return place.fault(`give x, y, w${words ? '' : ', h'} ${onThePage}`)
+  if ([x, y, w, h].some(Number.isNaN)) return place.fault(`give x, y, w${words ? '' : ', h'} ${onThePage(place)}`)
   if (w <= 0 || (!free && h <= 0) || (words && w < 8)) {
     return place.fault(`it has no room (${Math.round(w)} × ${free ? '?' : Math.round(h)})`)
   }
-  if (x >= slideSize.w || y >= slideSize.h || x + w <= 0 || (!free && y + h <= 0)) {
-    return place.fault(`it is off the page (x ${Math.round(x)}, y ${Math.round(y)}) — the page is 960 × 540`)
+  if (x >= place.page.w || y >= place.page.h || x + w <= 0 || (!free && y + h <= 0)) {
+    return place.fault(`it is off the page (x ${Math.round(x)}, y ${Math.round(y)}) — the page is ${sizeOfPage(place)}`)
   }
   return { x, y, w, h, fixed: words && !free ? true : undefined }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MediaItem } from '../../../shared/generation'
 import type { DeckSpec } from '../../../shared/slides/deck'
+import { usualPage } from '../../../shared/slides/elements'
 import { MediaList } from '../../chat/state/media-list'
 import { normalizeDeck } from './deck'
 import { mediaCheck, withAddresses } from './deck-media'
@@ -44,6 +45,7 @@ function read(args: Record<string, unknown>) {
     templates: [{ id: 't1', ref: 'at/t1', name: 'lab.pptx' }],
     media,
     readDeck: async ({ id }) => stored[id] ?? null,
+    pageIn: async template => (template ? { w: 800, h: 600 } : usualPage),
   })
 }
 
@@ -133,6 +135,18 @@ test('a wrong change keeps its slide, and an earlier slide goes with its picture
       { what: 'your change to slide 1', n: 1, at: 0, kept: true },
       { what: 'slide 2 of d2', n: 2, at: 1, why: ['slide 2 (image): i2 was taken back by the user'] },
     ],
+  })
+})
+
+test("places on a slide are those of its template's page", async () => {
+  const low = { type: 'text', text: 'Low', x: '50%', y: 560, w: 200 }
+  const slides = [{ layout: 'canvas', elements: [low] }]
+  expect(await read({ template: 't1', slides })).toMatchObject({
+    deck: { slides: [{ elements: [{ x: 400, y: 560 }] }] },
+  })
+  expect(await read({ slides })).toMatchObject({
+    ok: false,
+    reasons: [expect.stringContaining('the page is 960 × 540'), expect.anything()],
   })
 })
 

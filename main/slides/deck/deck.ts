@@ -1,5 +1,6 @@
 import type { DeckRecord, TemplateRef } from '../../../shared/chat'
 import type { DeckSpec } from '../../../shared/slides/deck'
+import type { Size } from '../../../shared/slides/elements'
 import { translate } from '../../../shared/texts/translate'
 import { type DeckLook, normalizeDeckLook } from './deck-look'
 import { applyEdits, readEdits } from './edits'
@@ -13,6 +14,8 @@ export interface DeckSources {
   templates: readonly TemplateRef[]
   media: MediaCheck
   readDeck(record: DeckRecord): Promise<DeckSpec | null>
+  /** The page of a deck in that template, if any. */
+  pageIn(template: string | undefined): Promise<Size>
 }
 
 export interface NormalizedDeck {
@@ -37,7 +40,7 @@ const mostSlides = 60
 export async function normalizeDeck(args: Fields, sources: DeckSources): Promise<DeckVerdict> {
   const errors: string[] = []
   const look = normalizeDeckLook(args, sources.templates, sources.media, errors)
-  const draft = args.from ? await newVersion(args, look, sources, errors) : newDeck(args, look, sources, errors)
+  const draft = args.from ? await newVersion(args, look, sources, errors) : await newDeck(args, look, sources, errors)
   if (draft && errors.length === 0 && isWorthMaking(draft))
     return { ok: true, deck: draft.deck, left: draft.left, edit: draft.edit }
   return { ok: false, reasons: [...errors, ...(draft?.left.flatMap(({ why }) => why) ?? [])] }
@@ -49,12 +52,12 @@ function isWorthMaking({ deck, left, asked, nothing }: Draft): boolean {
   return deck.slides.length > 0 && !nothing && lost <= Math.max(1, Math.floor(asked / 3))
 }
 
-function newDeck(args: Fields, look: DeckLook, { media }: DeckSources, errors: string[]): Draft | null {
+async function newDeck(args: Fields, look: DeckLook, sources: DeckSources, errors: string[]): Promise<Draft | null> {
   const written = listOf(args.slides)
   if (written.length === 0)
     return fail(errors, 'give the slides (an array), or from + edits to change a deck made before')
   checkCount(written.length, errors)
-  const list = new SlideList(media)
+  const list = new SlideList(sources.media, await sources.pageIn(look.template))
   for (const [i, slide] of written.slice(0, mostSlides).entries()) list.add(slide, asWritten(i), i + 1)
   const { slides, left } = list
   const title = slides.find(({ layout }) => layout === 'title')?.title ?? translate('演示文稿')
@@ -80,7 +83,7 @@ async function newVersion(args: Fields, look: DeckLook, sources: DeckSources, er
     )
   }
 
-  const list = new SlideList(sources.media)
+  const list = new SlideList(sources.media, await sources.pageIn(look.template ?? deck.template))
   if (whole.length > 0) for (const [i, slide] of whole.entries()) list.add(slide, asWritten(i))
   else applyEdits(edits, { id, slides: deck.slides }, list)
   const { slides, left, changed } = list

@@ -1,3 +1,5 @@
+import { type Size, usualPage } from '../../../shared/slides/elements'
+
 /** Checks that a value names a usable picture or video, else adds to `errors`. Answers the id to store. */
 export type MediaCheck = (value: unknown, label: string, kind: 'image' | 'video', errors: string[]) => string
 
@@ -10,10 +12,12 @@ export class Place {
     private readonly label: string,
     private readonly errors: string[],
     private readonly media: MediaCheck,
+    /** The slide's. */
+    readonly page: Size = usualPage,
   ) {}
 
   at(detail: string): Place {
-    return new Place(`${this.label} ${detail}`, this.errors, this.media)
+    return new Place(`${this.label} ${detail}`, this.errors, this.media, this.page)
   }
 
   /** Answers null, for where nothing can be made of what was written. */

@@ -1,4 +1,5 @@
 import type { SlideSpec } from '../../../shared/slides/deck'
+import type { Size } from '../../../shared/slides/elements'
 import type { MediaCheck } from './place'
 import { normalizeSlide } from './slide'
 
@@ -21,7 +22,10 @@ export class SlideList {
   /** Numbers of the slides that are new or rewritten. */
   readonly changed: number[] = []
 
-  constructor(private readonly media: MediaCheck) {}
+  constructor(
+    private readonly media: MediaCheck,
+    private readonly page: Size,
+  ) {}
 
   private get next(): number {
     return this.slides.length + 1
@@ -50,7 +54,7 @@ export class SlideList {
   /** Answers why it was not taken. */
   private take(written: unknown, n: number): string[] {
     const errors: string[] = []
-    const slide = normalizeSlide(written, n, errors, this.media)
+    const slide = normalizeSlide(written, n, errors, this.media, this.page)
     if (!slide) return errors.length > 0 ? errors : [`slide ${n}: not made`]
     if (errors.length === 0) this.slides.push(slide)
     return errors

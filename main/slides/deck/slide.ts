@@ -1,4 +1,5 @@
 import { type SlideLayout, type SlideSpec, slideLayouts, slideTransitions } from '../../../shared/slides/deck'
+import type { Size } from '../../../shared/slides/elements'
 import { fieldsOf, oneOf } from '../../../shared/values'
 import { hasScript } from './content'
 import { compact, type Fields, present, textField, textOf, vocabulary } from './fields'
@@ -34,8 +35,14 @@ const layoutAliases: Partial<Record<SlideLayout, string>> = {
 const layoutNamed = vocabulary(layoutAliases)
 
 /** A slide as the model wrote it, with all that is wrong with it added to `errors`. */
-export function normalizeSlide(value: unknown, number: number, errors: string[], media: MediaCheck): SlideSpec | null {
-  const numbered = new Place(`slide ${number}`, errors, media)
+export function normalizeSlide(
+  value: unknown,
+  number: number,
+  errors: string[],
+  media: MediaCheck,
+  page?: Size,
+): SlideSpec | null {
+  const numbered = new Place(`slide ${number}`, errors, media, page)
   if (typeof value !== 'object' || value === null) return numbered.fault('not an object')
   const written = fieldsOf(value)
   const word = textOf(written, 40, 'layout', 'type').toLowerCase()
@@ -113,7 +120,7 @@ const requirements: Partial<Record<SlideLayout, (readonly [isMet: (slide: Fields
   quote: [[has('quote'), 'a quote is needed']],
   references: [[has('items'), 'items are needed']],
   html: [
-    [has('html'), 'html is needed (the page, 960 × 540)'],
+    [has('html'), 'html is needed (the whole page)'],
     [({ html }) => !hasScript(String(html)), 'no scripts — the page is drawn once, as it is'],
   ],
   canvas: [[has('elements'), 'elements are needed (each {type, x, y, w, h, …})']],

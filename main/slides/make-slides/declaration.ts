@@ -5,7 +5,7 @@ import { layoutDescriptions } from './layout-descriptions'
 const { text, integer, flag, choice } = toolArgument
 
 const description = [
-  'Make a slide deck: a PowerPoint file (.pptx, 16:9) in which every text box, table and shape can be edited (it opens in PowerPoint, WPS or Keynote), shown to the user with pictures of its slides.',
+  'Make a slide deck: a PowerPoint file (.pptx, 16:9 or as its template has it) in which every text box, table and shape can be edited (it opens in PowerPoint, WPS or Keynote), shown to the user with pictures of its slides.',
   "You write the content as slides of the layouts, and the program designs it (a theme, one type scale, spacing, alignment) and fits it to the page; or, to match a reference slide closely or for a page of your own design, you write the slide as HTML + CSS (layout html), which the program turns into PowerPoint's own editable text boxes, shapes, lines and pictures. Write in the user's language unless asked otherwise.",
   'Good slides: one message per slide, with a title that says it as a short sentence ("Sparse attention cuts memory 8×", not "Results"); 3–6 short points, never paragraphs; numbers with units; **double asterisks** around the few words to stress; figures, tables, charts, diagrams and equations where they say it better; what to say goes in notes.',
   'Pictures and videos are used by id from the media list (i1, v1…); to make a deck look its best, first make what it needs: illustrations, backgrounds or cover art with generate_image, precise diagrams with draw_figure (or svg, mermaid or html right on a slide), motion with render_animation or generate_video. Equations are LaTeX (KaTeX).',

@@ -1,8 +1,7 @@
 import { rm, stat } from 'node:fs/promises'
 import { attachmentUrl } from '../../../shared/conversation'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import type { LaidSlide } from '../../../shared/slides/elements'
-import type { TemplateParts } from '../../../shared/slides/template'
+import type { LaidSlide, Size } from '../../../shared/slides/elements'
 import { translate } from '../../../shared/texts/translate'
 import type { MediaIndex } from '../../../shared/tool'
 import { Refusal } from '../../../shared/tool-failure'
@@ -24,6 +23,7 @@ export interface MadeDeck extends NormalizedDeck {
   /** Address of the deck as written, for later changes. */
   spec: string
   laid: LaidSlide[]
+  page: Size
   /** A JPEG of each slide, and their addresses. */
   shots: Uint8Array[]
   previews: string[]
@@ -50,10 +50,7 @@ export async function makeDeck(
   const { deck, used } = withAddresses(normalized.deck, index)
   const template = await templateOf(deck, context, normalized.edit ? 'with template: "none"' : 'leave out template')
   const { media, notes } = await embedMedia(used, context)
-  if (template?.wide === false) {
-    notes.push("the template isn't 16:9, so the deck is 16:9 in its colours and typefaces (not on its slide designs)")
-  }
-  const parts = template && (await partsToDraw(template, context))
+  const parts = template && { ...template.parts, media: await lightPictures(context.window, template.parts.media) }
   const { laid, shots, parts: pictures } = await drawDeck(context.window, deck, { template: parts, signal, progress })
 
   progress('write', 0, 1)
@@ -63,7 +60,8 @@ export async function makeDeck(
     slides: laid.slides,
     media: new Map([...media, ...pictures]),
     author: authorOf(deck),
-    ...(template?.wide && { template, copies: laid.copies }),
+    template,
+    copies: laid.copies,
   })
   const previews = await Promise.all(shots.map(shot => storeFile(context, 'slide.jpg', shot)))
   const spec = await storeFile(context, 'slides.json', Buffer.from(JSON.stringify(normalized.deck)))
@@ -76,6 +74,7 @@ export async function makeDeck(
     file,
     spec,
     laid: laid.slides,
+    page: laid.page,
     shots,
     previews,
     templateName: template?.name,
@@ -85,18 +84,21 @@ export async function makeDeck(
   }
 }
 
+/** By its address. */
+export function openTemplate(ref: string, { templates, attachments }: SlidesContext): Promise<LoadedTemplate> {
+  const name = templates.find(sent => sent.ref === ref)?.name ?? 'template.pptx'
+  return loadPptxTemplate({ ref, name }, attachments)
+}
+
 /** `without`: how the model does without it. A new version of a deck keeps the template unless it is taken away. */
 async function templateOf(
   { template: ref }: DeckSpec,
-  { templates, attachments }: SlidesContext,
+  sources: SlidesContext,
   without: string,
 ): Promise<LoadedTemplate | undefined> {
   if (!ref) return undefined
   try {
-    return await loadPptxTemplate(
-      { ref, name: templates.find(sent => sent.ref === ref)?.name ?? 'template.pptx' },
-      attachments,
-    )
+    return await openTemplate(ref, sources)
   } catch (error) {
     const message = messageOf(error)
     throw new Refusal(
@@ -104,10 +106,6 @@ async function templateOf(
       `the template can't be read (${message}) — make the deck without it (${without}), or ask the user for the .pptx file again.`,
     )
   }
-}
-
-async function partsToDraw({ parts, wide }: LoadedTemplate, { window }: SlidesContext): Promise<TemplateParts> {
-  return wide ? { ...parts, media: await lightPictures(window, parts.media) } : { ...parts, media: {}, styleOnly: true }
 }
 
 /** The labels of a printed figure have about 8 points. Below this scale nobody in a room reads them. */

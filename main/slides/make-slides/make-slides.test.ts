@@ -6,7 +6,7 @@ import { FakePlatform } from '../../../desktop/fake'
 import { attachmentUrl } from '../../../shared/conversation'
 import type { MediaItem } from '../../../shared/generation'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import type { SlideElement } from '../../../shared/slides/elements'
+import { type SlideElement, usualPage } from '../../../shared/slides/elements'
 import type { SlidesJob } from '../../../shared/slides/jobs'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { pickDeckTheme } from '../../../shared/slides/themes'
@@ -39,6 +39,7 @@ function elementsOf(slide: SlideSpec): SlideElement[] {
 function plainWindow(): SlidesWindow {
   const layOut = (deck: DeckSpec) => ({
     slides: deck.slides.map(slide => ({ els: elementsOf(slide) })),
+    page: usualPage,
     warnings: [],
     theme: pickDeckTheme(deck),
   })
@@ -49,7 +50,7 @@ function plainWindow(): SlidesWindow {
   }
   const photograph: SlidesPage['photograph'] = async ({ area, scale = 1 }) =>
     Buffer.from(`jpeg ${Number(area?.width) * scale}x${Number(area?.height) * scale}`)
-  const page = { send, photograph } as SlidesPage
+  const page = { send, photograph, resize() {} } as SlidesPage
   return {
     pictures: new FakePlatform().pictures,
     queueSlidesJob: send,
@@ -164,20 +165,14 @@ test('what cannot go into the file, or is too small to read, is told and the dec
   expect(meta.warnings).toEqual([expect.stringMatching(/^slide 6 \(image\): i1 .* at 75 % .* about 6 pt/)])
 })
 
-test('only a template in 16:9 is written into, and one that cannot be read is named as the reason', async () => {
+test('a template is written into, and one that cannot be read is named as the reason', async () => {
   const turn = newTurn({ templates: [{ id: 't1', ref: 'at', name: 'lab.pptx' }] })
   const make = () => turn.make({ template: 't1', slides: [section] })
-  for (const wide of [true, false]) {
-    vi.mocked(loadPptxTemplate, { partial: true }).mockResolvedValueOnce({
-      name: 'lab.pptx',
-      wide,
-      parts: { media: {} } as TemplateParts,
-    })
-    const { text } = await make()
-    expect(text).toContain('(in the template "lab.pptx")')
-    expect([!!written().template, text.includes("isn't 16:9")]).toEqual([wide, !wide])
-  }
-  vi.mocked(loadPptxTemplate).mockRejectedValueOnce(new Error('not a PowerPoint file'))
+  const parts = { size: { cx: 4, cy: 3 }, media: {} } as TemplateParts
+  vi.mocked(loadPptxTemplate, { partial: true }).mockResolvedValue({ name: 'lab.pptx', parts })
+  expect((await make()).text).toContain('(in the template "lab.pptx")')
+  expect(written().template).toMatchObject({ name: 'lab.pptx' })
+  vi.mocked(loadPptxTemplate).mockRejectedValue(new Error('not a PowerPoint file'))
   expect(await make()).toMatchObject({ ok: false, meta: { error: '模板读不了：not a PowerPoint file' } })
 })
 

@@ -1,3 +1,5 @@
+import { usualPage } from '../../../shared/slides/elements'
+import { pageLike } from '../../../shared/slides/template'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { SlidesToolMeta } from '../../../shared/tool-cards'
@@ -7,7 +9,7 @@ import { readDeckSpec } from '../deck/deck-file'
 import { mediaCheck } from '../deck/deck-media'
 import { guarded, type SlidesCall, type SlidesContext, shortMessage } from '../tool-context'
 import { deckAnswer } from './deck-answer'
-import { type DeckStage, type MadeDeck, makeDeck } from './made-deck'
+import { type DeckStage, type MadeDeck, makeDeck, openTemplate } from './made-deck'
 import { lookAtDeck } from './self-check'
 
 const slidesStageLabel: Record<DeckStage, () => string> = {
@@ -26,10 +28,8 @@ export function runMakeSlides(call: SlidesCall, context: SlidesContext): Promise
   })
 }
 
-async function readCall(
-  { args }: SlidesCall,
-  { decks, templates, index, attachments }: SlidesContext,
-): Promise<NormalizedDeck> {
+async function readCall({ args }: SlidesCall, context: SlidesContext): Promise<NormalizedDeck> {
+  const { decks, templates, index, attachments } = context
   if (!args) {
     throw new Refusal(
       translate('参数格式有误'),
@@ -42,6 +42,16 @@ async function readCall(
     templates,
     media,
     readDeck: ({ spec }) => readDeckSpec(attachments, spec),
+    async pageIn(template) {
+      // One that can't be read is refused where the deck is made.
+      const parts =
+        template &&
+        (await openTemplate(template, context).then(
+          ({ parts }) => parts,
+          () => undefined,
+        ))
+      return parts ? pageLike(parts.size) : usualPage
+    },
   })
   if (verdict.ok) return verdict
   throw new Refusal(
@@ -61,7 +71,7 @@ function cardOf({ deck, edit }: NormalizedDeck): SlidesToolMeta {
 }
 
 function finishedCard(made: MadeDeck): SlidesToolMeta {
-  const { id, file, previews, spec, warnings, edit } = made
+  const { id, file, previews, page, spec, warnings, edit } = made
   const left = made.left.map(({ n, at, kept, why }) => ({
     n,
     at,
@@ -73,6 +83,7 @@ function finishedCard(made: MadeDeck): SlidesToolMeta {
     id,
     ...file,
     previews,
+    ratio: page.w / page.h,
     spec,
     warnings,
     ...(edit && { changed: edit.changed }),

@@ -11,7 +11,7 @@ export interface DeckWriteInput {
   /** By an element's `src` or `poster`. An element whose picture is missing here is left out. */
   media: Map<string, DeckMediaEntry>
   author?: string
-  /** A wide one, to be written into. */
+  /** To be written into. */
   template?: Pick<LoadedTemplate, 'bytes'>
   copies?: LayoutResult['copies']
 }

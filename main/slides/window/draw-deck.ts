@@ -1,5 +1,5 @@
 import type { DeckSpec } from '../../../shared/slides/deck'
-import { type DeckPicture, isPart, type LayoutResult, slideSize } from '../../../shared/slides/elements'
+import { type DeckPicture, isPart, type LayoutResult, type Size } from '../../../shared/slides/elements'
 import type { PageRect } from '../../../shared/slides/jobs'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { pageScale, type SlidesPage, type SlidesWindow } from './slides-window'
@@ -18,7 +18,12 @@ export interface RenderOptions {
   progress?(stage: 'layout' | 'render', done: number, total: number): void
 }
 
-const preview = { area: { x: 0, y: 0, width: slideSize.w, height: slideSize.h }, scale: 1600 / slideSize.w, jpeg: 90 }
+/** Of any proportions, with as many pixels as 1600 × 900. */
+const previewOf = ({ w, h }: Size) => ({
+  area: { x: 0, y: 0, width: w, height: h },
+  scale: Math.sqrt((1600 * 900) / (w * h)),
+  jpeg: 90,
+})
 
 /** Lays a deck out and photographs it. Its media are named by their addresses. */
 export function drawDeck(window: SlidesWindow, deck: DeckSpec, options: RenderOptions = {}): Promise<RenderedDeck> {
@@ -32,13 +37,14 @@ async function renderDeck(
 ): Promise<RenderedDeck> {
   progress?.('layout', 0, 1)
   const laid = await page.send('layout', { deck, template })
+  page.resize(laid.page)
   const rendered: RenderedDeck = { laid, shots: [], parts: new Map() }
   const total = laid.slides.length
   for (const [index, slide] of laid.slides.entries()) {
     progress?.('render', index, total)
     if (slide.els.some(isPart)) await cutParts(page, index, deck, rendered)
     await page.send('show', { index })
-    rendered.shots.push(await page.photograph(preview))
+    rendered.shots.push(await page.photograph(previewOf(laid.page)))
   }
   progress?.('render', total, total)
   return rendered
@@ -50,7 +56,7 @@ async function cutParts(page: SlidesPage, index: number, deck: DeckSpec, { laid,
   laid.warnings.push(...shown.broken.map(() => `slide ${index + 1} (${deck.slides[index]?.layout}): ${brokenDrawing}`))
   for (const { index: place, ...rect } of shown.parts) {
     const element = laid.slides[index]?.els[place]
-    const area = onPage(rect, element?.t === 'video' ? 0 : margin)
+    const area = onPage(rect, element?.t === 'video' ? 0 : margin, laid.page)
     if (!element || !isPart(element) || area.width <= 0 || area.height <= 0) continue
     if (element.t === 'video') {
       element.poster = `poster:${index}:${place}`
@@ -70,9 +76,9 @@ const brokenDrawing =
 const margin = 3
 
 /** In whole points, and only as far as the page goes. */
-function onPage({ x, y, width, height }: PageRect, margin: number): PageRect {
+function onPage({ x, y, width, height }: PageRect, margin: number, page: Size): PageRect {
   const [left, top] = [Math.max(0, Math.round(x - margin)), Math.max(0, Math.round(y - margin))]
-  const right = Math.min(slideSize.w, Math.round(x + width + margin))
-  const bottom = Math.min(slideSize.h, Math.round(y + height + margin))
+  const right = Math.min(page.w, Math.round(x + width + margin))
+  const bottom = Math.min(page.h, Math.round(y + height + margin))
   return { x: left, y: top, width: right - left, height: bottom - top }
 }

@@ -1,6 +1,6 @@
 import type { HiddenPage, Pictures } from '../../../desktop'
 import { slidesPage } from '../../../shared/helper-pages/slides'
-import { slideSize } from '../../../shared/slides/elements'
+import { type Size, usualPage } from '../../../shared/slides/elements'
 import type { JobPayload, JobResult, JobType, SlidesJob } from '../../../shared/slides/jobs'
 import { answerHelperPage, JobPage, type OpenJobPage, type Program } from '../../shell'
 
@@ -24,6 +24,8 @@ export interface SlidesPage {
   send<Type extends JobType>(type: Type, payload: JobPayload<Type>): Promise<JobResult<Type>>
   /** The page as the last job left it. A PNG is transparent where nothing is drawn. */
   photograph: HiddenPage['photograph']
+  /** For as long as the operation lasts, the page has the size of a deck's. */
+  resize(size: Size): void
 }
 
 /** The hidden page that lays out and draws: slides, figures, pages of PDFs. Stopped work fails with its signal's reason. */
@@ -36,7 +38,7 @@ export class SlidesWindow {
     this.jobs = new JobPage(program, {
       table: slidesPage,
       name: 'the slides window',
-      look: { size: { width: slideSize.w, height: slideSize.h }, scale: pageScale, transparent: true },
+      look: { size: sizeOf(usualPage), scale: pageScale, transparent: true },
       idleMs: Number(process.env.TAVRIN_SLIDES_IDLE_MS) || 60_000,
     })
     answerHelperPage(program.platform.channels, slidesPage, this.jobs.handlers)
@@ -44,7 +46,10 @@ export class SlidesWindow {
 
   /** For jobs and photographs that belong together: nothing else is drawn between them. */
   use<T>(operation: (page: SlidesPage) => Promise<T>, signal?: AbortSignal): Promise<T> {
-    return this.jobs.use(open => operation(slidesPageOf(open, signal)), signal)
+    return this.jobs.use(
+      open => operation(slidesPageOf(open, signal)).finally(() => open.page.resize(sizeOf(usualPage))),
+      signal,
+    )
   }
 
   queueSlidesJob<Type extends JobType>(
@@ -55,6 +60,8 @@ export class SlidesWindow {
     return this.use(page => page.send(type, payload), signal)
   }
 }
+
+const sizeOf = ({ w, h }: Size) => ({ width: w, height: h })
 
 function slidesPageOf({ page, start }: OpenJobPage<SlidesJob, unknown>, signal?: AbortSignal): SlidesPage {
   return {
@@ -70,5 +77,6 @@ function slidesPageOf({ page, start }: OpenJobPage<SlidesJob, unknown>, signal?:
       if (bytes.length === 0) throw new Error('the slide could not be drawn')
       return bytes
     },
+    resize: size => page.resize(sizeOf(size)),
   }
 }

@@ -14,7 +14,7 @@ import './slides.css'
 
 /** A finished deck, leafed through in its card or on the whole window. Both stand at the same slide. */
 export function DeckPreview({ meta }: { meta: SlidesToolMeta }) {
-  const { src = '', name, from, bytes, changed = [] } = meta
+  const { src = '', name, from, bytes, ratio = 16 / 9, changed = [] } = meta
   const pictures = (meta.previews ?? []).filter(Boolean)
   const count = pictures.length
   const [index, setIndex] = useState(0)
@@ -23,7 +23,7 @@ export function DeckPreview({ meta }: { meta: SlidesToolMeta }) {
   const go = (next: number) => setIndex(Math.max(0, Math.min(count - 1, next)))
   const present = () => setPresenting(true)
   return (
-    <div className="result deck-preview" style={{ '--ratio': 16 / 9 }}>
+    <div className="result deck-preview" style={{ '--ratio': ratio }}>
       <div className="deck-stage">
         <button type="button" aria-label={translate('全屏查看')} onClick={present}>
           <DeckImage src={pictures[at] ?? ''} />

@@ -21,7 +21,7 @@ interface DeckViewerProps {
 
 /** Slides on the whole window, one after the other. */
 export function DeckViewer({ meta, pictures, open, at, onGo, onClose }: DeckViewerProps) {
-  const { src = '', name } = meta
+  const { src = '', name, ratio = 16 / 9 } = meta
   usePagingKeys(open, at, pictures.length, onGo)
   return (
     <Modal open={open} onClose={onClose} className="slides-viewer">
@@ -30,7 +30,7 @@ export function DeckViewer({ meta, pictures, open, at, onGo, onClose }: DeckView
         <IconButton tip={translate('上一页')} disabled={at === 0} onClick={() => onGo(at - 1)}>
           <LeftIcon weight="bold" />
         </IconButton>
-        <div className="deck-viewer-picture" onClick={() => onGo(at + 1)}>
+        <div className="deck-viewer-picture" style={{ '--ratio': ratio }} onClick={() => onGo(at + 1)}>
           <DeckImage src={pictures[at] ?? ''} />
         </div>
         <IconButton tip={translate('下一页')} disabled={at === pictures.length - 1} onClick={() => onGo(at + 1)}>

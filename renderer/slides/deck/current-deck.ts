@@ -1,5 +1,6 @@
-import type { LayoutResult } from '../../../shared/slides/elements'
+import { type LayoutResult, usualPage } from '../../../shared/slides/elements'
 import type { JobPayload, ShownSlide } from '../../../shared/slides/jobs'
+import { pageLike } from '../../../shared/slides/template'
 import { type DeckTheme, deckThemes, pickDeckTheme } from '../../../shared/slides/themes'
 import { renderMermaid, turnedDown } from '../drawings/mermaid'
 import { importHtmlSlides, layoutDeck } from '../layouts'
@@ -17,14 +18,15 @@ let current: { laid: LayoutResult; templateMedia: Record<string, string> } | nul
 
 /** Everything that takes waiting comes first: the layout itself measures and places in one go. */
 export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<LayoutResult> {
-  const painter = new GroundPainter(template?.media ?? {})
-  const frames = template && (await readTemplateFrames(template, under => painter.on(deckThemes.clarity, under)))
-  const themed = frames && inThemeOf(deck, frames, template?.styleOnly)
+  const page = template ? pageLike(template.size) : usualPage
+  const painter = new GroundPainter(page, template?.media ?? {})
+  const frames = template && (await readTemplateFrames(template, page, under => painter.on(deckThemes.clarity, under)))
+  const themed = frames && inThemeOf(deck, frames)
   const theme = themed?.content.theme ?? pickDeckTheme(deck)
   const media = collectDeckMedia(deck)
   const [sizes, drawings] = await Promise.all([mediaSizes(media), drawDiagrams(media.mermaid, theme), warmMathFonts()])
-  const html = await importHtmlSlides(deck, theme)
-  const laid = layoutDeck(deck, theme, sizes, { drawings, html, template: template?.styleOnly ? undefined : themed })
+  const html = await importHtmlSlides(deck, theme, page)
+  const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed })
   await lookOver(laid, deck, painter)
   current = { laid, templateMedia: template?.media ?? {} }
   return laid
@@ -36,7 +38,7 @@ export async function showSlide({ index, parts = false }: JobPayload<'show'>): P
   const slide = laid.slides[index]
   if (!slide) throw new Error('no such slide')
   const stage = await settleStage(
-    renderStage(slide, { theme: slide.theme ?? laid.theme, templateMedia, partsOnly: parts }),
+    renderStage(slide, { theme: slide.theme ?? laid.theme, page: laid.page, templateMedia, partsOnly: parts }),
   )
   const boxes = [...stage.querySelectorAll<HTMLElement>('[data-part]')]
   const indexOf = (box: HTMLElement) => Number(box.dataset.part)

@@ -16,12 +16,11 @@ const frames = { fonts, content: frame('#FFFFFF', '#222222'), section: frame('#E
 const style = { text: '#333333', bodyFont: 'Arial', background: '#ABCDEF' }
 const deck: DeckSpec = { title: '', theme: 'band', style, slides: [] }
 
-test("a template gives what the deck's style leaves open, and its own look of titles only when it is 16:9", () => {
+test("a template gives what the deck's style leaves open, and its own page and look of titles", () => {
   const head = { latin: "O'Face", ea: '宋体', css: expect.stringMatching(/^'OFace', '宋体', 'Segoe UI'/) }
   const lent = { accent: '#AA0000', text: '#333333', head, body: { latin: 'Arial' } }
-  const themeOf = (styleOnly?: boolean) => inThemeOf(deck, frames, styleOnly).content.theme
-  expect(themeOf()).toMatchObject({ ...lent, bg: '#FFFFFF', band: false, look: 'plain' })
-  expect(themeOf(true)).toMatchObject({ ...lent, bg: '#ABCDEF', band: true, look: 'band' })
+  const { theme } = inThemeOf(deck, frames).content
+  expect(theme).toMatchObject({ ...lent, bg: '#FFFFFF', band: false, look: 'plain' })
 })
 
 test('words can be read on the panels of every ground', () => {

@@ -5,10 +5,10 @@ import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from 
 import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 
 /** Each of a template's frames with the deck's theme in the colours that show there. */
-export function inThemeOf(deck: DeckSpec, frames: TemplateFrames, styleOnly?: boolean): TemplateFrames {
+export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {
   const themed = (frame: TemplateFrame): TemplateFrame => ({
     ...frame,
-    theme: frame.colors && templateTheme(deck, frame.colors, frames.fonts, styleOnly),
+    theme: frame.colors && templateTheme(deck, frame.colors, frames.fonts),
   })
   const { fonts, content, ...others } = frames
   const entries = Object.entries(others).map(([role, frame]) => [role, frame && themed(frame)])
@@ -20,12 +20,11 @@ function templateTheme(
   deck: DeckSpec,
   { background, text, accents }: GroundColors,
   fonts: TemplateFrames['fonts'],
-  styleOnly = false,
 ): DeckTheme {
   const [accent, accent2] = accents
   const lent = { background, text, accent, accent2 }
   // The page is the template's, whatever colour the deck would like.
-  const style = { ...lent, ...deck.style, ...(!styleOnly && { background }) }
+  const style = { ...lent, ...deck.style, background }
   const base = pickDeckTheme({ ...deck, style })
   const series = [base.accent, base.accent2, ...accents.slice(2)].filter(color => contrast(color, base.bg) >= 1.5)
   return {
@@ -35,7 +34,8 @@ function templateTheme(
     head: deck.style?.headFont ? base.head : withFaces(base.head, fonts.head),
     body: deck.style?.bodyFont ? base.body : withFaces(base.body, fonts.body),
     // The template's own decorations give titles their look.
-    ...(!styleOnly && { band: false, look: 'plain' }),
+    band: false,
+    look: 'plain',
   }
 }
 

@@ -1,5 +1,5 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
-import type { Size, SlideElement } from '../../../shared/slides/elements'
+import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
@@ -17,6 +17,7 @@ export interface Placed {
 export interface LayoutContext {
   m: TextMeasurer
   theme: DeckTheme
+  page: Box
   contentFrame: ContentFrame
   /** The sizes of pictures and videos, by address. */
   sizes: ReadonlyMap<string, Size>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import type { LaidSlide } from '../../../shared/slides/elements'
+import { type LaidSlide, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import { pickDeckTheme } from '../../../shared/slides/themes'
@@ -10,7 +10,12 @@ import { layoutDeck } from './layout-deck'
 function lay(slides: SlideSpec[], more: Partial<DeckSpec> = {}, template?: TemplateFrames) {
   const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides, ...more }
   const sizes = new Map([['logo', { w: 600, h: 100 }]])
-  return layoutDeck(deck, pickDeckTheme(deck), sizes, { drawings: new Map(), html: new Map(), template })
+  return layoutDeck(deck, pickDeckTheme(deck), sizes, {
+    page: usualPage,
+    drawings: new Map(),
+    html: new Map(),
+    template,
+  })
 }
 
 const named = (slide: LaidSlide | undefined, name: string) => slide?.els.find(element => element.name === name)

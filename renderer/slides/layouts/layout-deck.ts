@@ -1,5 +1,5 @@
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import type { LaidSlide, LayoutResult, Size, SlideElement, TextPlace } from '../../../shared/slides/elements'
+import type { Box, LaidSlide, LayoutResult, Size, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
@@ -8,7 +8,6 @@ import { messageOf } from '../../../shared/values'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
 import { layoutSlide } from './layout-slide'
 import { footerElements } from './pieces/footer'
-import { wholePage } from './pieces/geometry'
 import { TextMeasurer } from './pieces/measurer'
 import { coverImage } from './pieces/media'
 import { mirrored, readsLeftwards } from './pieces/mirrored'
@@ -17,6 +16,7 @@ import { layers } from './pieces/shapes'
 import { texFaults } from './pieces/tex-faults'
 
 export interface LayoutOptions {
+  page: Box
   drawings: LayoutContext['drawings']
   /** The slides that were written as pages, by their place in the deck, from 0. */
   html: ReadonlyMap<number, ImportedSlide>
@@ -28,18 +28,25 @@ export function layoutDeck(
   deck: DeckSpec,
   theme: DeckTheme,
   sizes: LayoutContext['sizes'],
-  { drawings, html, template }: LayoutOptions,
+  { page, drawings, html, template }: LayoutOptions,
 ): LayoutResult {
   const m = new TextMeasurer(theme)
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
-  const shared = { m, theme, sizes, drawings, logo, cjk: isChinese(deck) }
-  const result: LayoutResult = { slides: [], warnings: [], theme }
+  const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck) }
+  const result: LayoutResult = { slides: [], page, warnings: [], theme }
   let part = 0
   for (const [i, slide] of deck.slides.entries()) {
     if (slide.layout === 'section') part++
     const frame = template && chooseFrame(slide, template)
     const warn = (text: string) => result.warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
-    const own = { frame, contentFrame: contentFrameOf(frame), build: !!slide.build, part, html: html.get(i), warn }
+    const own = {
+      frame,
+      contentFrame: contentFrameOf(frame, page),
+      build: !!slide.build,
+      part,
+      html: html.get(i),
+      warn,
+    }
     result.slides.push(laySlide(deck, slide, i + 1, { ...shared, ...own, theme: frame?.theme ?? theme }))
     if (frame?.copy) result.copies = { ...result.copies, [frame.copy.slide]: frame.copy }
   }
@@ -51,7 +58,7 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const { frame, theme } = context
   const { els, bare } = placedOrEmpty(slide, context)
   for (const text of texFaults(els)) context.warn(text)
-  const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, wholePage, context), name: 'Backdrop' }
+  const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const footer = layers(!bare && footerElements((deck.footer ?? deck.title).trim(), number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
@@ -73,12 +80,12 @@ function inReadingOrder(
   { layout }: SlideSpec,
   { els, bare }: Placed,
   footer: SlideElement[],
-  { frame, contentFrame }: LayoutContext,
+  { page, frame, contentFrame }: LayoutContext,
 ): SlideElement[] {
   const all = [...els, ...footer]
   if (layout === 'canvas' || layout === 'html' || !readsLeftwards(els)) return all
   if (frame?.title && frame.role !== 'content') return all
-  if (!frame || bare) return all.map(element => mirrored(element, wholePage))
+  if (!frame || bare) return all.map(element => mirrored(element, page))
   return [...els.map(element => (element.name === 'Title' ? element : mirrored(element, contentFrame))), ...footer]
 }
 
@@ -120,9 +127,9 @@ function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateF
   return wanted[layout] ?? content
 }
 
-function contentFrameOf(frame: TemplateFrame | undefined): ContentFrame {
+function contentFrameOf(frame: TemplateFrame | undefined, page: Box): ContentFrame {
   const body = frame?.body
-  return body ? { x: body.x, w: body.w, bottom: body.y + body.h } : { x: 56, w: 848, bottom: 494 }
+  return body ? { x: body.x, w: body.w, bottom: body.y + body.h } : { x: 56, w: page.w - 112, bottom: page.h - 46 }
 }
 
 function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {

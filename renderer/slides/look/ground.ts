@@ -1,13 +1,12 @@
 import { colorOfChannels, luminance } from '../../../shared/slides/colors'
-import { type Box, type SlideElement, slideSize } from '../../../shared/slides/elements'
+import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { areaOf, overlapOf, wholePage } from '../layouts/pieces/geometry'
+import { areaOf, overlapOf } from '../layouts/pieces/geometry'
 import { newCanvas } from '../pictures/canvas'
 import { renderStage } from '../stage/stage'
 
 /** Points of the page to a pixel of a ground: words are much larger than that. */
 const grain = 4
-const [width, height] = [slideSize.w / grain, slideSize.h / grain]
 
 /** How bright a channel's value is. Working each pixel out anew would take a second. */
 const greys = Array.from({ length: 256 }, (_, value) => luminance(colorOfChannels([value, value, value])))
@@ -17,19 +16,23 @@ export class Ground {
   private readonly light: Float32Array
   private readonly fields: Int32Array
 
-  constructor(private readonly rgba: Uint8ClampedArray) {
+  /** `rgba` has a pixel for each `grain` of the page. */
+  constructor(
+    readonly page: Box,
+    private readonly rgba: Uint8ClampedArray,
+  ) {
     const lightOf = (i: number) => greys[rgba[i] ?? 0] ?? 0
-    this.light = Float32Array.from({ length: width * height }, (_, pixel) => {
+    this.light = Float32Array.from({ length: rgba.length / 4 }, (_, pixel) => {
       const i = 4 * pixel
       return 0.2126 * lightOf(i) + 0.7152 * lightOf(i + 1) + 0.0722 * lightOf(i + 2)
     })
-    this.fields = fieldsOf(rgba)
+    this.fields = fieldsOf(rgba, grainsOf(page).w)
   }
 
   /** The share of the box on which words of that colour reach the contrast. */
   readable(color: string, box: Box, ratio: number): number {
     const own = luminance(color) + 0.05
-    return shareOf(box, i => {
+    return this.shareOf(box, i => {
       const other = (this.light[i] ?? 0) + 0.05
       return Math.max(own / other, other / own) >= ratio
     })
@@ -38,7 +41,7 @@ export class Ground {
   /** The colour that most of the box has, or nearly. */
   main(box: Box): string {
     const shade = (i: number) => (this.rgba[i] ?? 0) >> 4
-    const pixels = pixelsIn(box)
+    const pixels = this.pixelsIn(box)
     const most = mostCommon(pixels, i => (shade(4 * i) << 8) | (shade(4 * i + 1) << 4) | shade(4 * i + 2))
     return this.colorAt(most ?? 0)
   }
@@ -46,7 +49,7 @@ export class Ground {
   /** The strong colours of the page, as far as there is much of them. The most common comes first. */
   vivid(): string[] {
     const groups = new Map<string, { pixel: number; count: number }>()
-    for (const pixel of pixelsIn(wholePage)) {
+    for (const pixel of this.pixelsIn(this.page)) {
       const channels = [...this.rgba.subarray(4 * pixel, 4 * pixel + 3)]
       if (Math.max(...channels) - Math.min(...channels) < 60 || (this.light[pixel] ?? 0) > 0.7) continue
       const key = channels.map(value => value >> 5).join()
@@ -55,7 +58,7 @@ export class Ground {
       groups.set(key, group)
     }
     return [...groups.values()]
-      .filter(({ count }) => count > 0.002 * width * height)
+      .filter(({ count }) => count > 0.002 * this.light.length)
       .sort((a, b) => b.count - a.count)
       .map(({ pixel }) => this.colorAt(pixel))
   }
@@ -66,7 +69,7 @@ export class Ground {
    */
   clearPart(box: Box): Box {
     const evenness = this.fieldOf(box)
-    let clear = overlapOf(box, wholePage)
+    let clear = overlapOf(box, this.page)
     if (evenness(clear) < 0.5) return clear
     const isClear = (strip: Box) => piecesOf(strip).every(piece => evenness(piece) >= 0.95)
     for (let round = 0; round < sides.length; round++) {
@@ -104,7 +107,7 @@ export class Ground {
   clearBelow(box: Box, most: number): Box {
     const evenness = this.fieldOf({ ...box, h: Math.min(box.h, 5 * grain) })
     if (evenness(box) < 0.5) return box
-    const bottom = Math.min(box.y + most, slideSize.h - 5 * grain)
+    const bottom = Math.min(box.y + most, this.page.h - 5 * grain)
     let h = 0
     while (box.y + h + grain <= bottom && evenness({ ...box, y: box.y + h, h: grain }) >= 0.9) h += grain
     return { ...box, h: Math.max(h, 5 * grain) }
@@ -120,14 +123,34 @@ export class Ground {
 
   /** Measures by how much a part of the page belongs to the field that most of the box lies in. */
   private fieldOf(box: Box): (part: Box) => number {
-    const field = this.fields[mostCommon(pixelsIn(box), i => this.fields[i] ?? 0) ?? 0]
-    return part => shareOf(part, i => this.fields[i] === field)
+    const field = this.fields[mostCommon(this.pixelsIn(box), i => this.fields[i] ?? 0) ?? 0]
+    return part => this.shareOf(part, i => this.fields[i] === field)
+  }
+
+  private shareOf(box: Box, holds: (pixel: number) => boolean): number {
+    const pixels = this.pixelsIn(box)
+    return pixels.length > 0 ? pixels.filter(holds).length / pixels.length : 1
+  }
+
+  private pixelsIn(box: Box): number[] {
+    const { w: width, h: height } = grainsOf(this.page)
+    const { x, y, w, h } = overlapOf(box, this.page)
+    const [left, right] = [Math.floor(x / grain), Math.min(width, Math.ceil((x + w) / grain))]
+    const [top, bottom] = [Math.floor(y / grain), Math.min(height, Math.ceil((y + h) / grain))]
+    const pixels: number[] = []
+    for (let row = top; row < bottom; row++) for (let i = left; i < right; i++) pixels.push(row * width + i)
+    return pixels
   }
 
   private colorAt(i: number): string {
     const value = ((this.rgba[i * 4] ?? 0) << 16) | ((this.rgba[i * 4 + 1] ?? 0) << 8) | (this.rgba[i * 4 + 2] ?? 0)
     return `#${value.toString(16).padStart(6, '0').toUpperCase()}`
   }
+}
+
+/** How many pixels a ground has each way. */
+function grainsOf({ w, h }: Size): Size {
+  return { w: Math.ceil(w / grain), h: Math.ceil(h / grain) }
 }
 
 /** Takes so much off one side of a box: the last strip that stays, and what stays. */
@@ -161,20 +184,6 @@ function piecesOf({ x, y, w, h }: Box): Box[] {
   )
 }
 
-function pixelsIn(box: Box): number[] {
-  const { x, y, w, h } = overlapOf(box, wholePage)
-  const [left, right] = [Math.floor(x / grain), Math.min(width, Math.ceil((x + w) / grain))]
-  const [top, bottom] = [Math.floor(y / grain), Math.min(height, Math.ceil((y + h) / grain))]
-  const pixels: number[] = []
-  for (let row = top; row < bottom; row++) for (let i = left; i < right; i++) pixels.push(row * width + i)
-  return pixels
-}
-
-function shareOf(box: Box, holds: (pixel: number) => boolean): number {
-  const pixels = pixelsIn(box)
-  return pixels.length > 0 ? pixels.filter(holds).length / pixels.length : 1
-}
-
 /** A pixel of the largest group. */
 function mostCommon(pixels: number[], groupOf: (pixel: number) => number): number | undefined {
   const counts = new Map<number, number>()
@@ -193,8 +202,8 @@ function mostCommon(pixels: number[], groupOf: (pixel: number) => number): numbe
 const softStep = 14
 
 /** Numbers the fields between which there are edges. */
-function fieldsOf(rgba: Uint8ClampedArray): Int32Array {
-  const fields = new Int32Array(width * height)
+function fieldsOf(rgba: Uint8ClampedArray, width: number): Int32Array {
+  const fields = new Int32Array(rgba.length / 4)
   const step = (a: number, b: number) => Math.abs((rgba[a] ?? 0) - (rgba[b] ?? 0))
   const isAlike = (a: number, b: number) =>
     step(4 * a, 4 * b) <= softStep && step(4 * a + 1, 4 * b + 1) <= softStep && step(4 * a + 2, 4 * b + 2) <= softStep
@@ -224,7 +233,10 @@ export class GroundPainter {
   private readonly pictures = new Map<string, Promise<string>>()
   private readonly drawn = new Map<string, Promise<Ground>>()
 
-  constructor(private readonly templateMedia: Record<string, string>) {}
+  constructor(
+    private readonly page: Box,
+    private readonly templateMedia: Record<string, string>,
+  ) {}
 
   on(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
     const key = JSON.stringify([theme.bg, els])
@@ -236,21 +248,24 @@ export class GroundPainter {
   /** As the stage does. A page can't photograph itself, but it can draw a picture that holds markup. */
   private async draw(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
     const holder = document.createElement('template')
-    holder.innerHTML = renderStage({ els }, { theme, templateMedia: this.templateMedia, partsOnly: false })
+    holder.innerHTML = renderStage(
+      { els },
+      { theme, page: this.page, templateMedia: this.templateMedia, partsOnly: false },
+    )
     for (const live of holder.content.querySelectorAll('iframe, video')) live.remove()
     for (const picture of holder.content.querySelectorAll('img')) picture.src = await this.inlined(picture.src)
-    const { w, h } = slideSize
+    const { w, h } = this.page
     const page = new XMLSerializer().serializeToString(holder.content)
     const frame = `<foreignObject width="${w}" height="${h}">${page}</foreignObject>`
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${w}" height="${h}">${frame}</svg>`
-    const pen = newCanvas({ w: width, h: height }, theme.bg)
+    const pen = newCanvas(grainsOf(this.page), theme.bg)
     const picture = new Image()
     picture.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`
     await picture.decode().then(
-      () => pen.drawImage(picture, 0, 0, width, height),
+      () => pen.drawImage(picture, 0, 0, w / grain, h / grain),
       error => console.warn('a ground could not be drawn', String(error)),
     )
-    return new Ground(pen.getImageData(0, 0, width, height).data)
+    return new Ground(this.page, pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height).data)
   }
 
   /** A picture inside a picture can't fetch anything, and need not be larger than a ground. */
@@ -261,6 +276,8 @@ export class GroundPainter {
   }
 }
 
+const copyWidth = 480
+
 async function smallCopy(address: string): Promise<string> {
   const picture = new Image()
   picture.src = address
@@ -269,8 +286,8 @@ async function smallCopy(address: string): Promise<string> {
     () => false,
   )
   if (!isRead) return 'data:,'
-  const [w, h] = [picture.naturalWidth || 2 * width, picture.naturalHeight || 2 * height]
-  const scale = Math.min(1, (2 * width) / w)
+  const [w, h] = [picture.naturalWidth || copyWidth, picture.naturalHeight || copyWidth]
+  const scale = Math.min(1, copyWidth / w)
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, w * scale)
   canvas.height = Math.max(1, h * scale)

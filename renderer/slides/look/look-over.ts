@@ -2,20 +2,12 @@
 // model by slide and element.
 import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideLayout } from '../../../shared/slides/deck'
-import {
-  type Box,
-  type LaidSlide,
-  type LayoutResult,
-  type SlideElement,
-  slideSize,
-  type TextElement,
-  type TextRun,
-} from '../../../shared/slides/elements'
+import type { Box, LaidSlide, LayoutResult, SlideElement, TextElement, TextRun } from '../../../shared/slides/elements'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
-import { areaOf, bottomOf, liesInside, overlapOf, rightOf, sum, wholePage } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf, sum } from '../layouts/pieces/geometry'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement } from '../layouts/pieces/warnings'
@@ -188,14 +180,14 @@ function tellOfSmallLabels({ slide, tell }: Looked): void {
   }
 }
 
-function tellOfCollisions({ slide, theme, m, tell }: Looked): void {
+function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): void {
   const standing = slide.els.flatMap((element): { element: SlideElement; box: Box }[] => {
     if (element.tpl || ornaments.includes(element.name ?? '') || element.t === 'line' || element.t === 'path') return []
-    if (element.t === 'rect' || element.t === 'ellipse' || element.w >= slideSize.w - 2) return []
+    if (element.t === 'rect' || element.t === 'ellipse' || element.w >= ground.page.w - 2) return []
     return [{ element, box: element.t === 'text' ? wordsBox(element, m, theme) : element }]
   })
   const off = standing.find(
-    ({ box }) => box.x < -2 || box.y < -2 || rightOf(box) > slideSize.w + 2 || bottomOf(box) > slideSize.h + 2,
+    ({ box }) => box.x < -2 || box.y < -2 || rightOf(box) > ground.page.w + 2 || bottomOf(box) > ground.page.h + 2,
   )
   if (off) tell(`"${describeElement(off.element)}" runs off the page — say it in fewer words`)
   const [pair] = standing.flatMap((one, i) =>
@@ -215,8 +207,9 @@ function tellOfCollisions({ slide, theme, m, tell }: Looked): void {
 
 /** What a template draws on a page of one colour, such as a badge, is not to be written over. */
 function tellOfCovered({ slide, theme, m, tell }: Looked, page: Ground): void {
-  const [left, right] = [0, slideSize.w / 2].map(x => page.main({ ...wholePage, x, w: slideSize.w / 2 }))
-  if (left !== right || page.evenness(wholePage) < 0.9) return
+  const whole = page.page
+  const [left, right] = [0, whole.w / 2].map(x => page.main({ ...whole, x, w: whole.w / 2 }))
+  if (left !== right || page.evenness(whole) < 0.9) return
   const covering = slide.els.find(element => {
     if (element.tpl || !['text', 'table', 'chart', 'rect'].includes(element.t)) return false
     const box = element.t === 'text' ? wordsBox(element, m, theme) : (element as Box)

@@ -7,7 +7,11 @@ import { decodePicture, encoded, labelFont, newCanvas, type Pen } from './canvas
 export function slideSheet(sheet: ContactSheet): Promise<Uint8Array> {
   const columns = Math.min(2, sheet.images.length)
   const w = 1568 / columns
-  const grid = { type: 'image/jpeg', columns, cell: { w, h: Math.round((w * 9) / 16) }, gap: 16, ground: '#5B6573' }
+  const cellOf = ({ naturalWidth, naturalHeight }: HTMLImageElement) => ({
+    w,
+    h: Math.round((w * naturalHeight) / naturalWidth),
+  })
+  const grid = { type: 'image/jpeg', columns, cellOf, gap: 16, ground: '#5B6573' }
   return compose(sheet, grid, (pen, picture, label, { x, y, h }) => {
     pen.drawImage(picture, x, y, w, h)
     pen.font = labelFont(22, 600)
@@ -27,7 +31,7 @@ export function figureSheet(sheet: ContactSheet): Promise<Uint8Array> {
   const grid = {
     type: 'image/png',
     columns: Math.min(3, sheet.images.length),
-    cell: { w: 520, h: 380 + band },
+    cellOf: () => ({ w: 520, h: 380 + band }),
     gap: 14,
     ground: '#E5E7EB',
   }
@@ -47,17 +51,19 @@ interface Grid {
   /** The type of the pictures that come in. */
   type: string
   columns: number
-  cell: Size
+  /** By the first of the pictures, which are of one size where that matters. */
+  cellOf(picture: HTMLImageElement): Size
   gap: number
   ground: string
 }
 
 async function compose(
   { images, labels }: ContactSheet,
-  { type, columns, cell, gap, ground }: Grid,
+  { type, columns, cellOf, gap, ground }: Grid,
   drawCell: (pen: Pen, picture: HTMLImageElement, label: string, box: Box) => void,
 ): Promise<Uint8Array> {
   const pictures = await Promise.all(images.map(bytes => decodePicture(bytes, type)))
+  const cell = pictures[0] ? cellOf(pictures[0]) : { w: 0, h: 0 }
   const across = (cells: number) => gap + cells * (cell.w + gap)
   const down = (cells: number) => gap + cells * (cell.h + gap)
   const pen = newCanvas({ w: across(columns), h: down(Math.ceil(pictures.length / columns)) }, ground)

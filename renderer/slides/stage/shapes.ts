@@ -7,7 +7,7 @@ import {
   type PathElement,
   type RectElement,
   type Shadow,
-  slideSize,
+  usualPage,
 } from '../../../shared/slides/elements'
 import { pathData, twoDecimals } from '../../../shared/slides/paths'
 import { css, placedAt, px, type Settings, tag } from '../markup'
@@ -85,7 +85,7 @@ function stroked(name: string, outline: Settings, pen: Pen, index: number): stri
     'marker-end': arrow && `url(#${head})`,
     'marker-start': arrowStart && `url(#${head})`,
   }
-  const style = css({ ...placedAt({ x: 0, y: 0, ...slideSize }), overflow: 'visible' })
+  const style = css({ ...placedAt(usualPage), overflow: 'visible' })
   const marker = stroke && (arrow || arrowStart) ? arrowHead(head, stroke) : ''
   return tag('svg', { style }, marker, tag(name, { ...outline, ...line }))
 }

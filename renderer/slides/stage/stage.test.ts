@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { SlideElement } from '../../../shared/slides/elements'
+import { type SlideElement, usualPage } from '../../../shared/slides/elements'
 import { deckThemes } from '../../../shared/slides/themes'
 import { renderStage } from './stage'
 
@@ -27,7 +27,7 @@ function stage(partsOnly: boolean): HTMLElement {
   const page = document.createElement('div')
   page.innerHTML = renderStage(
     { els },
-    { theme: deckThemes.ink, templateMedia: { 'logo.png': 'data:logo' }, partsOnly },
+    { theme: deckThemes.ink, page: usualPage, templateMedia: { 'logo.png': 'data:logo' }, partsOnly },
   )
   return page.firstElementChild as HTMLElement
 }

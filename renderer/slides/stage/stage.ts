@@ -1,11 +1,11 @@
 import { lookUp } from '../../../shared/look-up'
 import {
+  type Box,
   isPart,
   type LaidSlide,
   type MathElement,
   type PartElement,
   type SlideElement,
-  slideSize,
   type TextElement,
 } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
@@ -21,6 +21,7 @@ import { tableHtml } from './table'
 
 export interface StageOptions {
   theme: DeckTheme
+  page: Box
   /** Data URLs of a template's pictures, by their paths in it. */
   templateMedia: Record<string, string>
   /** Draws only what goes into the file as a picture, on nothing. */
@@ -56,11 +57,7 @@ export function renderStage(slide: LaidSlide, stage: StageOptions): string {
     return stage.partsOnly && !isPart(element) ? '' : paint(element, stage, index)
   })
   const background = !stage.partsOnly && stage.theme.bg
-  return tag(
-    'div',
-    { style: css({ ...placedAt({ x: 0, y: 0, ...slideSize }), overflow: 'hidden', background }) },
-    ...elements,
-  )
+  return tag('div', { style: css({ ...placedAt(stage.page), overflow: 'hidden', background }) }, ...elements)
 }
 
 function sourceOf(src: string, { templateMedia }: StageOptions): string {

@@ -1,5 +1,5 @@
 // Frames out of a template's own slides. What a slide is for has to be guessed from how it looks and what it says.
-import { slideSize } from '../../../shared/slides/elements'
+import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
 import { bottomOf, sum } from '../layouts/pieces/geometry'
 import { type SlideWord, visibleShare } from './example-slide'
@@ -24,7 +24,7 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
   const cover = first && saysLittle(first, 6) ? first : undefined
   const end = slides.length >= 3 && last && endWords.test(last.text) && saysLittle(last, 6) ? last : undefined
   const inner = slides.filter(slide => slide !== cover && slide !== end && !contentsWords.test(slide.text))
-  const usual = Math.min(1, ...inner.filter(({ words }) => titleWord(words, false)).map(lookCover))
+  const usual = Math.min(1, ...inner.filter(headingOf).map(lookCover))
   const dividers = inner.filter(
     // Dozens of drawings are a collection to choose from.
     slide =>
@@ -45,8 +45,8 @@ const saysLittle = ({ words, text }: DesignedSlide, most: number) => words.lengt
 /** None when the slide adds nothing to its layout. `usual`: where words stand when the slide doesn't tell. */
 export function contentFrame(slide: DesignedSlide, usual: Places): TemplateFrame | undefined {
   if (addsNothing(slide)) return undefined
-  const title = titleWord(slide.words, false)
-  const places = title ? { title: headingBox(title), body: bodyOf(slide, title) } : usual
+  const title = headingOf(slide)
+  const places = title ? { title: headingBox(title, slide.layout.context.page), body: bodyOf(slide, title) } : usual
   const { foot, num } = slide.layout
   return { ...frameOf(slide), role: 'content', title: places.title, body: places.body, foot, num }
 }
@@ -60,7 +60,7 @@ function addsNothing({ looks, bg, layout }: DesignedSlide): boolean {
 export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end'): TemplateFrame | undefined {
   const mark = role === 'section' ? biggest(slide.words.filter(({ text }) => sectionNumber.test(text))) : undefined
   const words = slide.words.filter(word => word !== mark)
-  const title = titleWord(words, true) ?? biggest(words)
+  const title = titleWord(words) ?? biggest(words)
   if (!title || (addsNothing(slide) && !slide.isBare)) return undefined
   const below = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
@@ -86,39 +86,44 @@ function frameOf({ part, layout, bg, bgXml, looks }: DesignedSlide): Omit<Templa
 }
 
 /** The box of a heading that is no placeholder is often only as wide as its words were. */
-function headingBox({ box, ph }: SlideWord): FrameBox {
+function headingBox({ box, ph }: SlideWord, page: Box): FrameBox {
   if (ph || box.align !== 'l') return box
-  return { ...box, w: Math.max(box.w, slideSize.w - box.x - Math.min(box.x, 56)) }
+  return { ...box, w: Math.max(box.w, page.w - box.x - Math.min(box.x, 56)) }
 }
 
 /** All that is left between the title and the foot: what stands there on the ground is found by looking at it. */
 function bodyOf({ words, layout }: DesignedSlide, title: SlideWord): FrameBox {
   const top = bottomOf(title.box) + 16
+  const { page } = layout.context
   const body = words.find(({ ph }) => ph === 'body' || ph === 'obj')?.box ?? layout.body
-  if (body && visibleShare(body) >= 0.35)
+  if (body && visibleShare(body, page) >= 0.35)
     return { ...body, y: Math.max(body.y, top), h: Math.max(120, bottomOf(body) - Math.max(body.y, top)) }
-  const x = title.box.x < 0.3 * slideSize.w ? title.box.x : 48
+  const x = title.box.x < 0.3 * page.w ? title.box.x : 48
   const look = words.find(word => word !== title && word.size >= 12)?.box
   return {
     ...look,
     x,
     y: top,
-    w: slideSize.w - x - Math.max(36, x),
-    h: Math.max(120, 506 - top),
+    w: page.w - x - Math.max(36, x),
+    h: Math.max(120, page.h - 34 - top),
     align: 'l',
     anchor: 'top',
   }
 }
 
-/** Unless it may stand `anywhere`, a title is in the upper part of the page. */
-function titleWord(words: SlideWord[], anywhere: boolean): SlideWord | undefined {
-  const likely = words.filter(({ size, box }) => size >= 14 && (anywhere || box.y + box.h / 2 < 0.3 * slideSize.h))
+/** The title of a content page is in its upper part. */
+function headingOf({ words, layout }: DesignedSlide): SlideWord | undefined {
+  return titleWord(words, 0.3 * layout.context.page.h)
+}
+
+function titleWord(words: SlideWord[], lowest = Infinity): SlideWord | undefined {
+  const likely = words.filter(({ size, box }) => size >= 14 && box.y + box.h / 2 < lowest)
   return words.find(({ ph }) => titleTypes.includes(ph)) ?? biggest(likely.sort((a, b) => a.box.y - b.box.y))
 }
 
 /** How much of the page is decorated, 0 to 1. */
 export function lookCover({ bg, looks }: DesignedSlide): number {
-  return bg?.t === 'image' ? 1 : Math.min(1, sum(looks.map(({ box }) => visibleShare(box))))
+  return bg?.t === 'image' ? 1 : Math.min(1, sum(looks.map(({ share }) => share)))
 }
 
 /** The first of equal ones. */

@@ -1,6 +1,6 @@
-import { type Box, type SlideElement, slideSize } from '../../../shared/slides/elements'
+import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import type { FrameBox, TemplatePart } from '../../../shared/slides/template'
-import { areaOf, bottomOf, boxOf, overlapOf, rightOf, wholePage } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { readBackground } from './drawing/background'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
@@ -43,6 +43,8 @@ export interface SlideLook {
   els: SlideElement[]
   xml: string
   box: Box
+  /** The share of the page that it covers. */
+  share: number
   /** The decoration frames the page, and so suits any content. */
   edge: boolean
   hasPicture: boolean
@@ -72,7 +74,7 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
         const whole = words.length > 0 ? lookOf(node, context) : undefined
         return { words, look: lookOf(node, context, true), whole }
       }),
-    places: placesOf(placeholdersOf(child(cSld, 'spTree')), one => {
+    places: placesOf(placeholdersOf(child(cSld, 'spTree')), context.page, one => {
       const [own, inherited] = [placeholderBox(one, [], { ...context, textStyles: undefined }), layout.near(one)]
       if (!own || !inherited) return own ?? inherited
       return { ...inherited, ...boxOf(own), size: own.size ?? inherited.size, color: own.color ?? inherited.color }
@@ -104,7 +106,7 @@ function slideWord(
   const inherited = placeholder && layout.near(placeholder)
   const [own, settings] = [nodeBox(shape, mapping), child(body, 'bodyPr')]
   const place = own ? insideInsets(own, [settings], context, smallestBox) : inherited
-  if (!place || !isOnPage(place)) return undefined
+  if (!place || !isOnPage(place, context.page)) return undefined
   const size = Math.max(...looks.map(look => sizeOf(look, context) ?? 0)) || inherited?.size || 18
   const box = {
     ...place,
@@ -128,8 +130,8 @@ function lookOf(node: Element, context: PartContext, isMute = false): SlideLook 
   const [box, els] = [nodeBox(copy, mapping), nodeElements(copy, mapping, context)]
   if (!box || els.length === 0) return undefined
   const hasPicture = descendants(copy, 'blip').length > 0
-  const edge = hasPicture ? isAtEdge(box) : isEdgeLook(box)
-  return { els, xml: standingAlone(copy, node), box, edge, hasPicture }
+  const edge = hasPicture ? isAtEdge(box, context.page) : isEdgeLook(box, context.page)
+  return { els, xml: standingAlone(copy, node), box, share: visibleShare(box, context.page), edge, hasPicture }
 }
 
 /** An offer shows the logo of the one it was made for on every slide, as it does its own. */
@@ -157,22 +159,22 @@ function standingAlone(node: Element, inSlide: Element): string {
 }
 
 /** The box covers nearly all of the page, is a thin band, or lies near an edge. */
-function isEdgeLook(box: Box): boolean {
-  const [w, h] = [box.w / slideSize.w, box.h / slideSize.h]
-  const [x, y] = [box.x / slideSize.w + w / 2, box.y / slideSize.h + h / 2]
+function isEdgeLook(box: Box, page: Size): boolean {
+  const [w, h] = [box.w / page.w, box.h / page.h]
+  const [x, y] = [box.x / page.w + w / 2, box.y / page.h + h / 2]
   const band = (h <= 0.06 && w >= 0.35) || (w <= 0.06 && h >= 0.35)
   return w * h >= 0.8 || band || y <= 0.2 || y >= 0.86 || x <= 0.08 || x >= 0.92
 }
 
 /** A picture behind the whole page, along one of its sides or in its margin. One that lies anywhere else shows something. */
-function isAtEdge(box: Box): boolean {
-  const [w, h] = [slideSize.w, slideSize.h]
+function isAtEdge(box: Box, page: Box): boolean {
+  const [w, h] = [page.w, page.h]
   const touched = [box.x <= 2, box.y <= 2, rightOf(box) >= w - 2, bottomOf(box) >= h - 2].filter(Boolean).length
   const inMargin = bottomOf(box) <= 0.2 * h || box.y >= 0.84 * h || rightOf(box) <= 0.12 * w || box.x >= 0.88 * w
-  return touched >= 3 || inMargin || (touched === 2 && visibleShare(box) <= 0.15)
+  return touched >= 3 || inMargin || (touched === 2 && visibleShare(box, page) <= 0.15)
 }
 
 /** The share of the page that it covers. */
-export function visibleShare(box: Box): number {
-  return areaOf(overlapOf(box, wholePage)) / areaOf(wholePage)
+export function visibleShare(box: Box, page: Box): number {
+  return areaOf(overlapOf(box, page)) / areaOf(page)
 }

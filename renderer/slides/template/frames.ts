@@ -1,3 +1,4 @@
+import type { Box } from '../../../shared/slides/elements'
 import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import { areaOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
@@ -10,13 +11,16 @@ import { drawnColors, isOfficeBlue, paletteOf, seenColors, withoutLeftovers } fr
 import { filledWith, leastSub, settle } from './settle'
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
-export async function readTemplateFrames(parts: TemplateParts, draw: DrawGround): Promise<TemplateFrames> {
-  const layouts = [parts, ...parts.others].flatMap(design => readLayouts(design, parts.size))
+export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: DrawGround): Promise<TemplateFrames> {
+  const layouts = [parts, ...parts.others].flatMap(design => readLayouts(design, parts.size, page))
   const [first] = layouts
   if (!first) throw new Error('the template has no slide layout')
   const layoutOf = (part: string) =>
     layouts.find(layout => layout.part === part) ?? { ...first, part: part || first.part }
-  const slides = withoutContent(parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout))))
+  const slides = withoutContent(
+    parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout))),
+    page,
+  )
   const examples = sortExamples(slides)
 
   const settled = await Promise.all(
@@ -39,7 +43,7 @@ export async function readTemplateFrames(parts: TemplateParts, draw: DrawGround)
     const palette = isOfficeBlue(own)
       ? { ...own, accents: [...seen, ...own.accents] }
       : withoutLeftovers(own, drawn, seen)
-    const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', frame) : frame
+    const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame
     return settle({ ...ground, places: layout.texts }, palette, draw)
   }
   const [content, cover, section, end, blank] = await Promise.all([

@@ -1,4 +1,4 @@
-import { type SlideElement, slideSize, type TextPlace } from '../../../shared/slides/elements'
+import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateDesign, TemplatePart, TemplateParts } from '../../../shared/slides/template'
 import { readBackground } from './drawing/background'
 import { slideMapping } from './drawing/placement'
@@ -48,6 +48,7 @@ interface Sheet {
 export function readLayouts(
   { theme: themeXml, master, layouts }: TemplateDesign,
   size: TemplateParts['size'],
+  page: Box,
 ): TemplateLayout[] {
   const [theme, root] = [readTheme(themeXml), soundRootOf(master)]
   const map = Object.fromEntries([...(child(root, 'clrMap')?.attributes ?? [])].map(({ name, value }) => [name, value]))
@@ -55,7 +56,8 @@ export function readLayouts(
     pal: { scheme: theme.scheme, map },
     theme,
     rels: master.rels,
-    k: slideSize.w / size.cx,
+    page,
+    k: page.w / size.cx,
     textStyles: child(root, 'txStyles'),
   })
   return layouts.map(layout => ({ ...readLayout(layout, sheet), master: master.part }))
@@ -90,7 +92,7 @@ function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, '
     name: attribute(child(root, 'cSld'), 'name') ?? '',
     type: attribute(root, 'type') ?? '',
     hasCtr: ofType('ctrTitle').length > 0,
-    ...placesOf(placeholders, boxOf),
+    ...placesOf(placeholders, context.page, boxOf),
     foot: boxOf(ofType('ftr')[0]),
     num: boxOf(ofType('sldNum')[0]),
     texts: textPlacesOf(placeholders, master.placeholders, context),

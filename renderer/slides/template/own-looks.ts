@@ -1,8 +1,8 @@
 // Many templates keep their look on their own slides and not in their layouts, and a finished deck serves as a template
 // too. What belongs to the look has to be told from what the old slides show, which must not get into a new deck.
-import { slideSize } from '../../../shared/slides/elements'
+import type { Size } from '../../../shared/slides/elements'
 import { areaOf, overlapOf } from '../layouts/pieces/geometry'
-import { type ExampleSlide, type SlideLook, type SlidePiece, type SlideWord, visibleShare } from './example-slide'
+import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
 
 /** One of a template's slides with its words, and with those of its looks that a new slide may take. */
 export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
@@ -13,14 +13,14 @@ export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
   isBare: boolean
 }
 
-export function withoutContent(slides: ExampleSlide[]): DesignedSlide[] {
-  const deck = new OldDeck(slides)
+export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlide[] {
+  const deck = new OldDeck(slides, page)
   return slides.map((slide, i) => {
     const { pieces, bg, bgXml, ...rest } = slide
     const fixtures = pieces.filter(piece => deck.isFixture(piece))
     const words = pieces.filter(piece => !fixtures.includes(piece)).flatMap(piece => piece.words)
     const looks = pieces.map(piece => (fixtures.includes(piece) ? piece.whole : deck.ownLook(piece, i)))
-    const isLost = ({ look }: SlidePiece) => look?.hasPicture && visibleShare(look.box) >= 0.8 && !looks.includes(look)
+    const isLost = ({ look }: SlidePiece) => look?.hasPicture && look.share >= 0.8 && !looks.includes(look)
     return {
       ...rest,
       ...(deck.keepsGround(slide) && { bg, bgXml }),
@@ -45,7 +45,10 @@ class OldDeck {
   private readonly keys: Set<string>[]
   private readonly isGiven: boolean
 
-  constructor(private readonly slides: ExampleSlide[]) {
+  constructor(
+    private readonly slides: ExampleSlide[],
+    private readonly page: Size,
+  ) {
     this.looks = slides.map(({ pieces }) =>
       pieces.flatMap(({ look, whole }) => [look, whole].flatMap(one => one ?? [])),
     )
@@ -67,9 +70,9 @@ class OldDeck {
   /** What the new slide may take of this piece. */
   ownLook({ look, words }: SlidePiece, slide: number): SlideLook | undefined {
     if (!look) return undefined
-    const size = visibleShare(look.box)
+    const { box, share: size } = look
     // Without its words a label says nothing, while a banner or a card waits for others.
-    if (words.length > 0 && size < 0.05 && look.box.w < 0.4 * slideSize.w) return undefined
+    if (words.length > 0 && size < 0.05 && box.w < 0.4 * this.page.w) return undefined
     const isOuter = slide === 0 || slide === this.slides.length - 1
     const inner = this.keys.slice(1, -1)
     const saysMuch = (this.slides[slide]?.pieces.flatMap(piece => piece.words).length ?? 0) > 4
@@ -87,7 +90,7 @@ class OldDeck {
 
   /** Another slide has another picture at this place: both are what their slides show. */
   private changes(look: SlideLook, slide: number, isOuter: boolean): boolean {
-    if (!look.hasPicture || (isOuter && visibleShare(look.box) < 0.8)) return false
+    if (!look.hasPicture || (isOuter && look.share < 0.8)) return false
     return this.looks.some((others, i) => i !== slide && others.some(other => takesPlaceOf(other, look)))
   }
 }

@@ -1,6 +1,6 @@
 import type { Box, TextPlace } from '../../../shared/slides/elements'
 import type { FrameBox } from '../../../shared/slides/template'
-import { areaOf, boxOf, overlapOf, wholePage } from '../layouts/pieces/geometry'
+import { areaOf, boxOf, overlapOf } from '../layouts/pieces/geometry'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
@@ -103,13 +103,15 @@ export interface Places {
 
 export function placesOf(
   placeholders: Placeholder[],
+  page: Box,
   boxOf: (placeholder: Placeholder) => FrameBox | undefined,
 ): Places {
   const level = placeholders.filter(isLevel)
+  const isSeen = (box: Box) => isOnPage(box, page)
   const boxes = (...types: string[]) =>
     level.filter(({ type }) => types.includes(type)).flatMap(one => boxOf(one) ?? [])
-  const [titles, places] = [boxes(...titleTypes), boxes('body', 'obj', 'tbl', 'chart').filter(isOnPage)]
-  const own = titles.find(isOnPage)
+  const [titles, places] = [boxes(...titleTypes), boxes('body', 'obj', 'tbl', 'chart').filter(isSeen)]
+  const own = titles.find(isSeen)
   // Who hides the title beside the page has a place for large words do its work.
   const title = own ?? (titles.length > 0 ? places.toSorted((a, b) => (b.size ?? 0) - (a.size ?? 0))[0] : undefined)
   const contents = places.filter(box => box !== title)
@@ -118,7 +120,7 @@ export function placesOf(
     title,
     // Small ones are for a source, a footnote or a line under the title.
     body: spanOf(contents.filter(box => areaOf(box) >= 0.25 * largest)),
-    sub: boxes('subTitle').find(isOnPage),
+    sub: boxes('subTitle').find(isSeen),
   }
 }
 
@@ -127,8 +129,8 @@ function isLevel({ sp }: Placeholder): boolean {
 }
 
 /** Most of it is: what lies beside the page is never seen. */
-export function isOnPage(box: Box): boolean {
-  return areaOf(overlapOf(box, wholePage)) > 0.5 * areaOf(box)
+export function isOnPage(box: Box, page: Box): boolean {
+  return areaOf(overlapOf(box, page)) > 0.5 * areaOf(box)
 }
 
 /** The smallest box that holds them all, with the look of the first. */

@@ -1,6 +1,6 @@
-import { slideSize } from '../../../shared/slides/elements'
+import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
-import { areaOf, bottomOf, overlapOf, rightOf, wholePage } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
 import { given } from './palette'
@@ -13,7 +13,7 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
     const clear = box.h < 30 ? box : { ...box, ...ground.clearPart(box) } // of a footer, nothing would be left
     return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, clear, ratio) }
   }
-  const onPage = (box: FrameBox) => ({ ...box, y: Math.min(box.y, slideSize.h - Math.max(box.h, 14)) })
+  const onPage = (box: FrameBox) => ({ ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) })
   const onPlain = (box?: FrameBox) => (box && ground.evenness(box) >= plain ? onPage(box) : undefined)
   const title = roomier(place(frame.title, forLargeWords), frame.role, ground)
   const [foot, num] = [frame.foot, frame.num].map(box => place(onPlain(box), forWords))
@@ -27,7 +27,7 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
     mark: place(frame.mark, forLargeWords),
     foot,
     num,
-    colors: colorsOn(ground, body ?? title ?? wholePage, {
+    colors: colorsOn(ground, body ?? title ?? ground.page, {
       ...palette,
       texts: [...given(body?.color), ...palette.texts],
     }),
@@ -82,12 +82,12 @@ function between(body: FrameBox, title: FrameBox | undefined, feet: (FrameBox | 
 const schemas = 'http://schemas.openxmlformats.org'
 const prefixes = `xmlns:a="${schemas}/drawingml/2006/main" xmlns:p="${schemas}/presentationml/2006/main"`
 
-export function filledWith(fill: string, frame: TemplateFrame): TemplateFrame {
+export function filledWith(fill: string, page: Box, frame: TemplateFrame): TemplateFrame {
   const name = 'Template Background'
   const color = `<a:solidFill><a:srgbClr val="${fill.slice(1)}"/></a:solidFill><a:effectLst/>`
   return {
     ...frame,
-    under: [{ t: 'rect', ...wholePage, fill, name, tpl: true }, ...frame.under.filter(one => one.name !== name)],
+    under: [{ t: 'rect', ...page, fill, name, tpl: true }, ...frame.under.filter(one => one.name !== name)],
     ...(frame.copy && { copy: { ...frame.copy, bg: `<p:bg ${prefixes}><p:bgPr>${color}</p:bgPr></p:bg>` } }),
   }
 }

@@ -14,7 +14,7 @@ import {
   xfrm,
 } from '../../../shared/office/template.fixture'
 import { channelsOf } from '../../../shared/slides/colors'
-import type { Box, SlideElement } from '../../../shared/slides/elements'
+import { type Box, type SlideElement, usualPage } from '../../../shared/slides/elements'
 import type { TemplateDesign } from '../../../shared/slides/template'
 import { Ground } from '../look/ground'
 import { readTemplateFrames } from './frames'
@@ -55,7 +55,7 @@ async function paint(under: SlideElement[]): Promise<Ground> {
   }
   for (const one of under)
     if (one.t === 'rect' || one.t === 'image') fill(one, (one.t === 'rect' && one.fill) || '#808080')
-  const ground = new Ground(rgba)
+  const ground = new Ground(usualPage, rgba)
   painted.set(key, ground)
   return ground
 }
@@ -78,7 +78,7 @@ function framesOf(
       xml: sheet('sld', shapes, { bg }),
     })),
   }
-  return readTemplateFrames(parts, paint)
+  return readTemplateFrames(parts, usualPage, paint)
 }
 
 const near = (numbers: Record<string, number>) =>

@@ -1,4 +1,4 @@
-import { slideSize } from '../../../../shared/slides/elements'
+import { usualPage } from '../../../../shared/slides/elements'
 import { emuPerPoint } from '../slide/units'
 import { slideList, writeSlides } from '../slide/write-slides'
 import type { DeckWriteInput } from '../write-deck'
@@ -56,7 +56,7 @@ function writePresentation(slides: string, withNotes: boolean): string {
     wrap('p:sldMasterIdLst', el('p:sldMasterId', { id: masterId, 'r:id': 'rId1' })),
     withNotes && '<p:notesMasterIdLst><p:notesMasterId r:id="rId6"/></p:notesMasterIdLst>',
     wrap('p:sldIdLst', slides),
-    el('p:sldSz', { cx: slideSize.w * emuPerPoint, cy: slideSize.h * emuPerPoint }),
+    el('p:sldSz', { cx: usualPage.w * emuPerPoint, cy: usualPage.h * emuPerPoint }),
     '<p:notesSz cx="6858000" cy="9144000"/>',
     wrap('p:defaultTextStyle', el('a:lvl1pPr', { marL: 0, algn: 'l' }, el('a:defRPr', { sz: 1800 }, themeFaces('mn')))),
   )

@@ -1,5 +1,5 @@
 import type { Relationship } from '../../../../shared/office/relationships'
-import { slideSize } from '../../../../shared/slides/elements'
+import { pageLike } from '../../../../shared/slides/template'
 import { notesOf, putNotesMaster } from '../package/notes'
 import { type Link, OfficePackage, relationship } from '../package/office-package'
 import { putProperties } from '../package/properties'
@@ -29,7 +29,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
     'p:sldLayoutId',
   )
   const slides = await writeSlides(file, input, {
-    emuScale: presentation.size.cx / (slideSize.w * emuPerPoint),
+    emuScale: presentation.size.cx / (pageLike(presentation.size).w * emuPerPoint),
     layout: ({ part }) => (part && file.has(part) ? part : firstLayout),
     bg: false,
     notesMaster: ownNotesMaster ?? newNotesMaster,

@@ -1,4 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
+import { usualPage } from '../../../../shared/slides/elements'
+import { pageLike } from '../../../../shared/slides/template'
 import type { AttachmentStore } from '../../../shell'
 import type { LoadedTemplate } from './read-template'
 import type { TemplateFacts } from './template-thread'
@@ -35,11 +37,13 @@ async function read(path: string | null, name: string, limitMs: number): Promise
 }
 
 /** One line for the model. */
-export function describeTemplate(id: string, { name, parts, wide, designs, colors, fonts }: LoadedTemplate): string {
+export function describeTemplate(id: string, { name, parts, designs, colors, fonts }: LoadedTemplate): string {
+  const page = pageLike(parts.size)
+  const isUsual = page.w === usualPage.w && page.h === usualPage.h
   const faces = joined('; ', fonts.head, fonts.body)
   const facts = joined(
     ' · ',
-    wide ? '16:9' : `not 16:9 but ${ratioOf(parts.size)} — only its colours and typefaces can be used`,
+    isUsual ? '16:9' : `${ratioOf(parts.size)}, pages of ${page.w} × ${page.h}`,
     designs.length > 0 && `designs: ${designs.slice(0, 12).join(', ')}`,
     joined(', ', colors.accent && `main colour ${colors.accent}`, colors.accent2 && `second ${colors.accent2}`),
     faces && `typefaces: ${faces}`,

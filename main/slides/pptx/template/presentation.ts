@@ -1,5 +1,5 @@
 import { attributeOf, walkXml } from '../../../../shared/office/xml'
-import { slideSize } from '../../../../shared/slides/elements'
+import { usualPage } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { Link, OfficePackage } from '../package/office-package'
 import { emuPerPoint } from '../slide/units'
@@ -34,7 +34,7 @@ export async function openPresentation(file: OfficePackage): Promise<Presentatio
   const length = (name: string, usual: number) => Math.max(0, Number(attributeOf(size, name))) || usual * emuPerPoint
   return {
     ...presentation,
-    size: { cx: length('cx', slideSize.w), cy: length('cy', slideSize.h) },
+    size: { cx: length('cx', usualPage.w), cy: length('cy', usualPage.h) },
     master: await openPart(file, master),
   }
 }

@@ -11,8 +11,6 @@ export interface LoadedTemplate {
   name: string
   bytes: Buffer
   parts: TemplateParts
-  /** The template's slides are 16:9. */
-  wide: boolean
   /** The names of its layouts. */
   designs: string[]
   colors: { accent?: string; accent2?: string }
@@ -41,7 +39,6 @@ export async function readPptxTemplate(bytes: Buffer, name: string): Promise<Loa
     name,
     bytes,
     parts,
-    wide: Math.abs(parts.size.cx / parts.size.cy - 16 / 9) < 0.03,
     designs: parts.layouts.flatMap(({ xml }) => attributeOf(tagsOf(xml, 'p:cSld', 1)[0] ?? '', 'name') || []),
     colors: { accent: colorOf(theme, 'a:accent1'), accent2: colorOf(theme, 'a:accent2') },
     fonts: { head: facesOf(theme, 'a:majorFont'), body: facesOf(theme, 'a:minorFont') },

@@ -112,9 +112,9 @@ test('a template is read in the order of its own lists, and told to the model', 
 })
 
 test.each([
-  ['cx="9144000" cy="6858000"', 'not 16:9 but 4:3 —'],
-  ['cx="24371300" cy="6858000"', 'not 16:9 but 32:9 —'],
-  ['cx="6858000" cy="9906000"', 'not 16:9 but 9:13 —'],
+  ['cx="9144000" cy="6858000"', '4:3, pages of 800 × 600 ·'],
+  ['cx="24371300" cy="6858000"', '32:9, pages of 1919 × 540 ·'],
+  ['cx="6858000" cy="9906000"', '9:13, pages of 800 × 1156 ·'],
   ['cx="0"', '— 16:9'],
 ])('slides of %s are %s', async (size, told) => {
   expect(describeTemplate('t1', await readPptxTemplate(template({ size }), ''))).toContain(told)
@@ -147,7 +147,7 @@ test.each<[string, () => Uint8Array, string, number?]>([
     if (length) truncateSync(join(folder, name), length)
     await expect(load(name)).rejects.toThrow(reason)
     writeFileSync(join(folder, name), template())
-    if (name !== 'foreign') expect((await load(name)).wide).toBe(true)
+    if (name !== 'foreign') expect((await load(name)).parts.layouts).not.toEqual([])
   },
 )
 
@@ -170,7 +170,7 @@ test('names of a million letters are read like any others', async () => {
     ),
   }
   writeFileSync(join(folder, 'long'), template({ more }))
-  expect((await load('long')).wide).toBe(true)
+  expect((await load('long')).name).toBe('long')
 })
 
 test('the last four templates are read only once', async () => {

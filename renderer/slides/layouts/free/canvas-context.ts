@@ -6,7 +6,7 @@ import {
   type ElementPlace,
   type ElementType,
 } from '../../../../shared/slides/deck'
-import { type Box, type RectElement, slideSize } from '../../../../shared/slides/elements'
+import type { Box, RectElement } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { boxOf, limited } from '../pieces/geometry'
@@ -31,14 +31,18 @@ export interface LaidElement {
 }
 
 /** The box of words: the one they were given, or one as tall as they are. */
-export function boxFor(place: ElementPlace, h: number, { subject, warn }: CanvasContext): { box: Box; low?: boolean } {
+export function boxFor(
+  place: ElementPlace,
+  h: number,
+  { page, subject, warn }: CanvasContext,
+): { box: Box; low?: boolean } {
   if (place.fixed) return { box: boxOf(place) }
   const box = { ...boxOf(place), h }
-  if (box.y + h <= slideSize.h) return { box }
+  if (box.y + h <= page.h) return { box }
   warn(
     inPoints`${subject} runs off the bottom of the page (to y ${box.y + h}) — give it more room higher up, or less in it`,
   )
-  return { box: { ...box, y: Math.max(0, slideSize.h - h) }, low: true }
+  return { box: { ...box, y: Math.max(0, page.h - h) }, low: true }
 }
 
 export function canvasColor(value: string | undefined, theme: DeckTheme): string | undefined {

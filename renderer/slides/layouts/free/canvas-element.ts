@@ -1,6 +1,5 @@
 import { lookUp } from '../../../../shared/look-up'
 import type { CanvasElement, ElementType } from '../../../../shared/slides/deck'
-import { slideSize } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
 import { limited } from '../pieces/geometry'
 import { inPoints } from '../pieces/warnings'
@@ -41,10 +40,10 @@ export function layoutCanvasElement(
   )
 }
 
-function bringIn(element: CanvasElement, { subject, warn }: CanvasContext): CanvasElement {
-  const w = Math.min(element.w, slideSize.w)
-  const h = Math.min(element.h, slideSize.h)
-  const box = { x: limited(element.x, 0, slideSize.w - w), y: limited(element.y, 0, slideSize.h - h), w, h }
+function bringIn(element: CanvasElement, { page, subject, warn }: CanvasContext): CanvasElement {
+  const w = Math.min(element.w, page.w)
+  const h = Math.min(element.h, page.h)
+  const box = { x: limited(element.x, 0, page.w - w), y: limited(element.y, 0, page.h - h), w, h }
   if ((['x', 'y', 'w', 'h'] as const).some(side => Math.abs(box[side] - element[side]) > 1))
     warn(inPoints`${subject} ran off the page — brought in (x ${box.x}, y ${box.y}, ${w} wide)`)
   return { ...element, ...box }

@@ -42,15 +42,16 @@ export const layoutCanvas: Layout<'canvas'> = (slide, context) => {
 function checkPlace(
   { number, type, box, low }: Standing,
   { titleBottom, limit, bare }: FreePage,
-  { warn }: LayoutContext,
+  context: LayoutContext,
 ) {
+  const { warn } = context
   if (titleBottom !== undefined && box.y < titleBottom - 1) {
     warn(
       inPoints`element ${number} (${type}) is over the title (it starts at y ${box.y}, the title ends at ${titleBottom}) — move it down, or leave out the slide's title and draw your own`,
     )
   } else if (!bare && !low && bottomOf(box) > limit + 1) {
     warn(
-      inPoints`element ${number} (${type}) runs into the footer (down to y ${bottomOf(box)}) — keep it above ${footerTop}, or set footer: false`,
+      inPoints`element ${number} (${type}) runs into the footer (down to y ${bottomOf(box)}) — keep it above ${footerTop(context)}, or set footer: false`,
     )
   }
 }

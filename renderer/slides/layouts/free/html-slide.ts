@@ -1,4 +1,3 @@
-import { slideSize } from '../../../../shared/slides/elements'
 import type { Layout } from '../context'
 import { bottomOf } from '../pieces/geometry'
 import { describeElement, inPoints } from '../pieces/warnings'
@@ -7,8 +6,8 @@ import { footerTop, freePage } from './page'
 
 /** The page has been read before the deck is laid out, because that takes waiting. */
 export const layoutHtmlSlide: Layout<'html'> = (slide, context) => {
-  const { warn } = context
-  const { els: page, titleBottom, limit, bare } = freePage(slide, context)
+  const { page, warn } = context
+  const { els: own, titleBottom, limit, bare } = freePage(slide, context)
   const { els, warnings } = context.html ?? { els: [], warnings: ['it could not be laid out'] }
   for (const text of warnings) warn(text)
 
@@ -19,12 +18,12 @@ export const layoutHtmlSlide: Layout<'html'> = (slide, context) => {
       inPoints`"${describeElement(high)}" is over the title (it starts at y ${high.y}, the title ends at ${titleBottom}) — start the content lower, or leave out title and draw your own`,
     )
   }
-  const low = !bare && content.find(box => bottomOf(box) > limit + 1 && box.y < slideSize.h)
+  const low = !bare && content.find(box => bottomOf(box) > limit + 1 && box.y < page.h)
   if (low) {
     warn(
-      inPoints`"${describeElement(low)}" runs into the footer (down to y ${bottomOf(low)}) — keep the content above ${footerTop}, or set footer: false`,
+      inPoints`"${describeElement(low)}" runs into the footer (down to y ${bottomOf(low)}) — keep the content above ${footerTop(context)}, or set footer: false`,
     )
   }
   lintSlide(els, context)
-  return { els: [...page, ...els], bare }
+  return { els: [...own, ...els], bare }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SlideElement } from '../../../../shared/slides/elements'
+import { type SlideElement, usualPage } from '../../../../shared/slides/elements'
 import { lintSlide } from './lint'
 
 function words(x: number, more = {}): SlideElement {
@@ -39,6 +39,6 @@ test.each<[string, SlideElement[], string[]]>([
   ['ten faults', Array.from({ length: 10 }, () => words(0, { size: 9 })), Array(6).fill('"Hello" is 9 pt')],
 ])('%s', (_, els, expected) => {
   const warnings: string[] = []
-  lintSlide(els, { warn: text => warnings.push(text) })
+  lintSlide(els, { page: usualPage, warn: text => warnings.push(text) })
   expect(warnings.map(text => text.split(' — ')[0])).toEqual(expected)
 })

@@ -1,15 +1,14 @@
-import {
-  type Box,
-  type EllipseElement,
-  type MathElement,
-  type RectElement,
-  type SlideElement,
-  slideSize,
-  type TextElement,
+import type {
+  Box,
+  EllipseElement,
+  MathElement,
+  RectElement,
+  SlideElement,
+  TextElement,
 } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
 import type { LayoutContext } from '../context'
-import { areaOf, bottomOf, liesInside, overlapOf, rightOf, wholePage } from '../pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../pieces/geometry'
 import { describeElement, inPoints } from '../pieces/warnings'
 
 type Shape = RectElement | EllipseElement
@@ -23,15 +22,15 @@ const mostWarnings = 6
 const tolerance = 3
 
 /** Tells the model what will look wrong among the elements that it placed itself, given in drawing order. */
-export function lintSlide(els: SlideElement[], { warn }: Pick<LayoutContext, 'warn'>): void {
+export function lintSlide(els: SlideElement[], { page, warn }: Pick<LayoutContext, 'page' | 'warn'>): void {
   const told = new Set<string>()
-  for (const [about, text] of findings(els)) {
+  for (const [about, text] of findings(els, page)) {
     if (!told.has(about)) warn(text)
     if (told.add(about).size === mostWarnings) return
   }
 }
 
-function* findings(els: SlideElement[]): Generator<Finding> {
+function* findings(els: SlideElement[], page: Box): Generator<Finding> {
   const shapes = els.filter(element => element.t === 'rect' || element.t === 'ellipse')
   const filled = shapes.filter(shape => shape.fill || shape.grad)
   const frames = shapes.filter(({ fill, grad, stroke, w, h }) => !fill && !grad && stroke && w > 8 && h > 8)
@@ -46,11 +45,11 @@ function* findings(els: SlideElement[]): Generator<Finding> {
       yield [`small ${placeOf(words)}`, text]
     }
   }
-  for (const shape of filled.filter(isCutByEdge)) {
+  for (const shape of filled.filter(shape => isCutByEdge(shape, page))) {
     const text = inPoints`a ${kindOf(shape)} at x ${shape.x}, y ${shape.y} is cut by the edge of the page — if that isn't meant, bring it in`
     yield [`edge ${placeOf(shape)}`, text]
   }
-  for (const shape of shapes) if (shape.fill || shape.grad || shape.stroke) yield* emptiness(shape, els)
+  for (const shape of shapes) if (shape.fill || shape.grad || shape.stroke) yield* emptiness(shape, els, page)
 }
 
 type PlaceOf = (element: SlideElement) => number
@@ -88,12 +87,12 @@ function crossing(words: Box, shape: Box): number {
 }
 
 /** A band across the whole page is meant to reach its edges. */
-function isCutByEdge(shape: Shape): boolean {
-  return !liesInside(shape, wholePage, 1) && shape.w < slideSize.w - 2 && shape.h < slideSize.h - 2
+function isCutByEdge(shape: Shape, page: Box): boolean {
+  return !liesInside(shape, page, 1) && shape.w < page.w - 2 && shape.h < page.h - 2
 }
 
-function* emptiness(shape: Shape, els: SlideElement[]): Generator<Finding> {
-  if (areaOf(shape) < 0.06 * areaOf(slideSize) || shape.w >= slideSize.w - 2) return
+function* emptiness(shape: Shape, els: SlideElement[], page: Box): Generator<Finding> {
+  if (areaOf(shape) < 0.06 * areaOf(page) || shape.w >= page.w - 2) return
   const corners = els.flatMap((element): PathSegment[] => {
     if (element.t === 'line' || ['rect', 'ellipse', 'path'].includes(element.t)) return []
     if (!liesInside(element, shape, tolerance)) return []

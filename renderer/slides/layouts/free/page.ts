@@ -1,7 +1,6 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
-import { type SlideElement, slideSize } from '../../../../shared/slides/elements'
+import type { SlideElement } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
-import { wholePage } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { layers } from '../pieces/shapes'
 import { slideTitle } from '../pieces/slide-title'
@@ -16,14 +15,20 @@ export interface FreePage {
   bare: boolean
 }
 
-export const footerTop = 506
+/** Content ends above the footer. */
+export const footerTop = ({ page }: LayoutContext) => page.h - 34
 
 export function freePage(
   { title: text, background, footer }: SlideOf<'canvas' | 'html'>,
   context: LayoutContext,
 ): FreePage {
   const title = text?.trim() ? slideTitle(text, context) : undefined
-  const picture = background && { ...coverImage(background, wholePage, context), name: 'Background' }
+  const picture = background && { ...coverImage(background, context.page, context), name: 'Background' }
   const bare = footer === false
-  return { els: layers(picture, title?.els), titleBottom: title?.bottom, limit: bare ? slideSize.h : footerTop, bare }
+  return {
+    els: layers(picture, title?.els),
+    titleBottom: title?.bottom,
+    limit: bare ? context.page.h : footerTop(context),
+    bare,
+  }
 }

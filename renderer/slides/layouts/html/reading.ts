@@ -9,6 +9,7 @@ import { lengthIn, parseCssColor, parseLinearGradient } from '../values/css-pain
 /** What the reading of one page keeps. */
 export interface Reading {
   theme: DeckTheme
+  page: Box
   /** The background pictures that could be loaded, by address. */
   backgrounds: Map<string, Size>
   fonts: Map<string, FontTriple>

@@ -1,6 +1,6 @@
 import type { Box, MathElement, SlideElement } from '../../../../shared/slides/elements'
 import { bridge } from '../../bridge'
-import { rounded, wholePage } from '../pieces/geometry'
+import { rounded } from '../pieces/geometry'
 import { type Layer, layers } from '../pieces/shapes'
 import { boxElements } from './boxes'
 import { cornersOf, pictureElement } from './pictures'
@@ -23,14 +23,14 @@ import { svgElements } from './svg'
 import { textBlockElements } from './text-block'
 
 /** All that a prepared page shows, in the order in which it is painted. */
-export function readPage(page: Document, reading: Reading): SlideElement[] {
-  const top = { opacity: 1, clip: wholePage }
-  const ground = [page.documentElement, page.body].map(element =>
-    boxElements(element, wholePage, 'Background', top, reading),
+export function readPage(html: Document, reading: Reading): SlideElement[] {
+  const top = { opacity: 1, clip: reading.page }
+  const ground = [html.documentElement, html.body].map(element =>
+    boxElements(element, reading.page, 'Background', top, reading),
   )
   return layers(
     layers(ground).filter(({ t }) => t !== 'line' && t !== 'ellipse'),
-    walkElement(page.body, top, reading),
+    walkElement(html.body, top, reading),
   )
 }
 

@@ -15,10 +15,10 @@ const quoteMarkFace: FontTriple = {
 }
 
 export const layoutQuote: Layout<'quote'> = (slide, context) => {
-  const { m, theme, frame } = context
+  const { m, theme, page, frame } = context
   const { background } = slide
   const ink = background ? onPhoto : theme
-  const area = frame && !background ? areaInTemplate(context) : { x: 120, y: 0, w: 720, h: 540 }
+  const area = frame && !background ? areaInTemplate(context) : { ...page, x: 120, w: page.w - 240 }
   const { x, w } = area
   const [quote] = shrink(
     { from: 28, to: 18 },

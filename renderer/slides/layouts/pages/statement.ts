@@ -9,13 +9,13 @@ import { type SlideTitle, slideTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
 
 export const layoutStatement: Layout<'statement'> = (slide, context) => {
-  const { m, theme, frame } = context
+  const { m, theme, page, frame } = context
   const { background } = slide
   const ink = background ? onPhoto : theme
   // A template has a place for the title. Without one it is a small label over the statement.
   const inTemplate = !!frame?.title && !background
   const title = inTemplate && slide.title?.trim() ? slideTitle(slide.title, context) : undefined
-  const area = inTemplate ? areaInTemplate(title, context) : { x: 96, y: 0, w: 768, h: 540 }
+  const area = inTemplate ? areaInTemplate(title, context) : { ...page, x: 96, w: page.w - 192 }
   const { x, w } = area
 
   const stress = background ? '#9FD0FF' : theme.accent

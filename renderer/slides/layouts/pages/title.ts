@@ -14,7 +14,6 @@ import { templateTitleSlide } from './template-title'
 type Cover = SlideOf<'title'>
 
 const x = 88
-const w = 784
 
 export const layoutTitle: Layout<'title'> = (slide, context) => {
   const { frame, theme } = context
@@ -27,34 +26,34 @@ export const layoutTitle: Layout<'title'> = (slide, context) => {
 }
 
 function bandCover(slide: Cover, context: LayoutContext): Layer {
-  const { theme } = context
+  const { theme, page } = context
   const { title, subtitle, names } = measure(slide, { ...theme, accent: theme.onAccent }, context)
   const words = title.h + withGap(14, subtitle)
   const h = Math.max(300, words + 150)
   const y = h - 56 - words
   const logo = context.logo && enlarged(context.logo, 200, 44)
   return [
-    rect({ x: 0, y: 0, w: 960, h }, theme.accent, { name: 'Band' }),
+    rect({ x: 0, y: 0, w: page.w, h }, theme.accent, { name: 'Band' }),
     textAt('Title', title, x, y, theme.onAccent),
     textAt('Subtitle', subtitle, x, y + title.h + 14, theme.onAccent),
-    textAt('Authors', names, x, h + Math.max(30, (540 - h - names.h) / 2 - 6), theme.muted),
+    textAt('Authors', names, x, h + Math.max(30, (page.h - h - names.h) / 2 - 6), theme.muted),
     logo && [logoBack({ x, y: 48, w: logo.w, h: 44 }, 10, 8, 8), { ...logo, x, y: 70 - logo.h / 2 }],
   ]
 }
 
 function openCover(slide: Cover, context: LayoutContext): Layer {
   const { background } = slide
-  const { theme } = context
+  const { theme, page } = context
   const ink = background ? onPhoto : theme
   const { title, subtitle, names } = measure(slide, ink, context)
   const words = title.h + withGap(14, subtitle)
-  const y = Math.max(70, (540 - words - withGap(40, names)) / 2 - 14)
+  const y = Math.max(70, (page.h - words - withGap(40, names)) / 2 - 14)
   const large = context.logo && enlarged(context.logo, 190, 40)
-  const logo = large && { ...large, x: 888 - large.w, y: 42 }
+  const logo = large && { ...large, x: page.w - 72 - large.w, y: 42 }
   return [
     background
       ? photoVeil(background, context, 0.55)
-      : rect({ x: 0, y: 0, w: 14, h: 540 }, theme.accent, { name: 'Accent' }),
+      : rect({ x: 0, y: 0, w: 14, h: page.h }, theme.accent, { name: 'Accent' }),
     textAt('Title', title, x, y, ink.text),
     textAt('Subtitle', subtitle, x, y + title.h + 14, ink.muted),
     names.h > 0 && bar({ x, y: y + words + 17, w: 40, h: 3 }, background ? contrastAccent(theme) : theme.accent),
@@ -63,7 +62,8 @@ function openCover(slide: Cover, context: LayoutContext): Layer {
   ]
 }
 
-function measure(slide: Cover, ink: Ink, { m }: LayoutContext) {
+function measure(slide: Cover, ink: Ink, { m, page }: LayoutContext) {
+  const w = page.w - 2 * x
   const [title] = shrink(
     { from: 40, to: 28, step: 2 },
     size => m.words(slide.title, w, { ...heading, ...spaced(size, 1.22), stress: ink.accent }),

@@ -8,7 +8,7 @@ import { layers, rect } from './shapes'
 import { plain, spaced, textAt } from './text'
 
 export function footerElements(footer: string, number: number, context: LayoutContext): SlideElement[] {
-  const { theme, frame } = context
+  const { theme, page, frame } = context
   const { x, w } = context.contentFrame
   const text = ellipsize(footer, 60)
   if (frame) {
@@ -19,9 +19,15 @@ export function footerElements(footer: string, number: number, context: LayoutCo
   }
   const small = { size: 10, line: 14, h: 16 }
   return layers(
-    theme.band && rect({ x: 0, y: 536, w: 960, h: 4 }, theme.accent, { name: 'Rule' }),
-    textAt('Footer', { ...small, paras: plain(text), w: 600 }, x, 512, theme.muted),
-    textAt('Slide Number', { ...small, paras: plain(String(number), 'r'), w: 80 }, x + w - 80, 512, theme.muted),
+    theme.band && rect({ x: 0, y: page.h - 4, w: page.w, h: 4 }, theme.accent, { name: 'Rule' }),
+    textAt('Footer', { ...small, paras: plain(text), w: 600 }, x, page.h - 28, theme.muted),
+    textAt(
+      'Slide Number',
+      { ...small, paras: plain(String(number), 'r'), w: 80 },
+      x + w - 80,
+      page.h - 28,
+      theme.muted,
+    ),
   )
 }
 

@@ -1,7 +1,5 @@
-import { type Box, type Size, slideSize } from '../../../../shared/slides/elements'
+import type { Box, Size } from '../../../../shared/slides/elements'
 import { twoDecimals } from '../../../../shared/slides/paths'
-
-export const wholePage: Box = { x: 0, y: 0, ...slideSize }
 
 export const rightOf = (box: Box) => box.x + box.w
 export const bottomOf = (box: Box) => box.y + box.h

@@ -10,7 +10,7 @@ import type {
 import { turnedDown } from '../../drawings/mermaid'
 import { svgSize } from '../../drawings/svg'
 import type { LayoutContext } from '../context'
-import { boxOf, containedIn, wholePage } from './geometry'
+import { boxOf, containedIn } from './geometry'
 import { veilColor } from './ink'
 import { rect } from './shapes'
 import { type TextBlock, textAt } from './text'
@@ -78,7 +78,7 @@ export function cropToFill(picture: Size, box: Size): Crop {
 
 /** A photograph over the whole page, darkened so that white words can be read on it. */
 export function photoVeil(src: string, context: LayoutContext, alpha: number): SlideElement[] {
-  return [coverImage(src, wholePage, context), rect(wholePage, veilColor, { alpha, name: 'Veil' })]
+  return [coverImage(src, context.page, context), rect(context.page, veilColor, { alpha, name: 'Veil' })]
 }
 
 export interface Caption extends TextBlock {

@@ -67,7 +67,7 @@ const looks: Record<TitleLook, Look> = {
       const logo = context.logo && logoAt((h - context.logo.h) / 2, context.logo, context)
       return [
         h - 8,
-        rect({ x: 0, y: 0, w: 960, h }, context.theme.accent, { name: 'Band' }),
+        rect({ x: 0, y: 0, w: context.page.w, h }, context.theme.accent, { name: 'Band' }),
         textAt('Title', block, x, (h - block.h) / 2, color),
         logo && [logoBack(logo, 8, 6, 6), logo],
       ]

@@ -1,5 +1,4 @@
-import type { SlideElement } from '../../../../shared/slides/elements'
-import { wholePage as page } from '../../layouts/pieces/geometry'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { child, type Node } from '../nodes'
 import { fillChild, readFill, styledFill, type TemplateFill } from './paint'
 import { drawnShape } from './shapes'
@@ -9,10 +8,10 @@ import type { PartContext } from './theme'
 export function readBackground(cSld: Node, context: PartContext): SlideElement | undefined {
   const bg = child(cSld, 'bg')
   const fill = readFill(fillChild(child(bg, 'bgPr')), context) ?? styledFill(child(bg, 'bgRef'), context)
-  return fill && { ...pageFilledWith(fill), name: 'Template Background', tpl: true }
+  return fill && { ...pageFilledWith(fill, context.page), name: 'Template Background', tpl: true }
 }
 
-function pageFilledWith(fill: TemplateFill): SlideElement {
+function pageFilledWith(fill: TemplateFill, page: Box): SlideElement {
   if (fill.kind === 'solid') return { t: 'rect', ...page, fill: fill.col.c }
   if (fill.kind === 'pic') return { t: 'image', ...page, src: `tpl:${fill.part}` }
   return drawnShape(`M 0 0 H ${page.w} V ${page.h} H 0 Z`, page, fill)

@@ -1,3 +1,4 @@
+import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateFaces } from '../../../../shared/slides/template'
 import { attribute, child, children, type Node, rootOf } from '../nodes'
 import { colorChild, type TemplatePalette } from './colors'
@@ -19,6 +20,7 @@ export interface PartContext {
   theme: TemplateTheme
   /** Paths by relationship id. */
   rels: Record<string, string>
+  page: Box
   /** Points of our page to an EMU of the template's. */
   k: number
   /** The master's titleStyle, bodyStyle and otherStyle. */
