@@ -39,6 +39,8 @@ static HRESULT WINAPI getName(IUIAutomationElement *element, BSTR *name) {
   WCHAR text[256] = L"";
   DWORD_PTR length;
   SendMessageTimeoutW(((Element *)element)->window, WM_GETTEXT, 256, (LPARAM)text, SMTO_ABORTIFHUNG, 1000, &length);
+  WCHAR *letter = wcschr(text, L'&'); // the mark of a shortcut letter is no part of the name
+  if (letter) memmove(letter, letter + 1, wcslen(letter) * sizeof *letter);
   return *name = SysAllocString(text), S_OK;
 }
 static HRESULT WINAPI isPassword(IUIAutomationElement *element, BOOL *password) {

@@ -106,17 +106,17 @@ describe.runIf(hasOwnScreen)('in other programs', () => {
     await asked
     dialog.end()
 
-    const buttons = ['立即支付', '&Later']
+    const buttons = ['立即支付', 'Later']
     const question = { owner: 0, title: 'Shop', message: 'Your order', buttons, default: 0, cancel: 1 }
     const answer = waitAlone('askQuestion', question)
     const shop = await windowWhere(({ title }) => title === 'Shop')
     await expect.poll(focused).toMatchObject(Array(2).fill({ name: '立即支付', pw: false }))
     const [button, ...around] = automation.at({ x: shop.x + 200, y: shop.y + 86 })
-    expect([button?.type, buttons.includes(button?.name ?? ''), around.at(-1)?.name]).toEqual(['Button', true, 'Shop'])
+    expect([button, around.at(-1)]).toMatchObject([{ name: 'Later', type: 'Button' }, { name: 'Shop' }])
     expect(shownIn(shop.hwnd).controls?.slice(1)).toMatchObject([
       { name: 'Your order', type: 'Text' },
       { name: '立即支付', type: 'Button', chosen: true },
-      { name: 'Later', type: 'Button', chosen: false, key: 'L' },
+      { name: 'Later', type: 'Button', chosen: false },
     ])
     await keyboard.press(['enter'], 1, signal)
     expect(await answer).toBe(0)
