@@ -15,7 +15,9 @@ import { pdfOf } from '../../tests/services/pdf'
 import { processFile } from '../state/process-file'
 import { getStoreState } from '../state/renderer-store'
 import { extractText } from './extract-text'
+import { withWholeCharacters } from './pdf'
 import { csvRows } from './plain-text'
+import { xlsxSheets } from './sheets'
 import { docxToHtml } from './word-html'
 import { numberText } from './word-lists'
 
@@ -100,6 +102,26 @@ test('an old price in a workbook is told to be struck out', async () => {
     'xl/styles.xml': `<styleSheet>${fonts}${formats}</styleSheet>`,
   })
   expect(await extractText('a.xlsx', bytes)).toBe('--- 工作表：Prices ---\n~~12~~\t9\t1')
+})
+
+test('a date in a workbook is read as one, and a number as it is stored', async () => {
+  const codes = ['General', 'yyyy"年"m"月"', '[$-409]d\\-mmm h:mm;@', '[h]:mm', '"paid" 0.00 [Red]', 'mmm', 'mm:ss']
+  const cells = [14, 0, ...codes.keys()].map((_, i) => `<c r="${'ABCDEFGHI'[i]}1" s="${i}"><v>46268.5</v></c>`)
+  const sheet = (from1904: string) =>
+    archive({
+      'xl/workbook.xml': `<workbook>${from1904}<sheets><sheet name="Spent"/></sheets></workbook>`,
+      'xl/worksheets/sheet1.xml': `<worksheet><row r="1">${cells.join('')}<c s="0"><v>1</v></c><c t="str" s="0"><v>9</v></c></row></worksheet>`,
+      'xl/styles.xml': `<styleSheet><numFmts>${codes.map((code, i) => `<numFmt numFmtId="${164 + i}" formatCode="${code.replaceAll('"', '&quot;')}"/>`).join('')}</numFmts>
+        <cellXfs>${[14, 0, ...codes.keys()].map((id, i) => `<xf numFmtId="${i < 2 ? id : 164 + id}"/>`).join('')}</cellXfs></styleSheet>`,
+    })
+  const [day, number] = ['2026-09-03', '46268.5']
+  const row = [day, number, number, day, `${day} 12:00`, '1110444:00', number, day, '12:00', '1900-01-01', '9']
+  expect(xlsxSheets(sheet(''))[0]?.rows).toEqual([row])
+  expect(xlsxSheets(sheet('<workbookPr date1904="1"/>'))[0]?.rows[0]?.[0]).toBe('2030-09-04')
+})
+
+test('characters that a browser wrote into a PDF as parts of others are whole again', () => {
+  expect(withWholeCharacters('⽇⼆⻋⽅⻘ ⻓⻔ 二 A')).toBe('日二车方青 长门 二 A')
 })
 
 test('a workbook in which no sheet is found does not count as read', async () => {

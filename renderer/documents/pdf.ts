@@ -64,8 +64,25 @@ export async function pdfText(
   }
 }
 
+/** By their place from U+2E80 on: the characters that look like the parts of characters which stand there. */
+const wholeCharacters = [
+  ...' 厂乛乚乙亻冂 刀刂卜㔾小小兀尣尢 巳幺彑 忄心扌攵 旡日月歺母民氵氺灬爫爫丬牛犭王 目示礻 糹纟罓罒㓁冗 羊  耂肀聿肉 艹艹艹虎衤覀西见角 讠贝 ',
+  ...'车辶辶辶邑钅長镸长门 阝雨青韦页风飞食 飠饣 马骨鬼鱼鸟卤麦黄黾斉齐歯齿竜龙龜亀龟',
+]
+
+/**
+ * Browsers write a part of characters ("⻋") into a PDF where its drawing is that of a whole one ("车"): nobody would find
+ * it, and no name copied from there would match.
+ */
+export function withWholeCharacters(text: string): string {
+  return text.replace(
+    /[\u2e80-\u2fd5]/g,
+    part => wholeCharacters[part.charCodeAt(0) - 0x2e80]?.trim() || part.normalize('NFKC'),
+  )
+}
+
 async function pageText(pdf: PDFDocumentProxy, number: number): Promise<string> {
   const page = await pdf.getPage(number)
   const { items } = await page.getTextContent()
-  return items.map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')
+  return withWholeCharacters(items.map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join(''))
 }

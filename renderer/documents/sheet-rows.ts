@@ -1,8 +1,9 @@
 import { attributeOf, walkXml } from '../../shared/office/xml'
+import { type CellFormat, timeText } from './cell-formats'
 import type { TextBudget } from './text-budget'
 
 export interface SheetRows {
-  /** Texts of the cells, as they are stored. */
+  /** Texts of the cells, as they are stored, but for times: those are numbers there. */
   rows: string[][]
   /** The number of each row: files may leave out empty ones. */
   numbers: number[]
@@ -12,16 +13,19 @@ export interface SheetRows {
 interface Shared {
   /** Texts that cells refer to by their place. */
   strings: string[]
-  /** Styles of cells that are struck out. */
-  struckOut: ReadonlySet<string>
+  formats: CellFormat[]
+  since1904: boolean
+  /** Whether what is struck out says so. */
+  marks: boolean
 }
 
 /** The rows of a sheet, without the blank ones at its end. */
-export function sheetRows(xml: string, { strings, struckOut }: Shared, budget: TextBudget): SheetRows {
+export function sheetRows(xml: string, { strings, formats, since1904, marks }: Shared, budget: TextBudget): SheetRows {
   const table = new Table(budget)
   let column = 0
   let shared = false
-  let struck = false
+  let isNumber = false
+  let format: CellFormat | undefined
   let value: string | undefined
   let all = ''
   let inValue = false
@@ -31,8 +35,10 @@ export function sheetRows(xml: string, { strings, struckOut }: Shared, budget: T
       else if (name === 'v') inValue = true
       else if (name === 'c') {
         column = columnIndex(attributeOf(attributes, 'r') ?? '')
-        shared = attributeOf(attributes, 't') === 's'
-        struck = struckOut.has(attributeOf(attributes, 's') ?? '0')
+        const type = attributeOf(attributes, 't') ?? 'n'
+        shared = type === 's'
+        isNumber = type === 'n'
+        format = formats[Number(attributeOf(attributes, 's') ?? 0)]
         value = undefined
         all = ''
       }
@@ -45,8 +51,9 @@ export function sheetRows(xml: string, { strings, struckOut }: Shared, budget: T
       if (name === 'row') table.closeRow()
       else if (name === 'v') inValue = false
       else if (name === 'c') {
-        const text = shared ? (strings[Number(value)] ?? '') : (value ?? all)
-        table.addCell(column, struck && text.trim() ? `~~${text}~~` : text)
+        const stored = shared ? (strings[Number(value)] ?? '') : (value ?? all)
+        const text = isNumber && format?.time ? timeText(stored, format.time, since1904) : stored
+        table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)
       }
     },
     isDone: () => budget.isSpent,

@@ -1,5 +1,6 @@
-import { allInside, attributeOf, childOf, elementsOf, parseXml, walkXml } from '../../shared/office/xml'
+import { allInside, attributeOf, parseXml, walkXml } from '../../shared/office/xml'
 import { translate } from '../../shared/texts/translate'
+import { cellFormats } from './cell-formats'
 import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from './relationships'
 import { type SheetRows, sheetRows } from './sheet-rows'
 import { TextBudget } from './text-budget'
@@ -24,11 +25,14 @@ export function xlsxSheets(
   const names = sheetNames(zip, main, related)
   if (names.size === 0) throw new Error(translate('无法读取这个表格'))
   const strings = sharedStrings(zip.text(entryOfKind(related, 'sharedStrings', 'xl/sharedStrings.xml')) ?? '')
-  const struckOut = marks ? stylesStruckOut(zip.text(entryOfKind(related, 'styles', 'xl/styles.xml')) ?? '') : none
+  const formats = cellFormats(zip.text(entryOfKind(related, 'styles', 'xl/styles.xml')) ?? '')
+  const since1904 = allInside(parseXml(zip.text(main) ?? ''), 'workbookPr').some(({ attributes }) =>
+    /^(?:1|true)$/.test(attributeOf(attributes, 'date1904') ?? ''),
+  )
   return [...names].flatMap(([entry, name], i) => {
     if (budget.isSpent) return []
     const { start, total } = firstRows(zip.text(entry) ?? '', most)
-    return { name: name ?? `Sheet${i + 1}`, ...sheetRows(start, { strings, struckOut }, budget), total }
+    return { name: name ?? `Sheet${i + 1}`, ...sheetRows(start, { strings, formats, since1904, marks }, budget), total }
   })
 }
 
@@ -51,19 +55,6 @@ function sheetNames(zip: Zip, main: string, related: Relationship[]): Map<string
   })
   if (listed.length > 0) return new Map(listed)
   return new Map(numbered(zip.names, /^xl\/worksheets\/sheet(\d+)\.xml$/).map((entry, i) => [entry, tabs[i]?.name]))
-}
-
-const none: ReadonlySet<string> = new Set()
-
-/** The numbers by which cells name a style whose font is struck out. */
-function stylesStruckOut(xml: string): ReadonlySet<string> {
-  const styles = childOf(parseXml(xml), 'styleSheet')
-  const fonts = elementsOf(childOf(styles, 'fonts')).map(font => {
-    const strike = childOf(font, 'strike')
-    return strike !== undefined && !/^(0|false)$/.test(attributeOf(strike.attributes, 'val') ?? '')
-  })
-  const formats = elementsOf(childOf(styles, 'cellXfs'))
-  return new Set(formats.flatMap((one, i) => (fonts[Number(attributeOf(one.attributes, 'fontId'))] ? String(i) : [])))
 }
 
 /** Texts that cells refer to by their place in this list. How they are spoken is left out. */

@@ -48,6 +48,17 @@ export class ChatSearch {
     return { hits, text: describeHits(hits) }
   }
 
+  /** For "what we did yesterday", which names nothing. */
+  newest(current?: string): ChatSearchResult {
+    const hits: ChatSearchHit[] = []
+    for (const { id } of this.conversations.listConversations()) {
+      const doc = id !== current && this.docOf(id)
+      if (doc) hits.push(hitOf({ doc, place: 0 }))
+      if (hits.length === 2 * mostHits) break
+    }
+    return { hits, text: describeHits(hits) }
+  }
+
   open(id: string, current?: string): OpenedChat | null {
     const doc = id === current ? null : this.docOf(id)
     if (!doc) return null
@@ -65,7 +76,7 @@ export class ChatSearch {
   }
 }
 
-function hitOf({ doc: { text, ...doc }, place }: Match): ChatSearchHit {
+function hitOf({ doc: { text, ...doc }, place }: Pick<Match, 'doc' | 'place'>): ChatSearchHit {
   const start = Math.max(0, place - 90)
   const end = start + 260
   const words = oneLine(text.slice(start, end)).toWellFormed()

@@ -75,7 +75,6 @@ test('the model edits and views memory, and is told how to do better', async () 
     ['memory_view', { path: 'thesis' }, '/topics/thesis.md — Lamps\n\n- b'],
     ['memory_view', { path: 'other' }, 'Error: no memory file other.'],
     ['memory_edit', { command: 'delete', path: 'other' }, 'There was no such file.'],
-    ['search_chats', { query: ' ' }, 'Error: give a query'],
   ]
   for (const [name, args, text] of answers) expect((await run(name, args)).text).toMatch(text)
 })
@@ -91,6 +90,7 @@ test('earlier chats are found by their words, best first, and read by their ids'
   expect(await found('灯塔看守')).toHaveLength(2) // nothing is better
   expect(await found('灯 上周')).toHaveLength(2) // one character is a word, too
   expect(await found('a')).toEqual([])
+  expect(await found(' ')).toHaveLength(4) // "what we did yesterday" names nothing
   expect((await run('search_chats', { q: 'about (' })).text).toMatch(
     /^1 earlier.*\n\n\[1\] 「」 \(2020-03-09, id: said\)\nUser: About the LIGHTHOUSE Assistant: \[image\] wave .*…\n\nTo read/,
   )

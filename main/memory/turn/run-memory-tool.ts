@@ -40,9 +40,8 @@ async function searchChats(args: Args, { chats, origin }: MemoryToolContext): Pr
     const meta: ChatSearchMeta = { kind: 'chats', hits: [], opened: { id, title } }
     return { ok: true, text: `Conversation 「${title}」:\n\n${text}`, meta }
   }
-  const query = givenText(args, 'query', 'q')?.trim()
-  if (!query) return failure('Error: give a query (or an id).', translate('缺少搜索关键词'))
-  const { hits, text } = await chats.search(query, origin.convId)
+  const query = givenText(args, 'query', 'q')?.trim() ?? ''
+  const { hits, text } = query ? await chats.search(query, origin.convId) : chats.newest(origin.convId)
   return { ok: true, text, meta: { kind: 'chats', query, hits } }
 }
 

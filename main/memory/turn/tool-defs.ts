@@ -36,7 +36,7 @@ export const chatSearchDeclaration = functionTool(
   'search_chats',
   "Search the user's earlier conversations in Tavrin by keywords — use it when they refer to something discussed before. Pass `id` (from a result) instead to read more of that conversation.",
   {
-    query: text('A few keywords (names, topics) — not a whole sentence.'),
+    query: text('A few keywords (names, topics), no sentence. Empty: the newest.'),
     id: text('A conversation id from an earlier result, to read it.'),
   },
 )

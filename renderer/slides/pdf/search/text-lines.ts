@@ -1,5 +1,6 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import type { Size } from '../../../../shared/slides/elements'
+import { withWholeCharacters } from '../../../documents/pdf'
 import { type Area, product, type Span } from './boxes'
 
 export interface PdfTextLine extends Area {
@@ -33,7 +34,8 @@ export async function pdfPageText(page: PDFPageProxy): Promise<PageText> {
     const [a = 1, b = 0, c = 0, d = 1, x = 0, base = 0] = Array.from(product(viewport.transform, transform))
     const [size, along] = [Math.hypot(c, d), Math.hypot(a, b)]
     if (size === 0 || along === 0) continue
-    if (Math.abs(b) <= 0.01 * size && a > 0) pieces.push(textAt(str, { x0: x, x1: x + width }, base, size, fontName))
+    if (Math.abs(b) <= 0.01 * size && a > 0)
+      pieces.push(textAt(withWholeCharacters(str), { x0: x, x1: x + width }, base, size, fontName))
     else
       turned.push(
         areaAround(
