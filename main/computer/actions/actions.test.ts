@@ -238,7 +238,7 @@ test('no password is pasted, reached by a tab, or typed into a box that only has
   expect(await desk.run(look, key('Return'))).toEqual(containing('The screen', 'password box'))
   const drop = act('left_click_drag', { start_coordinate: [5, 5], coordinate: [50, 5] })
   for (const step of [drop, click(150), act('right_click', { coordinate: [50, 5] })]) {
-    expect(await desk.run(step)).toEqual(containing('never type, paste or show passwords'))
+    expect(await desk.run(step)).toEqual(containing('never type, paste, copy or show passwords'))
   }
   desk.answers.focused = () => box('', desk.input().length > 0)
   expect(await desk.run(type('anna\tsecret'))).toEqual([expect.stringMatching(/password box.* first 5 characters/)])
@@ -248,7 +248,8 @@ test('no password is pasted, reached by a tab, or typed into a box that only has
 test('nothing is written by clicks and drops where the user allowed no typing, nor deleted by a drop in steps', async () => {
   const wins = [windowOf('Notes'), windowOf('WindowsTerminal', 200), windowOf('osk', 400), windowOf('Code', 600)]
   const desk = await startDesk(wins, { Notes: 'full', WindowsTerminal: 'click', osk: 'full', Code: 'click' })
-  desk.answers.uia = x => ({ el: { name: x === '650' ? 'Paste' : x === '100' ? 'Papierkorb' : '', type: 'ListItem' } })
+  const names: Record<string, string> = { 650: 'Paste', 100: 'Papierkorb' }
+  desk.answers.uia = x => ({ el: { name: names[x ?? ''] ?? '', type: x === '150' ? 'MenuItem' : 'ListItem' } })
   const steps: [string, string][] = [
     [act('right_click', { coordinate: [250, 5] }), 'is click-only'],
     [act('left_click_drag', { start_coordinate: [5, 5], coordinate: [250, 5] }), 'is click-only'],
@@ -260,6 +261,7 @@ test('nothing is written by clicks and drops where the user allowed no typing, n
     [act('left_mouse_down'), 'Pressed'],
     [act('mouse_move', { coordinate: [250, 5] }), 'is click-only'],
     [act('mouse_move', { coordinate: [100, 5] }), 'is deleted'],
+    [act('mouse_move', { coordinate: [150, 5] }), 'that is a menu'],
     [act('scroll', { coordinate: [100, 5] }), 'is deleted'],
     [act('left_mouse_up'), 'Released at [5, 5]'],
   ]

@@ -15,7 +15,7 @@ import {
 } from './keys'
 import { pressByKeys } from './presses'
 import { askComputerApproval } from './question'
-import { isMessagingApp, isPasswordBox, isPressedByKeys, riskOfKeys } from './risks'
+import { isMessagingApp, isPasswordBox, isPressedByKeys, riskOfKeys, tellsPassword } from './risks'
 import { type Checked, windowInFront } from './targets'
 
 const longestText = 5000
@@ -143,10 +143,12 @@ export async function refusePasswordBox({ computer, meta }: ComputerCall, known?
   const box = el?.type === 'MenuItem' ? up[0] : el
   if (!box || !isPasswordBox(box)) return focused
   meta.text = ''
-  throw new Refusal(
-    translate('密码要你自己输入'),
-    'the keyboard is in a password box: never type passwords. Ask the user to type it themselves.',
-  )
+  throw noPasswords('the keyboard is in a password box: ')
+}
+
+export function noPasswords(where = ''): Refusal {
+  const text = `${where}never type, paste, copy or show passwords. Ask the user to do that themselves.`
+  return new Refusal(translate('密码要你自己输入'), text)
 }
 
 /** Presses keys, and looks again before each press of those that may press a button: behind the first may come another. */
@@ -201,6 +203,7 @@ async function checkKeys(call: ComputerCall, keys: string[], name: string) {
   if (writesText(keys) || opensMenu(keys) || focused?.el?.type === 'MenuItem') await refusePasswordBox(call, focused)
   meta.text = name
   const strokes = strokesIn(keys)
+  if ((strokes.enter || strokes.space) && focused?.el && tellsPassword(focused.el.name ?? '')) throw noPasswords()
   const pressed = await pressByKeys(call, target, focused, strokes)
   const writes = /^(Edit|Document)$/.test(focused?.el?.type ?? '')
   // In a dialog that opens or saves files, keys work as in the file manager.

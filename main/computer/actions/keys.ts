@@ -118,9 +118,12 @@ export function takesPicture(keys: string[]): boolean {
   return last === 'printscreen' || (holds('win') && (holds('shift') || holds('alt')) && /^[sr]$/.test(last))
 }
 
-/** Open a menu that can paste. */
-export const opensMenu = (keys: string[]): boolean =>
-  keys.includes('menu') || (keys.includes('f10') && (keys.includes('shift') || keys.includes('rshift')))
+/** Whether these keys open a menu, which may paste. */
+export function opensMenu(keys: string[]): boolean {
+  const [last] = keys.filter(key => !isModifier(key))
+  const byAlt = keys.includes('alt') && (!last || [...last].length === 1)
+  return byAlt || last === 'menu' || last === 'f10'
+}
 
 /** Keys to hold during a click. Nothing but modifiers: any other would be typed into an app that may only be clicked. */
 export function parseModifiers(text: string): string[] | null {

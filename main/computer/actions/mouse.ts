@@ -7,7 +7,7 @@ import { asText, ellipsize } from '../../../shared/values'
 import type { Target } from '../apps/apps'
 import { checkTier, isTerminalApp } from '../apps/tiers'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
-import { refusePasswordBox } from './keyboard'
+import { noPasswords, refusePasswordBox } from './keyboard'
 import { keysForHelper, parseModifiers } from './keys'
 import { checkCoordinate, givenOrPointer, motionDuration, moveTo, pointerSpot, type Spot } from './points'
 import { type Press, pressOn } from './presses'
@@ -19,7 +19,7 @@ import {
   isPasswordBox,
   isPressedByKeys,
   pastes,
-  showsPassword,
+  tellsPassword,
   turnsByWheel,
 } from './risks'
 import { type Checked, isAmongFiles, neededForDrop, windowAt } from './targets'
@@ -66,7 +66,8 @@ async function pressButton(call: ComputerCall, { label, done, button, mode, coun
   if (isEntry && mode !== 'click') throw new Refusal(translate('这里不能点'), menusAreClicked)
   if (name) meta.target = name
   if (pastes(name)) await checkPaste(call, target)
-  if (showsPassword(name) || (button === 'right' && control?.el && isPasswordBox(control.el))) throw noPasswords()
+  else if (isEntry) await refusePasswordBox(call) // the menu may paste
+  if (tellsPassword(name) || (button === 'right' && control?.el && isPasswordBox(control.el))) throw noPasswords()
   const words = name
     ? translate('{0}「{1}」', translate(label), ellipsize(name, 24))
     : translate('在「{0}」里{1}', target.app.name, translate(label))
@@ -191,9 +192,12 @@ async function move(call: ComputerCall): Promise<string> {
 
 /** What is being dragged is dropped wherever the pointer is when the work ends or pauses, and nobody can be asked then. */
 async function checkDrop({ computer }: ComputerCall, { phys }: Spot): Promise<void> {
-  if (!deletesDrops(await computer.uia.elementAt(phys))) return
-  const text = 'what is dropped there is deleted. Let go first, then use left_click_drag, which asks the user.'
-  throw new Refusal(translate('这里不能拖'), text)
+  const below = await computer.uia.elementAt(phys)
+  if (below?.el && isPasswordBox(below.el)) throw noPasswords()
+  const reason = deletesDrops(below)
+    ? 'what is dropped there is deleted. Let go first, then use left_click_drag, which asks the user.'
+    : classifyClickTarget(below).type === 'MenuItem' && menusAreClicked
+  if (reason) throw new Refusal(translate('这里不能拖'), reason)
 }
 
 const directions: Record<string, Point> = {
@@ -244,8 +248,6 @@ async function showOutcome(call: ComputerCall, spot: Spot, afterMs: number): Pro
 }
 
 const menusAreClicked = 'that is a menu: open it with left_click, then choose its entry with left_click.'
-const noPasswords = () =>
-  new Refusal(translate('密码要你自己输入'), 'never type, paste or show passwords. Ask the user to do that themselves.')
 const noOtherWay = "Don't do it another way; ask what they want."
 const heldKeys = ({ args }: ComputerCall) => keysForHelper(parseModifiers(asText(args.text)) ?? [])
 const written = ({ x, y }: Point) => `[${x}, ${y}]`

@@ -5,9 +5,10 @@ import { declines, passwordWords, pasteWords, type Risk, recycleBinWords, riskWo
 const isButton = /^(Button|SplitButton|MenuItem)$/
 const pressable = /^(Button|SplitButton|MenuItem|Hyperlink|CheckBox|RadioButton)$/
 /** A program may draw a menu of its own as a list, but mostly these are files, mails and the like. */
-const item = /^(ListItem|TabItem|TreeItem|DataItem)$/
-/** What is written or chosen there. A click changes nothing yet. */
-const field = /^(Edit|Document|ComboBox|Slider|Spinner|List|Tree|Table|DataGrid)$/
+const item = /^(ListItem|DataItem)$/
+/** There, something is written, chosen or shown. A click does nothing else yet. */
+const harmless =
+  /^(Edit|Document|ComboBox|CheckBox|RadioButton|Slider|Spinner|List|Tree(Item)?|Tab(Item)?|Table|DataGrid|Header(Item)?|TitleBar|Window)$/
 
 const messagingApps =
   'wechat weixin wechatappex wxwork qq qqnt tim dingtalk feishu lark slack teams ms-teams telegram discord whatsapp line skype signal outlook olk thunderbird foxmail mailmaster kakaotalk zoom telegramdesktop'
@@ -20,6 +21,8 @@ const isAmong = (apps: string, appKey: string) => apps.split(' ').includes(witho
 export const isMessagingApp = (appKey: string) => isAmong(messagingApps, appKey)
 
 const longestLabel = 40
+const longestCommand = 60
+const farthestInLink = 6
 
 /** What people read: no marks of shortcut letters, nor the gaps that some programs put between two Chinese characters. */
 function asRead(name: string): string {
@@ -27,17 +30,21 @@ function asRead(name: string): string {
   return shown.replace(/(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu, '').trim()
 }
 
-/** A long name is content, not a label; but a button says first what it does, and then to what. */
+/** A long name is content, not a label, but on buttons and links. A link may lead to a text about anything. */
 export function riskOfLabel(name: string, type = '', appKey = ''): Risk | undefined {
-  if (field.test(type) || type === 'Window') return undefined
-  const label = isButton.test(type) ? asRead(name).slice(0, longestLabel) : asRead(name)
-  if (label.length > longestLabel) return undefined
+  const isCommand = isButton.test(type)
+  // The taskbar has a button for each window, with its title.
+  if (harmless.test(type) || (appKey === 'shell' && type !== 'MenuItem')) return undefined
+  const isLink = type === 'Hyperlink'
+  const label = isCommand || isLink ? asRead(name).slice(0, longestCommand) : asRead(name)
+  if (!isCommand && !isLink && label.length > longestLabel) return undefined
   if (/^forward$/i.test(label) && isMessagingApp(appKey)) return 'send' // elsewhere it is the way back from "Back"
-  const isCommand = (words: RegExp) => {
-    const [found = ''] = words.exec(label) ?? []
-    return found !== '' && (!item.test(type) || (found.length * 2 >= label.length && !/\.\w{2,5}$/.test(label)))
-  }
-  return riskWords.find(([, words]) => isCommand(words))?.[0]
+  return riskWords.find(([, words]) => {
+    const found = words.exec(label)
+    if (!found?.[0]) return false
+    if (isLink) return found.index <= farthestInLink
+    return !item.test(type) || (found[0].length * 2 >= label.length && !/\.\w{2,5}$/.test(label))
+  })?.[0]
 }
 
 /** Some programs draw a password box of their own, or show the password in a plain one. */
@@ -46,7 +53,7 @@ export function isPasswordBox({ pw, type = '', name = '' }: UiaElement): boolean
 }
 
 export const pastes = (name: string) => pasteWords.test(asRead(name))
-export const showsPassword = (name: string) => passwordWords.test(name) && showWords.test(name)
+export const tellsPassword = (name: string) => passwordWords.test(name) && showWords.test(name)
 
 /** Whether what is dropped on a control is deleted. */
 export function deletesDrops(answer: UiaAnswer | null): boolean {

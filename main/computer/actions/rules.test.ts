@@ -41,6 +41,11 @@ test.each([
   ['ListItem', '删除聊天', 'delete'], // some programs draw their menus as lists
   ['ListItem', 'Payment overview.xlsx', undefined],
   ['Edit', 'Transfer amount', undefined],
+  ['Button', 'I agree to the terms and conditions and pay', 'pay'],
+  ['Hyperlink', 'Buy it now for only € 99.00, with free delivery', 'pay'],
+  ['Hyperlink', 'How to pay your taxes', undefined],
+  ['Hyperlink', 'Payment methods', undefined],
+  ['CheckBox', 'Send me news', undefined],
 ])('a %s named "%s" is a risk of: %s', (type, name, risk) => expect(riskOfLabel(name, type)).toBe(risk))
 
 test.each([

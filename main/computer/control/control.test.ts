@@ -73,6 +73,19 @@ test('for a question our window comes back, and the user’s answer is no pause'
   expect((await desk.results(request)).slice(1)).toEqual(['Pressed Enter in Slack.', 'Clicked at [5, 50] in Slack.'])
 })
 
+test('the user’s hand is noticed also during a long action after a question', async () => {
+  const desk = await startDesk([windowOf('Slack')], { Slack: 'full' })
+  const request = await desk.send([look, act('key', { text: 'Return' })])
+  const { answer } = await desk.question(request)
+  desk.answers.key = () => null // it takes its time
+  await answer('allow')
+  const after = (line: string) => desk.helper.heard.slice(desk.helper.heard.lastIndexOf(line))
+  await expect.poll(() => after('key press enter 1')).toContain('watch on')
+  desk.touchMouse()
+  await expect.poll(desk.phase).toBe('paused')
+  await desk.chat.page.invoke('computer:stop', 'conversation')
+})
+
 test('our window that is slow to go stays up once the task has been stopped', async () => {
   const win = windowOf('Tavrin', 0, { pid: process.pid })
   const desk = await startDesk([win])

@@ -9,6 +9,8 @@ import { Overlay } from './overlay'
 import { OwnWindow } from './own-window'
 
 const stoppedShownMs = 700
+/** The hand that has just answered a question leaves the mouse first. */
+const handLeavesMs = 1000
 
 /** Who has the computer: one conversation at a time, until its work ends, and the user whenever they reach for it. */
 export class Control {
@@ -86,6 +88,8 @@ export class Control {
       const answered = await answer
       if (!this.works(session) || signal.aborted) return answered
       await this.takeControl(session)
+      // What follows may take long, and only its end would watch again.
+      setTimeout(() => void this.watchUserAgain(session), handLeavesMs).unref()
       if (front && apps.identify(front).key !== 'tavrin') await helper.attempt('focus', front.hwnd)
       return answered
     } finally {
