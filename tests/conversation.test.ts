@@ -138,6 +138,27 @@ test('formulas are copied as their source, and code without its buttons', async 
   await page.evaluate(() => getSelection()?.removeAllRanges())
 })
 
+test('an answer is copied as it was written, and formatted for programs that take it so', async () => {
+  const { page } = program
+  await page.keyboard.press('Control+n')
+  const answer =
+    '## Cake\n\n- [x] **160 °C** [1](https://a.b/c "q")\n\n| a | b |\n|---|--:|\n| $x$ | 2 |\n\n```js\n1\n```\n\n![cat](zivel-file://att/a.png)'
+  await say(page, `#say ${answer}`)
+  await finished()
+  await page.locator('.msg-assistant .foot-actions .icon-btn').first().click()
+  const copied = (type: string) =>
+    page.evaluate(async kind => {
+      const [item] = await navigator.clipboard.read()
+      return (await item?.getType(kind))?.text()
+    }, type)
+  await expect.poll(() => copied('text/plain')).toBe(answer)
+  const table =
+    '<table border="1"><thead><tr><th>a</th><th align="right">b</th></tr></thead><tbody><tr><td>$x$</td><td align="right">2</td></tr></tbody></table>'
+  expect((await copied('text/html'))?.replace(/\s*\n\s*/g, '')).toContain(
+    `<h2>Cake</h2><ul><li>☑ <strong>160 °C</strong> <a href="https://a.b/c">1</a></li></ul>${table}<div><pre><code>1</code></pre></div>`,
+  )
+})
+
 test('letters typed anywhere go into the message box, unless a dialog is open', async () => {
   const { page } = program
   const written = () => page.locator('.composer textarea').inputValue()

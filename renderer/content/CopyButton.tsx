@@ -3,19 +3,26 @@ import { IconButton } from '../kit/IconButton'
 import { IconSwap } from '../kit/IconSwap'
 import { CheckIcon, CopyIcon } from '../kit/icons'
 import { useCopyFlag } from './copy-text'
+import { richCopyOf } from './markdown/rich-copy'
 
 interface CopyButtonProps {
   /** Asked for by the click: some texts take work to put together. */
   text(): string
+  /** The text is Markdown, and other programs get it formatted. */
+  rich?: boolean
   tip?: string
   /** So long the button says that it has copied. */
   ms?: number
 }
 
-export function CopyButton({ text, tip = translate('复制'), ms }: CopyButtonProps) {
+export function CopyButton({ text, rich = false, tip = translate('复制'), ms }: CopyButtonProps) {
   const [copied, copy] = useCopyFlag(ms)
+  const onClick = () => {
+    const copiedText = text()
+    copy(copiedText, rich ? richCopyOf(copiedText) : undefined)
+  }
   return (
-    <IconButton size="sm" tip={copied ? translate('已复制') : tip} onClick={() => copy(text())}>
+    <IconButton size="sm" tip={copied ? translate('已复制') : tip} onClick={onClick}>
       <IconSwap on={copied} a={<CopyIcon />} b={<CheckIcon />} />
     </IconButton>
   )

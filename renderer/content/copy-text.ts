@@ -1,9 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 
-/** Puts a text on the clipboard; false when the system refused it. */
-export async function copyText(text: string): Promise<boolean> {
+/** Puts a text on the clipboard; false when the system refused it. `html`: the same for programs that take formatted text. */
+export async function copyText(text: string, html?: string): Promise<boolean> {
   try {
-    await navigator.clipboard.writeText(text)
+    if (html) {
+      const blob = (type: string, content: string) => ({ [type]: new Blob([content], { type }) })
+      await navigator.clipboard.write([new ClipboardItem({ ...blob('text/plain', text), ...blob('text/html', html) })])
+    } else await navigator.clipboard.writeText(text)
     return true
   } catch {
     return copyFromField(text)
@@ -26,12 +29,12 @@ function copyFromField(text: string): boolean {
 export const copiedMs = 1400
 
 /** A copy action, and whether it was just carried out. */
-export function useCopyFlag(ms = copiedMs): [copied: boolean, copy: (text: string) => void] {
+export function useCopyFlag(ms = copiedMs): [copied: boolean, copy: (text: string, html?: string) => void] {
   const [copied, setCopied] = useState(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
-  const copy = async (text: string) => {
-    if (!(await copyText(text))) return
+  const copy = async (text: string, html?: string) => {
+    if (!(await copyText(text, html))) return
     clearTimeout(timer.current)
     setCopied(true)
     timer.current = setTimeout(() => setCopied(false), ms)

@@ -68,7 +68,7 @@ function firstWords(model: string): string {
 function AnswerActions({ answer: { message, variant, isLast, busy } }: { answer: AnswerView }) {
   return (
     <>
-      <CopyButton text={() => answerText(variant)} />
+      <CopyButton rich text={() => answerText(variant)} />
       {isLast && (
         <IconButton tip={translate('重新生成')} size="sm" disabled={busy} onClick={() => regenerateReply(message.id)}>
           <RetryIcon />

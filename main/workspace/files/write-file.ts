@@ -36,17 +36,26 @@ export const writeFile: FileTool = async (args, context) => {
       before,
       ...change,
       question: { title: translate(before ? '覆盖文件 {0}' : '新建文件 {0}', path), created: !before },
-      done: translate(
-        '{0} {1}（+{2} −{3} 行）',
-        translate(before ? '已覆盖' : '已创建'),
-        path,
-        change.added,
-        change.removed,
-      ),
+      done: [
+        translate(
+          '{0} {1}（+{2} −{3} 行）',
+          translate(before ? '已覆盖' : '已创建'),
+          path,
+          change.added,
+          change.removed,
+        ),
+        /\.csv$/i.test(path) && longNumber.test(content) && longNumberNote,
+      ]
+        .filter(Boolean)
+        .join(' '),
     },
     context,
   )
 }
+
+const longNumber = /(?:^|[,;\t"])\d{16,}(?:$|[,;\t"])/m
+const longNumberNote =
+  'Note: Excel and its like keep only 15 digits of a number and lose the rest of the longer ones here. If the user will open it there, write those as ="1234567890123456".'
 
 /**
  * Excel takes a table without a byte-order mark for one in the system's old encoding. Where commands run, so do programs,

@@ -23,7 +23,7 @@ export const AgentReport = memo(function AgentReport({ text, live, idPrefix }: A
       <header>
         <SummaryIcon />
         {translate('报告')}
-        {!live && <CopyButton text={() => text} tip={translate('复制报告')} ms={1600} />}
+        {!live && <CopyButton rich text={() => text} tip={translate('复制报告')} ms={1600} />}
       </header>
       <Clamp height={cutTo} above={live ? Infinity : longFrom}>
         <Markdown text={text} streaming={live} idPrefix={idPrefix} artifacts={false} />

@@ -1,0 +1,23 @@
+import { markdownBlocks, markdownHtml } from './renderer'
+import { sanitizedNodes } from './sanitize'
+
+/** Markdown as word processors and mail programs take it from the clipboard: headings, lists and tables, without our looks. */
+export function richCopyOf(markdown: string): string {
+  const copy = document.createElement('div')
+  for (const block of markdownBlocks(markdown).tokens) copy.append(sanitizedNodes(markdownHtml([block])))
+  for (const one of copy.querySelectorAll('.code-head, .media, video, audio, [data-src]')) one.remove()
+  for (const formula of copy.querySelectorAll('.math')) {
+    const dollars = formula.matches('.math-block, .math-display') ? '$$' : '$'
+    formula.replaceWith(dollars + (formula.textContent ?? '') + dollars)
+  }
+  for (const task of copy.querySelectorAll('.task')) task.replaceWith(task.matches('.done') ? '☑ ' : '☐ ')
+  for (const wrap of copy.querySelectorAll('.table-wrap, span')) wrap.replaceWith(...wrap.childNodes)
+  for (const one of copy.querySelectorAll('*')) {
+    for (const { name } of [...one.attributes]) {
+      if (!/^(?:href|align|colspan|rowspan|start)$/.test(name)) one.removeAttribute(name)
+    }
+    // Pasted tables have no lines of their own.
+    if (one.matches('table')) one.setAttribute('border', '1')
+  }
+  return copy.innerHTML
+}
