@@ -162,8 +162,8 @@ export interface MediaItem {
   duration?: number
   w?: number
   h?: number
-  /** Who made it: the user, a generation, a PDF figure, a drawing, subtitles, an animation, a video edit. */
-  from: 'user' | 'gen' | 'pdf' | 'draw' | 'subs' | 'anim' | 'edit'
+  /** Where it comes from: the user, an open folder, a generation, a PDF figure, a drawing, subtitles, an animation, a video edit. */
+  from: 'user' | 'folder' | 'gen' | 'pdf' | 'draw' | 'subs' | 'anim' | 'edit'
   /** The user sent the picture as an example of a style. */
   look?: boolean
   pending?: boolean

@@ -40,6 +40,10 @@ export interface ToolOffer {
   together?: readonly string[]
   /** The same call again is no mistake: it acts on something that changes by itself, like a screen. */
   repeatable?: boolean
+  /** Its calls name media of the conversation, and may name those of the open folders by their paths. */
+  namesMedia?: true
+  /** Copies a picture, video or sound of the open folders into the conversation. Answers its address, or null. */
+  lendMedia?(path: string): Promise<string | null>
   /** For calls that build on each other: once one has failed, this answers the family's later calls of that step. */
   afterFailure?(call: ToolRun): ToolResult
   /** Told to the model when the family joins a running turn. */

@@ -23,6 +23,7 @@ export function generationTools(workshop: Workshop): ToolFamily {
       ]
       return {
         tools: tools.map(tool => tool.declaration),
+        namesMedia: true,
         together: ['generate_video', 'generate_image'],
         guidance: turn.media.usable().length > 0 ? { media: mediaListText(turn.media.items) } : {},
         run: async call =>

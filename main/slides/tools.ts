@@ -21,6 +21,7 @@ export function slidesTools(slides: Slides, lookSkill: (turn: Turn) => string | 
       const prompt = await deck.slidesContextPrompt(context, { deckAdvice: withDecks, lookSkill: lookSkill(turn) })
       return {
         tools: [...(withDecks ? [deck.makeSlidesToolDef] : []), figure.drawFigureToolDef],
+        namesMedia: true,
         guidance: { slides: prompt },
         arrival: `The ${withDecks ? 'make_slides' : 'draw_figure'} tool is ready.\n\n${prompt}`.trim(),
         async run(call: ToolRun) {

@@ -32,6 +32,7 @@ export function studioTools(studio: Studio, offersSlides: (turn: Turn) => boolea
       const look = !!request.power?.see
       return {
         tools: videoToolDefs({ animOnly: !withVideo }),
+        namesMedia: true,
         guidance: withVideo ? { media: mediaListText(index.items) } : {},
         run: ({ name, args, show }) => runVideoTool(name, args, { ...studio, index, signal, look, meta: show }),
       }

@@ -11,6 +11,7 @@ import { monitorToolDef, runMonitorTool } from './commands/monitor-tool'
 import { runCommand, runCommandToolDef } from './commands/run-command'
 import type { TaskRegistry } from './commands/shell-task'
 import { fileToolDefs } from './files/file-tool-defs'
+import { lendMedia } from './files/lend-media'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
 import { getReadyForCommands } from './safety/is-safe-command'
@@ -32,6 +33,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
           review.follow(result)
           return result
         },
+        lendMedia: path => lendMedia(path, roots, program.attachments),
         review: () => review.run(),
       }
     },

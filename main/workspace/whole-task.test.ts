@@ -1,9 +1,11 @@
 import { execFileSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { ApprovalMode } from '../../shared/settings'
 import { settingsDefaults } from '../../shared/settings'
 import { lacks } from '../../tests/lacks'
-import { startChat, textIn } from '../chat/engine.fixture'
+import type { ToolFamily } from '../chat'
+import { familyOf, startChat, textIn } from '../chat/engine.fixture'
 import type { Program } from '../shell'
 import type { TaskRegistry } from './commands/shell-task'
 import { workspaceTools } from './tools'
@@ -29,10 +31,16 @@ function project(): Workspace {
   return space
 }
 
-async function work(space: Workspace, script: string[], mode: ApprovalMode = 'full', vision = false) {
+async function work(
+  space: Workspace,
+  script: string[],
+  mode: ApprovalMode = 'full',
+  vision = false,
+  more: ToolFamily[] = [],
+) {
   const program = {} as Program
   const workspace = { ...settingsDefaults.workspace, folders: [space.root], commands: true, mode }
-  const chat = await startChat({ settings: { workspace }, families: [workspaceTools(program, registry)] })
+  const chat = await startChat({ settings: { workspace }, families: [workspaceTools(program, registry), ...more] })
   Object.assign(program, chat.program)
   const events = await chat.ask(script.join(' '), { folders: [space.root], ...(vision && { vision }) })
   const cards = events.flatMap(event => (event.type === 'tool_end' ? [event] : []))
@@ -74,6 +82,27 @@ test.each([true, false])('a picture of the folder is seen by a model that sees: 
   expect(cards.map(({ ok }) => ok)).toEqual([sees, false])
   const pictures = JSON.stringify(chat.service.requests.at(-1)?.body.messages).match(/data:image[^"]+/g)
   expect(pictures).toEqual(sees ? [`data:image/png;base64,${btoa('png 1568x500')}`] : null)
+})
+
+test('a picture of the folder can be named where an id belongs, and belongs to the conversation from then on', async () => {
+  const space = new Workspace({ 'trip/cat.png': 'cat', 'data/settings.json': '{}' })
+  const given: unknown[] = []
+  const show = familyOf(
+    {
+      show({ args }) {
+        given.push(args)
+        return { ok: true, text: 'Shown.', meta: { kind: 'other' } }
+      },
+    },
+    { namesMedia: true },
+  )
+  const cat = { image: 'trip/cat.png', title: 'trip/cat.png', html: '<img src="trip/cat.png">', refs: ['no.png'] }
+  const script = [`#call show ${JSON.stringify(cat)}`, '#call show {"logo": "../out.png"} #then #say Done.']
+  const { chat, cards } = await work(space, script, 'ask', false, [show])
+  expect(given).toEqual([{ image: 'i1', title: 'trip/cat.png', html: '<img src="i1">', refs: ['no.png'] }])
+  expect(cards).toMatchObject([{ ok: true, meta: { brought: [{ id: 'i1', from: 'folder' }] } }, { ok: false }])
+  const [, ref = ''] = /"ref":"([^"]+)"/.exec(JSON.stringify(cards[0])) ?? []
+  expect(readFileSync(chat.program.attachments.attachmentPathOfRef(ref) ?? '', 'utf8')).toBe('cat')
 })
 
 test.skipIf(lacks.git)('a model that has tested its work is not tested again', async () => {

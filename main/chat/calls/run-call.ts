@@ -8,6 +8,7 @@ import { toolCard } from '../state/call-cards'
 import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
 import type { ToolFamily, ToolOffer, ToolRun } from '../tool-family'
+import { withBrought, withFolderMedia } from './folder-media'
 import { declineMedia } from './media-batch'
 import { bringIn, mayUse } from './tool-offers'
 
@@ -78,7 +79,8 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
 
 /** It may come to its end after the turn, when no card shows any more what it has made. */
 async function workOn(turn: RunningTurn, offer: ToolOffer, run: ToolRun): Promise<ToolResult> {
-  const result = await offer.run(run)
+  const { args, brought } = offer.namesMedia ? await withFolderMedia(turn, run.args) : { args: run.args, brought: [] }
+  const result = withBrought(await offer.run({ ...run, args }), brought)
   turn.noteFiles(result.meta)
   return result
 }

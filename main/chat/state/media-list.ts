@@ -60,6 +60,7 @@ export const kindWords: Record<MediaItem['kind'], string> = {
 
 const sourceWords: Record<MediaItem['from'], string> = {
   user: 'sent by the user',
+  folder: 'from the open folder',
   gen: 'made by a video or picture model',
   edit: 'made with edit_video',
   anim: 'made with render_animation',

@@ -48,18 +48,20 @@ const ids = (messages: Message[]) => collectMediaCatalogue(messages).map(({ id }
 test('media keep their numbers, failed ones too, and new ones go on from what a tool has numbered', () => {
   const jobs: GenJob[] = [{ status: 'done', src: '1' }, { status: 'error' }, { status: 'running' }]
   const figure = tool({ kind: 'draw', id: 'i7', src: 'figure.png' }, { args: '{"svg":"<svg/>"}' })
+  const brought = [{ id: 'i6', kind: 'image', ref: 'cat.png', name: 'cat.png', from: 'folder' }]
   const messages = [
     sent('in this style', 'a.png', 'b.png'),
-    answered(made(...jobs), figure),
+    answered(made(...jobs), tool({ kind: 'slides', error: 'no', brought }), figure),
     sent('and', 'c.png', 'v.mp4'),
   ]
-  expect(ids(messages)).toEqual(['i1', 'i2', 'i3', 'i4', 'i5', 'i7', 'i8', 'v1'])
+  expect(ids(messages)).toEqual(['i1', 'i2', 'i3', 'i4', 'i5', 'i6', 'i7', 'i8', 'v1'])
   expect(collectMediaCatalogue(messages)).toMatchObject([
     { look: true },
     { look: true },
     { ref: '1', from: 'gen' },
     { ref: '', failed: true },
     { ref: '', pending: true },
+    { from: 'folder', name: 'cat.png' },
     { from: 'draw', args: { svg: '<svg/>' } },
     { from: 'user' },
     { from: 'user' },

@@ -16,7 +16,7 @@ import type {
   SlidesToolMeta,
   VideoToolMeta,
 } from '../../../shared/tool-cards'
-import { fieldsOf, jsonIn } from '../../../shared/values'
+import { fieldsOf, jsonIn, listOf } from '../../../shared/values'
 import { flattenParts } from '../conversations/message-parts'
 import { fromStep } from './from-step'
 
@@ -33,8 +33,9 @@ export function collectMediaCatalogue(messages: Message[]): MediaItem[] {
     else {
       for (const part of flattenParts(activeVariant(message)?.parts ?? [])) {
         if (part.type === 'gen') for (const item of generatedMedia(part)) catalogue.add(item)
-        else if (part.type === 'tool' && part.status === 'done' && !part.meta?.error) {
-          fromStep(() => addToolMedia(catalogue, part))
+        else if (part.type === 'tool') {
+          fromStep(() => addBroughtMedia(catalogue, part))
+          if (part.status === 'done' && !part.meta?.error) fromStep(() => addToolMedia(catalogue, part))
         }
       }
     }
@@ -90,6 +91,11 @@ function generatedMedia(part: GenPart): NewItem[] {
     if (status === 'done' && src) return { kind, ref: src, prompt, duration: facts?.duration, w, h, from: 'gen' }
     return { kind, ref: '', prompt, from: 'gen', ...(status === 'running' ? { pending: true } : { failed: true }) }
   })
+}
+
+/** Files of an open folder that a call has named. */
+function addBroughtMedia(catalogue: Catalogue, { meta }: ToolPart): void {
+  for (const { id, ...item } of listOf(fieldsOf(meta).brought) as MediaItem[]) catalogue.add(item, id)
 }
 
 function addToolMedia(catalogue: Catalogue, part: ToolPart): void {

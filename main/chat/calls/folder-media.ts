@@ -1,0 +1,54 @@
+import type { MediaItem } from '../../../shared/generation'
+import { mediaKindOf } from '../../../shared/models/model-kinds'
+import type { ToolResult } from '../../../shared/tool'
+import { isRecord } from '../../../shared/values'
+import type { RunningTurn } from '../state/running-turn'
+
+/** Where a call names media. Elsewhere "cat.jpg" may be a word on a slide. */
+const mediaFields = /^(?:src|refs|image|video|photo|logo|background|backdrop|music)$/
+const mediaInHtml = /((?:src|poster)\s*=\s*["']\s*)([^"'<>\r\n]{1,300}?)(?=\s*["'])/gi
+
+/**
+ * The arguments of a call with ids in place of the pictures, videos and sounds of the open folders that it names by their
+ * paths. These come into the conversation, as if the user had sent them.
+ */
+export async function withFolderMedia<Args>(
+  turn: RunningTurn,
+  args: Args,
+): Promise<{ args: Args; brought: MediaItem[] }> {
+  const brought = new Map<string, MediaItem>()
+  const named = new Set<string>()
+  replaceMedia(args, path => {
+    named.add(path)
+    return path
+  })
+  const lenders = [...turn.offers.values()].flatMap(({ lendMedia }) => lendMedia ?? [])
+  for (const path of named) {
+    const kind = /^[a-z][\w+.-]+:\/\/|^data:/i.test(path) || turn.media.find(path) ? null : mediaKindOf(path)
+    for (const lend of kind ? lenders : []) {
+      const ref = await lend(path)
+      if (ref && kind) brought.set(path, turn.media.add({ kind, ref, name: path, from: 'folder' }))
+    }
+  }
+  if (brought.size === 0) return { args, brought: [] }
+  return { args: replaceMedia(args, path => brought.get(path)?.id ?? path), brought: [...brought.values()] }
+}
+
+/** The card keeps them, so that their ids hold in later turns. */
+export function withBrought(result: ToolResult, brought: readonly MediaItem[]): ToolResult {
+  if (brought.length === 0) return result
+  const list = brought.map(({ id, name }) => `${name} is ${id}`).join(', ')
+  const text = `${result.text}\n\n(From the folder, now in this conversation: ${list}.)`
+  return { ...result, text, meta: { ...result.meta, brought } }
+}
+
+function replaceMedia<Value>(value: Value, idOf: (path: string) => string, isNamed = false): Value {
+  if (typeof value === 'string') {
+    if (isNamed) return idOf(value) as Value
+    return value.replace(mediaInHtml, (_, start: string, path: string) => start + idOf(path)) as Value
+  }
+  if (Array.isArray(value)) return value.map(one => replaceMedia(one, idOf, isNamed)) as Value
+  if (!isRecord(value)) return value
+  const entries = Object.entries(value).map(([name, one]) => [name, replaceMedia(one, idOf, mediaFields.test(name))])
+  return Object.fromEntries(entries) as Value
+}
