@@ -7,7 +7,7 @@ import type { DrawToolMeta } from '../../../shared/tool-cards'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { Refusal } from '../../../shared/tool-failure'
 import { fieldsOf, oneOf, valueText } from '../../../shared/values'
-import { picturePart } from '../../chat'
+import { picturePart, readAttachment } from '../../chat'
 import { storeFile } from '../../shell'
 import { drawingFault, drawingKindIn } from '../deck/content'
 import { checkHtmlMedia, mediaCheck, rewriteHtmlMedia } from '../deck/deck-media'
@@ -41,7 +41,7 @@ export const drawFigureToolDef = functionTool(
     theme: { type: 'string', enum: themeNames, description: 'Colours for a Mermaid diagram (default clarity).' },
     name: text('A short file name.'),
     from: text(
-      'To change a figure drawn before: its id. With edits, it is drawn anew; without edits or code, you get its code.',
+      'To change a figure drawn before: its id. With edits, it is drawn anew; without edits or code, you see it and its code.',
     ),
     edits: list(
       record({ find: text(), replace: text() }, ['find', 'replace']),
@@ -62,8 +62,11 @@ export function runDrawFigure(call: SlidesCall, context: SlidesContext): Promise
     if (!old) return draw(given, context, show)
     const { id, kind, code } = old
     const changes = listOf(edits)
-    if (changes.length === 0)
-      return { ok: true, text: `The ${kind} of ${id}:\n${code}`, meta: { kind: 'draw', lang: kind } }
+    if (changes.length === 0) {
+      const png = context.look ? await readAttachment(old.ref, context.attachments) : null
+      const look = png ? [textPart(`[Tavrin: ${id}]`), picturePart('image/png', png.bytes)] : undefined
+      return { ok: true, text: `The ${kind} of ${id}:\n${code}`, meta: { kind: 'draw', lang: kind }, look }
+    }
     const all = { ...old.args, ...given, [kind]: edited(code, changes) }
     const drawn = await draw(all, context, show)
     return { ...drawn, meta: { ...drawn.meta, args: all } }
@@ -93,10 +96,10 @@ async function draw(args: Fields, context: SlidesContext, show: SlidesCall['show
 function figureBefore(from: unknown, { index }: SlidesContext) {
   const wanted = textField(from)
   if (!wanted) return undefined
-  const { id, args = {} } = index.find(wanted) ?? {}
+  const { id, ref, args = {} } = index.find(wanted) ?? {}
   const kind = drawingKindIn(args)
   if (!kind) throw new Refusal(translate('没有这张示意图'), `${wanted} is no figure drawn here: give its code.`)
-  return { id, kind, args, code: codeText(args[kind]).trim() }
+  return { id, ref, kind, args, code: codeText(args[kind]).trim() }
 }
 
 /** Edits that each double the code would soon fill the memory. */

@@ -31,6 +31,7 @@ describe('draw_figure', () => {
     expect([pixelOf(picture, 0.25, 0.5), pixelOf(picture, 0.75, 0.5)[3]]).toEqual([[255, 0, 0, 255], 0])
     expect(turn.context.index.find('i1')).toMatchObject({ ref: drawn.meta.src, from: 'draw' })
     expect(lookOf(drawn)).toEqual([expect.stringContaining('the figure i1 as drawn'), 'picture'])
+    expect(lookOf(await draw({ from: 'i1' }, turn))).toEqual(['[Tavrin: i1]', 'picture'])
   })
 
   test('a figure is changed by pieces of its code, again and again, and keeps its settings', async () => {
