@@ -54,6 +54,8 @@ export interface HelperWindow {
   popup?: boolean
   /** X11: a toolbox or the like, beside the app's real windows. A question that blocks them is none. */
   aside?: boolean
+  /** What lies below shows through it. */
+  glass?: boolean
   /** The pieces of a window that is no plain rectangle. Between them, what lies below shows through. */
   shape?: { x: number; y: number; width: number; height: number }[]
 }
@@ -73,6 +75,8 @@ export interface UiaElement {
   kind?: string
   /** A password box. */
   pw?: boolean
+  /** What stands in a text box of one line. */
+  value?: string
   /** The letter that presses it, in a menu or with Alt. */
   key?: string
   /** Enter presses it, wherever in the window the keyboard is. */

@@ -2,7 +2,7 @@ import type { UiaElement, UiaShown } from '../../hands/protocol'
 import { insideOf, partsOf, readShown, windowBehind } from './accessibility'
 import { attempt, release } from './com'
 import type { Handle } from './library'
-import { isVisible, keyboardOf, realClassOf, styleOf, threadOf, titleOf } from './windows'
+import { enteredIn, isVisible, keyboardOf, partOf, realClassOf, styleOf, threadOf, titleOf } from './windows'
 
 /** A dialog has less, and a window to work in takes long to read. */
 const most = 150
@@ -43,6 +43,8 @@ const types: Record<string, string> = {
   Edit: 'Edit',
   ListBox: 'List',
   Static: 'Text',
+  SysListView32: 'List',
+  SysTreeView32: 'Tree',
   msctls_progress32: 'ProgressBar',
   msctls_trackbar32: 'Slider',
   msctls_updown32: 'Spinner',
@@ -61,7 +63,8 @@ function readNative(window: Handle): UiaElement | undefined {
   if (!type) return undefined
   const text = titleOf(window)
   const name = text.replace(/&(.)/g, '$1')
-  if (kind !== 'Button') return { name, type }
+  const value = enteredIn(kind === 'ComboBox' ? partOf(window, 'Edit') : window)
+  if (kind !== 'Button') return { name, type, ...(value && { value }) }
   const { focus } = keyboardOf(threadOf(window))
   const isChosen = chosen.includes(look) && !(realClassOf(focus) === 'Edit' && styleOf(focus) & keepsEnter)
   return { name, type, key: /(?<!&)(?:&&)*&([^&])/.exec(text)?.[1] ?? '', chosen: isChosen }

@@ -17,7 +17,9 @@ const GetRegionData = gdi<(region: Handle, size: number, data: Buffer | null) =>
 )
 
 const attributes = { frame: 9, cloaked: 14 }
-const byOpacity = 2
+const [byColour, byOpacity] = [1, 2]
+/** Some programs make their windows a little less than solid for other reasons. Nothing can be read through them. */
+const solid = 250
 
 /** Shown, as its program sees it, but by no display: on another desktop, or of an app that sleeps. */
 export function isCloaked(window: Handle): boolean {
@@ -32,9 +34,12 @@ export function frameOf(window: Handle): Rect | null {
   return areaOf(koffi.decode(value, 'RECT') as Edges)
 }
 
-export function isClear(window: Handle): boolean {
+/** How much of what lies below shows through a window. */
+export function clarityOf(window: Handle): 'none' | 'some' | 'all' {
   const [opacity, flags]: [Out<number>, Out<number>] = [[255], [0]]
-  return GetLayeredWindowAttributes(window, null, opacity, flags) && (flags[0] & byOpacity) > 0 && opacity[0] === 0
+  if (!GetLayeredWindowAttributes(window, null, opacity, flags)) return 'none'
+  if (flags[0] & byOpacity && opacity[0] < solid) return opacity[0] === 0 ? 'all' : 'some'
+  return flags[0] & byColour ? 'some' : 'none'
 }
 
 /** The pieces of a window with a shape of its own, counted from its corner. Null for a plain rectangle. */

@@ -22,6 +22,11 @@ const RealGetWindowClassW = user<(window: Handle, text: Buffer, size: number) =>
 const GetGUIThreadInfo = user<(thread: number, info: Buffer) => boolean>(
   'bool GetGUIThreadInfo(uint32 thread, _Inout_ uint8 *info)',
 )
+const SendMessageTimeoutW = user<
+  (window: Handle, what: number, size: number, text: Buffer, how: number, ms: number, length: Out<number>) => number
+>(
+  'intptr SendMessageTimeoutW(intptr window, uint32 what, uintptr size, _Out_ uint8 *text, uint32 how, uint32 ms, _Out_ uintptr *length)',
+)
 const GetWindowRect = user<(window: Handle, place: Partial<Edges>) => boolean>(
   'bool GetWindowRect(intptr window, _Out_ RECT *place)',
 )
@@ -85,6 +90,19 @@ export const classOf = (window: Handle): string => written((text, size) => GetCl
 /** Programs give the system's own controls new classes; this tells which one it is at heart. */
 export const realClassOf = (window: Handle): string =>
   written((text, size) => RealGetWindowClassW(window, text, size), 256)
+
+const [aText, unlessItHangs] = [0xd, 2]
+const textBox = { severalLines: 4, secret: 0x20 }
+
+/** What stands in a plain text box of one line, also of another program. Undefined for all else. */
+export function enteredIn(window: Handle): string | undefined {
+  if (realClassOf(window) !== 'Edit' || styleOf(window) & (textBox.severalLines | textBox.secret)) return undefined
+  const length: Out<number> = [0]
+  return written((text, size) => {
+    SendMessageTimeoutW(window, aText, size, text, unlessItHangs, 200, length)
+    return length[0]
+  })
+}
 
 /** In pixels; null when the window has gone. */
 export function placeOf(window: Handle): Rect | null {

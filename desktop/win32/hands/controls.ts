@@ -7,7 +7,7 @@ import { openAutomation } from '../calls/automation'
 import { attempt, startCom } from '../calls/com'
 import { shownIn } from '../calls/contents'
 import type { Handle } from '../calls/library'
-import { classOf, frontWindow, openMenu, processOf, windowAt } from '../calls/windows'
+import { classOf, enteredIn, frontWindow, keyboardOf, openMenu, processOf, threadOf, windowAt } from '../calls/windows'
 
 /** Each answers a control, then what it lies in. */
 interface Finder {
@@ -47,7 +47,7 @@ export function serveControls(): void {
       },
       /** A menu takes the keyboard from the control below it only for a while, so that is told, too. */
       async focused() {
-        const below = answer(frontWindow(), finder => finder.focused())
+        const below = answer(frontWindow(), finder => finder.focused()).then(withValue)
         const menu = openMenu(frontWindow())
         if (!menu) return below
         const [entry] = attempt(() => [...focusWithin(menu)]) ?? []
@@ -61,6 +61,11 @@ export function serveControls(): void {
     },
     async () => {},
   )
+}
+
+function withValue(answer: UiaAnswer): UiaAnswer {
+  const value = enteredIn(keyboardOf(threadOf(frontWindow())).focus)
+  return answer.el && value ? { ...answer, el: { ...answer.el, value } } : answer
 }
 
 function firstOf<T>(asks: (() => T | null)[]): T | null {

@@ -3,7 +3,7 @@ import type { Point } from '../../api'
 import type { HelperWindow } from '../../hands/protocol'
 import { mouseEvent, send } from '../calls/input'
 import type { Handle } from '../calls/library'
-import { frameOf, isClear, isCloaked, piecesOf } from '../calls/outlines'
+import { clarityOf, frameOf, isCloaked, piecesOf } from '../calls/outlines'
 import { programOf, rankOf } from '../calls/processes'
 import { descriptionOf } from '../calls/programs'
 import {
@@ -69,6 +69,7 @@ function describe(window: Handle): HelperWindow | undefined {
   const pid = programBehind(window)
   const exe = programOf(pid)
   const cls = classOf(window)
+  const clarity = clarityOf(window)
   const shape = piecesOf(window)?.map(piece => ({ ...piece, x: piece.x + whole.x, y: piece.y + whole.y }))
   return {
     hwnd: window,
@@ -80,9 +81,10 @@ function describe(window: Handle): HelperWindow | undefined {
     ...{ x, y, w: width, h: height },
     min: isMinimised(window),
     // Some programs keep a clear pane over the whole screen, to draw on it now and then.
-    ghost: isCloaked(window) || isClear(window) || hasAny(window, clickThrough | layered),
+    ghost: isCloaked(window) || clarity === 'all' || hasAny(window, clickThrough | layered),
     admin: rankOf(pid) > rankOf(process.pid) ? 1 : 0,
     ...((cls === menu || hasAny(window, tool, noActivate)) && { popup: true }),
+    ...(clarity === 'some' && { glass: true }),
     ...(shape && { shape }),
   }
 }

@@ -1,3 +1,4 @@
+import { tmpdir } from 'node:os'
 import { expect, test } from 'vitest'
 import { act, click, look, startDesk, windowOf } from '../computer.fixture'
 
@@ -225,6 +226,33 @@ test('a menu is worked by clicks, which are asked about with either button, and 
   for (const step of [drag, act('left_mouse_down')]) expect(await desk.run(step)).toEqual(containing('that is a menu'))
   expect(await desk.run(key('Tab+Return'))).toEqual(containing('modifiers and one key'))
   expect(desk.input()).toEqual([])
+})
+
+test('an app that handles files is no way to run commands', async () => {
+  const wins = [windowOf('Notepad', 0, { cls: '#32770' }), windowOf('explorer', 200)]
+  const desk = await startDesk(wins, { Notepad: 'full', explorer: 'full' })
+  const save = { name: 'Save', type: 'Button', chosen: true }
+  let value = 'C:\\Users\\me\\Desktop\\x.bat'
+  const box = (name: string) => ({ el: { name, type: 'Edit' } })
+  desk.answers.shown = () => ({ controls: [{ ...box('File name:').el, value }, save] })
+  desk.answers.focused = () => box('File name:')
+  desk.answers.uia = x => ({ el: x === '100' ? { name: 'Open', type: 'MenuItem' } : save })
+  const refused = containing(
+    'The screen',
+    'x.bat" is a file that Windows runs',
+    'is a file that',
+    'whatever the file is',
+  )
+  expect(await desk.run(look, click(50), key('Return'), click(100))).toEqual(refused)
+  value = 'notes.txt'
+  expect(await desk.run(click(50))).toEqual(containing('Clicked'))
+
+  wins.reverse()
+  desk.answers.focused = () => box('Address')
+  for (const step of [type('cmd /c del x'), key('c')]) expect(await desk.run(step)).toEqual(containing('address line'))
+  expect(await desk.run(type(tmpdir()))).toEqual(containing('Typed'))
+  desk.answers.focused = () => ({ el: { name: 'Notes', type: 'Edit', value: 'Notes.ba' } })
+  expect(await desk.run(key('t'))).toEqual(containing('with such a name runs'))
 })
 
 test('no password is pasted, reached by a tab, or typed into a box that only has the name of one', async () => {

@@ -1,4 +1,4 @@
-import type { Composed, UiaAnswer } from '../../../desktop'
+import type { Composed, UiaElement } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize, oneLine } from '../../../shared/values'
@@ -13,14 +13,19 @@ import {
   takesPicture,
   writesText,
 } from './keys'
+import { refusePasswordBox } from './passwords'
 import { pressByKeys } from './presses'
+import { isAddressLine, isFolder, isProgram } from './programs'
 import { askComputerApproval } from './question'
-import { isMessagingApp, isPasswordBox, isPressedByKeys, riskOfKeys, tellsPassword } from './risks'
+import { isMessagingApp, isPressedByKeys, riskOfKeys } from './risks'
 import { type Checked, windowInFront } from './targets'
 
 const longestText = 5000
 const lookEveryMs = 30
 const focusMovesMs = 80
+const upToTab = /^[^\t]*\t+/
+/** Enter comes alone: what it does depends on the text before it. */
+const upToTabOrEnter = /^([^\t\r\n]*\t+|[^\t\r\n]+|\r\n?|\n)/
 
 export const keyboardActions = {
   type,
@@ -114,7 +119,8 @@ async function nextPart(call: ComputerCall, rest: string, target: Checked): Prom
     const reason = `the keyboard is on "${ellipsize(name, 60)}", which this would press: click into a text box first.`
     throw new Refusal(translate('这里不能输入'), reason)
   }
-  const [part = rest] = (type === 'Document' ? /^[^\t]*\t+/ : /^[^\t\r\n]*(\t+|\r\n?|\n)/).exec(rest) ?? []
+  await refuseCommand(target, focused.el, rest)
+  const [part = rest] = (type === 'Document' ? upToTab : upToTabOrEnter).exec(rest) ?? []
   const strokes = {
     enter: /[\r\n]/.test(part),
     space: part.includes(' '),
@@ -130,25 +136,21 @@ async function nextPart(call: ComputerCall, rest: string, target: Checked): Prom
   return part
 }
 
+/** File Explorer runs what stands in its address line, unless that is a folder, and files by the end of their names. */
+async function refuseCommand({ app }: Checked, focused: UiaElement, text: string): Promise<void> {
+  if (app.key !== 'explorer.exe') return
+  const refusal = (reason: string) => new Refusal(translate('这里不能输入'), reason)
+  if (isAddressLine(focused) && !(await isFolder(text))) {
+    throw refusal('File Explorer runs what stands in its address line: type nothing there but the path of a folder.')
+  }
+  if (focused.type === 'Edit' && isProgram(`${focused.value ?? ''}${text}`)) {
+    throw refusal('a file with such a name runs when it is opened: ask the user to rename it.')
+  }
+}
+
 function doubtAbout({ composedBy }: Composed): string {
   if (!composedBy) return ''
   return ` The user's input method (${composedBy}) could not be switched off and may have made other text of it: take a screenshot to see, and if it has, ask the user to switch it off.`
-}
-
-/** Answers what has the keyboard, as far as that is known. */
-export async function refusePasswordBox({ computer, meta }: ComputerCall, known?: UiaAnswer | null) {
-  const focused = known ?? (await computer.uia.focusedElement())
-  const { el, up = [] } = focused ?? {}
-  // A menu is open over what it would paste into.
-  const box = el?.type === 'MenuItem' ? up[0] : el
-  if (!box || !isPasswordBox(box)) return focused
-  meta.text = ''
-  throw noPasswords('the keyboard is in a password box: ')
-}
-
-export function noPasswords(where = ''): Refusal {
-  const text = `${where}never type, paste, copy or show passwords. Ask the user to do that themselves.`
-  return new Refusal(translate('密码要你自己输入'), text)
 }
 
 /** Presses keys, and looks again before each press of those that may press a button: behind the first may come another. */
@@ -202,10 +204,10 @@ async function checkKeys(call: ComputerCall, keys: string[], name: string) {
   // One after the other, keys would spell a password, and a menu may paste one.
   if (writesText(keys) || opensMenu(keys) || focused?.el?.type === 'MenuItem') await refusePasswordBox(call, focused)
   meta.text = name
+  if (writesText(keys) && focused?.el) await refuseCommand(target, focused.el, keys.at(-1) ?? '')
   const strokes = strokesIn(keys)
-  if ((strokes.enter || strokes.space) && focused?.el && tellsPassword(focused.el.name ?? '')) throw noPasswords()
   const pressed = await pressByKeys(call, target, focused, strokes)
-  const writes = /^(Edit|Document)$/.test(focused?.el?.type ?? '')
+  const writes = focused?.el && /^(Edit|Document)$/.test(focused.el.type ?? '')
   // In a dialog that opens or saves files, keys work as in the file manager.
   const inFiles = win.cls === '#32770' ? riskOfKeys('explorer.exe', keys, writes) : undefined
   const kind = pressed?.risk ?? riskOfKeys(app.key, keys, writes) ?? inFiles

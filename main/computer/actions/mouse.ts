@@ -7,21 +7,12 @@ import { asText, ellipsize } from '../../../shared/values'
 import type { Target } from '../apps/apps'
 import { checkTier, isTerminalApp } from '../apps/tiers'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
-import { noPasswords, refusePasswordBox } from './keyboard'
 import { keysForHelper, parseModifiers } from './keys'
+import { isPasswordBox, noPasswords, refusePasswordBox } from './passwords'
 import { checkCoordinate, givenOrPointer, motionDuration, moveTo, pointerSpot, type Spot } from './points'
 import { type Press, pressOn } from './presses'
 import { askComputerApproval } from './question'
-import {
-  classifyClickTarget,
-  deletesDrops,
-  isMessagingApp,
-  isPasswordBox,
-  isPressedByKeys,
-  pastes,
-  tellsPassword,
-  turnsByWheel,
-} from './risks'
+import { classifyClickTarget, deletesDrops, isMessagingApp, isPressedByKeys, pastes, turnsByWheel } from './risks'
 import { type Checked, isAmongFiles, neededForDrop, windowAt } from './targets'
 
 interface Click {
@@ -60,14 +51,14 @@ async function pressButton(call: ComputerCall, { label, done, button, mode, coun
     throw new Refusal(translate('不认识这个按键'), `"${args.text}" isn't a modifier key (shift, ctrl, alt, super).`)
   }
   const control = await computer.uia.elementAt(spot.phys)
-  const pressed = await pressOn(call, target, control)
+  const pressed = mode === 'up' ? { ...classifyClickTarget(control), about: '' } : await pressOn(call, target, control)
   const name = mode === 'up' ? '' : pressed.name
   const isEntry = pressed.type === 'MenuItem'
   if (isEntry && mode !== 'click') throw new Refusal(translate('这里不能点'), menusAreClicked)
   if (name) meta.target = name
   if (pastes(name)) await checkPaste(call, target)
   else if (isEntry) await refusePasswordBox(call) // the menu may paste
-  if (tellsPassword(name) || (button === 'right' && control?.el && isPasswordBox(control.el))) throw noPasswords()
+  if (button === 'right' && control?.el && isPasswordBox(control.el)) throw noPasswords() // its menu pastes
   const words = name
     ? translate('{0}「{1}」', translate(label), ellipsize(name, 24))
     : translate('在「{0}」里{1}', target.app.name, translate(label))
@@ -216,6 +207,10 @@ async function scroll(call: ComputerCall): Promise<string> {
   const spot = await givenOrPointer(call)
   const { holding } = session
   const target = await windowAt(call, spot, holding ? neededForDrop(holding) : 'view', translate('这里不能滚动'))
+  const held = parseModifiers(asText(args.text)) ?? []
+  if (isTerminalApp(target.app.key) && held.length > 1) {
+    throw new Refusal(translate('这里不能滚动'), 'with those keys the wheel makes a terminal see-through.')
+  }
   const turned = turnsByWheel(await computer.uia.elementAt(spot.phys))
   const reason = turned && checkTier(target, 'click')
   if (reason) {

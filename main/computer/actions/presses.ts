@@ -1,8 +1,12 @@
 import type { UiaAnswer, UiaElement, UiaShown } from '../../../desktop'
 import type { Target } from '../apps/apps'
 import type { ComputerCall } from './call'
+import { isPasswordBox, isShow, noPasswords, tellsPassword } from './passwords'
+import { refuseSavedPrograms, startsAnything, startsFiles } from './programs'
 import { agrees, type ClickTarget, classifyClickTarget, isPressedByKeys } from './risks'
 import { questionWords, type Risk } from './words'
+
+const fileDialog = '#32770'
 
 /** What a step presses: a control, and what the user has to know of it when they are asked. */
 export interface Press extends ClickTarget {
@@ -10,12 +14,24 @@ export interface Press extends ClickTarget {
   about: string
 }
 
-/** A press pays, deletes or sends by the control's own name, or because it agrees to what a dialog asks. */
+/**
+ * A press pays, deletes or sends by the control's own name, or because it agrees to what a dialog asks. What nobody can
+ * allow is refused.
+ */
 export async function pressOn(call: ComputerCall, target: Target, control: UiaAnswer | null): Promise<Press> {
-  const pressed = classifyClickTarget(control, target.app.key)
-  const plain = { ...pressed, about: pressed.name }
+  const { helper, uia } = call.computer
+  const { win, app } = target
+  const inDialog = (cls = win.cls) => cls === fileDialog
+  const pressed = classifyClickTarget(control, inDialog() ? 'explorer.exe' : app.key)
+  const { name, type } = pressed
+  if (tellsPassword(name)) throw noPasswords()
+  if (type === 'MenuItem' && startsFiles(name) && inDialog((await helper.front())?.cls)) throw startsAnything(name)
+  const plain = { ...pressed, about: name }
   if (pressed.risk || !agrees(pressed)) return plain
-  return { ...plain, ...questionIn(await call.computer.uia.shownIn(target.win)) }
+  const shown = await uia.shownIn(win)
+  if (isShow(name) && shown.controls?.some(isPasswordBox)) throw noPasswords()
+  if (app.key !== 'run') refuseSavedPrograms(name, shown.controls ?? [])
+  return { ...plain, ...questionIn(shown) }
 }
 
 /** Keys as far as they may press a control. */

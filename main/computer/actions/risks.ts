@@ -1,6 +1,6 @@
 import type { UiaAnswer, UiaElement } from '../../../desktop'
 import { withoutExe } from '../apps/identify'
-import { declines, passwordWords, pasteWords, type Risk, recycleBinWords, riskWords, showWords } from './words'
+import { declines, pasteWords, type Risk, recycleBinWords, riskWords } from './words'
 
 const isButton = /^(Button|SplitButton|MenuItem)$/
 const pressable = /^(Button|SplitButton|MenuItem|Hyperlink|CheckBox|RadioButton)$/
@@ -11,13 +11,16 @@ const harmless =
   /^(Edit|Document|ComboBox|CheckBox|RadioButton|Slider|Spinner|List|Tree(Item)?|Tab(Item)?|Table|DataGrid|Header(Item)?|TitleBar|Window)$/
 
 const messagingApps =
-  'wechat weixin wechatappex wxwork qq qqnt tim dingtalk feishu lark slack teams ms-teams telegram discord whatsapp line skype signal outlook olk thunderbird foxmail mailmaster kakaotalk zoom telegramdesktop'
+  'wechat weixin wechatappex wxwork qq qqnt tim dingtalk feishu lark slack teams ms-teams telegram discord whatsapp line skype signal outlook olk thunderbird foxmail mailmaster kakaotalk zoom telegramdesktop hxoutlook viber messenger element mattermost rocketchat webex zulip threema evolution org.gnome.evolution geary org.gnome.geary kmail org.kde.kmail2 claws-mail pidgin org.telegram.desktop com.alibabainc.dingtalk bytedance-feishu teams-for-linux'
+/** The Delete key takes away what is chosen there, at once. */
+const mails = 'outlook olk hxoutlook thunderbird foxmail mailmaster photos microsoft.photos'
 
 /** Of Linux, with the desktops on which files lie. */
 const fileManagers =
   'pcmanfm pcmanfm-qt thunar org.gnome.nautilus nautilus nemo caja dolphin org.kde.dolphin konqueror krusader spacefm doublecmd dde-file-manager peony io.elementary.files xfdesktop nemo-desktop dde-desktop'
 
 const isAmong = (apps: string, appKey: string) => apps.split(' ').includes(withoutExe(appKey))
+const inExplorer = (appKey: string) => appKey === 'explorer.exe' || appKey === 'shell'
 export const isMessagingApp = (appKey: string) => isAmong(messagingApps, appKey)
 
 const longestLabel = 40
@@ -39,21 +42,16 @@ export function riskOfLabel(name: string, type = '', appKey = ''): Risk | undefi
   const label = isCommand || isLink ? asRead(name).slice(0, longestCommand) : asRead(name)
   if (!isCommand && !isLink && label.length > longestLabel) return undefined
   if (/^forward$/i.test(label) && isMessagingApp(appKey)) return 'send' // elsewhere it is the way back from "Back"
-  return riskWords.find(([, words]) => {
+  if (item.test(type) && inExplorer(appKey)) return undefined
+  return riskWords.find(([risk, words]) => {
     const found = words.exec(label)
     if (!found?.[0]) return false
     if (isLink) return found.index <= farthestInLink
-    return !item.test(type) || (found[0].length * 2 >= label.length && !/\.\w{2,5}$/.test(label))
+    return !item.test(type) || (risk !== 'pay' && found[0].length * 2 >= label.length)
   })?.[0]
 }
 
-/** Some programs draw a password box of their own, or show the password in a plain one. */
-export function isPasswordBox({ pw, type = '', name = '' }: UiaElement): boolean {
-  return pw === true || (type === 'Edit' && name.length <= longestLabel && passwordWords.test(name))
-}
-
 export const pastes = (name: string) => pasteWords.test(asRead(name))
-export const tellsPassword = (name: string) => passwordWords.test(name) && showWords.test(name)
 
 /** Whether what is dropped on a control is deleted. */
 export function deletesDrops(answer: UiaAnswer | null): boolean {
@@ -96,15 +94,15 @@ export function classifyClickTarget(answer: UiaAnswer | null, appKey = ''): Clic
 export const agrees = ({ name, type }: ClickTarget): boolean =>
   /^(Button|SplitButton|Hyperlink|Custom)$/.test(type) && !declines.test(asRead(name))
 
-/** By what keys do in the whole app. In a text box, `writes`, they only work on the text. */
-export function riskOfKeys(appKey: string, keys: string[], writes = false): Risk | undefined {
+/** By what keys do in the whole app. In a text box they only work on the text; undefined where that isn't known. */
+export function riskOfKeys(appKey: string, keys: string[], writes?: boolean): Risk | undefined {
   const last = keys.at(-1)
   const holds = (modifier: string) => keys.includes(modifier) || keys.includes(`r${modifier}`)
   // Wherever it stands in the combination, a key is pressed.
   const enters = keys.includes('enter') || keys.includes('numpadenter')
   if (isMessagingApp(appKey) && (enters || (holds('alt') && last === 's'))) return 'send'
   if (writes) return undefined
-  const inExplorer = appKey === 'explorer.exe' || appKey === 'shell'
-  if (inExplorer && holds('ctrl') && last === 'd') return 'delete'
-  return keys.includes('delete') && (inExplorer || isAmong(fileManagers, appKey)) ? 'delete' : undefined
+  if (inExplorer(appKey) && holds('ctrl') && last === 'd') return 'delete'
+  const deletes = inExplorer(appKey) || isAmong(fileManagers, appKey) || (writes === false && isAmong(mails, appKey))
+  return keys.includes('delete') && deletes ? 'delete' : undefined
 }

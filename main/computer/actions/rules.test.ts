@@ -40,6 +40,7 @@ test.each([
   ['MenuItem', 'Send to Back', undefined],
   ['ListItem', '删除聊天', 'delete'], // some programs draw their menus as lists
   ['ListItem', 'Payment overview.xlsx', undefined],
+  ['ListItem', 'Payments', undefined],
   ['Edit', 'Transfer amount', undefined],
   ['Button', 'I agree to the terms and conditions and pay', 'pay'],
   ['Hyperlink', 'Buy it now for only € 99.00, with free delivery', 'pay'],
@@ -70,4 +71,9 @@ test.each([
   ['pcmanfm', 'shift+Delete', 'delete'],
   ['org.gnome.nautilus', 'ctrl+d', undefined], // a bookmark there
   ['notepad.exe', 'Delete', undefined],
-])('in %s, %s is a risk of: %s', (app, text, risk) => expect(riskOfKeys(app, parseKeyCombo(text) ?? [])).toBe(risk))
+  ['outlook.exe', 'Delete', 'delete'],
+])('in %s, %s is a risk of: %s', (app, text, risk) => {
+  const keys = parseKeyCombo(text) ?? []
+  expect(riskOfKeys(app, keys, false)).toBe(risk)
+  if (risk === 'delete') expect(riskOfKeys(app, keys, true)).toBeUndefined() // it works on the text
+})

@@ -9,7 +9,7 @@ export const riskWords: [Risk, RegExp][] = [
     'pay',
     anyOf(
       /支付|付款|付钱|缴费|交费|购买|抢购|买单|下单|结算|提交订单|确认订单|充值|续费|立即开通|转账|汇款|还款|提现|红包|打赏|捐赠/,
-      /\b(pay|buy|subscribe)\b|payment(?!s\b| (method|option|date|detail|info|term|histor|plan|remind|overview))|purchase|check ?out|transfer|donate|\btop.?up\b|(place|complete|confirm|submit)( \w+)? (order|bid)\b/,
+      /\b(pay|buy|subscribe)\b|payment(?!s\b| (method|option|date|detail|info|term|histor|plan|remind|overview))|purchase|check ?out|donate|\btop.?up\b|\btransfer( (now|money|funds))?$|(place|complete|confirm|submit)( \w+)? (order|bid)\b/,
       /\b(order|book) now|send (money|cash)/,
       /購買|下單|結帳|提交訂單|確認訂單|儲值|轉帳|匯款|紅包|支払|購入|買う|注文を確定|送金|결제|구매|송금|주문/,
       /bezahlen\b|jetzt zahlen|zahlungspflichtig|kaufen\b|bestellen\b|überweis|\b(spenden|payer|acheter|pagar?|comprar?|acquista)\b/,

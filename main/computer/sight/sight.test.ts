@@ -59,3 +59,8 @@ test('a picture during which a window came or moved is taken again, or not at al
   meanwhile(() => wins.push(windowOf('Bank', 400)))
   expect(await desk.run(look)).toEqual([expect.stringContaining('截不到屏幕')])
 })
+
+test('a hidden app stays hidden below a see-through window', async () => {
+  const desk = await startDesk([windowOf('Notes', 0, { glass: true }), windowOf('Bank')], { Notes: 'view' })
+  expect(await desk.run(look)).toEqual([expect.stringContaining('Painted over (not allowed): Bank [0, 0, 200, 200]')])
+})

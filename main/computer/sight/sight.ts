@@ -123,6 +123,7 @@ export class Sight {
       if (win.min || win.ghost || width < 2 || height < 2 || control.overlay.is(win)) return []
       const app = apps.identify(win)
       const show = app.key === 'shell' ? 'backdrop' : apps.grantFor(session, app) !== undefined
+      if (show && win.glass) return [] // what shows through it may still be hidden
       return { rect: { x, y, width, height }, shape, show, name: app.name }
     })
   }
