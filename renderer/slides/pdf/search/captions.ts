@@ -10,7 +10,7 @@ export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {
 }
 
 const word = String.raw`(?:(?:Extended\s+Data|Supplementary|Supporting|Appendix)\s+)?(?:(?:Fig|Figure|FIG|FIGURE)\.?|Table|TABLE|Tab\.|Abbildung|Abb\.|Tabelle|Tableau|Figura|Tabela|Tabla|Tabella|图|圖|表)`
-const number = String.raw`(?:[A-Z]?\.?\d+(?:[.\-–]\d+)*[a-z]?|[IVX]+(?:[.\-–]\d+)*|[A-Z]\.[IVX]+)(?!\d|[.\-–]\d)`
+const number = String.raw`(?:[A-Z]?[.\-–]?\d+(?:[.\-–]\d+)*[a-z]?|[IVX]+(?:[.\-–]\d+)*|[A-Z]\.[IVX]+)(?!\d|[.\-–]\d)`
 const chinese = '[\\u3400-\\u9fff]'
 /** "Fig. 3 shows …" begins a sentence, not a caption. */
 const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[A-Z"“‘(\[]|\s+${chinese}|(?<=[图圖表]\s*[\d.-]+)${chinese}|\s*$`

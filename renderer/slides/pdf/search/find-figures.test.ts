@@ -17,6 +17,7 @@ test.each([
   ['Figure S2 Ships', 'Figure S2'],
   ['Table 2.10 – Ships', 'Table 2.10'],
   ['Figura A.1 Navios', 'Figura A.1'],
+  ['Figure A-1. Ships', 'Figure A-1'],
   ['图1每年的船只', '图1'],
   ['表 3-2 每年的船只', '表 3-2'],
   ['Fig. 3 shows the results', undefined],
