@@ -22,6 +22,8 @@ export interface FileChangeMeta {
   backup?: string
   /** Write: a new file, not a replaced one; mkdir: the folder was not there before. */
   created?: boolean
+  /** Of a new file: proof that it was made here. */
+  mark?: string
   /** When the change was made. */
   at?: number
   /** Hash of the file right after write or edit; tells later whether someone else changed it. */

@@ -124,6 +124,20 @@ test('characters that a browser wrote into a PDF as parts of others are whole ag
   expect(withWholeCharacters('⽇⼆⻋⽅⻘ ⻓⻔ 二 A')).toBe('日二车方青 长门 二 A')
 })
 
+test('no nesting holds up the reader', async () => {
+  const nested = (name: string, levels: number, inner: string) =>
+    `<${name}>`.repeat(levels) + inner + `</${name}>`.repeat(levels)
+  const document = (body: string) =>
+    archive({ 'word/document.xml': `<w:document><w:body>${body}</w:body></w:document>` })
+  const choice = nested('mc:AlternateContent', 60, '<w:t>a</w:t>')
+  expect(docxToHtml(document(`<w:p><w:r>${choice}</w:r></w:p>`))).toContain('a')
+  expect(() => docxToHtml(document(nested('w:sdt', 3000, '<w:p/>')))).toThrow('文件已损坏')
+  const sheets = nested('sheets', 250, '<sheet/>'.repeat(60_000))
+  const started = performance.now()
+  await extractText('a.xlsx', archive({ 'xl/workbook.xml': `<workbook>${sheets}</workbook>` })).catch(() => {})
+  expect(performance.now() - started).toBeLessThan(5000)
+})
+
 test('a workbook in which no sheet is found does not count as read', async () => {
   await expect(extractText('a.xlsx', archive({ 'xl/workbook.bin': '' }))).rejects.toThrow('无法读取这个表格')
 })

@@ -153,11 +153,10 @@ class WordPage {
                 .map(shape => this.shape(shape))
                 .join('') + this.textBoxes(child)
             )
-          case 'mc:AlternateContent':
-            return (
-              this.runContent(childOf(child, 'mc:Choice') ?? child) ||
-              this.runContent(childOf(child, 'mc:Fallback') ?? child)
-            )
+          case 'mc:AlternateContent': {
+            const forms = ['mc:Choice', 'mc:Fallback'].flatMap(name => childOf(child, name) ?? [])
+            return (forms.length > 0 ? forms : [child]).reduce((shown, form) => shown || this.runContent(form), '')
+          }
           default:
             return ''
         }

@@ -1,4 +1,5 @@
 import { lookUp } from '../look-up'
+import { translate } from '../texts/translate'
 import { Prefixes } from './namespaces'
 
 /**
@@ -97,12 +98,16 @@ function decodeEntities(text: string): string {
   })
 }
 
+/** No document goes deeper. One that does was made to hold up whoever reads it. */
+const deepest = 300
+
 /** The whole document as a tree under an element without a name. */
 export function parseXml(xml: string): XmlElement {
   const root: XmlElement = { name: '', attributes: '', children: [] }
   const path = [root]
   walkXml(xml, {
     open(name, attributes) {
+      if (path.length > deepest) throw new Error(translate('文件已损坏'))
       const element: XmlElement = { name, attributes, children: [] }
       path.at(-1)?.children.push(element)
       path.push(element)
@@ -141,7 +146,16 @@ export function elementsOf(element: XmlElement | undefined): XmlElement[] {
 
 /** Everything with this name inside, in the order of the text. */
 export function allInside(element: XmlElement | undefined, name: string): XmlElement[] {
-  return elementsOf(element).flatMap(child => [...(child.name === name ? [child] : []), ...allInside(child, name)])
+  const found: XmlElement[] = []
+  const waiting = elementsOf(element).reverse()
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    if (next.name === name) found.push(next)
+    for (let i = next.children.length - 1; i >= 0; i--) {
+      const child = next.children[i]
+      if (typeof child === 'object') waiting.push(child)
+    }
+  }
+  return found
 }
 
 export function textInside(element: XmlElement): string {

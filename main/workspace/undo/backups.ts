@@ -1,5 +1,6 @@
+import { createHmac, randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, cp, mkdir, opendir, readdir, rm, stat } from 'node:fs/promises'
+import { copyFile, cp, mkdir, opendir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { fileDate } from '../../../shared/format'
 import { lowerCaseId } from '../../../shared/random-id'
@@ -23,6 +24,16 @@ export async function copyItem(from: string, to: string): Promise<void> {
   const isFolder = (await stat(from)).isDirectory()
   if (isFolder) await cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
   else await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
+}
+
+/** Tells a file that we have made from one that the card of a stranger's chat only names. */
+export async function markOfMade(backupDir: string, path: string): Promise<string> {
+  const file = join(backupDir, 'key')
+  await mkdir(backupDir, { recursive: true, mode: 0o700 })
+  await writeFile(file, randomBytes(32), { flag: 'wx', mode: 0o600 }).catch(() => {}) // there is one
+  return createHmac('sha256', await readFile(file))
+    .update(path)
+    .digest('hex')
 }
 
 const longestName = 255

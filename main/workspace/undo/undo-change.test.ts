@@ -53,6 +53,12 @@ test('an undo reaches no other file', async () => {
   await expect(undo({ ...meta, op: 'read' })).rejects.toThrow('这个操作不能撤销')
   await expect(undoIn(space, [])(meta)).rejects.toThrow('已不在授权的文件夹内')
   expect(space.read('a.txt')).toBe('new')
+
+  // What only the card of a stranger's chat says.
+  await expect(undo({ kind: 'fs', op: 'write', path: space.path('a.txt'), created: true })).rejects.toThrow('不能撤销')
+  const hook = { path: space.path('.git/hooks/post-checkout'), to: space.path('a.txt') }
+  await expect(undo({ kind: 'fs', op: 'move', ...hook })).rejects.toThrow('不能撤销')
+  expect(space.trashed).toEqual([])
 })
 
 test('copies are kept for a month, under names that the file system takes', async () => {

@@ -7,7 +7,8 @@ import { makeWay } from '../disk/make-way'
 import { withFoldersFor } from '../disk/with-folders'
 import { moveItem } from '../files/move-file'
 import { createGuarded, overwriteGuarded } from '../files/write-whole'
-import { backupFile, copyItem } from './backups'
+import { isRunByOthers } from '../safety/run-by-others'
+import { backupFile, copyItem, markOfMade } from './backups'
 
 export interface UndoContext {
   /** All folders that the user allows, not only a conversation's. */
@@ -32,9 +33,12 @@ export async function undoFileChange(change: FileChangeMeta | null, context: Und
 
 type Undo = (change: FileChangeMeta, context: UndoContext) => Promise<string>
 
-const undoContent: Undo = async ({ path, created, backup }, context) => {
+const undoContent: Undo = async ({ path, created, backup, mark }, context) => {
   if (created) {
-    if (await isThere(path)) await context.trash(path)
+    if (await isThere(path)) {
+      if (mark !== (await markOfMade(context.backupDir, path))) throw new Error(translate('这个操作不能撤销'))
+      await context.trash(path)
+    }
     return translate('已撤销：新建的文件已移到回收站')
   }
   if (!backup || !(await isThere(backup))) throw new Error(translate('找不到备份，无法撤销'))
@@ -49,7 +53,7 @@ const undoContent: Undo = async ({ path, created, backup }, context) => {
 }
 
 const undoMove: Undo = async ({ path, to }, context) => {
-  if (!to) throw new Error(translate('这个操作不能撤销'))
+  if (!to || isRunByOthers(path, context.folders)) throw new Error(translate('这个操作不能撤销'))
   await assertFree(path)
   await moveItem(to, path, context)
   return translate('已移回原位置')

@@ -16,7 +16,7 @@ import type {
   SlidesToolMeta,
   VideoToolMeta,
 } from '../../../shared/tool-cards'
-import { fieldsOf, jsonIn, listOf } from '../../../shared/values'
+import { asText, fieldsOf, jsonIn, listOf } from '../../../shared/values'
 import { flattenParts } from '../conversations/message-parts'
 import { fromStep } from './from-step'
 
@@ -86,7 +86,7 @@ function sentMedia({ text, attachments = [] }: SentMessage): NewItem[] {
 
 function generatedMedia(part: GenPart): NewItem[] {
   const kind = part.kind ?? 'video'
-  const prompt = promptStart(part.prompt)
+  const prompt = promptStart(asText(part.prompt))
   return part.jobs.map(({ status, src, facts, w, h }) => {
     if (status === 'done' && src) return { kind, ref: src, prompt, duration: facts?.duration, w, h, from: 'gen' }
     return { kind, ref: '', prompt, from: 'gen', ...(status === 'running' ? { pending: true } : { failed: true }) }
