@@ -40,6 +40,8 @@ export interface TemplatePart {
 export interface TemplateFrames {
   fonts: { head: TemplateFaces; body: TemplateFaces }
   content: TemplateFrame
+  /** Other designs for content, whose room has another shape: a crowded slide may do better there. */
+  roomier?: TemplateFrame[]
   cover?: TemplateFrame
   section?: TemplateFrame
   blank?: TemplateFrame

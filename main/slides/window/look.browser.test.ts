@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { block, picture, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
+import { type At, block, picture, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
 import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { TemplateParts } from '../../../shared/slides/template'
@@ -17,7 +17,11 @@ async function lay(written: SlideSpec[], template?: TemplateParts, theme: DeckSp
   const deck: DeckSpec = { title: 'Talk', theme, slides: written }
   const laid = await slides.window.queueSlidesJob('layout', { deck, template })
   const texts = laid.slides.flatMap(({ els }) => els.filter(element => element.t === 'text' && !element.tpl))
-  return { texts: texts.filter(element => element.t === 'text'), warnings: laid.warnings }
+  return {
+    texts: texts.filter(element => element.t === 'text'),
+    warnings: laid.warnings,
+    parts: laid.slides.map(({ part }) => part),
+  }
 }
 
 const points: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['One **word**', 'Two'], kicker: 'So' }
@@ -47,6 +51,29 @@ test("words can be read on a template's picture, and keep clear of what stands a
   ])
   expect(colors.filter(color => contrast(color, '#101830') < 3)).toEqual([])
   expect(Math.max(...texts.map(({ y, h }) => y + h))).toBeLessThanOrEqual(440)
+})
+
+test('a crowded slide takes another layout of the template that has the room, and only that one', async () => {
+  const layout = (part: string, type: string, at: At, decorations: string[]) => {
+    const shapes = [placeholder('title', [40, 20, 880, 60]), placeholder('body', at), ...decorations]
+    return { part, rels: {}, xml: sheet('sldLayout', shapes, { attributes: `type="${type}"` }) }
+  }
+  const old = { rels: {}, layout: 'half', xml: sheet('sld', [placeholder('title'), placeholder('body')]) }
+  const template = {
+    size: { cx: 12192000, cy: 6858000 },
+    theme: themeXml,
+    master: { part: 'm', rels: {}, xml: sheet('sldMaster', []) },
+    layouts: [
+      layout('half', 'obj', [500, 100, 420, 400], [block([0, 90, 480, 450])]),
+      layout('whole', 'tx', [40, 100, 880, 400], []),
+    ],
+    others: [],
+    slides: ['1', '2', '3'].map(part => ({ ...old, part })),
+    media: {},
+  }
+  const bullets = Array(7).fill('A point that takes four lines in half of the page. '.repeat(3))
+  const { parts, warnings } = await lay([points, { layout: 'bullets', title: 'More', bullets }], template)
+  expect([parts, warnings]).toEqual([['half', 'whole'], []])
 })
 
 test('what covers a badge in the middle of the page is named', async () => {

@@ -10,9 +10,9 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
     ...frame,
     theme: frame.colors && templateTheme(deck, frame.colors, frames.fonts),
   })
-  const { fonts, content, ...others } = frames
+  const { fonts, content, roomier = [], ...others } = frames
   const entries = Object.entries(others).map(([role, frame]) => [role, frame && themed(frame)])
-  return { fonts, content: themed(content), ...Object.fromEntries(entries) }
+  return { fonts, content: themed(content), roomier: roomier.map(themed), ...Object.fromEntries(entries) }
 }
 
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
@@ -26,7 +26,10 @@ function templateTheme(
   // The page is the template's, whatever colour the deck would like.
   const style = { ...lent, ...deck.style, background }
   const base = pickDeckTheme({ ...deck, style })
-  const series = [base.accent, base.accent2, ...accents.slice(2)].filter(color => contrast(color, base.bg) >= 1.5)
+  const own = [base.accent, base.accent2, ...accents.slice(2)]
+  // Tones of the template's colours go better with them than any others.
+  const tones = own.map(color => mixColor(color, base.bg, 0.5))
+  const series = [...own, ...tones].filter(color => contrast(color, base.bg) >= 1.5)
   return {
     ...base,
     surface: panelColor(base),

@@ -13,6 +13,7 @@ import { coverImage } from './pieces/media'
 import { mirrored, readsLeftwards } from './pieces/mirrored'
 import { inOutline } from './pieces/outline'
 import { layers } from './pieces/shapes'
+import { readable } from './pieces/table-size'
 import { texFaults } from './pieces/tex-faults'
 
 export interface LayoutOptions {
@@ -37,21 +38,45 @@ export function layoutDeck(
   let part = 0
   for (const [i, slide] of deck.slides.entries()) {
     if (slide.layout === 'section') part++
-    const frame = template && chooseFrame(slide, template)
-    const warn = (text: string) => result.warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
-    const own = {
-      frame,
-      contentFrame: contentFrameOf(frame, page),
-      build: !!slide.build,
-      part,
-      html: html.get(i),
-      warn,
+    const own = { build: !!slide.build, part, html: html.get(i) }
+    const layIn = (frame?: TemplateFrame): Attempt => {
+      const warnings: string[] = []
+      const warn = (text: string) => warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
+      const inFrame = { frame, contentFrame: contentFrameOf(frame, page), theme: frame?.theme ?? theme, warn }
+      return { frame, warnings, laid: laySlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
     }
-    result.slides.push(laySlide(deck, slide, i + 1, { ...shared, ...own, theme: frame?.theme ?? theme }))
+    const { frame, warnings, laid } = template ? leastCrowded(slide, template, layIn) : layIn()
+    result.slides.push(laid)
+    result.warnings.push(...warnings)
     if (frame?.copy) result.copies = { ...result.copies, [frame.copy.slide]: frame.copy }
   }
   m.done()
   return result
+}
+
+/** A slide in one of the template's designs. */
+interface Attempt {
+  frame?: TemplateFrame
+  laid: LaidSlide
+  warnings: string[]
+}
+
+/** A crowded slide is tried in the template's other designs for content too. */
+function leastCrowded(slide: SlideSpec, template: TemplateFrames, layIn: (frame: TemplateFrame) => Attempt): Attempt {
+  const usual = layIn(chooseFrame(slide, template))
+  const isOurs = slide.layout !== 'canvas' && slide.layout !== 'html'
+  if (!isOurs || usual.frame !== template.content || crowding(usual) === 0) return usual
+  const others = (template.roomier ?? []).map(layIn)
+  return others.reduce((best, one) => (crowding(one) < crowding(best) ? one : best), usual)
+}
+
+/** By how many whole points words are smaller than one would like, with what else there is to say against it. */
+function crowding({ laid, warnings }: Attempt): number {
+  const lacks = laid.els.map(element => {
+    if (element.t === 'table') return readable - element.size
+    return element.t === 'text' && ['Content', 'Column', 'Points'].includes(element.name ?? '') ? 16 - element.size : 0
+  })
+  return 10 * warnings.length + Math.ceil(Math.max(0, ...lacks))
 }
 
 function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {

@@ -1,5 +1,5 @@
 import type { Box } from '../../../shared/slides/elements'
-import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
+import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import { areaOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
@@ -26,12 +26,19 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const settled = await Promise.all(
     contentCandidates(layouts, examples).map(async ({ frame, bonus }) => {
       const ready = await settle(frame, paletteOf(layoutOf(frame.part)), draw)
-      return { frame, score: bonus + suitability(ready, await draw(frame.under)) }
+      const ground = await draw(frame.under)
+      const suits = suitability(ready, ground)
+      const isFit = bonus >= 0 && suits >= 0.6 && isCalm(ready.body, ground)
+      return { frame, body: ready.body, score: bonus + suits, isFit }
     }),
   )
-  const [best] = settled.toSorted((a, b) => b.score - a.score)
-  const chosen = best?.frame ?? layoutFrame(first, 'content')
+  const ranked = settled.toSorted((a, b) => b.score - a.score)
+  const chosen = ranked[0]?.frame ?? layoutFrame(first, 'content')
   const { master, context } = layoutOf(chosen.part)
+  // Where a template's slides carry its look, its bare layouts would stand out.
+  const isAlike = ({ part, copy }: TemplateFrame) =>
+    layoutOf(part).master === master && !!copy?.xml === !!chosen.copy?.xml
+  const fit = ranked.filter(({ frame, isFit }) => isFit && isAlike(frame))
   // A deck keeps to one master where it can.
   const alike = [...layouts.filter(layout => layout.master === master), ...layouts]
   const frames = { content: chosen, ...pagesBeside(chosen, alike, examples) }
@@ -46,17 +53,34 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame
     return settle({ ...ground, places: layout.texts }, palette, draw)
   }
-  const [content, cover, section, end, blank] = await Promise.all([
+  const [content, cover, section, end, blank, ...roomier] = await Promise.all([
     ready(frames.content),
     ready(frames.cover),
     frames.section && ready(frames.section),
     frames.end && ready(frames.end),
     frames.blank && ready(frames.blank),
+    ...withOtherRoom([...ranked.slice(0, 1), ...fit]).map(ready),
   ])
   // A last page with no room for an address is one without words.
   const last = (end?.sub?.h ?? 0) >= leastSub ? end : undefined
   const fonts = { head: context.theme.major, body: context.theme.minor }
-  return { fonts, content, cover, section, end: last, blank }
+  return { fonts, content, roomier, cover, section, end: last, blank }
+}
+
+/** No photograph shows through the words. */
+function isCalm(body: FrameBox | undefined, ground: Ground): boolean {
+  return !!body && ground.readable(ground.main(body), body, 1.3) < 0.05
+}
+
+/** Those after the first that have clearly more room than all before them, one way or the other. */
+function withOtherRoom(ranked: { frame: TemplateFrame; body?: FrameBox }[]): TemplateFrame[] {
+  const [first, ...rest] = ranked.flatMap(({ frame, body }) => (body ? [{ frame, body }] : []))
+  if (!first) return []
+  const chosen = [first]
+  for (const one of rest) {
+    if (chosen.every(({ body }) => one.body.w > 1.15 * body.w || one.body.h > 1.15 * body.h)) chosen.push(one)
+  }
+  return chosen.slice(1, 4).map(({ frame }) => frame)
 }
 
 /** The frames of the other roles. The first layouts are those of the content's master. */

@@ -26,10 +26,13 @@ export const layoutTwoColumn: Layout<'two-column'> = (slide, context) => {
 
   // The slide builds column by column, not point by point.
   const whole = { ...context, build: false }
-  const columns = sides.map(side => ({
-    ...side,
-    ...layoutColumn(side.content, { ...side, y, h: room.h - heads }, whole),
-  }))
+  const layIn = (context: LayoutContext, largest?: number) =>
+    sides.map(side => ({
+      ...side,
+      ...layoutColumn(side.content, { ...side, y, h: room.h - heads }, context, largest),
+    }))
+  const sizes = layIn({ ...whole, warn() {} }).flatMap(({ els }) => layers(els).flatMap(sizeOfWords))
+  const columns = layIn(whole, Math.max(12, Math.min(...sizes)))
   const h = Math.max(60, tallest(columns))
   const [left, right] = columns.map(({ content, head, x, els, h: used }) => {
     const down = content.bullets || content.text ? 0 : (h - used) / 2
@@ -49,13 +52,17 @@ interface Column {
 
 const tooMuchText = 'too much text in a column'
 
-function layoutColumn(content: ColumnContent, box: Box, context: LayoutContext): Column {
+const sizeOfWords = (element: SlideElement) => (element.name === 'Column' && element.t === 'text' ? element.size : [])
+
+/** Words on both sides have one size, so none is set larger than `largest`. */
+function layoutColumn(content: ColumnContent, box: Box, context: LayoutContext, largest = 19): Column {
   const { bullets, text, equation, chart, table } = content
   const { x, y, w } = box
-  if (bullets) return wordsColumn(fitBullets(context, bullets, box, { from: 19, to: 12 }), box, context)
+  if (bullets)
+    return wordsColumn(fitBullets(context, bullets, box, { from: Math.min(largest, 19), to: 12 }), box, context)
   if (text) {
     const paras = given(...text.split('\n')).map(line => proseLine(line, context.theme.accent))
-    return wordsColumn(fitText(context, apart(paras, 10), box, { from: 18, to: 12 }), box, context)
+    return wordsColumn(fitText(context, apart(paras, 10), box, { from: Math.min(largest, 18), to: 12 }), box, context)
   }
 
   const caption = captionBlock(content.caption, w, context, 'c')

@@ -26,12 +26,20 @@ export function fitTable(
   m: TextMeasurer,
 ): SizedTable {
   const rows = rowsOf(table)
-  const measure = (size: number) => sizeTable(rows, size, room.w, m)
+  const measure = (size: number, pad = 0.48) => sizeTable(rows, size, room.w, pad, m)
   const downTo = (to: number) => ({ from: start, to, step: 0.5 })
   const [tidy, isTidy] = shrinkToFloor(downTo(flat), measure, ({ oneLine, sized }) => oneLine && sized.h <= room.h)
   if (isTidy) return tidy.sized
-  return shrinkToFloor(downTo(least), measure, ({ tight, sized }) => !tight && sized.h <= room.h)[0].sized
+  const fits = ({ tight, sized }: typeof tidy) => !tight && sized.h <= room.h
+  const [airy, isAll] = shrinkToFloor(downTo(least), measure, fits)
+  if (!isAll || airy.sized.size >= readable) return airy.sized
+  // Closer rows are better than small words.
+  const [dense] = shrinkToFloor({ ...downTo(least), from: Math.min(start, readable) }, size => measure(size, 0.2), fits)
+  return dense.sized.size > airy.sized.size ? dense.sized : airy.sized
 }
+
+/** The least size of words that everybody in a room can read. */
+export const readable = 12
 
 /** Sets a table. One that is too tall even at its least size counts as too much, and is set as small as it takes. */
 export function squeezeTable(table: TableSpec, room: Size, sizes: TableSizes, m: TextMeasurer): Fitted<SizedTable> {
@@ -52,7 +60,7 @@ function rowsOf({ header = [], rows, highlight }: TableSpec): Row[] {
   return header.length > 0 ? [{ cells: filled(header), header: true }, ...body] : body
 }
 
-function sizeTable(rows: Row[], size: number, w: number, m: TextMeasurer) {
+function sizeTable(rows: Row[], size: number, w: number, padding: number, m: TextMeasurer) {
   const columns = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
   const natural = sum(columns.map(column => column.natural))
   const narrowest = sum(columns.map(column => column.narrowest))
@@ -61,7 +69,7 @@ function sizeTable(rows: Row[], size: number, w: number, m: TextMeasurer) {
     if (narrowest > w) return (column.narrowest * w) / narrowest
     return column.narrowest + ((column.natural - column.narrowest) * (w - narrowest)) / (natural - narrowest)
   })
-  const pad = Math.round(size * 0.48)
+  const pad = Math.round(size * padding)
   const measured = rows.map(row => {
     const style = { ...spaced(size, 1.38), bold: row.header || row.hi }
     const cells = cols.map((width, i) =>
