@@ -7,6 +7,7 @@ import { groupToolSteps, type MessageBlock, type StepItem } from '../content/ste
 import type { AnswerView } from '../content/steps/tool-card'
 import { WebReadStep } from '../content/web/WebReadStep'
 import { classNames } from '../kit/class-names'
+import { Guard } from '../kit/Guard'
 import { InfoIcon } from '../kit/icons'
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
 import { onFirstUse } from '../kit/on-first-use'
@@ -75,7 +76,12 @@ function drawBlock(block: MessageBlock, answer: AnswerView): ReactNode {
 }
 
 function drawStep(item: StepItem, answer: AnswerView): ReactNode {
-  return item.kind === 'tool' ? drawTool(item.part, answer) : <WebReadStep key={item.key} parts={item.parts} />
+  if (item.kind === 'tool') return drawTool(item.part, answer)
+  return (
+    <Guard key={item.key}>
+      <WebReadStep parts={item.parts} />
+    </Guard>
+  )
 }
 
 function useAnswerView(

@@ -39,6 +39,12 @@ test.each<[ToolPart, string[]]>([
   expect(line()).toEqual(expected)
 })
 
+test('a damaged card loses only itself', () => {
+  fakeBridge()
+  const { container } = showCall(call('run_command', {}, { meta: { kind: 'cmd', command: {}, cwd: 7 } as never }))
+  expect(container.textContent).toBe('这部分显示不出来重试')
+})
+
 test('a command behind a question to the user has not begun', () => {
   fakeBridge()
   const asked = call('write_file', {}, { id: 'first', status: 'waiting' })
