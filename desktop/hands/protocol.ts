@@ -65,6 +65,8 @@ export interface UiaAnswer {
   el?: UiaElement
   /** The element's ancestors, nearest first. */
   up?: UiaElement[]
+  /** With "focused": what was copied is marked as a password, as their managers do. */
+  secretCopied?: boolean
 }
 
 export interface UiaElement {

@@ -4,6 +4,7 @@ import type { UiaAnswer, UiaElement } from '../../hands/protocol'
 import { serve } from '../../hands/serve'
 import { controlAt, focusedControl, focusWithin } from '../calls/accessibility'
 import { openAutomation } from '../calls/automation'
+import { isSecretCopied } from '../calls/clipboard'
 import { attempt, startCom } from '../calls/com'
 import { shownIn } from '../calls/contents'
 import type { Handle } from '../calls/library'
@@ -48,11 +49,12 @@ export function serveControls(): void {
       /** A menu takes the keyboard from the control below it only for a while, so that is told, too. */
       async focused() {
         const below = answer(frontWindow(), finder => finder.focused()).then(withValue)
+        const secretCopied = isSecretCopied()
         const menu = openMenu(frontWindow())
-        if (!menu) return below
+        if (!menu) return { ...(await below), secretCopied }
         const [entry] = attempt(() => [...focusWithin(menu)]) ?? []
         const { el } = await below.catch((): UiaAnswer => ({}))
-        return { el: { ...entry, type: 'MenuItem' }, up: el ? [el] : [] }
+        return { el: { ...entry, type: 'MenuItem' }, up: el ? [el] : [], secretCopied }
       },
       async shown(window) {
         const handle = Number(window)

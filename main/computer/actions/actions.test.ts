@@ -262,6 +262,8 @@ test('no password is pasted, reached by a tab, or typed into a box that only has
   desk.answers.focused = () => box('Kennwort')
   const refused = ['ctrl+v', 'shift+Insert', '+', 'alt_r+q'].map(keys => key(keys))
   for (const step of [type('secret'), ...refused]) expect(await desk.run(step)).toEqual(containing('password box'))
+  desk.answers.focused = () => ({ ...box('Note'), secretCopied: true })
+  expect(await desk.run(key('ctrl+v'))).toEqual(containing('never type, paste'))
   desk.answers.focused = () => ({ el: { name: 'Paste', type: 'MenuItem' }, up: [box('', true).el] })
   expect(await desk.run(look, key('Return'))).toEqual(containing('The screen', 'password box'))
   const drop = act('left_click_drag', { start_coordinate: [5, 5], coordinate: [50, 5] })

@@ -4,6 +4,7 @@ import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize, oneLine } from '../../../shared/values'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
 import {
+  areForPasting,
   isSeveralKeys,
   keyDisplay,
   keysForHelper,
@@ -13,7 +14,7 @@ import {
   takesPicture,
   writesText,
 } from './keys'
-import { refusePasswordBox } from './passwords'
+import { noPasswords, refusePasswordBox } from './passwords'
 import { pressByKeys } from './presses'
 import { isAddressLine, isFolder, isProgram } from './programs'
 import { askComputerApproval } from './question'
@@ -44,7 +45,9 @@ export const keyboardActions = {
     return pressKeys(call, 1, async (keys, again) => {
       try {
         await helper.ask('key', 'down', keys)
-        await whileInFront(call, again, amount(call.args.duration, 1, 0.1, 10) * 1000)
+        // The user's own Escape has to stop the work again soon.
+        const seconds = decodeURIComponent(keys).includes('escape') ? 0.1 : amount(call.args.duration, 1, 0.1, 10)
+        await whileInFront(call, again, seconds * 1000)
       } finally {
         await helper.attempt('key', 'up', keys)
       }
@@ -204,6 +207,7 @@ async function checkKeys(call: ComputerCall, keys: string[], name: string) {
   // One after the other, keys would spell a password, and a menu may paste one.
   if (writesText(keys) || opensMenu(keys) || focused?.el?.type === 'MenuItem') await refusePasswordBox(call, focused)
   meta.text = name
+  if (areForPasting(keys) && focused?.secretCopied) throw noPasswords()
   if (writesText(keys) && focused?.el) await refuseCommand(target, focused.el, keys.at(-1) ?? '')
   const strokes = strokesIn(keys)
   const pressed = await pressByKeys(call, target, focused, strokes)

@@ -89,12 +89,17 @@ const marks =
   'space plus minus equal comma period slash backslash semicolon quote bracketleft bracketright grave add subtract multiply divide decimal'
 const isCharacter = (key: string) => [...key].length === 1 || /^numpad\d$/.test(key) || marks.split(' ').includes(key)
 
+export function areForPasting(keys: string[]): boolean {
+  const holds = (modifier: string) => keys.includes(modifier) || keys.includes(`r${modifier}`)
+  return (holds('shift') && keys.includes('insert')) || (holds('ctrl') && keys.includes('v'))
+}
+
 /** Whether these keys write or paste something. */
 export function writesText(keys: string[]): boolean {
   const holds = (modifier: string) => keys.includes(modifier) || keys.includes(`r${modifier}`)
   if (holds('win')) return false
-  if (holds('shift') && keys.includes('insert')) return true
-  if (holds('ctrl') && !holds('alt')) return keys.includes('v')
+  if (areForPasting(keys)) return true
+  if (holds('ctrl') && !holds('alt')) return false
   const isShortcut = keys.includes('alt') && !holds('ctrl') // with Ctrl, or on the right, Alt writes more characters
   return !isShortcut && keys.some(isCharacter)
 }

@@ -93,12 +93,13 @@ function neededFor({ computer: { onWindows }, session }: ComputerCall, button: C
   return (target: Target): AppTier => {
     if (session.holding) return neededForDrop(session.holding)(target)
     const isTerminal = target.win.cls === 'ConsoleWindowClass' || isTerminalApp(target.app.key)
-    return button !== 'left' && (onWindows ? isTerminal : button === 'middle') ? 'full' : 'click'
+    return button !== 'left' && (isTerminal || (!onWindows && button === 'middle')) ? 'full' : 'click'
   }
 }
 
 async function checkPaste(call: ComputerCall, target: Checked): Promise<void> {
   const focused = await refusePasswordBox(call)
+  if (focused?.secretCopied) throw noPasswords()
   const into = focused?.el?.type === 'MenuItem' ? focused.up?.[0] : focused?.el
   const writes = target.app.key !== 'shell' && (!into || /^(Edit|Document|ComboBox)$/.test(into.type ?? ''))
   const reason = isAmongFiles(target) && !writes ? null : checkTier(target, 'full')

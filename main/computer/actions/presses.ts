@@ -4,7 +4,7 @@ import type { ComputerCall } from './call'
 import { isPasswordBox, isShow, noPasswords, tellsPassword } from './passwords'
 import { refuseSavedPrograms, startsAnything, startsFiles } from './programs'
 import { agrees, type ClickTarget, classifyClickTarget, isPressedByKeys } from './risks'
-import { questionWords, type Risk } from './words'
+import { aboutSaving, onlyEdits, questionWords, type Risk, takesBack } from './words'
 
 const fileDialog = '#32770'
 
@@ -31,7 +31,7 @@ export async function pressOn(call: ComputerCall, target: Target, control: UiaAn
   const shown = await uia.shownIn(win)
   if (isShow(name) && shown.controls?.some(isPasswordBox)) throw noPasswords()
   if (app.key !== 'run') refuseSavedPrograms(name, shown.controls ?? [])
-  return { ...plain, ...questionIn(shown) }
+  return { ...plain, ...questionIn(shown, control?.up) }
 }
 
 /** Keys as far as they may press a control. */
@@ -54,11 +54,13 @@ export async function pressByKeys(
   const { type = '' } = focused.el
   const takesKey = isPressedByKeys(focused.el)
   const reached: (UiaAnswer | undefined)[] = [(enter || space) && takesKey ? focused : undefined]
+  const inMenu = type.startsWith('Menu')
   const byLetter = letters !== '' && (alt || !takesLetters.test(type))
   if (byLetter || (enter && takesKey !== true)) {
     const shown = await call.computer.uia.shownIn(target.win)
     if (enter && takesKey !== true) reached.push(defaultIn(shown, type))
-    if (byLetter) reached.push(...pressedByLetter(shown, letters, type.startsWith('Menu')))
+    // In a window to work in, letters alone are written, even where nobody tells of a text box.
+    if (byLetter && (alt || inMenu || !shown.more)) reached.push(...pressedByLetter(shown, letters, inMenu))
   }
   for (const control of reached) {
     const press = control && (await pressOn(call, target, control))
@@ -91,8 +93,9 @@ const isWords = /^(Text|Window|Pane|Group|Custom|Image|)$/
 const asks = /[?？؟]|are you sure|确定|是否/i
 
 /** A dialog is a question when it has nothing but words and buttons; else only what it really asks counts. */
-function questionIn({ controls = [], more }: UiaShown): { risk: Risk; about: string } | undefined {
-  if (more) return undefined // a window to work in
+function questionIn({ controls = [], more }: UiaShown, around: UiaElement[] = []) {
+  // A window to work in may have a dialog within, which is often named by its question.
+  if (more) return questionIn({ controls: around.slice(0, -1) })
   const buttons = controls.filter(({ type = '' }) => type === 'Button')
   const isQuestion = buttons.length > 1 && !controls.some(({ type = '' }) => wantsInput.test(type))
   for (const { name = '', type = '' } of controls) {
@@ -102,14 +105,16 @@ function questionIn({ controls = [], more }: UiaShown): { risk: Risk; about: str
   return undefined
 }
 
-/** Names of files and what is quoted say nothing about the question, nor does the look of a text. */
-const besides =
-  /["“「『«][^"”」』»]*["”」』»]|(?<=\s)'[^']*'|[\w-]+\.[a-z]\w{1,4}\b|(remov|delet|discard)\w* (all )?(the )?(\w+ )?(format|filter|highlight)\w*/gi
+/** What is quoted says nothing about the question, nor do names of files. */
+const names = /["“「『«][^"”」』»]*["”」』»]|(?<=\s)'[^']*'|[\w-]+\.[a-z]\w{1,4}\b/gi
+const sentenceEnd = /(?<=[.?!])\s+|(?<=[。？！])|\n/
 
 export function riskOfQuestion(text: string): Risk | undefined {
   const said = text
     .normalize('NFKC')
     .replace(/\p{Cf}/gu, '')
-    .replace(besides, ' ')
-  return questionWords.find(([, words]) => words.test(said))?.[0]
+    .split(sentenceEnd)
+    .filter(sentence => !aboutSaving.test(sentence) && !takesBack.test(sentence))
+    .map(sentence => sentence.replace(names, ' ').replace(onlyEdits, ' '))
+  return questionWords.find(([, words]) => said.some(sentence => words.test(sentence)))?.[0]
 }

@@ -1,6 +1,6 @@
 import type { UiaAnswer, UiaElement } from '../../../desktop'
 import { withoutExe } from '../apps/identify'
-import { declines, pasteWords, type Risk, recycleBinWords, riskWords } from './words'
+import { declines, onlyEdits, pasteWords, type Risk, recycleBinWords, riskWords, takesBack } from './words'
 
 const isButton = /^(Button|SplitButton|MenuItem)$/
 const pressable = /^(Button|SplitButton|MenuItem|Hyperlink|CheckBox|RadioButton)$/
@@ -26,6 +26,8 @@ export const isMessagingApp = (appKey: string) => isAmong(messagingApps, appKey)
 const longestLabel = 40
 const longestCommand = 60
 const farthestInLink = 6
+const tellsAbout =
+  /^(how|why|what|when|where|who|about|learn|read|help|wie|comment|cómo)\b|^(如何|怎|为什么|什么|关于)/i
 
 /** What people read: no marks of shortcut letters, nor the gaps that some programs put between two Chinese characters. */
 function asRead(name: string): string {
@@ -39,14 +41,16 @@ export function riskOfLabel(name: string, type = '', appKey = ''): Risk | undefi
   // The taskbar has a button for each window, with its title.
   if (harmless.test(type) || (appKey === 'shell' && type !== 'MenuItem')) return undefined
   const isLink = type === 'Hyperlink'
-  const label = isCommand || isLink ? asRead(name).slice(0, longestCommand) : asRead(name)
+  const whole = asRead(name).replace(onlyEdits, '')
+  const label = isCommand || isLink ? whole.slice(0, longestCommand) : whole
   if (!isCommand && !isLink && label.length > longestLabel) return undefined
+  if (takesBack.test(label) || (isLink && tellsAbout.test(label))) return undefined
   if (/^forward$/i.test(label) && isMessagingApp(appKey)) return 'send' // elsewhere it is the way back from "Back"
   if (item.test(type) && inExplorer(appKey)) return undefined
   return riskWords.find(([risk, words]) => {
     const found = words.exec(label)
     if (!found?.[0]) return false
-    if (isLink) return found.index <= farthestInLink
+    if (isLink) return found.index <= farthestInLink || name.length <= longestLabel
     return !item.test(type) || (risk !== 'pay' && found[0].length * 2 >= label.length)
   })?.[0]
 }

@@ -8,8 +8,8 @@ export const riskWords: [Risk, RegExp][] = [
   [
     'pay',
     anyOf(
-      /支付|付款|付钱|缴费|交费|购买|抢购|买单|下单|结算|提交订单|确认订单|充值|续费|立即开通|转账|汇款|还款|提现|红包|打赏|捐赠/,
-      /\b(pay|buy|subscribe)\b|payment(?!s\b| (method|option|date|detail|info|term|histor|plan|remind|overview))|purchase|check ?out|donate|\btop.?up\b|\btransfer( (now|money|funds))?$|(place|complete|confirm|submit)( \w+)? (order|bid)\b/,
+      /支付(?!宝)|付款(?!码)|付钱|打钱|投资|缴费|交费|购买|抢购|买单|买入|卖出|申购|赎回|出价|下单|结算|提交订单|确认订单|充值|续费|立即开通|转账|汇款|还款|提现|红包|打赏|捐赠/,
+      /\b(pay|buy|sell|invest|withdraw|subscribe|renew)\b|payment(?!s\b| (method|option|date|detail|info|term|histor|plan|remind|overview))|purchase(?!s\b)|check ?out(?! \w)|donate|(confirm|complete) (transaction|booking)|\btop.?up\b|^transfer( (now|money|funds))?$|(bank|wire|make|confirm|send|submit)( \w+)? transfer|start .*trial|(place|complete|confirm|submit)( \w+)? (order|bid)\b/,
       /\b(order|book) now|send (money|cash)/,
       /購買|下單|結帳|提交訂單|確認訂單|儲值|轉帳|匯款|紅包|支払|購入|買う|注文を確定|送金|결제|구매|송금|주문/,
       /bezahlen\b|jetzt zahlen|zahlungspflichtig|kaufen\b|bestellen\b|überweis|\b(spenden|payer|acheter|pagar?|comprar?|acquista)\b/,
@@ -19,9 +19,9 @@ export const riskWords: [Risk, RegExp][] = [
   [
     'delete',
     anyOf(
-      /删除|移除|清空|清除(?!.*格式)|抹掉|抹除|粉碎|卸载|格式化|撤回|注销账|[移放]动?[到至入]?(回收站|废纸篓)/,
-      /\b(delete|remove|erase|wipe|shred|discard)\b|uninstall|permanently|(empty|move to) (the )?(trash|recycle)/,
-      /\bformat (the |this )?(disk|drive|volume|card|partition|[a-z]:)|\bclear (all|.*(history|data|cookies))|factory reset/,
+      /删除|移除|清空|清除|抹掉|抹除|粉碎|卸载|格式化|撤回|注销账|丢弃|解散|恢复出厂|[移放]动?[到至入]?(回收站|废纸篓)/,
+      /\b(delete|remove|erase|wipe|shred|discard)\b|uninstall|permanently|(empty|move to) (the )?(trash|recycle|bin)|^trash$/,
+      /\bformat (the |this )?(disk|drive|volume|card|partition|[a-z]:)|\bclear (all|.*(history|data|cookies))|factory reset|close (my |your |the )?account/,
       /刪除|解除安裝|收回|削除|消去|삭제|제거/,
       /löschen\b|entfernen\b|deinstallier|papierkorb (leeren|verschieben)/,
       /\b(supprimer|effacer|eliminar?|borrar|excluir|cancella)\b|удалить|стереть/,
@@ -30,9 +30,9 @@ export const riskWords: [Risk, RegExp][] = [
   [
     'send',
     anyOf(
-      /发送|发出|发布|发表|提交|回复|转发|评论|群发/,
+      /(?<!已)发送(?!\/)|发出|发布(?!日期|时间)|发表|提交(?!更改|历史|记录)|回复|转发|(?<!新建|插入|显示)评论|群发/,
       // Not "Post code", nor what moves a picture to the back, nor a menu of places.
-      /\b(post(?!.?(code|al|proces))|reply)\b|\bsend\b(?! to$| (to )?back)|publish|submit|forward (to|.*(message|mail))|tweet/,
+      /\b(post(?!.?(code|al|proces|it\b))|reply)\b|\bsend\b(?! to$| (to )?back|\/)|publish|submit|forward (to|.*(message|mail))|tweet/,
       /傳送|發送|送出|發佈|發表|回覆|轉寄|評論|送信|投稿|返信|転送|보내기|전송|게시|답장/,
       /senden\b|abschicken\b|antworten\b|veröffentlich|weiterleiten\b/,
       /\b(envoyer|répondre|publier|enviar|responder|publicar|invia|rispondi|pubblica)\b|отправить|ответить|опубликовать/,
@@ -45,19 +45,20 @@ export const questionWords: [Risk, RegExp][] = [
   [
     'pay',
     anyOf(
-      /[€$£¥₩₹₽]\s?\d|\d\s?([€£¥₩₹₽元円원]|(usd|eur|gbp|cny|rmb|dollars?|euros?)\b)|\b(pay|buy|subscribe|donate|charged|billed)\b/,
+      /\b(pay|buy|sell|subscribe|donate|charged|billed|trial)\b|will cost|(total|amount|sum|gesamt|summe|montant|合计|总计|总额|应付)\D*\d/,
       /\b(make|confirm|authori[sz]e|complete|send) (\w+ )?(payment|purchase|transfer)|payment of|(place|confirm|complete) (\w+ )?order/,
-      /支付|付款|缴费|购买|下单|订单|充值|续费|转账|汇款|还款|提现|打赏|捐赠|購買|下單|訂單|轉帳|支払|購入|注文|送金|결제|구매|송금|주문/,
+      /支付|付款|缴费|购买|买入|卖出|下单|(提交|确认)订单|扣款|扣除|转出|充值|续费|转账|汇款|还款|提现|打赏|捐赠|購買|下單|訂單|轉帳|支払|購入|注文|送金|결제|구매|송금|주문/,
       /bezahlen|kaufen\b|bestellen\b|überweis|\b(payer|acheter|pagar|comprar|pagare|acquistare)\b|оплат|купить|заказ/,
     ),
   ],
   [
     'delete',
     anyOf(
-      /\b(delet|eras|wip)(e|es|ed|ing)\b|\b(remove|discard|shred)(s|d|ed|ing)?\b|\bremoving\b|uninstall|permanently|\b(to|empty) the (recycle|trash|bin)/,
-      /\bformat (the |this )?(disk|drive|volume|card|partition|[a-z]:)|factory reset/,
-      /删除|移除|清空|抹掉|粉碎|卸载|格式化|注销|回收站|废纸篓|刪除|解除安裝|削除|消去|삭제|제거/,
-      /löschen|gelöscht|entfern|deinstallier|papierkorb|supprim|effac|\beliminar|borrar|excluir|cancellare|удал|стереть/,
+      /\b(delet|eras|wip)(e|es|ed|ing)\b|\b(remove|discard|shred)(s|d|ed|ing)?\b|\bremoving\b|uninstall|permanently|destroy|throw .*away|\b(to|empty) the (recycle|trash|bin)/,
+      /\bformat (the |this )?(disk|drive|volume|card|partition|[a-z]:)|factory reset|reset (this|your|the) (pc|computer|device)/,
+      /(can.?not|can.t) be (undone|recovered|restored)|irreversibl|\b(data|files?|everything) .*will be lost|\bclear .*(history|data|cache)|close (your|the|this) account/,
+      /删除|移除|清空|清除|抹掉|粉碎|卸载|格式化|注销|丢弃|放弃(更改|修改)|(无法|不能|不可)(撤销|恢复)|丢失|回收站|废纸篓|刪除|解除安裝|削除|消去|삭제|제거/,
+      /löschen|gelöscht|entfern|deinstallier|papierkorb|supprim|effac|corbeille|\beliminar|borrar|papelera|excluir|lixeira|cancellare|cestino|удал|стереть|ごみ箱|휴지통/,
     ),
   ],
   [
@@ -69,9 +70,22 @@ export const questionWords: [Risk, RegExp][] = [
   ],
 ]
 
+/** They bring back what was deleted, or stop what was sent. */
+export const takesBack = /(^|\b(to|you) )(undo|restore|recover)\b|(?<!无法|不能|不可)(撤销|恢复(?!出厂)|还原)/i
+
+/** What an editor takes away can be brought back by it. */
+export const onlyEdits =
+  /(remov|delet|discard|eras)\w* (all )?(the )?(\w+ )?(format|filter|highlight|background|border|bullet|row|column|line)\w*|(删除|移除|清除)(行|列|背景|格式|边框)/gi
+
+/** Sentences about a file that is written. Its name may say anything. */
+export const aboutSaving = anyOf(
+  /\b(to|you) (save|replace)\b|\b(save|replace) (the|your|this|these|it)\b|already exists|保存|另存|替换|覆盖|已存在|已经存在|儲存|取代/,
+  /speichern|ersetzen|existiert bereits|enregistrer|remplacer|existe d[ée]j|guardar|reemplazar|ya existe|salvar?\b|substituir|сохранить|заменить|上書き|덮어/,
+)
+
 /** Buttons that let things be as they are, or only tell more. */
 export const declines = anyOf(
-  /^(no|cancel|close|abort|stop|pause|back|keep|skip|later|not now|don.?t|do not|never|help|details|more|show|hide|browse)\b/,
+  /^(no|cancel|close|abort|stop|pause|back|keep|skip|later|not now|don.?t|do not|never|help|details|more|show|hide|browse)\b(?!.*\b(and|yes|continue)\b)/,
   /^(否|不|取消|关闭|返回|保留|跳过|稍后|以后|暂|帮助|详|查看|更多|關閉|稍後|いいえ|キャンセル|閉じる|아니|취소|닫기)/,
   /^(nein|abbrechen|schließen|nicht|behalten|hilfe|non?|annuler|fermer|cancelar|cerrar|annulla|chiudi|нет|отмена|закрыть)(?![a-zà-ÿа-я])/,
 )

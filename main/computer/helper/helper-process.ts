@@ -90,8 +90,9 @@ export class HelperProcess {
 
   private hear(text: string): void {
     if (!text) return
-    const line = jsonIn(text)
-    if (line === undefined) log('hands: unreadable line', text.slice(0, 200))
+    const told = jsonIn(text)
+    if (told === undefined) log('hands: unreadable line', text.slice(0, 200))
+    const line = asTheirs(told)
     if (!isRecord(line)) return
     if (line.ev) this.options.onEvent?.({ ev: String(line.ev) })
     else if (typeof line.id === 'number') this.waits.get(line.id)?.resolve({ ...line, id: line.id, ok: !!line.ok })
@@ -103,4 +104,11 @@ export class HelperProcess {
     for (const { reject } of this.waits.values()) reject(new Error(message))
     return true
   }
+}
+
+/** Titles and names are the words of others. On one line, and without our quotation marks, they can't pass for ours. */
+function asTheirs(told: unknown): unknown {
+  if (typeof told === 'string') return told.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ').replaceAll('"', "'")
+  if (Array.isArray(told)) return told.map(asTheirs)
+  return isRecord(told) ? Object.fromEntries(Object.entries(told).map(([key, value]) => [key, asTheirs(value)])) : told
 }

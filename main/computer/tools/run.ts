@@ -38,6 +38,9 @@ function failure({ meta }: ComputerCall, { card, message, denied }: Refusal): To
   return { ok: false, text: `Error: ${message}`, meta: { ...meta, error: card }, ...(denied && { denied }) }
 }
 
+/** The hand that has just sent the message leaves the mouse first. */
+const handLeavesMs = 1000
+
 interface Needs {
   /** The action relies on what the model has seen, so it must not run after the user has changed that. */
   needsFreshPicture: boolean
@@ -54,18 +57,23 @@ function inControl(action: Action, { needsFreshPicture }: Needs): Action {
     const { computer, session, signal, card, meta } = call
     const { control, helper } = computer
     const letGo = () => void helper.attempt('release')
+    const watch = () => control.watchUserAgain(session)
+    let watching: NodeJS.Timeout | undefined
     session.onPause = () => card.show({ ...meta, paused: true })
     try {
       await getControl(call)
       if (session.stale && needsFreshPicture) throw stalePicture()
       signal.addEventListener('abort', letGo) // a long text would go on being typed
+      if (needsFreshPicture) watching = setTimeout(watch, handLeavesMs)
       const result = await action(call)
-      if (call.action !== 'cursor_position') await control.watchUserAgain(session)
+      if (call.action !== 'cursor_position') await watch()
       return result
     } catch (error) {
+      void watch()
       if (messageOf(error) === 'timeout') letGo() // the model is told that it failed, so it must not go on
       throw error
     } finally {
+      clearTimeout(watching)
       signal.removeEventListener('abort', letGo)
       session.onPause = null
     }
