@@ -38,6 +38,12 @@ export function readArguments(words: readonly string[], takes = ''): Argument[] 
   return read
 }
 
+/** "--expr" for "--expression", which then takes the next word: where it ends can't be told. Only curl's "--head" is whole. */
+export function isCutShort(word: string, takes: string): boolean {
+  const options = takes.split(/\s+/)
+  return /^--\w/.test(word) && word !== '--head' && !options.includes(word) && options.some(one => one.startsWith(word))
+}
+
 export function plainWords(args: readonly Argument[]): string[] {
   return args.filter(({ option }) => option === '').map(({ value }) => value)
 }

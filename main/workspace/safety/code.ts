@@ -18,22 +18,38 @@ export function isPlainSed(args: readonly Argument[]): boolean {
 
 /** Jq knows all variables, and so the keys among them. A module may lie anywhere. */
 export function isPlainJq(args: readonly Argument[]): boolean {
-  return !plainWords(args).some(word => /(?<![.\w"])env\b|\$ENV|^\s*(?:import|include)\b/.test(word))
+  return plainWords(args).every(word => {
+    const code = word.includes('#') ? word : word.replace(/"(?:[^"\\]|\\.)*"/gs, '""') // a quote in a remark begins no text
+    return !/(?<![.\w"])env\b|\$ENV/.test(word) && !/\b(?:import|include)\b/.test(code)
+  })
 }
 
-/** Awk can run commands and write files. */
+/** Awk can run commands, read any file and write files. Of a statement that prints, what comes behind ">" is a file. */
 export function isPlainAwk(args: readonly Argument[]): boolean {
-  return args.every(({ value }) => {
+  const [program = ''] = plainWords(args)
+  const code = awkCode(program)
+  return !/\b(?:system|getline|ENVIRON|ARG[VC]|PROCINFO)\b|@|\bprintf?\b[^;}\n]*>|(?<!\|)\|(?!\|)/.test(code)
+}
+
+/** Without its texts, patterns and remarks. */
+function awkCode(text: string): string {
+  let code = ''
+  for (let rest = text.replace(/\\\r?\n/g, ' '); rest; ) {
     // Behind a value, a slash divides: `1 / system(c) / 1`.
-    const code = value.replace(/(?<=(?:^|[({},;!&|~=\n])[ \t]*)\/(?:[^/"\\\n]|\\.)+\//g, ' ').replaceAll('||', ' ')
-    return !/\b(?:system|getline|ENVIRON)\b|@|\bprintf?\b[^;}]*>|\|/.test(code)
-  })
+    const isPattern = /(?:^|[({,;!&|~\n}]|\b(?:print|return|in))[ \t]*$/.test(code)
+    const [piece = ''] =
+      /^"(?:[^"\\\n]|\\.)*"|^#[^\n]*/.exec(rest) ??
+      ((isPattern && /^\/(?:[^/\\\n]|\\.)+\//.exec(rest)) || [rest.charAt(0)])
+    code += piece.length > 1 || piece === '#' ? (piece.startsWith('#') ? '' : '""') : piece
+    rest = rest.slice(piece.length)
+  }
+  return code
 }
 
 /** Only looks something up. */
 export function isPlainSql(args: readonly Argument[]): boolean {
   const reads = /^\s*(?:\.(?:tables|schema|databases|indexes)\b[\w\s]*|(?:select|explain)\b[^;]*;?\s*)$/i
-  const acts = /\b(?:writefile|readfile|load_extension|edit)\s*\(/i
+  const acts = /\b(?:writefile|readfile|load_extension|edit|fsdir|zipfile|readblob)\b/i // also in quotes
   const [file, ...more] = plainWords(args)
   const shows = /^--?(?:header|column|csv|json|line|list|readonly|table|box|markdown)$/
   if (!file || more.length === 0 || args.some(({ option }) => option && !shows.test(option))) return false
@@ -86,7 +102,7 @@ export function textsInCode(code: string, language: 'python' | 'script'): string
   // A name that is put together could be any: x['ex' + 'ec'], require(a + b), open(a, 'w').
   const putTogether =
     language === 'python'
-      ? /\bopen\b(?!\s*\(\s*""\s*\))|\bos\s*\.\s*replace\b|\bfrom\s+os\b/
+      ? /\bopen\b(?!\s*\(\s*""\s*\))|\bos\b[\s\S]*\breplace\b|\brequests\b(?!\s*\.\s*__version__|\s*(?:;|,|$))/
       : /[\w)\]]\s*\[(?!\s*\d+\s*\])|\brequire\b(?!\s*\(\s*""\s*\))/
   return putTogether.test(rest) ? null : texts
 }

@@ -16,14 +16,14 @@ export class Judge {
 
   follow(step: Step, standing: Standing): Outcome {
     this.line.spend(1)
-    const { folders, input } = standing
+    const { folders, input, piped } = standing
     switch (step.kind) {
       case 'command':
         return this.command(step, standing)
       case 'row': {
         const whole: Outcome = { done: folders, failed: [], output: '' }
         for (const next of step.steps) {
-          const { done, failed, output } = this.follow(next, { folders: whole.done, input })
+          const { done, failed, output } = this.follow(next, { ...standing, folders: whole.done })
           whole.done = topmost([...done, ...failed])
           whole.output = joined(whole.output, output)
         }
@@ -33,16 +33,16 @@ export class Judge {
       case 'or': {
         const first = this.follow(step.first, standing)
         const [goesOn, ends] = step.kind === 'and' ? [first.done, first.failed] : [first.failed, first.done]
-        const next = this.follow(step.next, { folders: goesOn.length > 0 ? goesOn : folders, input })
+        const next = this.follow(step.next, { ...standing, folders: goesOn.length > 0 ? goesOn : folders })
         const output = joined(first.output, next.output)
         if (step.kind === 'and') return { done: next.done, failed: topmost([...ends, ...next.failed]), output }
         return { done: topmost([...ends, ...next.done]), failed: next.failed, output }
       }
       case 'pipe': {
         let [at, output] = [folders, input]
-        const piped: string[] = []
+        const read = piped ?? []
         for (const next of step.steps) {
-          const outcome = this.follow(next, { folders, input: output, piped })
+          const outcome = this.follow(next, { folders, input: output, piped: read })
           at = topmost([...at, ...outcome.done, ...outcome.failed])
           output = outcome.output
         }
@@ -75,7 +75,7 @@ export class Judge {
       this.line.demand(round < 5)
       before = state()
       for (const step of steps) {
-        const outcome = this.follow(step, { folders: at, input: standing.input })
+        const outcome = this.follow(step, { ...standing, folders: at })
         at = topmost([...at, ...outcome.done, ...outcome.failed])
         output = joined(output, outcome.output)
       }
@@ -84,7 +84,8 @@ export class Judge {
   }
 
   private command({ words, sets, files, input }: Command, { folders, ...before }: Standing): Outcome {
-    const standing = { folders, input: before.input }
+    const { piped = [] } = before
+    const standing = { folders, input: before.input, piped }
     if (input) standing.input = this.textsOf(input, standing).join('\n')
     for (const { name, value } of sets) this.assign(name, this.textsOf(value, standing), words)
     const opened = files.map(file => ({ ...file, paths: this.textsOf(file.path, standing) }))
@@ -97,16 +98,15 @@ export class Judge {
       }
     }
     const readings = this.readingsOf(words, standing)
-    const { piped = [] } = before
+    const outcomes = readings.map(reading => this.runner.run(reading, standing))
     piped.push(
       ...readings.flatMap(([, ...given]) => given),
       ...opened.flatMap(({ paths, writes }) => (writes ? [] : paths)),
     )
-    const outcomes = readings.map(reading => this.runner.run(reading, standing))
     const output = outcomes.map(outcome => outcome.output).reduce(joined, '')
     for (const { paths, isOutput } of opened.filter(({ writes }) => writes)) {
       // A file that gets nothing is emptied, and its text is lost. So is one that the same commands read: `sort a > a`.
-      const isLost = isOutput && (output.trim() === '' || paths.some(path => piped.includes(path)))
+      const isLost = isOutput && (output.trim() === '' || this.line.isReadBy(piped, paths, folders))
       this.line.demand(!isLost || paths.every(path => /^\/(?:dev|tmp)\//.test(path)))
       for (const path of paths) this.line.make(path, folders, isOutput ? output : anything)
       this.line.hasNews = true

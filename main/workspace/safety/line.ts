@@ -1,8 +1,8 @@
-import { resolve, sep } from 'node:path'
+import { basename, resolve, sep } from 'node:path'
 import { isFile, isFolder } from '../../shell/disk/look'
 import { staysInside } from './paths'
 import { isRunByOthers } from './run-by-others'
-import type { Step } from './script'
+import { anything, type Step } from './script'
 import { Variables } from './variables'
 
 /** Thrown where the user must be asked. */
@@ -13,6 +13,15 @@ const mostEffort = 3000
 
 /** A pattern that may stand for ".git" or its like. */
 const hiddenFolder = /[\\/]\.[^\\/]*[*?[][^\\/]*[\\/]/
+
+/** Files that nothing runs, nor takes for its settings. */
+const plainData = new RegExp(
+  `^(?!requirements|cmakelists|package|composer|tsconfig|deno|[^.]*config).*\\.(?:${[
+    'jsonl?|csv|tsv|txt|md|log|xml|html?|pdf|png|jpe?g|gif|webp|svg|ico|mp[34]|wav|srt|out|diff|patch',
+    'zip|tar|t?gz|t?xz|bz2|zst|deb|db|sqlite|parquet|docx|xlsx|pptx|woff2?|ttf|otf|geojson',
+  ].join('|')})$`,
+  'i',
+)
 
 /** What the shell has at hand when a step begins. */
 export interface Standing {
@@ -85,12 +94,31 @@ export class Line {
     })
   }
 
-  /** Whether what says what a task does was there before the line: also a folder can have come with it. */
-  knowsTasksOf(folders: readonly string[]): boolean {
-    const files = ['Makefile', 'makefile', 'GNUmakefile', 'package.json', 'Rakefile', 'justfile']
-    const areKnown = folders.every(folder => !files.some(file => this.made.has(resolve(folder, file))))
+  /** Whether files came with the line that say what a task does. */
+  get hasNewTasks(): boolean {
+    return this.hasMade(/^(?:(?:GNU)?Makefile|package\.json|Rakefile|justfile|.*\.mk)$/i)
+  }
+
+  /** Whether files came with it of which nobody knows what they hold, and which what runs next may load: code, settings. */
+  get hasNewCode(): boolean {
+    return [...this.made].some(([path, text]) => text.includes(anything) && !plainData.test(basename(path)))
+  }
+
+  private hasMade(name: RegExp): boolean {
+    return [...this.made.keys()].some(path => name.test(basename(path)))
+  }
+
+  /** Whether the folders were there before, or were made here: one that came with the line may hold anything. */
+  isKnownFolder(folders: readonly string[]): boolean {
     const isThere = (folder: string) => this.roots.includes(folder) || this.made.get(folder) === '' || isFolder(folder)
-    return areKnown && (!this.hasNews || folders.every(isThere))
+    return !this.hasNews || folders.every(isThere)
+  }
+
+  /** Whether one of the files is among the words of commands. */
+  isReadBy(words: readonly string[] = [], files: readonly string[], folders: readonly string[]): boolean {
+    const places = (word: string) => folders.map(folder => resolve(folder, word))
+    const read = new Set(words.flatMap(places))
+    return files.flatMap(places).some(place => read.has(place))
   }
 }
 

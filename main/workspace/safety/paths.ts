@@ -23,7 +23,7 @@ const devices = /^\/dev\/(?:null|zero|u?random|std(?:in|out|err)|tty|fd\/\d+)$/
 /** Files that usually hold keys and passwords. */
 const secrets = new RegExp(
   `(?:^|[\\\\/@:])(?:${[
-    '\\.env(?!\\.(?:example|sample|template|dist|defaults))(?:\\.[\\w.]+)?|\\.e[\\w.]*[*?[].*|id_(?:rsa|dsa|ecdsa|ed25519)',
+    '\\.\\[.*|\\*\\.?env\\*?|\\.env(?!\\.(?:example|sample|template|dist|defaults))(?:\\.[\\w.]+)?|\\.e[\\w.]*[*?[].*|id_(?:rsa|dsa|ecdsa|ed25519)',
     '\\.(?:npmrc|netrc|pypirc|pgpass|htpasswd|git-credentials)|(?:credentials|secrets?)(?:\\.\\w+)?',
     '[^\\\\/]*\\.(?:pem|key|p12|pfx|keystore|jks|kdbx)',
   ].join('|')})$`,

@@ -41,8 +41,11 @@ export interface Program {
   prints?: 'names' | 'temporary' | 'value' | 'words' | 'input' | 'nothing'
   parts?: string
   lists?: string
-  /** What it puts into the folder: new folders, files that nobody has seen yet, or copies. */
-  brings?: 'folders' | 'files' | 'copies'
+  /**
+   * What it puts into the folder: new folders, files that nobody has seen yet, those of its addresses, what it is told to
+   * keep ("-o"), or copies.
+   */
+  brings?: 'folders' | 'files' | 'downloads' | 'output' | 'copies'
   /** It runs a command for what it reads, which this option puts in place of a mark. */
   fromInput?: string
 }
@@ -107,7 +110,7 @@ const table: [names: string, program?: Program][] = [
   ],
   ['tree', { asks: '-o', prints: 'names' }],
   ['mktemp', { takes: '-p --tmpdir', prints: 'temporary' }],
-  ['date', { asks: '-s --set', takes: '-d --date -f -r', text: '-d --date', texts: 1, prints: 'value' }],
+  ['date', { asks: '-s --set -f --file', takes: '-d --date -r', text: '-d --date', texts: 1, prints: 'value' }],
   ['hostname', { only: args => args.length === 0, prints: 'names' }],
   ['man', { asks: '-P --pager -H --html' }],
   ['bat', { asks: '--pager', shows: true }],
@@ -151,7 +154,16 @@ const table: [names: string, program?: Program][] = [
       changes: '-i --in-place',
     },
   ],
-  ['awk gawk mawk nawk', { asks: '-f --file -i -l -e -E', text: '-F -v', texts: 1, only: isPlainAwk, shows: true }],
+  [
+    'awk gawk mawk nawk',
+    {
+      asks: '-f --file -i -l -e -E -o --pretty-print -d --dump-variables -p --profile',
+      text: '-F -v',
+      texts: 1,
+      only: isPlainAwk,
+      shows: true,
+    },
+  ],
   [
     'jq',
     {
@@ -283,7 +295,7 @@ const table: [names: string, program?: Program][] = [
     {
       tasks: true,
       takes: '-k -t',
-      asks: '--emptyOutDir --basetemp',
+      asks: '--emptyOutDir --basetemp --clear',
       only: args => !args.some(({ value }) => value.includes('://')),
     },
   ],
@@ -386,7 +398,7 @@ const table: [names: string, program?: Program][] = [
       asks: `-K --config --url --proxy -x --connect-to --resolve --next --url-query --unix-socket -Q --quote --variable`,
       takes: curlTakes(),
       only: onlyFetches,
-      brings: 'files',
+      brings: 'output',
     },
   ],
   [
@@ -396,12 +408,12 @@ const table: [names: string, program?: Program][] = [
       takes: '-O --output-document -o -P -t -T -U --header',
       asks: `--post-data --post-file --method --body-data --body-file -e --execute -i --input-file --use-askpass --config
         --delete-after`,
-      brings: 'files',
+      brings: 'downloads',
     },
   ],
   [
     'invoke-webrequest iwr invoke-restmethod irm',
-    { sends: true, asks: '-Method -Body -InFile -Form -CustomMethod', takes: '-Uri -OutFile', brings: 'files' },
+    { sends: true, asks: '-Method -Body -InFile -Form -CustomMethod', takes: '-Uri -OutFile', brings: 'output' },
   ],
   ['ping dig nslookup host', { sends: true, asks: '-f', texts: 99 }],
 
@@ -424,10 +436,10 @@ const table: [names: string, program?: Program][] = [
   ['git: add mv', { asks: gitRunsOthers }],
   ['git: commit', { text: `${messages} --author --date`, asks: gitRunsOthers }],
   ['git: fetch ls-remote', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress }],
-  ['git: pull', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress, brings: 'files' }],
+  ['git: pull', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress, brings: 'output' }],
   [
     'git: clone',
-    { asks: `${gitRunsOthers} -c -u`, takes: '-b --branch --depth -o', only: isPlainAddress, brings: 'files' },
+    { asks: `${gitRunsOthers} -c -u`, takes: '-b --branch --depth -o', only: isPlainAddress, brings: 'downloads' },
   ],
   ['git: init', { asks: gitRunsOthers }],
   ['git: merge cherry-pick revert am apply', { text: messages, asks: '--abort --quit --skip --unsafe-paths' }],
@@ -540,6 +552,15 @@ function curlTakes(): string {
     --range --connect-timeout -w --write-out -b --cookie -c --cookie-jar -u --user --retry --retry-delay`
 }
 
+/** With others it reads files, takes other ways or believes other certificates. */
+const curlOptions = new RegExp(
+  `^(?:-[sSfLoOHXmIivrCAeGg46#b]+|--(?:${[
+    'silent|show-error|fail(?:-with-body)?|location|output(?:-dir)?|remote-name(?:-all)?|header|request|max-time|head',
+    'include|verbose|range|continue-at|user-agent|referer|get|globoff|ipv[46]|progress-bar|no-progress-meter|cookie',
+    'compressed|create-dirs|connect-timeout|retry(?:-[a-z-]+)?|http[\\d.]+|url|parallel|limit-rate|remote-time|write-out',
+  ].join('|')})|-w)$`,
+)
+
 /** Whether it only talks to programs of this computer. */
 export function staysHere(args: readonly Argument[]): boolean {
   const here = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\]|0\.0\.0\.0)(?::[\d*]+)?(?:[/?#]|$)/i
@@ -551,11 +572,13 @@ function onlyFetches(args: readonly Argument[]): boolean {
   const method = valuesOf(args, '-X --request').join(' ')
   if (/delete/i.test(method)) return false
   if (staysHere(args)) return true
+  const isKnown = args.every(({ option }) => option === '' || curlOptions.test(option))
+  const isWeb = plainWords(args).every(address => !/^(?!https?:|file:)[a-z]+:\/\//i.test(address))
   // "@" and a lone name stand for a file that is sent.
   const sendsFile =
     valuesOf(args, '-H --header').some(header => header.startsWith('@')) ||
     valuesOf(args, '-b --cookie').some(cookie => !cookie.includes('='))
-  return !sendsFile && !hasOption(args, curlData()) && /^(?:get|head|options)?$/i.test(method)
+  return isKnown && isWeb && !sendsFile && !hasOption(args, curlData()) && /^(?:get|head|options)?$/i.test(method)
 }
 
 const programs = new Map<string, Program>([['git', git]])

@@ -1,7 +1,7 @@
 import { homedir, tmpdir } from 'node:os'
 import { basename, join, resolve } from 'node:path'
 import { isFile, isFolder } from '../../shell/disk/look'
-import { type Argument, hasOption, plainWords, readArguments, valuesOf } from './arguments'
+import { type Argument, hasOption, isCutShort, plainWords, readArguments, valuesOf } from './arguments'
 import { textsInCode } from './code'
 import type { Line, Outcome, Standing } from './line'
 import { isGitsOwn, mayHoldSecrets } from './paths'
@@ -51,7 +51,10 @@ export class Runner {
         if (/^-[vV]/.test(words[0] ?? '')) return stays(someName)
         break
       case 'tee':
-        this.line.demand(input.trim() !== '' || words.includes('-a')) // it would empty the file
+        // It would empty the file, also one that the commands before it read.
+        this.line.demand(
+          words.includes('-a') || (input.trim() !== '' && !this.line.isReadBy(standing.piped, words, folders)),
+        )
     }
     return stays(this.runProgram(name, words, standing))
   }
@@ -89,6 +92,9 @@ export class Runner {
       return anything
     }
     if (isPath) this.runFile(name, [], folders)
+    const { shows, prints, brings, texts } = calls.at(-1)?.program ?? {}
+    const onlyHandles = shows || prints !== undefined || brings !== undefined || texts === 99 || plainName === 'git'
+    this.line.demand(onlyHandles || (!this.line.hasNewCode && this.line.isKnownFolder(folders)))
     let output = ''
     for (const { program, words: own } of calls) output = this.call(program, own, standing)
     return output
@@ -99,13 +105,15 @@ export class Runner {
     const { asks, only, tasks, sends, brings, takes = '', text = '', code = '' } = program
     // What the program that it runs gets is none of its own.
     const isStarter = /^(?:command|packaged|text)$/.test(program.runs ?? '')
-    const all = readArguments(words, isStarter ? takes : `${takes} ${text} ${code}`)
+    const taking = isStarter ? takes : `${takes} ${text} ${code}`
+    this.line.demand(!words.some(word => isCutShort(word, taking)))
+    const all = readArguments(words, taking)
     const first = isStarter ? (all.find(({ option }) => option === '')?.at ?? words.length) : words.length
     const args = all.filter(({ at }) => at < first)
     this.line.demand(!hasOption(args, asks) && !args.some(({ option }) => /^--?\*/.test(option)))
     const isThere = (path: string) => folders.some(at => isFile(resolve(at, path)) || isFolder(resolve(at, path)))
     this.line.demand(!only || only(args, isThere))
-    if (tasks) this.line.demand(!plainWords(args).some(isRiskyTask) && this.line.knowsTasksOf(folders))
+    if (tasks) this.line.demand(!plainWords(args).some(isRiskyTask) && !this.line.hasNewTasks)
     if (sends && !staysHere(args))
       this.line.demand(!words.some(word => word.includes(anything) || word.includes(someName)))
     this.noteFiles(brings, args, folders)
@@ -127,9 +135,13 @@ export class Runner {
     const { line } = this
     const words = plainWords(args)
     if (brings === 'folders') for (const word of words) line.make(word, folders, '')
-    if (brings === 'files') {
+    if (brings === 'files' || brings === 'downloads' || brings === 'output') {
       line.hasNews = true
-      for (const { value } of args) line.make(value, folders, anything)
+      const given = brings === 'files' ? words : valuesOf(args, '-o -O --output --output-document -OutFile')
+      const named = given.filter(name => name !== '' && name !== '-')
+      const byAddress =
+        named.length === 0 && (brings === 'downloads' || hasOption(args, '-O --remote-name --remote-name-all'))
+      for (const name of byAddress ? words.map(nameInAddress) : named) line.make(name, folders, anything)
     }
     const isNew = brings === 'copies' && !words.every(word => line.isKnown(word, folders))
     if (isNew) line.make(words.at(-1) ?? '', folders, anything)
@@ -271,7 +283,7 @@ export class Runner {
     if (runs === 'shell') return this.runText(code, standing)
     this.line.demand(runs !== 'script' && !code.includes(anything))
     const texts = textsInCode(code, runs === 'python' ? 'python' : 'script')
-    this.line.demand(texts !== null && !texts.some(mayHoldSecrets))
+    this.line.demand(texts !== null && !texts.some(text => mayHoldSecrets(text) || text.includes('://')))
     this.line.demandInside(texts ?? [], standing.folders)
     return anything
   }
@@ -294,4 +306,9 @@ export class Runner {
     const isBelow = !/^[~\\/]|^[a-z]:|\.\./i.test(path)
     this.line.demandInside(isBelow ? words : [path, ...words], folders)
   }
+}
+
+/** What a download is called: "https://x.y/a/b.zip?c" becomes "b.zip". */
+function nameInAddress(address: string): string {
+  return address.replace(/[?#].*$|\/+$|\.git$/gs, '').replace(/^.*\//s, '')
 }
