@@ -24,7 +24,7 @@ export async function processFile(file: File): Promise<Attachment> {
     mime: file.type,
     size: file.size,
   }
-  if (attachment.kind === 'image') return { ...attachment, ...(await storePicture(file)) }
+  if (attachment.kind === 'image') return { ...attachment, ...(await storePicture(await withoutHeic(file))) }
   if (file.size > largestFile) throw new Error(translate('文件太大了（上限 200 MB）'))
   const bytes = new Uint8Array(await file.arrayBuffer())
   const [stored, read] = await Promise.all([
@@ -55,7 +55,17 @@ const namelessFiles: Record<Attachment['kind'], string> = {
 
 /** Pictures that every model with eyes can take. */
 function isImageFile({ name, type }: Pick<File, 'name' | 'type'>): boolean {
-  return /^image\/(png|jpe?g|webp|gif)$/.test(type) || /\.(png|jpe?g|webp|gif)$/i.test(name)
+  return /^image\/(png|jpe?g|webp|gif|hei[cf])$/.test(type) || /\.(png|jpe?g|webp|gif|hei[cf])$/i.test(name)
+}
+
+/** Photos as iPhones take them: hardly any program reads them. */
+async function withoutHeic(file: File): Promise<File> {
+  if (!/\.hei[cf]$/i.test(file.name) && !/^image\/hei[cf]$/.test(file.type)) return file
+  if (file.size > largestPicture) throw new Error(translate('图片太大了（上限 25 MB）'))
+  const jpeg = await ipcClient.readPhoto(new Uint8Array(await file.arrayBuffer()))
+  return jpeg
+    ? new File([jpeg as Uint8Array<ArrayBuffer>], `${file.name.replace(/\.[^.]*$/, '')}.jpg`, { type: 'image/jpeg' })
+    : file
 }
 
 async function storePicture(file: File): Promise<Pick<Attachment, 'file' | 'size'>> {

@@ -22,6 +22,8 @@ export const conversationRequests = {
   branchConv: ask<[place: { convId: string; before: string }], ConversationBranch | null>('conv:branch'),
   /** Answers the stored name. */
   saveAttachment: ask<[name: string, bytes: Uint8Array], string>('attach:save'),
+  /** An iPhone's photo as JPEG, which the page can't read itself. Null when it is broken. */
+  readPhoto: ask<[bytes: Uint8Array], Uint8Array | null>('attach:photo'),
   deleteAttachment: ask<[storedName: string], void>('attach:delete'),
   /** Export and import answer the number of conversations, or null when the dialog was cancelled. */
   exportData: ask<[], number | null>('data:export'),

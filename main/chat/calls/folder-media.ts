@@ -24,7 +24,8 @@ export async function withFolderMedia<Args>(
   })
   const lenders = [...turn.offers.values()].flatMap(({ lendMedia }) => lendMedia ?? [])
   for (const path of named) {
-    const kind = /^[a-z][\w+.-]+:\/\/|^data:/i.test(path) || turn.media.find(path) ? null : mediaKindOf(path)
+    const isKnown = /^[a-z][\w+.-]+:\/\/|^data:/i.test(path) || turn.media.find(path)
+    const kind = isKnown ? null : /\.hei[cf]$/i.test(path) ? 'image' : mediaKindOf(path)
     for (const lend of kind ? lenders : []) {
       const ref = await lend(path)
       if (ref && kind) brought.set(path, turn.media.add({ kind, ref, name: path, from: 'folder' }))

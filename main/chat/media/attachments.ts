@@ -7,7 +7,7 @@ import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
 import { base64Later } from '../../models'
 import type { AttachmentStore } from '../../shell'
-import { dataUrlOf, isFile, measureFile, sizeOfFile, sniffMediaExtension } from '../../shell'
+import { dataUrlOf, heicToJpeg, isFile, measureFile, sizeOfFile, sniffMediaExtension } from '../../shell'
 
 /** Pages name stored files by their address; models need the data. */
 
@@ -99,8 +99,10 @@ export async function attachmentToPicturePart(
 /** The same for any file. Null for what is no picture that services take. */
 export function bytesToPicturePart(bytes: Uint8Array, pictures: Pictures): Promise<ContentPart | null> {
   return shrinking.use(async () => {
-    const small = await pictures.lighten(bytes, maxPictureSide, pictureReencodeBytes)
+    const jpeg = await heicToJpeg(bytes, pictures)
+    const small = await pictures.lighten(jpeg ?? bytes, maxPictureSide, pictureReencodeBytes)
     if (small) return picturePart(small.mime, small.bytes)
+    if (jpeg) return picturePart('image/jpeg', jpeg)
     const mime = mimeTypes[sniffMediaExtension(bytes) ?? '']
     // Services refuse the whole request for a picture that breaks off or only begins like one.
     if (!mime?.startsWith('image/') || (await pictures.decode(bytes)).empty) return null

@@ -7,6 +7,7 @@ import { translate } from '../../../shared/texts/translate'
 import { listOf } from '../../../shared/values'
 import { exportConversations } from '../data/conversation-export'
 import { giveWay } from '../give-way'
+import { heicToJpeg } from '../media/heic'
 import type { Program } from '../program'
 import { answerRequests } from './requests'
 import type { SaveTrouble } from './save-trouble'
@@ -55,6 +56,7 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
       return true
     },
     branchConv: (_from, { convId, before }) => conversations.branchConversation(convId, before),
+    readPhoto: (_from, bytes) => heicToJpeg(bytes, platform.pictures),
     saveAttachment: (_from, name, bytes) => attachments.saveAttachment(name, bytes),
     deleteAttachment: (_from, storedName) => attachments.deleteAttachment(storedName),
     async exportData() {

@@ -2,19 +2,21 @@ import { constants, createWriteStream } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { attachmentUrl } from '../../../shared/conversation'
-import type { AttachmentStore } from '../../shell'
+import { heicToJpeg, type Program } from '../../shell'
 import { isThere } from '../disk/is-there'
 import { resolveToolPath } from '../tool-path'
-import { withGuarded } from './guarded-file'
+import { largestText, readGuarded, withGuarded } from './guarded-file'
 
 /** Copies a file into the conversation's own, so that it stays there whatever becomes of the folder. Null where none is. */
 export async function lendMedia(
   given: string,
   roots: readonly string[],
-  attachments: AttachmentStore,
+  { attachments, platform: { pictures } }: Pick<Program, 'attachments' | 'platform'>,
 ): Promise<string | null> {
   const path = resolveToolPath(given, roots)
   if (!(await isThere(path))) return null
+  const jpeg = /\.hei[cf]$/i.test(path) && (await heicToJpeg(await readGuarded(path, roots, largestText), pictures))
+  if (jpeg) return attachmentUrl(await attachments.saveAttachment('photo.jpg', jpeg))
   const draft = attachments.draftPath()
   try {
     await withGuarded(path, roots, constants.O_RDONLY, file =>

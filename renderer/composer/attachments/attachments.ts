@@ -53,7 +53,9 @@ function chipFromFile(file: File): PendingAttachment {
     name: file.name || translate('粘贴的图片.png'),
     size: file.size,
     kind,
-    ...((kind === 'image' || kind === 'video') && { preview: URL.createObjectURL(file) }),
+    // An iPhone's photo shows when it has become a JPEG.
+    ...((kind === 'image' || kind === 'video') &&
+      !/\.hei[cf]$/i.test(file.name) && { preview: URL.createObjectURL(file) }),
     status: 'loading',
   }
 }
@@ -62,7 +64,8 @@ async function readFile(key: string, chip: PendingAttachment, file: File): Promi
   const isWanted = () => draftOf(key).chips.some(({ id, leaving }) => id === chip.id && !leaving)
   try {
     const att = await processFile(file)
-    if (isWanted()) replaceChip(key, chip.id, [{ ...chip, size: att.size, status: 'ready', att }])
+    if (isWanted())
+      replaceChip(key, chip.id, [{ ...chipFromAttachment(att), ...chip, size: att.size, status: 'ready', att }])
     else dropAttachments([att], key)
   } catch (error) {
     if (!isWanted()) return
