@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { HelperWindow } from '../../hands/protocol'
 import { TestSession } from '../session.fixture'
 import { connectX11, type X11 } from '../x11'
 import { AccessibleTree } from './controls'
@@ -31,4 +32,25 @@ test('a button is known by its name, wherever its window is', async () => {
     return (await tree?.controlAt(win, point))?.el
   }
   await expect.poll(nameAt).toEqual({ name: 'Empty Trash', type: 'Button', kind: 'push button' })
+})
+
+test('a password box with the keyboard is known, and what else its dialog shows', async () => {
+  const windows = await TopLevels.open(x11)
+  session.start('zenity', ['--password', '--username', '--title=Bank'])
+  await vi.waitUntil(async () => (await windows.front())?.title === 'Bank', { timeout: 30_000 })
+  const bank = (await windows.front()) as HelperWindow
+  const tree = await AccessibleTree.open()
+  const focused = async () => (await tree?.focusedIn(bank))?.el
+  await expect.poll(focused).toMatchObject({ type: 'Edit' })
+  session.start('xdotool', ['key', 'Tab'])
+  await expect.poll(focused).toMatchObject({ type: 'Edit', pw: true })
+  expect((await tree?.shownIn(bank))?.controls).toMatchObject([
+    { name: 'Bank', type: 'Window' },
+    { type: 'ListItem' },
+    ...['Type your username and password', 'Username:', 'Password:'].map(name => ({ name, type: 'Text' })),
+    { type: 'Edit' },
+    { type: 'Edit', pw: true },
+    { name: 'Cancel', type: 'Button', key: 'c', chosen: false },
+    { name: 'OK', type: 'Button', key: 'o', chosen: true },
+  ])
 })

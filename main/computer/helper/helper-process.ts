@@ -90,12 +90,14 @@ export class HelperProcess {
 
   private hear(text: string): void {
     if (!text) return
-    const told = jsonIn(text)
-    if (told === undefined) log('hands: unreadable line', text.slice(0, 200))
-    const line = asTheirs(told)
+    const line = jsonIn(text)
+    if (line === undefined) log('hands: unreadable line', text.slice(0, 200))
     if (!isRecord(line)) return
     if (line.ev) this.options.onEvent?.({ ev: String(line.ev) })
-    else if (typeof line.id === 'number') this.waits.get(line.id)?.resolve({ ...line, id: line.id, ok: !!line.ok })
+    else if (typeof line.id === 'number') {
+      const reply = line.ok ? asTheirs(line) : line // a failure is told in our helper's own words
+      this.waits.get(line.id)?.resolve({ ...reply, id: line.id, ok: !!line.ok })
+    }
   }
 
   private lose(child: ChildProcess, message: string): boolean {
@@ -107,8 +109,8 @@ export class HelperProcess {
 }
 
 /** Titles and names are the words of others. On one line, and without our quotation marks, they can't pass for ours. */
-function asTheirs(told: unknown): unknown {
-  if (typeof told === 'string') return told.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ').replaceAll('"', "'")
-  if (Array.isArray(told)) return told.map(asTheirs)
-  return isRecord(told) ? Object.fromEntries(Object.entries(told).map(([key, value]) => [key, asTheirs(value)])) : told
+function asTheirs<T>(told: T): T {
+  const tame = (value: unknown) =>
+    typeof value === 'string' ? value.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ').replaceAll('"', "'") : value
+  return JSON.parse(JSON.stringify(told), (_, value) => tame(value))
 }
