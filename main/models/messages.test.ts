@@ -93,4 +93,6 @@ test('an answer to what the model asked belongs to the task before it', () => {
     /A talk on bees[\s\S]*grade\?[\s\S]*Sixth[\s\S]*long\?[\s\S]*Short/,
   )
   expect(taskWords([...talk, user('Short'), said('Done.'), user('Thanks')])).toBe('\nThanks')
+  const tellMe = said("Tell me where you went, and I'll put it together.")
+  expect(taskWords([user('Slides of our trip'), tellMe, user('Crete, in June')])).toContain('Slides')
 })

@@ -62,8 +62,12 @@ function questionIn(answer: ProviderMessage | undefined): string {
           .replace(/\n\n\[[\s\S]*$/, '')
           .trim()
       : ''
-  return /[?？]/.test(text.slice(-80)) ? text.slice(-300) : ''
+  return /[?？]/.test(text.slice(-80)) || asking.test(text.slice(-250)) ? text.slice(-300) : ''
 }
+
+/** Not every question has its mark: "Tell me where you went, and I'll put it together." */
+const asking =
+  /\b(?:(?:tell|send|give|show) me|let me know|i(?:'ll| will)? need to know|please (?:share|provide|paste|attach))\b|告诉我|发给我|发我|跟我说|给我一?下?你?的|请(?:先|再)?(?:提供|补充|发|说|贴|上传)|(?:先|再)说(?:一下|说)/i
 
 function lastUserMessage(messages: readonly ProviderMessage[]): ProviderMessage | undefined {
   return messages.findLast(isUsers)

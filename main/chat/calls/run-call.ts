@@ -10,7 +10,7 @@ import type { RunningTurn } from '../state/running-turn'
 import type { ToolFamily, ToolOffer, ToolRun } from '../tool-family'
 import { withBrought, withFolderMedia } from './folder-media'
 import { declineMedia } from './media-batch'
-import { bringIn, mayUse } from './tool-offers'
+import { bringIn, mayUse, offersTool } from './tool-offers'
 
 /**
  * Has a call answered by its family, unless something speaks against it. Up to its first wait it runs for all calls of a
@@ -54,6 +54,10 @@ const stoppedResult: ToolResult = { ok: false, text: '', meta: { kind: 'other' }
 
 async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
   const { id, name, arguments: text, toolset } = call
+  // The model may know a tool from earlier in the conversation that no word of the user has brought along this time.
+  if (offersTool(turn, 'more_tools') && !ownerOf(turn, name).offer) {
+    await bringIn(turn, ownerOf(turn, name).family?.neededFor ?? [])
+  }
   const { family, offer } = ownerOf(turn, name)
   if (!family) return failedCall(`Unknown tool: ${name}`, translate('未知工具 {0}', name))
   if (!offer) return family.refuse?.(name) ?? unavailable(name)

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { settingsDefaults } from '../../../shared/settings'
+import { moreTools } from '../calls/more-tools'
 import { familyOf, startChat } from '../engine.fixture'
 import type { ToolFamily } from '../tool-family'
 import type { Turn } from '../turn'
@@ -73,4 +74,9 @@ test('a loaded skill brings in the tools it needs', async () => {
     { content: 'How to talk.\n\nThe make_slides tool is ready.' },
   ])
   expect(third?.messages.at(-1)).toMatchObject({ role: 'tool', content: '{}' })
+
+  // A model that may ask for more tools has one that it remembers at once.
+  const other = await startChat({ families: [moreTools, slides] })
+  await other.ask('#call make_slides {} #then #say Done.')
+  expect(other.service.requests[1]?.body.messages.at(-1)).toMatchObject({ role: 'tool', content: '{}' })
 })
