@@ -13,6 +13,7 @@ const timeLimitMs = 120_000
 const largestDocument = 80 * 1024 * 1024
 /** In characters. */
 const longestKept = 5_000_000
+const mostKept = 20_000_000
 
 interface Task {
   tell(page: Page): void
@@ -25,8 +26,11 @@ type Reply = { value: unknown; error?: string } | 'closed' | 'late'
 /** Work that only a page can do: reading a document's text and looking at a video. */
 export class PageWork {
   private readonly tasks = new Map<string, Task>()
-  /** The model reads a long document in many parts, and each time the page would need seconds for all of it. */
-  private lastRead: { file: string; text: string } | null = null
+  /**
+   * Texts by file, the newest last. The model reads a long document in many parts, and searches a folder of them again and
+   * again: each time the page would need seconds.
+   */
+  private readonly texts = new Map<string, string>()
 
   /** `receiver` names the page to ask when the given one may have gone. */
   constructor(private readonly receiver: (page: Page) => Page | null) {}
@@ -44,9 +48,15 @@ export class PageWork {
     const { size, mtimeMs } = await stat(path)
     if (size > largestDocument) throw new Error(translate('文件太大，无法提取文字'))
     const file = `${path} ${size} ${mtimeMs}`
-    if (this.lastRead?.file === file) return this.lastRead.text
-    const text = await this.readDocument(page, basename(path), await readFile(path))
-    this.lastRead = text.length < longestKept ? { file, text } : null
+    const text = this.texts.get(file) ?? (await this.readDocument(page, basename(path), await readFile(path)))
+    this.texts.delete(file)
+    if (text.length < longestKept) this.texts.set(file, text)
+    let length = [...this.texts.values()].reduce((sum, one) => sum + one.length, 0)
+    for (const [oldest, { length: own }] of this.texts) {
+      if (length <= mostKept) break
+      this.texts.delete(oldest)
+      length -= own
+    }
     return text
   }
 

@@ -27,7 +27,7 @@ export const listDirectory: FileTool = async (args, { roots }) => {
   const list: List = { lines: [], count: 0, roots, depth: numberBetween(args.depth, 1, 1, 3) }
   await listFolder(path, 0, list)
   const body = list.lines.join('\n') || translate('（空文件夹）')
-  const more = list.count >= mostEntries ? translate('\n…（条目太多，只列出前 500 个）') : ''
+  const more = list.count >= mostEntries ? translate('\n…（条目太多，只列出前 500 个）') + (await newestIn(path)) : ''
   return looked(`${path}\n${body}${more}`, { op: 'list', path, count: list.count })
 }
 
@@ -75,6 +75,22 @@ async function firstEntries(folder: string): Promise<Dirent[]> {
   }
   keepFirst()
   return entries
+}
+
+const mostLookedAt = 20_000
+const mostNewest = 20
+
+/** Where not all fits, the file that the user means is mostly a new one. */
+async function newestIn(folder: string): Promise<string> {
+  const files: { name: string; time: number }[] = []
+  for await (const entry of await opendir(folder, { bufferSize: 512 })) {
+    if (files.length === mostLookedAt) break
+    if (entry.isFile())
+      files.push({ name: entry.name, time: (await stat(join(folder, entry.name)).catch(() => null))?.mtimeMs ?? 0 })
+  }
+  const newest = files.sort((a, b) => b.time - a.time).slice(0, mostNewest)
+  const lines = newest.map(({ name, time }) => `${onOneLine(name)}  (${changeTime(time)})`)
+  return translate('\n最近改动的文件：\n{0}', lines.join('\n'))
 }
 
 const { compare } = new Intl.Collator()

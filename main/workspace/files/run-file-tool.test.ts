@@ -393,6 +393,13 @@ test('lists show folders first, then files with their dates, and do not look int
   expect(text.split('\n').slice(1)).toEqual(shown)
 })
 
+test('of a large folder the newest files are named too', async () => {
+  const space = new Workspace(Object.fromEntries(Array.from({ length: 501 }, (_, i) => [`a${1000 + i}.txt`, ''])))
+  space.write('zebra.pdf', '')
+  utimesSync(space.path('zebra.pdf'), new Date(), new Date(Date.now() + 60_000))
+  expect((await space.run('list_directory', {})).text).toMatch(/最近改动的文件：\nzebra\.pdf {2}\(20/)
+})
+
 test('searches find names by pattern and lines by their text', async () => {
   const space = new Workspace({
     'src/App.TSX': 'const Needle = 1\n// another needle',
@@ -420,7 +427,7 @@ test('searches find names by pattern and lines by their text', async () => {
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })
 })
 
-test('a document is searched when it is named, and a search of its folder tells that it was not', async () => {
+test('a document is searched when it is named, or nothing else has the words', async () => {
   const space = new Workspace({ 'a.txt': 'text', 'docs/Paper.PDF': '%PDF', 'b.docx': 'PK' })
   const paper = space.path('docs/Paper.PDF')
   const found = await space.run('search_files', { query: 'TEXT of', path: 'docs/Paper.PDF' })
@@ -429,6 +436,8 @@ test('a document is searched when it is named, and a search of its folder tells 
   expect(text).toContain(`${space.path('a.txt')}:1: text`)
   expect(text).toMatch(/没有搜索 2 个文档里的文字/)
   expect((await space.run('search_files', { query: 'pdf', mode: 'name' })).text).not.toContain('没有搜索')
+  const deep = (await space.run('search_files', { query: 'of paper' })).text
+  expect([deep.includes(`${paper}:1: text of Paper.PDF`), deep.includes('没有搜索')]).toEqual([true, false])
 })
 
 test('a text under a wrong name, or a move that fails, changes nothing', async () => {

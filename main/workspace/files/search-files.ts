@@ -18,10 +18,12 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
   for (const path of folders) if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   const mode = args.mode === 'name' || args.mode === 'content' ? args.mode : 'both'
   const [first = ''] = folders
-  const { hits, searched, documents, late } =
+  const result =
     isDocument(first) && (await statOf(first))?.isFile()
       ? await searchDocument(query, first, extract)
       : await inThread<SearchResult>(searchThread, { query, mode, folders, roots }, signal) // it reads thousands of files
+  if (mode !== 'name' && result.hits.length === 0) await searchDocuments(query, result, { signal, extract })
+  const { hits, searched, documents, late } = result
 
   const note = late ? translate('（文件夹太大，只搜索了一部分；可以指定 path 缩小范围）') : ''
   const capped = hits.length >= mostHits ? translate('（只显示前 80 处）') : ''
@@ -36,6 +38,28 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
 async function searchDocument(query: string, path: string, extract: FileToolContext['extract']): Promise<SearchResult> {
   const hits = linesWith(query.toLowerCase(), path, await extract(path)).slice(0, mostHits)
   return { hits, searched: 1, documents: [], late: false }
+}
+
+const documentsTakeMs = 20_000
+
+/** Where nothing else has the words, the documents on the way may. Leaves those that were not searched. */
+async function searchDocuments(
+  query: string,
+  result: SearchResult,
+  { signal, extract }: Pick<FileToolContext, 'signal' | 'extract'>,
+): Promise<void> {
+  const end = performance.now() + documentsTakeMs
+  const left: string[] = []
+  for (const path of result.documents) {
+    const isOver = signal.aborted || performance.now() > end || result.hits.length >= mostHits
+    const text = isOver ? null : await extract(path).catch(() => null)
+    if (text === null) left.push(path)
+    else {
+      result.searched++
+      result.hits.push(...linesWith(query.toLowerCase(), path, text).slice(0, 5))
+    }
+  }
+  result.documents = left
 }
 
 const mostNamed = 10
