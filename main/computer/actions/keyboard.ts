@@ -31,13 +31,13 @@ const upToTabOrEnter = /^([^\t\r\n]*\t+|[^\t\r\n]+|\r\n?|\n)/
 export const keyboardActions = {
   type,
 
-  key(call) {
+  async key(call) {
     const presses = Math.round(amount(call.args.repeat, 1, 1, 100))
-    return pressKeys(call, presses, async (keys, _, times) => {
-      const done = await call.computer.helper.askWithin(10_000 + 100 * times, 'key', 'press', keys, times)
-      await settle(call, 260)
-      return doubtAbout(done)
-    })
+    const told = await pressKeys(call, presses, async (keys, _, times) =>
+      doubtAbout(await call.computer.helper.askWithin(10_000 + 100 * times, 'key', 'press', keys, times)),
+    )
+    await settle(call, 260)
+    return told
   },
 
   hold_key(call) {
@@ -193,6 +193,7 @@ async function pressKeys(
       return press(keysForHelper(keys), target.again, times)
     })
     done += times
+    if (done < presses) await settle(call, focusMovesMs)
   }
   return `Pressed ${name}${presses > 1 ? ` ×${presses}` : ''} in ${app}.${doubt}`
 }
@@ -215,10 +216,17 @@ async function checkKeys(call: ComputerCall, keys: string[], name: string) {
   // In a dialog that opens or saves files, keys work as in the file manager.
   const inFiles = win.cls === '#32770' ? riskOfKeys('explorer.exe', keys, writes) : undefined
   const kind = pressed?.risk ?? riskOfKeys(app.key, keys, writes) ?? inFiles
-  if (kind && !(await askComputerApproval(call, { kind, app, name: pressed?.about || name }))) {
-    throw declined(
-      `the user did not allow pressing ${name} in ${app.name} (it ${kind}s). Don't do it another way; ask.`,
-    )
+  if (kind) {
+    if (!(await askComputerApproval(call, { kind, app, name: pressed?.about || name }))) {
+      throw declined(
+        `the user did not allow pressing ${name} in ${app.name} (it ${kind}s). Don't do it another way; ask.`,
+      )
+    }
+    // Another dialog may have come while the user answered.
+    const now = await computer.helper.front()
+    if (now && now.hwnd !== win.hwnd && computer.apps.identify(now).key === app.key) {
+      throw new Refusal(translate('这里不能按键'), 'another window has come meanwhile. Take a screenshot first.')
+    }
   }
   const presses = strokes.enter || (!writes && (strokes.space || strokes.letters !== ''))
   return { target, alone: presses && focused?.el !== undefined }
