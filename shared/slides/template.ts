@@ -16,7 +16,7 @@ export interface TemplateParts extends TemplateDesign {
 
 /** The smallest page of the template's proportions that has room for the layouts: a narrow one is higher, a flat one wider. */
 export function pageLike({ cx, cy }: TemplateParts['size']): Box {
-  const scale = Math.max(800 / cx, 540 / cy)
+  const scale = Math.max(640 / cx, 540 / cy)
   return { x: 0, y: 0, w: Math.round(cx * scale), h: Math.round(cy * scale) }
 }
 

@@ -18,6 +18,7 @@ async function lay(written: SlideSpec[], template?: TemplateParts, theme: DeckSp
   const laid = await slides.window.queueSlidesJob('layout', { deck, template })
   const texts = laid.slides.flatMap(({ els }) => els.filter(element => element.t === 'text' && !element.tpl))
   return {
+    laid,
     texts: texts.filter(element => element.t === 'text'),
     warnings: laid.warnings,
     parts: laid.slides.map(({ part }) => part),
@@ -109,4 +110,39 @@ test("words that the model has left to a dark theme can be read on the model's w
   const html = '<p style="margin:60px;padding:20px;background:#fff;font-size:30px">Day</p>'
   const { texts, warnings } = await lay([{ layout: 'html', html, footer: false }], undefined, 'ink')
   expect([contrast(texts[0]?.color ?? '', '#FFFFFF') > 4, warnings]).toEqual([true, []])
+})
+
+/** A template with a title and room for content, 40 from the edges of its pages. */
+function templateOf(w: number, h: number): TemplateParts {
+  const places = [placeholder('title', [40, 20, w - 80, 60]), placeholder('body', [40, 100, w - 80, h - 160])]
+  return {
+    size: { cx: 12700 * w, cy: 12700 * h },
+    theme: themeXml,
+    master: { part: 'm', rels: {}, xml: sheet('sldMaster', []) },
+    layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }],
+    others: [],
+    slides: [],
+    media: {},
+  }
+}
+
+const columns: SlideSpec = { layout: 'two-column', title: 'Two', left: { text: 'One' }, right: { text: 'Other' } }
+
+test.each([
+  ['4:3', 720, 540, 'side by side'],
+  ['upright', 595, 842, 'under each other'],
+  ['32:9', 1920, 540, 'side by side'],
+])('in a template of %s, slides fill its page and columns stand %s', async (_, w, h, arrangement) => {
+  const table: SlideSpec = { layout: 'table', title: 'Table', rows: Array.from({ length: 12 }, () => ['A', 'B']) }
+  const points: SlideSpec = { layout: 'bullets', title: 'Points', bullets: Array(6).fill('Word '.repeat(40)) }
+  const { laid, texts } = await lay([columns, table, points], templateOf(w, h))
+  expect(laid.page.w / laid.page.h).toBeCloseTo(w / h, 2)
+  const [one, other] = texts.filter(({ name }) => name === 'Column')
+  expect((one?.y ?? 0) < (other?.y ?? 0) ? 'under each other' : 'side by side').toBe(arrangement)
+  const boxes = laid.slides.flatMap(({ els }) =>
+    els.flatMap(element => ('w' in element && 'x' in element ? element : [])),
+  )
+  expect(boxes.filter(box => box.x < 0 || box.x + box.w > laid.page.w || box.y + box.h > laid.page.h)).toEqual([])
+  // Longer lines can't be followed.
+  expect(Math.max(...texts.filter(({ name }) => name === 'Content').map(text => text.w))).toBeLessThanOrEqual(1000)
 })

@@ -16,7 +16,10 @@ export const forLargeWords = 3
 export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette): GroundColors {
   const background = ground.main(box)
   const text = clearest(texts, ground, box, forWords)
-  return { background, text, accents: accents.map(accent => deepened(accent, text, background)) }
+  // Red on dark blue reaches the contrast, and yet nobody likes to read it.
+  const isDim = (accent: string) => luminance(background) < 0.1 && contrast(accent, background) < forWords
+  const ordered = accents.toSorted((one, other) => Number(isDim(one)) - Number(isDim(other)))
+  return { background, text, accents: ordered.map(accent => deepened(accent, text, background)) }
 }
 
 /**

@@ -53,7 +53,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     tellOfSmallWords(looked)
     tellOfCollisions(looked)
     const bare = slide.els.filter(({ tpl }) => tpl)
-    if (bare.length > 0) tellOfCovered(looked, await painter.on(theme, bare))
+    if (bare.length > 0 && !slide.els.some(hidesPage(looked))) tellOfCovered(looked, await painter.on(theme, bare))
   }
   m.done()
 }
@@ -204,6 +204,12 @@ function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): void {
       `"${describeElement(one.element)}" runs into "${describeElement(other.element)}" — say it in fewer words, or split the slide`,
     )
 }
+
+/** A picture of ours over the whole page leaves nothing of the template to be covered. */
+const hidesPage =
+  ({ ground }: Looked) =>
+  (element: SlideElement) =>
+    !element.tpl && (element.t === 'image' || element.t === 'video') && liesInside(ground.page, element, 1)
 
 /** What a template draws on a page of one colour, such as a badge, is not to be written over. */
 function tellOfCovered({ slide, theme, m, tell }: Looked, page: Ground): void {

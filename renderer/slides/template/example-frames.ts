@@ -52,8 +52,8 @@ export function contentFrame(slide: DesignedSlide, usual: Places): TemplateFrame
 }
 
 /** A layout without a place for the title leaves that to its slides. */
-function addsNothing({ looks, bg, layout }: DesignedSlide): boolean {
-  return looks.length === 0 && !bg && !!layout.title
+function addsNothing({ looks, words, bg, layout }: DesignedSlide): boolean {
+  return looks.length === 0 && !bg && (!!layout.title || words.length === 0)
 }
 
 /** The frame of a page that is designed as a whole. */

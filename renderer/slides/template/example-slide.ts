@@ -7,7 +7,7 @@ import { nodeElements } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf, textOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import type { TemplateLayout } from './layouts'
-import { child, children, descendants, firstOf, rootOf, withoutAlternatives } from './nodes'
+import { attribute, child, children, descendants, firstOf, rootOf, withoutAlternatives } from './nodes'
 import {
   isOnPage,
   type Places,
@@ -122,6 +122,7 @@ function slideWord(
 /** A shape or a group decorates with what is left of it once its words are taken out. */
 function lookOf(node: Element, context: PartContext, isMute = false): SlideLook | undefined {
   if (node.localName === 'graphicFrame' || descendants(node, 'cNvPr').some(isCustomerLogo)) return undefined
+  if (isMute && descendants(node, 'prstTxWarp').some(isBent)) return undefined
   const copy = node.cloneNode(true) as Element
   for (const inner of descendants(copy, 'graphicFrame')) inner.remove()
   if (isMute) for (const words of ['r', 'fld', 'br'].flatMap(name => descendants(copy, name))) words.remove()
@@ -138,6 +139,11 @@ function lookOf(node: Element, context: PartContext, isMute = false): SlideLook 
 function isCustomerLogo(shape: Element): boolean {
   const said = ['name', 'descr', 'title'].map(name => shape.getAttribute(name)).join(' ')
   return /logo|标志|标识|商标|ロゴ/i.test(said) && /customer|client|kunde|klant|客户|客戶|顧客|お客/i.test(said)
+}
+
+/** Words drawn as a picture: nothing is left of it without them. */
+function isBent(warp: Element): boolean {
+  return (attribute(warp, 'prst') ?? 'textNoShape') !== 'textNoShape'
 }
 
 /** What somebody wrote about a shape, the file that it came from, and where a click on it led. */

@@ -84,7 +84,10 @@ function withOtherRoom(ranked: { frame: TemplateFrame; body?: FrameBox }[]): Tem
 }
 
 /** The frames of the other roles. The first layouts are those of the content's master. */
-function pagesBeside(content: TemplateFrame, layouts: TemplateLayout[], { cover, dividers, end }: Examples) {
+function pagesBeside(content: TemplateFrame, layouts: TemplateLayout[], { cover: first, dividers, end }: Examples) {
+  // An empty first slide on a content layout is no cover where there is a layout for one.
+  const isEmpty = first?.words.length === 0 && !roles.cover(first.layout) && layouts.some(roles.cover)
+  const cover = isEmpty ? undefined : first
   const others = layouts.filter(({ title, part }) => title && part !== content.part)
   const page = (role: keyof typeof roles) => {
     const layout = others.find(roles[role])

@@ -25,6 +25,8 @@ export interface TemplateLayout extends Places {
   type: string
   /** The layout has the title of a cover. */
   hasCtr: boolean
+  /** Its frames for pictures. */
+  pictures: FrameBox[]
   foot?: FrameBox
   num?: FrameBox
   /** Where the layout's master has the body. */
@@ -93,6 +95,7 @@ function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, '
     type: attribute(root, 'type') ?? '',
     hasCtr: ofType('ctrTitle').length > 0,
     ...placesOf(placeholders, context.page, boxOf),
+    pictures: ofType('pic').flatMap(one => boxOf(one) ?? []),
     foot: boxOf(ofType('ftr')[0]),
     num: boxOf(ofType('sldNum')[0]),
     texts: textPlacesOf(placeholders, master.placeholders, context),

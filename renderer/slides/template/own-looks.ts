@@ -1,6 +1,6 @@
 // Many templates keep their look on their own slides and not in their layouts, and a finished deck serves as a template
 // too. What belongs to the look has to be told from what the old slides show, which must not get into a new deck.
-import type { Size } from '../../../shared/slides/elements'
+import type { Box, Size } from '../../../shared/slides/elements'
 import { areaOf, overlapOf } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
 
@@ -17,7 +17,8 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
   const deck = new OldDeck(slides, page)
   return slides.map((slide, i) => {
     const { pieces, bg, bgXml, ...rest } = slide
-    const fixtures = pieces.filter(piece => deck.isFixture(piece))
+    const fixed = pieces.filter(piece => deck.isFixture(piece))
+    const fixtures = fixed.filter(piece => !isChapter(piece, fixed, page))
     const words = pieces.filter(piece => !fixtures.includes(piece)).flatMap(piece => piece.words)
     const looks = pieces.map(piece => (fixtures.includes(piece) ? piece.whole : deck.ownLook(piece, i)))
     const isLost = ({ look }: SlidePiece) => look?.hasPicture && look.share >= 0.8 && !looks.includes(look)
@@ -32,11 +33,20 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
   })
 }
 
+/** One of several names in a row at the top: the chapters of the old talk. */
+function isChapter({ whole }: SlidePiece, fixtures: SlidePiece[], page: Size): boolean {
+  const isBeside = (other?: Box) =>
+    !!whole && !!other && other.y === whole.box.y && other.h === whole.box.h && other.w === whole.box.w
+  return !!whole && whole.box.y < 0.15 * page.h && fixtures.filter(other => isBeside(other.whole?.box)).length >= 3
+}
+
 /** More slides than a template has to show its designs: then somebody has given this talk. */
 const manySlides = 8
 
 /** Dates, versions and stickers. */
 const passing = /\d|draft|preliminary|entwurf|vorläufig|brouillon|borrador|草稿|初稿/i
+/** Who spoke: "University · A. Novak". */
+const speaker = /(^|[·|,–]\s*)\p{Lu}\.\s?\p{Lu}\p{Ll}+$/u
 
 /** Looks at the slides side by side. */
 class OldDeck {
@@ -58,7 +68,7 @@ class OldDeck {
 
   /** Such as the company's name at the foot. */
   isFixture({ whole, words }: SlidePiece): boolean {
-    if (!whole || words.some(({ text }) => passing.test(text) || text.length > 60)) return false
+    if (!whole || words.some(({ text }) => passing.test(text) || speaker.test(text) || text.length > 60)) return false
     return this.timesOf(whole, this.keys) >= Math.max(3, this.slides.length / 2 - 1)
   }
 
@@ -79,6 +89,8 @@ class OldDeck {
     const isShown = look.hasPicture && !look.edge && size > 0.05
     const often = isShown || saysMuch ? Math.max(2, inner.length / 3) : 2
     if (this.timesOf(look, isOuter ? this.keys : inner) >= often) return look
+    const fillsFrame = this.slides.some(({ layout }) => layout.pictures.some(frame => covers(frame, box)))
+    if (look.hasPicture && fillsFrame) return undefined
     if (this.changes(look, slide, isOuter) || (this.isGiven && isShown)) return undefined
     const frames = look.edge && !(this.isGiven && (look.hasPicture || saysMuch))
     return isOuter || frames ? look : undefined
@@ -100,8 +112,10 @@ const keyOf = ({ els }: SlideLook) => JSON.stringify(els)
 export const isLike = (look: SlideLook) => (other: SlideLook) => keyOf(look) === keyOf(other)
 
 function takesPlaceOf(other: SlideLook, look: SlideLook): boolean {
-  const shared = areaOf(overlapOf(other.box, look.box))
-  return (
-    other.hasPicture && keyOf(other) !== keyOf(look) && shared > 0.6 * Math.max(areaOf(other.box), areaOf(look.box))
-  )
+  return other.hasPicture && keyOf(other) !== keyOf(look) && covers(other.box, look.box)
+}
+
+/** Two boxes are much the same. */
+function covers(one: Box, other: Box): boolean {
+  return areaOf(overlapOf(one, other)) > 0.6 * Math.max(areaOf(one), areaOf(other))
 }

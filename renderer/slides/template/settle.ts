@@ -54,7 +54,8 @@ function besideTitle(title: FrameBox, own: FrameBox | undefined, ground: Ground)
   const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
   const ownPlace = isFree && { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y }
   for (const place of ownPlace ? [ownPlace, below] : [below]) {
-    const { align = title.align } = place
+    const isAsWide = Math.abs(place.x - title.x) < 20 && Math.abs(place.w - title.w) < 40
+    const align = title.align === 'c' && isAsWide ? 'c' : (place.align ?? title.align)
     // Only the words have to be clear of things, and a line of them is rarely full.
     const x = place.x + { l: 0, c: 0.25, r: 0.5 }[align ?? 'l'] * place.w
     const { h } = ground.clearBelow({ ...place, x, w: place.w / 2 }, 150)

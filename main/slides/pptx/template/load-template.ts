@@ -43,7 +43,9 @@ export function describeTemplate(id: string, { name, parts, designs, colors, fon
   const faces = joined('; ', fonts.head, fonts.body)
   const facts = joined(
     ' · ',
-    isUsual ? '16:9' : `${ratioOf(parts.size)}, pages of ${page.w} × ${page.h}`,
+    isUsual
+      ? '16:9'
+      : `${ratioOf(parts.size)}, pages of ${page.w} × ${page.h}${page.h > page.w ? ' (upright: fill each from top to bottom, with more on fewer)' : ''}`,
     designs.length > 0 && `designs: ${designs.slice(0, 12).join(', ')}`,
     joined(', ', colors.accent && `main colour ${colors.accent}`, colors.accent2 && `second ${colors.accent2}`),
     faces && `typefaces: ${faces}`,

@@ -112,9 +112,9 @@ test('a template is read in the order of its own lists, and told to the model', 
 })
 
 test.each([
-  ['cx="9144000" cy="6858000"', '4:3, pages of 800 × 600 ·'],
+  ['cx="9144000" cy="6858000"', '4:3, pages of 720 × 540 ·'],
   ['cx="24371300" cy="6858000"', '32:9, pages of 1919 × 540 ·'],
-  ['cx="6858000" cy="9906000"', '9:13, pages of 800 × 1156 ·'],
+  ['cx="6858000" cy="9906000"', '9:13, pages of 640 × 924 (upright:'],
   ['cx="0"', '— 16:9'],
 ])('slides of %s are %s', async (size, told) => {
   expect(describeTemplate('t1', await readPptxTemplate(template({ size }), ''))).toContain(told)

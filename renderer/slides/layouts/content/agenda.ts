@@ -1,7 +1,7 @@
 import { twoDigits } from '../../../../shared/format'
 import type { Layout } from '../context'
 import { shrink } from '../pieces/fit'
-import { columnsIn, tallest } from '../pieces/geometry'
+import { columnsIn, isUpright, tallest, textColumns } from '../pieces/geometry'
 import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
@@ -10,10 +10,11 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const { m, theme } = context
   const [title, room] = underTitle(slide.title || (context.cjk ? '目录' : 'Outline'), 30, context)
   const items = slide.items.slice(0, 10)
-  const count = items.length > 5 ? 2 : 1
+  const upright = isUpright(room)
+  const count = Math.max(items.length > 5 && !upright ? 2 : 1, textColumns(room))
   const rows = Math.ceil(items.length / count)
   const { w, left } = columnsIn(room, count, 48)
-  const h = Math.min(count === 2 ? 66 : 74, room.h / rows)
+  const h = Math.min(upright ? 96 : count > 1 ? 66 : 74, room.h / rows)
   const current = (slide.current ?? 0) - 1
   const [blocks] = shrink(
     { from: 21, to: 16 },

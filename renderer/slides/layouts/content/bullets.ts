@@ -1,6 +1,6 @@
 import type { Layout } from '../context'
-import { clipped, fitBullets } from '../pieces/fit'
-import { bottomOf, limited, withGap } from '../pieces/geometry'
+import { clipped, fitPoints } from '../pieces/fit'
+import { bottomOf, isUpright, limited, tallest, withGap } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
 import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -11,29 +11,32 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 26, context)
   const count = slide.bullets.length
   const kicker = m.words(slide.kicker, room.w - 48, { size: 17, line: 24, bold: true, stress: theme.accent })
-  const panel = { ...room, y: bottomOf(room) - kicker.h - 26, h: kicker.h + 26 }
+  const media = pickMedia(slide)
+  const under = !!media && (isUpright(room) || isLong(media, context))
+  const w = media && !under ? Math.round(room.w * 0.58) : room.w
+  const left = room.h - withGap(26 + 18, kicker)
+  const above = { ...room, w, h: under ? 0.58 * left - 20 : left }
+  // A long title is set smaller, and its points then with it.
+  const heading = title.find(element => element.t === 'text')?.size ?? 26
+  const from = limited(heading - 2, 14, 21)
+  const [points, fits] = fitPoints(context, slide.bullets, above, { from, to: 14 })
+  if (!fits) warn('too many points to fit — split this slide into two, or shorten the points')
+  else if (count > 7)
+    warn(`${count} points on one slide is too many to take in — keep the 3–6 that matter, or split it into two slides`)
+  const content = points.map(column => textAt('Content', clipped(column, above), column.x, column.y, theme.text))
+
+  const used = Math.min(above.h, tallest(points)) + 24
+  const place = under
+    ? { ...room, y: room.y + used, h: left - used }
+    : { ...room, x: room.x + w + 32, w: room.w - w - 32, h: left }
+  const figure = media && placeMedia(media, place, context)
+  // At the foot of an upright page it would be far from what it sums up.
+  const panelY = isUpright(room) && !media ? room.y + used + 12 : bottomOf(room) - kicker.h - 26
+  const panel = { ...room, y: Math.min(panelY, bottomOf(room) - kicker.h - 26), h: kicker.h + 26 }
   const takeaway = kicker.h > 0 && [
     rect(panel, theme.surface, { radius: 10 }),
     bar({ ...panel, w: 4 }, theme.accent),
     textAt('Takeaway', kicker, panel.x + 24, panel.y + 13, theme.text),
   ]
-
-  const media = pickMedia(slide)
-  const under = !!media && isLong(media, context)
-  const w = media && !under ? Math.round(room.w * 0.58) : room.w
-  const left = room.h - withGap(26 + 18, kicker)
-  const above = { ...room, w, h: under ? 0.58 * left - 20 : left }
-  const place = under
-    ? { ...above, y: room.y + 0.58 * left, h: 0.42 * left }
-    : { ...above, x: room.x + w + 32, w: room.w - w - 32 }
-  const figure = media && placeMedia(media, place, context)
-  // A long title is set smaller, and its points then with it.
-  const heading = title.find(element => element.t === 'text')?.size ?? 26
-  const from = limited(heading - 2, 14, 21)
-  const [points, fits] = fitBullets(context, slide.bullets, above, { from, to: 14 })
-  if (!fits) warn('too many points to fit — split this slide into two, or shorten the points')
-  else if (count > 7)
-    warn(`${count} points on one slide is too many to take in — keep the 3–6 that matter, or split it into two slides`)
-  const content = textAt('Content', clipped(points, above), room.x, room.y, theme.text)
   return { els: layers(title, withStep(count + 1, context, takeaway), figure, content) }
 }

@@ -1,9 +1,20 @@
 import { twoDigits } from '../../../../shared/format'
 import type { Card } from '../../../../shared/slides/deck'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, Size } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { squeeze } from '../pieces/fit'
-import { bottomOf, columnsIn, perRowIn, sum, tallest, topIn, withGap } from '../pieces/geometry'
+import {
+  bottomOf,
+  columnsIn,
+  isUpright,
+  narrowed,
+  perRowIn,
+  sum,
+  tallest,
+  textColumns,
+  topIn,
+  withGap,
+} from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -40,9 +51,9 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
     align: 'c',
     stress: theme.accent,
   })
-  const room = { ...whole, h: whole.h - withGap(18, kicker) }
   const cards = slide.cards.slice(0, 6)
-  const perRow = Math.min(cardsPerRow(cards), perRowIn(room, cards.length, 150, gap))
+  const room = { ...narrowed(whole, 440 * cards.length), h: whole.h - withGap(18, kicker) }
+  const perRow = Math.min(cardsPerRow(cards, room), perRowIn(room, cards.length, 150, gap))
   const rows = Math.ceil(cards.length / perRow)
   const { w, left } = columnsIn(room, perRow, gap)
   const most = (room.h - (rows - 1) * gap) / rows
@@ -66,11 +77,13 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
     const box = { x: left((i % perRow) + missing / 2), y: top + row * (h + gap), w, h }
     return withStep(i + 1, context, drawCard(card, box, design, context))
   })
-  const takeaway = textAt('Takeaway', kicker, room.x + 24, bottomOf(whole) - kicker.h, theme.text)
+  const takeaway = textAt('Takeaway', kicker, whole.x + 24, bottomOf(whole) - kicker.h, theme.text)
   return { els: layers(title, withStep(cards.length + 1, context, takeaway), grid) }
 }
 
-function cardsPerRow(cards: Card[]): number {
+function cardsPerRow(cards: Card[], room: Size): number {
+  if (textColumns(room) > 1) return cards.length
+  if (isUpright(room)) return cards.length > 4 || cards.some(({ image }) => image) ? 2 : 1
   if (cards.length !== 4) return Math.min(3, Math.max(1, cards.length))
   return sum(cards.map(({ text = '' }) => text.length)) / cards.length > 46 ? 2 : 4
 }

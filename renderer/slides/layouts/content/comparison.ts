@@ -1,11 +1,12 @@
 import type { Layout } from '../context'
 import { squeeze } from '../pieces/fit'
-import { columnsIn, tallest, topIn } from '../pieces/geometry'
+import { columnsIn, isUpright, tallest, topIn } from '../pieces/geometry'
 import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { bulletParas, heading, spaced, textAt } from '../pieces/text'
 
 const pad = 22
+const gap = 24
 /** From a column's top to its points, without the heading itself. */
 const aboveWords = 46
 
@@ -13,7 +14,9 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const { m, theme } = context
   const [title, room] = underTitle(slide.title, 26, context)
   const columns = slide.columns.slice(0, 3)
-  const { w, left } = columnsIn(room, columns.length, 24)
+  const rows = isUpright(room) ? columns.length : 1
+  const { w, left } = columnsIn(room, columns.length / rows, gap)
+  const most = (room.h - (rows - 1) * gap) / rows
   const inner = w - 2 * pad
   const [{ measured, headH, pointsH }, fits] = squeeze(
     { from: 19, to: 12 },
@@ -26,18 +29,19 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       const headH = Math.max(26, tallest(measured.map(({ head }) => head)))
       return { measured, headH, pointsH: tallest(measured.map(({ points }) => points)) }
     },
-    ({ headH, pointsH }) => aboveWords + headH + pointsH + pad <= room.h,
+    ({ headH, pointsH }) => aboveWords + headH + pointsH + pad <= most,
   )
   if (!fits) context.warn('too much text in the columns')
 
-  const h = Math.min(room.h, aboveWords + headH + Math.max(pointsH, 60) + pad)
-  const y = topIn(room, h, 0.36)
+  const h = Math.min(most, aboveWords + headH + Math.max(pointsH, 60) + pad)
+  const top = topIn(room, rows * h + (rows - 1) * gap, 0.36)
   const panels = measured.map(({ good, head, points }, i) => {
-    const x = left(i) + pad
+    const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
+    const x = column + pad
     return withStep(
       i + 1,
       context,
-      rect({ x: left(i), y, w, h }, theme.surface, { radius: 12, ...(good && { stroke: theme.accent, strokeW: 1.5 }) }),
+      rect({ x: column, y, w, h }, theme.surface, { radius: 12, ...(good && { stroke: theme.accent, strokeW: 1.5 }) }),
       bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
       textAt('Heading', { ...head, h: headH }, x, y + 34, good ? theme.accent : theme.text),
       textAt('Points', points, x, y + aboveWords + headH, theme.text),

@@ -2,7 +2,7 @@ import type { BulletItem } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { fitBullets } from '../pieces/fit'
-import { bottomOf, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, isUpright, topIn, withGap } from '../pieces/geometry'
 import { type Caption, captionBlock, isLong, type Media, pickMedia, placeMedia } from '../pieces/media'
 import { type Layer, layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -19,7 +19,7 @@ export const layoutFigure: Layout<'figure'> = (slide, context) => {
     return { els: title }
   }
   const alone = slide.bullets.length === 0
-  const above = !alone && isLong(media, context)
+  const above = !alone && (isUpright(room) || isLong(media, context))
   const w = alone || above ? room.w : Math.round(room.w * 0.6)
   const caption = captionBlock(slide.caption, w, context, alone || above ? 'c' : 'l')
   if (above) return { els: layers(title, figureOverNotes(media, caption, slide.bullets, room, context)) }

@@ -1,6 +1,6 @@
 import type { Layout } from '../context'
 import { shrinkToFloor } from '../pieces/fit'
-import { columnsIn, perRowIn, tallest, topIn, withGap } from '../pieces/geometry'
+import { columnsIn, isUpright, narrowed, perRowIn, tallest, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -10,9 +10,9 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const { m, theme } = context
   const [title, area] = underTitle(slide.title, 30, context)
   const caption = captionBlock(slide.caption, area.w, context, 'c')
-  const room = { ...area, h: area.h - withGap(16, caption) }
   const metrics = slide.metrics.slice(0, 4)
-  const perRow = perRowIn(room, metrics.length, 130, 24)
+  const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
+  const perRow = isUpright(room) ? (metrics.length === 4 ? 2 : 1) : perRowIn(room, metrics.length, 130, 24)
   const rows = Math.ceil(metrics.length / perRow)
   const { w, left } = columnsIn(room, perRow, 24)
   const values = metrics.flatMap(({ value }) => plain(value))
@@ -31,20 +31,22 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const pad = rows > 1 ? 16 : 32
   const labelTop = pad + heightOf('value') + pad / 2 + 2
   const most = (room.h - 16 * (rows - 1)) / rows
-  const h = Math.min(most, labelTop + heightOf('label') + withGap(8, { h: heightOf('note') }) + pad)
+  const needed = labelTop + heightOf('label') + withGap(8, { h: heightOf('note') }) + pad
+  const h = Math.min(most, Math.max(needed, isUpright(room) ? Math.min(180, 0.8 * most) : 0))
   const whole = rows * h + 16 * (rows - 1)
   const top = topIn(room, whole)
 
   const cards = measured.map(({ value, label, note }, i) => {
     const [x, y] = [left(i % perRow), top + Math.floor(i / perRow) * (h + 16)]
+    const start = y + Math.max(0, h - needed) / 2
     return withStep(
       i + 1,
       context,
       rect({ x, y, w, h }, theme.surface, { radius: 14 }),
-      textAt('Value', value, x + 14, y + pad, theme.accent),
-      textAt('Label', label, x + 16, y + labelTop, theme.text),
-      textAt('Note', note, x + 16, y + labelTop + label.h + 8, theme.muted),
+      textAt('Value', value, x + 14, start + pad, theme.accent),
+      textAt('Label', label, x + 16, start + labelTop, theme.text),
+      textAt('Note', note, x + 16, start + labelTop + label.h + 8, theme.muted),
     )
   })
-  return { els: layers(title, cards, caption.at(room.x, top + whole + 16)) }
+  return { els: layers(title, cards, caption.at(area.x, top + whole + 16)) }
 }

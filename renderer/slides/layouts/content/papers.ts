@@ -15,7 +15,8 @@ const least = 11
 
 export const layoutPapers: Layout<'papers'> = (slide, context) => {
   const { theme } = context
-  const [title, whole] = underTitle(slide.title, 24, context)
+  const [title, area] = underTitle(slide.title, 24, context)
+  const whole = { ...area, w: Math.min(area.w, 1200) }
   const caption = captionBlock(slide.caption, whole.w, context)
   const room = { ...whole, h: whole.h - withGap(10, caption) }
   const heightOf = (rows: { h: number; gap: number }[]) => sum(rows.map(({ h, gap }) => h + gap))

@@ -3,7 +3,7 @@ import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout } from '../context'
 import { squeeze } from '../pieces/fit'
-import { columnsIn, perRowIn, tallest, topIn, withGap } from '../pieces/geometry'
+import { columnsIn, isUpright, perRowIn, tallest, textColumns, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { arrow, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -18,7 +18,9 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const caption = captionBlock(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 8)
-  const perRow = Math.min(perRowIn(room, steps.length, 110, 34), steps.length <= 5 ? 5 : Math.ceil(steps.length / 2))
+  const down = isUpright(room) && steps.length <= 6
+  const most = steps.length <= 5 || textColumns(room) > 1 ? 8 : Math.ceil(steps.length / 2)
+  const perRow = down ? 1 : Math.min(perRowIn(room, steps.length, 110, 34), most)
   const rows = Math.ceil(steps.length / perRow)
   const { w, left } = columnsIn(room, perRow, 34)
   const isLast = (i: number) => i === steps.length - 1
@@ -39,6 +41,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
       i + 1,
       context,
       i % perRow > 0 && arrow([box.x - 28, middle], [box.x - 6, middle], theme.accent, 2),
+      down && i > 0 && arrow([box.x + w / 2, box.y - 36], [box.x + w / 2, box.y - 8], theme.accent, 2),
       isLast(i)
         ? rect(box, theme.accent, { radius: 12 })
         : rect(box, theme.surface, { radius: 12, stroke: theme.line, strokeW: 1 }),

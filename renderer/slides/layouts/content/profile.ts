@@ -22,7 +22,7 @@ export const layoutProfile: Layout<'profile'> = (slide, context) => {
   const [title, room] = underTitle(slide.title || (context.cjk ? '个人简介' : 'About me'), 28, context)
   const items = slide.items?.slice(0, 8) ?? []
   const w = room.w - besidePortrait
-  const person = portrait(slide, context)
+  const person = portrait(slide, room.h, context)
   const [{ path, honours, h }, fits] = squeeze(
     { from: 15.5, to: least, step: 0.5 },
     size => {
@@ -39,7 +39,7 @@ export const layoutProfile: Layout<'profile'> = (slide, context) => {
   return { els: layers(title, person.at(room.x, y), path.at(x, y), last) }
 }
 
-function portrait({ photo, ...slide }: SlideOf<'profile'>, context: LayoutContext): Stack {
+function portrait({ photo, ...slide }: SlideOf<'profile'>, most: number, context: LayoutContext): Stack {
   const { m, theme } = context
   const name = m.words(slide.name, portraitW, { ...heading, size: 24, line: 32, align: 'c' })
   const lines = given(...(slide.role ?? '').split('\n')).map(text => paragraph(text, undefined, { align: 'c' }))
@@ -49,11 +49,17 @@ function portrait({ photo, ...slide }: SlideOf<'profile'>, context: LayoutContex
     tried => m.width(lines, tried) <= portraitW,
   )
   const role = m.text(apart(lines, 4), portraitW, style)
-  const above = photo ? 236 + 18 : 0
+  const photoH = limited(most - name.h - withGap(8, role) - 18, 100, 236)
+  const photoW = (photoH * 180) / 236
+  const above = photo ? photoH + 18 : 0
   return {
     h: above + name.h + withGap(8, role),
     at: (x, y) => [
-      photo && { ...coverImage(photo, { x: x + 25, y, w: 180, h: 236 }, context), name: 'Photo', round: true },
+      photo && {
+        ...coverImage(photo, { x: x + (portraitW - photoW) / 2, y, w: photoW, h: photoH }, context),
+        name: 'Photo',
+        round: true,
+      },
       textAt('Name', name, x, y + above, theme.text),
       textAt('Role', role, x, y + above + name.h + 8, theme.muted),
     ],

@@ -1,13 +1,14 @@
 import type { Layout } from '../context'
-import { withGap } from '../pieces/geometry'
+import { isUpright, limited, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { sizeByRows, squeezeTable } from '../pieces/table-size'
+import { type SizedTable, sizeByRows, squeezeTable } from '../pieces/table-size'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 24, context)
-  const { x, y, w } = room
+  const { x, y } = room
+  const w = Math.min(room.w, 1300)
   const caption = captionBlock(slide.caption, w, context)
   const most = room.h - withGap(12, caption)
   const start = sizeByRows(slide, [18, 16.5, 15])
@@ -18,6 +19,13 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
     context.m,
   )
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')
-  const h = Math.min(table.h, most)
-  return { els: layers(title, { ...table, x, y, h }, caption.at(x, y + h + 12)) }
+  const tall = isUpright(room) ? withHigherRows(table, 0.5 * most) : table
+  const h = Math.min(tall.h, most)
+  return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + 12)) }
+}
+
+/** Rows take up to half as much again, until the table has the height. */
+function withHigherRows(table: SizedTable, most: number): SizedTable {
+  const factor = limited(most / table.h, 1, 1.5)
+  return { ...table, h: table.h * factor, rows: table.rows.map(row => ({ ...row, h: row.h * factor })) }
 }

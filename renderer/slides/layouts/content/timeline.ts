@@ -2,7 +2,7 @@ import type { Step } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { squeeze } from '../pieces/fit'
-import { bottomOf, columnsIn, limited, rightOf, sum, tallest, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, columnsIn, isUpright, limited, rightOf, sum, tallest, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { type Layer, layers, line, type Point, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -16,7 +16,7 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const caption = captionBlock(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 7)
-  const draw = room.w / steps.length < leastSlot ? runningDown : runningRight
+  const draw = isUpright(room) || room.w / steps.length < leastSlot ? runningDown : runningRight
   const [els, bottom] = draw(steps, room, context)
   return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
 }
@@ -52,7 +52,7 @@ const runningRight: Axis = (steps, room, context) => {
 
 const runningDown: Axis = (steps, room, context) => {
   const { m, theme } = context
-  const [{ labelW, rows, h }] = squeeze(
+  const [{ labelW, rows, h: needed }] = squeeze(
     { from: 16, to: 11.5, step: 0.5 },
     size => {
       const style = spaced(size, 1.4)
@@ -68,10 +68,12 @@ const runningDown: Axis = (steps, room, context) => {
     tried => tried.h <= room.h,
   )
   const x = room.x + labelW + 20
+  const gap = limited((0.75 * room.h - needed) / steps.length, 0, 48)
+  const h = needed + gap * (steps.length - 1)
   const top = topIn(room, h, 0.3)
   const stopOf = (i: number): Point => [
     x,
-    top + sum(rows.slice(0, i).map(row => row.h)) + (rows[i]?.name.line ?? 0) / 2,
+    top + sum(rows.slice(0, i).map(row => row.h + gap)) + (rows[i]?.name.line ?? 0) / 2,
   ]
   const stops = rows.map(({ name, words }, i) => {
     const y = stopOf(i)[1] - name.line / 2

@@ -1,9 +1,9 @@
-import type { ColumnContent } from '../../../../shared/slides/deck'
+import type { ColumnContent, SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText } from '../pieces/fit'
-import { tallest, withGap } from '../pieces/geometry'
+import { isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { type Layer, layers, line, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -13,35 +13,63 @@ import { apart, given, paragraph, type TextBlock, textAt } from '../pieces/text'
 const gap = 40
 
 export const layoutTwoColumn: Layout<'two-column'> = (slide, context) => {
-  const { m, theme } = context
   const [title, room] = underTitle(slide.title, 24, context)
+  return { els: layers(title, (isUpright(room) ? underEachOther : sideBySide)(slide, room, context)) }
+}
+
+type Arrangement = (slide: SlideOf<'two-column'>, room: Box, context: LayoutContext) => Layer
+
+const sideBySide: Arrangement = (slide, room, context) => {
   const share = !slide.left.table === !slide.right.table ? 0.5 : slide.left.table ? 0.58 : 0.42
   const leftW = (room.w - gap) * share
   const sides = [
-    { content: slide.left, name: slide.leftTitle, x: room.x, w: leftW },
-    { content: slide.right, name: slide.rightTitle, x: room.x + leftW + gap, w: room.w - gap - leftW },
-  ].map(side => ({ ...side, head: m.words(side.name, side.w, { size: 17, line: 24, bold: true }) }))
+    { content: slide.left, head: columnTitle(slide.leftTitle, leftW, context), x: room.x, w: leftW },
+    {
+      content: slide.right,
+      head: columnTitle(slide.rightTitle, room.w - gap - leftW, context),
+      x: room.x + leftW + gap,
+      w: room.w - gap - leftW,
+    },
+  ]
   const heads = withGap(10, { h: tallest(sides.map(({ head }) => head)) })
   const y = room.y + heads
-
-  // The slide builds column by column, not point by point.
-  const whole = { ...context, build: false }
   const layIn = (context: LayoutContext, largest?: number) =>
     sides.map(side => ({
       ...side,
       ...layoutColumn(side.content, { ...side, y, h: room.h - heads }, context, largest),
     }))
-  const sizes = layIn({ ...whole, warn() {} }).flatMap(({ els }) => layers(els).flatMap(sizeOfWords))
-  const columns = layIn(whole, Math.max(12, Math.min(...sizes)))
+  const sizes = layIn({ ...context, warn() {} }).flatMap(({ els }) => layers(els).flatMap(sizeOfWords))
+  const columns = layIn(context, Math.max(12, Math.min(...sizes)))
   const h = Math.max(60, tallest(columns))
   const [left, right] = columns.map(({ content, head, x, els, h: used }) => {
     const down = content.bullets || content.text ? 0 : (h - used) / 2
-    return [textAt('Column Title', head, x, room.y, theme.accent), layers(els).map(one => shiftElement(one, down))]
+    return [
+      textAt('Column Title', head, x, room.y, context.theme.accent),
+      layers(els).map(one => shiftElement(one, down)),
+    ]
   })
   const middle = room.x + leftW + gap / 2
-  return {
-    els: layers(title, left, withStep(1, context, right), line([middle, y + 2], [middle, y + h], theme.line, 1)),
+  return [left, withStep(1, context, right), line([middle, y + 2], [middle, y + h], context.theme.line, 1)]
+}
+
+/** The second begins where the first ends. */
+const underEachOther: Arrangement = (slide, room, context) => {
+  const most = (room.h - gap) / 2
+  const columnAt = (y: number, content: ColumnContent, name: string | undefined): Column => {
+    const head = columnTitle(name, room.w, context)
+    const above = withGap(10, head)
+    const { els, h } = layoutColumn(content, { ...room, y: y + above, h: most - above }, context)
+    return { els: [textAt('Column Title', head, room.x, y, context.theme.accent), els], h: above + h }
   }
+  const first = columnAt(room.y, slide.left, slide.leftTitle)
+  const middle = room.y + first.h + gap / 2
+  const second = columnAt(middle + gap / 2, slide.right, slide.rightTitle)
+  const rule = line([room.x, middle], [room.x + room.w, middle], context.theme.line, 1)
+  return [first.els, withStep(1, context, second.els), rule]
+}
+
+function columnTitle(text: string | undefined, w: number, { m }: LayoutContext): TextBlock {
+  return m.words(text, w, { size: 17, line: 24, bold: true })
 }
 
 /** Placed from the top of its box; `h` is how much of that it takes. */
@@ -55,7 +83,8 @@ const tooMuchText = 'too much text in a column'
 const sizeOfWords = (element: SlideElement) => (element.name === 'Column' && element.t === 'text' ? element.size : [])
 
 /** Words on both sides have one size, so none is set larger than `largest`. */
-function layoutColumn(content: ColumnContent, box: Box, context: LayoutContext, largest = 19): Column {
+function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, largest = 19): Column {
+  const context = { ...slide, build: false } // the slide builds column by column, not point by point
   const { bullets, text, equation, chart, table } = content
   const { x, y, w } = box
   if (bullets)

@@ -2,7 +2,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
 import type { Layout, LayoutContext } from '../context'
 import { shrink } from '../pieces/fit'
-import { withGap } from '../pieces/geometry'
+import { narrowed, withGap } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import { photoVeil } from '../pieces/media'
 import { layers } from '../pieces/shapes'
@@ -19,7 +19,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const { background } = slide
   const ink = background ? onPhoto : theme
   const area = frame && !background ? areaInTemplate(context) : { ...page, x: 120, w: page.w - 240 }
-  const { x, w } = area
+  const { x, w } = narrowed(area, 900)
   const [quote] = shrink(
     { from: 28, to: 18 },
     size => m.words(slide.quote, w, { ...spaced(size, 1.45), font: 'head', stress: ink.accent }),

@@ -1,7 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { shrink } from '../pieces/fit'
-import { withGap } from '../pieces/geometry'
+import { narrowed, withGap } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import { photoVeil } from '../pieces/media'
 import { bar, layers } from '../pieces/shapes'
@@ -16,7 +16,7 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
   const inTemplate = !!frame?.title && !background
   const title = inTemplate && slide.title?.trim() ? slideTitle(slide.title, context) : undefined
   const area = inTemplate ? areaInTemplate(title, context) : { ...page, x: 96, w: page.w - 192 }
-  const { x, w } = area
+  const { x, w } = narrowed(area, 900)
 
   const stress = background ? '#9FD0FF' : theme.accent
   const [statement, fits] = shrink(

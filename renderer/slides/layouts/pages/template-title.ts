@@ -55,7 +55,13 @@ function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: 
     shrinkToFloor(
       { from: limited(box.size ?? 20, 16, 24), to: 12 },
       size => {
-        const subtitle = m.words(words.subtitle, box.w, { ...spaced(size, 1.4), bold, align, stress: theme.accent })
+        // Measured a little narrower: another computer's wider font must not push it into the names.
+        const subtitle = m.words(words.subtitle, 0.9 * box.w, {
+          ...spaced(size, 1.4),
+          bold,
+          align,
+          stress: theme.accent,
+        })
         const paras = lines.map(text => paragraph(text, undefined, { align }))
         const names = m.text(apart(paras, 3), box.w, spaced(limited(Math.round(size * 0.78), 10, 16), 1.45))
         return { subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? Math.round(size * 0.6) : 0) }
@@ -68,7 +74,7 @@ function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: 
   if (h > box.h + 40) warn("the subtitle and the names are long for the template's box — shorten them")
   const y = box.y + Math.max(-20, (box.h - h) * shareAbove[box.anchor ?? 'top'])
   return [
-    textAt('Subtitle', subtitle, box.x, y, box.color ?? theme.text),
+    textAt('Subtitle', { ...subtitle, w: box.w }, box.x, y, box.color ?? theme.text),
     textAt('Authors', names, box.x, y + h - names.h, box.color ?? theme.muted),
   ]
 }

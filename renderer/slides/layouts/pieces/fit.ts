@@ -1,8 +1,8 @@
 import type { BulletItem } from '../../../../shared/slides/deck'
-import type { Size, TextPara } from '../../../../shared/slides/elements'
+import type { Box, Size, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
-import { limited } from './geometry'
+import { columnsIn, limited, textColumns } from './geometry'
 import { bulletParas, spaced, type TextBlock, type TextStyle } from './text'
 
 /** Font sizes to try, from the largest. */
@@ -79,11 +79,31 @@ export function fitBullets(context: LayoutContext, items: BulletItem[], room: Si
   const parasWith = (gap: number) => bulletParas(items, context.theme.accent, gap, context.build)
   const [usual, fits] = fitText(context, parasWith(12), room, sizes)
   if (!fits) return [fitText(context, parasWith(5), room, { ...sizes, from: sizes.to })[0], false]
-  for (const gap of items.length > 1 ? [24, 21, 18, 15] : []) {
+  const widest = limited(room.h / 18, 24, 44)
+  for (const gap of items.length > 1 ? [1, 0.875, 0.75, 0.625].map(share => Math.round(share * widest)) : []) {
     const airy = context.m.text(parasWith(gap), room.w, spaced(usual.size, 1.36))
     if (airy.h <= 0.66 * room.h) return [airy, true]
   }
   return [usual, true]
+}
+
+/** Points in as many columns as their room is wide. */
+export function fitPoints(
+  context: LayoutContext,
+  items: BulletItem[],
+  room: Box,
+  sizes: Sizes,
+): Fitted<(TextBlock & Box)[]> {
+  const count = Math.max(1, Math.min(textColumns(room), Math.floor(items.length / 2)))
+  const { w, left } = columnsIn(room, count, 56)
+  const length = Math.ceil(items.length / count)
+  const columns = Array.from({ length: count }, (_, i) => items.slice(i * length, (i + 1) * length))
+  const fitAll = (from: number) =>
+    columns.map(column => fitBullets(context, column, { w, h: room.h }, { ...sizes, from }))
+  const tried = fitAll(sizes.from)
+  const size = Math.min(...tried.map(([block]) => block.size))
+  const fitted = tried.every(([block]) => block.size === size) ? tried : fitAll(size)
+  return [fitted.map(([block], i) => ({ ...block, x: left(i), y: room.y })), fitted.every(([, fits]) => fits)]
 }
 
 /** The box is no taller than its room, though the words in it may be. */

@@ -32,9 +32,29 @@ export function withGap(gap: number, { h }: { h: number }): number {
   return h > 0 ? gap + h : 0
 }
 
-/** Where something `h` high starts when `share` of the spare room lies above it. A little under half looks centred. */
-export function topIn(room: Pick<Box, 'y' | 'h'>, h: number, share = 0.5): number {
-  return room.y + Math.max(0, room.h - h) * share
+/**
+ * Where something `h` high starts when `share` of the spare room lies above it. A little under half looks centred; an
+ * upright page is read from its top.
+ */
+export function topIn(room: Omit<Box, 'x'>, h: number, share = 0.5): number {
+  return room.y + Math.max(0, room.h - h) * (isUpright(room) ? 0.2 * share : share)
+}
+
+/** In upright room, things stand under each other that would be side by side elsewhere. */
+export const isUpright = ({ w, h }: Size) => h > w
+
+/** Longer lines are hard to follow. */
+const longestLine = 1000
+
+/** How many columns of text a wide room needs. */
+export function textColumns({ w }: Pick<Size, 'w'>): number {
+  return Math.ceil(w / longestLine)
+}
+
+/** The middle of a room that is wider than its content can use. */
+export function narrowed<Room extends Pick<Box, 'x' | 'w'>>(room: Room, most = longestLine): Room {
+  const w = Math.min(room.w, most)
+  return { ...room, x: room.x + (room.w - w) / 2, w }
 }
 
 /** `count` columns of equal width. */
