@@ -124,6 +124,26 @@ test('characters that a browser wrote into a PDF as parts of others are whole ag
   expect(withWholeCharacters('⽇⼆⻋⽅⻘ ⻓⻔ 二 A')).toBe('日二车方青 长门 二 A')
 })
 
+test.each([
+  [
+    'lease.odt',
+    '<office:text><text:tracked-changes><text:p>old</text:p></text:tracked-changes><text:h>Lease</text:h><text:p>Rent<text:s text:c="2"/>is <text:span>850</text:span><office:annotation><text:p>why?</text:p></office:annotation></text:p></office:text>',
+    'Lease\nRent  is 850',
+  ],
+  [
+    'money.ods',
+    `<office:spreadsheet><table:table table:name="May"><table:table-row><table:table-cell table:number-columns-repeated="2"><text:p>a</text:p></table:table-cell><table:table-cell table:number-columns-repeated="16000"/></table:table-row><table:table-row table:number-rows-repeated="1000000"><table:table-cell/></table:table-row></table:table></office:spreadsheet>`,
+    '--- 工作表：May ---\na\ta',
+  ],
+  [
+    'talk.odp',
+    '<office:presentation><draw:page><text:p>Bees</text:p><presentation:notes><text:p>slow</text:p></presentation:notes></draw:page><draw:page/></office:presentation>',
+    '--- 幻灯片 1 ---\nBees\n\n--- 幻灯片 2 ---',
+  ],
+])("LibreOffice's own %s is read", async (name, body, text) => {
+  expect(await extractText(name, archive({ 'content.xml': `<office:body>${body}</office:body>` }))).toBe(text)
+})
+
 test('no nesting holds up the reader', async () => {
   const nested = (name: string, levels: number, inner: string) =>
     `<${name}>`.repeat(levels) + inner + `</${name}>`.repeat(levels)

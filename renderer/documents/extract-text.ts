@@ -1,5 +1,6 @@
 import { fileExt } from '../../shared/file-types'
 import { lookUp } from '../../shared/look-up'
+import { openDocumentText } from './open-document'
 import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
 import { xlsxText } from './sheets'
@@ -23,6 +24,9 @@ const readers: Record<string, Reader> = {
   pptx: pptxText,
   potx: pptxText,
   xlsx: (bytes, budget) => ({ text: xlsxText(bytes, budget) }),
+  odt: openDocumentText,
+  ods: openDocumentText,
+  odp: openDocumentText,
   ipynb: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),
 }
 

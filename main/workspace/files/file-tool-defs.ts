@@ -42,7 +42,7 @@ export const fileToolDefs: FunctionTool[] = [
       path: text(),
       content: text('The full new content of the file.'),
       file: text(
-        'Instead of content: the id of a slide deck, picture or other file of this chat (d1, i1), to save a copy.',
+        'Instead of content, to save a copy: the id of a slide deck, picture or other file of this chat (d1, i1), or the path of a file.',
       ),
     },
     ['path'],

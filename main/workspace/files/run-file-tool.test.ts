@@ -267,10 +267,14 @@ test('what was made in the chat is saved as it is, under a name that fits', asyn
   expect(readFileSync((await save('old.pptx')).meta.backup ?? '', 'utf8')).toBe('PK old')
   expect((await save('talk.pdf')).text).toContain('.pptx')
   expect((await save('other.pptx', 'd2')).text).toContain('d2')
+  await save('copy.pptx', 'talks/Talk.PPTX')
+  expect(readFileSync(space.path('copy.pptx'))).toEqual(Buffer.from(deck))
+  expect(await save('copy.pptx', '../secret.pptx')).toMatchObject({ ok: false })
   expect(await save('../out.pptx')).toMatchObject({ ok: false })
   expect(space.asked.map(({ title }) => title)).toEqual([
     `新建文件 ${space.path('talks/Talk.PPTX')}`,
     `覆盖文件 ${space.path('old.pptx')}`,
+    `新建文件 ${space.path('copy.pptx')}`,
   ])
 })
 

@@ -1,19 +1,24 @@
 import { extname } from 'node:path'
+import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
+import { resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileToolContext } from './file-tool'
+import { readGuarded } from './guarded-file'
 
-/** Puts a copy of what the conversation has, such as a deck that was made in it, into an open folder. */
+const largestCopy = 500 * 1024 * 1024
+
+/** Puts a copy of what the conversation has, such as a deck that was made in it, or of a file into an open folder. */
 export async function saveMade(id: string, path: string, context: FileToolContext): Promise<ToolResult> {
-  const made = await context.fileOfChat(id)
+  const made = (await context.fileOfChat(id)) ?? (await fileAt(id, context))
   if (!made) throw new ToolInputError(translate('这个对话里没有文件 {0}', id))
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
-  const ending = `.${made.ext}`
+  const ending = made.ext && `.${made.ext}`
   if (extname(path).toLowerCase() !== ending) {
     throw new ToolInputError(translate('{0} 是 {1} 文件，path 也要以 {1} 结尾', id, ending))
   }
@@ -22,4 +27,13 @@ export async function saveMade(id: string, path: string, context: FileToolContex
   const done = translate('已把 {0} 保存到 {1}', id, path)
   const change = { bytes, hash: contentHashOf(bytes), diff: [], added: 0, removed: 0 }
   return changeFile({ op: 'write', path, before, ...change, question, done }, context)
+}
+
+async function fileAt(path: string, { roots }: FileToolContext) {
+  const place = resolveToolPath(path, roots)
+  const info = await statOf(place)
+  if (!info?.isFile()) return null
+  if (info.size > largestCopy)
+    throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(info.size))))
+  return { bytes: await readGuarded(place, roots, largestCopy), ext: extname(place).slice(1).toLowerCase() }
 }

@@ -1,0 +1,70 @@
+import { attributeOf, walkXml } from '../../shared/office/xml'
+import { translate } from '../../shared/texts/translate'
+import type { TextBudget } from './text-budget'
+import { openZip } from './zip'
+
+/** What stands in these is no text of the document: remarks, deleted passages, and notes for the speaker. */
+const hidden = new Set(['office:annotation', 'text:tracked-changes', 'presentation:notes'])
+/** LibreOffice fills a sheet to its end with one cell, repeated a million times. */
+const mostRepeated = 50
+
+/** The text of what LibreOffice writes: paragraphs, rows with tabs between the cells, and a heading for each sheet and slide. */
+export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text: string; pages?: number } {
+  const xml = openZip(bytes).text('content.xml')
+  if (xml === undefined) throw new Error(translate('文件已损坏'))
+  const lines: string[] = []
+  /** Of the open rows; a cell may hold a table of its own. */
+  const rows: string[][] = []
+  let paragraph: string | null = null
+  let deep = 0
+  let sheets = 0
+  let slides = 0
+  let repeated = 1
+  const add = (line: string) => {
+    budget.take(line.length)
+    const row = rows.at(-1)
+    if (row) row[row.length - 1] += (row.at(-1) ? ' ' : '') + line
+    else lines.push(line)
+  }
+  const heading = (text: string) => lines.push(...(lines.length > 0 ? ['', text] : [text]))
+  const isSpreadsheet = /<office:spreadsheet[\s>]/.test(xml)
+  walkXml(xml, {
+    open(name, attributes) {
+      const number = (attribute: string) => Number(attributeOf(attributes, attribute)) || 1
+      if (hidden.has(name)) deep++
+      else if (deep > 0) return
+      else if (name === 'text:p' || name === 'text:h') paragraph = ''
+      else if (name === 'text:s') paragraph += ' '.repeat(Math.min(80, number('text:c')))
+      else if (name === 'text:tab') paragraph += '\t'
+      else if (name === 'text:line-break') paragraph += '\n'
+      else if (name === 'table:table-row') rows.push([])
+      else if (name === 'table:table-cell' || name === 'table:covered-table-cell') {
+        repeated = Math.min(mostRepeated, number('table:number-columns-repeated'))
+        rows.at(-1)?.push('')
+      } else if (name === 'table:table' && isSpreadsheet) {
+        heading(`--- 工作表：${attributeOf(attributes, 'table:name') ?? `Sheet${++sheets}`} ---`)
+      } else if (name === 'draw:page') heading(`--- 幻灯片 ${++slides} ---`)
+    },
+    text(text) {
+      if (deep === 0 && paragraph !== null) paragraph += text
+    },
+    close(name) {
+      if (hidden.has(name)) deep--
+      else if (deep > 0) return
+      else if ((name === 'text:p' || name === 'text:h') && paragraph !== null) {
+        add(paragraph)
+        paragraph = null
+      } else if (name === 'table:table-cell' || name === 'table:covered-table-cell') {
+        const row = rows.at(-1)
+        for (let i = 1; i < repeated; i++) row?.push(row.at(-1) ?? '')
+        repeated = 1
+      } else if (name === 'table:table-row') {
+        const line = rows.pop()?.join('\t').trimEnd()
+        if (line) add(line)
+      }
+    },
+    isDone: () => budget.isSpent,
+  })
+  const text = lines.join('\n').trim()
+  return slides > 0 ? { text, pages: slides } : { text }
+}
