@@ -9,7 +9,7 @@ typedef struct { const IUIAutomationElementVtbl *methods; HWND window; LONG hold
 static const struct { const WCHAR *window, *kind; CONTROLTYPEID type; } kinds[] = {
   {L"Button", L"button", UIA_ButtonControlTypeId}, {L"Edit", L"edit", UIA_EditControlTypeId},
   {L"Static", L"text", UIA_TextControlTypeId},     {L"msctls_trackbar32", L"slider", UIA_SliderControlTypeId},
-  {L"", L"pane", UIA_PaneControlTypeId},
+  {L"SysListView32", L"list", UIA_ListControlTypeId}, {L"", L"pane", UIA_PaneControlTypeId},
 };
 
 static int kindOf(void *element) {

@@ -234,7 +234,7 @@ test('an app that handles files is no way to run commands', async () => {
   const save = { name: 'Save', type: 'Button', chosen: true }
   let value = 'C:\\Users\\me\\Desktop\\x.bat'
   const box = (name: string) => ({ el: { name, type: 'Edit' } })
-  desk.answers.shown = () => ({ controls: [{ ...box('File name:').el, value }, save] })
+  desk.answers.shown = () => ({ controls: [{ name: 'File name:', type: 'ComboBox', value }, save] })
   desk.answers.focused = () => box('File name:')
   desk.answers.uia = x => ({ el: x === '100' ? { name: 'Open', type: 'MenuItem' } : save })
   const refused = containing(
@@ -246,6 +246,8 @@ test('an app that handles files is no way to run commands', async () => {
   expect(await desk.run(look, click(50), key('Return'), click(100))).toEqual(refused)
   value = 'notes.txt'
   expect(await desk.run(click(50))).toEqual(containing('Clicked'))
+  desk.answers.focused = () => ({ ...box('notes'), up: [{ type: 'List' }] }) // being renamed
+  expect(await desk.run(type('x.bat'))).toEqual(containing('with such a name runs'))
 
   wins.reverse()
   desk.answers.focused = () => box('Address')

@@ -1,7 +1,8 @@
-import type { Composed, UiaElement } from '../../../desktop'
+import type { Composed, UiaAnswer } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize, oneLine } from '../../../shared/values'
+import type { Target } from '../apps/apps'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
 import {
   areForPasting,
@@ -122,7 +123,7 @@ async function nextPart(call: ComputerCall, rest: string, target: Checked): Prom
     const reason = `the keyboard is on "${ellipsize(name, 60)}", which this would press: click into a text box first.`
     throw new Refusal(translate('这里不能输入'), reason)
   }
-  await refuseCommand(target, focused.el, rest)
+  await refuseCommand(target, focused, rest)
   const [part = rest] = (type === 'Document' ? upToTab : upToTabOrEnter).exec(rest) ?? []
   const strokes = {
     enter: /[\r\n]/.test(part),
@@ -140,13 +141,15 @@ async function nextPart(call: ComputerCall, rest: string, target: Checked): Prom
 }
 
 /** File Explorer runs what stands in its address line, unless that is a folder, and files by the end of their names. */
-async function refuseCommand({ app }: Checked, focused: UiaElement, text: string): Promise<void> {
-  if (app.key !== 'explorer.exe') return
+export async function refuseCommand({ app, win }: Target, { el, up = [] }: UiaAnswer, text: string): Promise<void> {
+  // The lists in file dialogs are File Explorer's. What is typed in the box below them is a name for the app.
+  const inList = win.cls === '#32770' && /^(List|DataGrid|DataItem)/.test(up[0]?.type ?? '')
+  if (!el || (app.key !== 'explorer.exe' && !inList)) return
   const refusal = (reason: string) => new Refusal(translate('这里不能输入'), reason)
-  if (isAddressLine(focused) && !(await isFolder(text))) {
-    throw refusal('File Explorer runs what stands in its address line: type nothing there but the path of a folder.')
+  if (isAddressLine(el) && !(await isFolder(text))) {
+    throw refusal('File Explorer runs what stands in its address line: put nothing there but the path of a folder.')
   }
-  if (focused.type === 'Edit' && isProgram(`${focused.value ?? ''}${text}`)) {
+  if (el.type === 'Edit' && isProgram(`${el.value ?? ''}${text}`)) {
     throw refusal('a file with such a name runs when it is opened: ask the user to rename it.')
   }
 }
@@ -209,8 +212,9 @@ async function checkKeys(call: ComputerCall, keys: string[], name: string) {
   if (writesText(keys) || opensMenu(keys) || focused?.el?.type === 'MenuItem') await refusePasswordBox(call, focused)
   meta.text = name
   if (areForPasting(keys) && focused?.secretCopied) throw noPasswords()
-  if (writesText(keys) && focused?.el) await refuseCommand(target, focused.el, keys.at(-1) ?? '')
   const strokes = strokesIn(keys)
+  if (focused && writesText(keys)) await refuseCommand(target, focused, keys.at(-1) ?? '')
+  if (focused?.el?.value && strokes.enter) await refuseCommand(target, focused, focused.el.value)
   const pressed = await pressByKeys(call, target, focused, strokes)
   const writes = focused?.el && /^(Edit|Document)$/.test(focused.el.type ?? '')
   // In a dialog that opens or saves files, keys work as in the file manager.

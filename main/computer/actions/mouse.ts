@@ -7,6 +7,7 @@ import { asText, ellipsize } from '../../../shared/values'
 import type { Target } from '../apps/apps'
 import { checkTier, isTerminalApp } from '../apps/tiers'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
+import { refuseCommand } from './keyboard'
 import { keysForHelper, parseModifiers } from './keys'
 import { isPasswordBox, noPasswords, refusePasswordBox } from './passwords'
 import { checkCoordinate, givenOrPointer, motionDuration, moveTo, pointerSpot, type Spot } from './points'
@@ -101,6 +102,7 @@ async function checkPaste(call: ComputerCall, target: Checked): Promise<void> {
   const focused = await refusePasswordBox(call)
   if (focused?.secretCopied) throw noPasswords()
   const into = focused?.el?.type === 'MenuItem' ? focused.up?.[0] : focused?.el
+  if (into) await refuseCommand(target, { el: into }, '')
   const writes = target.app.key !== 'shell' && (!into || /^(Edit|Document|ComboBox)$/.test(into.type ?? ''))
   const reason = isAmongFiles(target) && !writes ? null : checkTier(target, 'full')
   if (reason) throw new Refusal(translate('这里不能点'), reason)

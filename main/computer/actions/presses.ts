@@ -30,7 +30,7 @@ export async function pressOn(call: ComputerCall, target: Target, control: UiaAn
   if (pressed.risk || !agrees(pressed)) return plain
   const shown = await uia.shownIn(win)
   if (isShow(name) && shown.controls?.some(isPasswordBox)) throw noPasswords()
-  if (app.key !== 'run') refuseSavedPrograms(name, shown.controls ?? [])
+  if (inDialog()) refuseSavedPrograms(name, shown.controls ?? [])
   return { ...plain, ...questionIn(shown, control?.up) }
 }
 

@@ -6,7 +6,7 @@ import { Refusal } from '../../../shared/tool-failure'
 /** Ways by which an app that is allowed for its files could run any command. */
 
 const runs =
-  /\.(exe|com|bat|cmd|ps1|psm1|vbs|vbe|js|jse|wsf|wsh|hta|msi|msc|scr|pif|cpl|reg|lnk|url|scf|jar|application)["'\s.]*$/i
+  /\.(exe|bat|cmd|ps1|psm1|vbs|vbe|js|jse|wsf|wsh|hta|msi|msc|scr|pif|cpl|reg|lnk|url|scf|jar|application|appref-ms|appinstaller|msix|settingcontent-ms|chm|inf|xll|rdp|pyw?|ahk|sh)["'\s.]*$/i
 const saves = /^(save|保存|另存|儲存|speichern|enregistrer|guardar|salvar?|сохранить|저장)/i
 const opens =
   /^(open|run|打开|运行|以管理员|開啟|執行|開く|열기|실행|öffnen|ausführen|als admin|ouvrir|exécuter|abrir|ejecutar|apri|esegui|открыть|запус)/i
@@ -16,9 +16,9 @@ export const isProgram = (file: string) => runs.test(file)
 
 const refusal = (message: string) => new Refusal(translate('这里不能点'), message)
 
-/** A file that is saved as a script would run as soon as it is opened. */
+/** A file that is saved as a script would run as soon as it is opened. Its name stands in a list of earlier ones. */
 export function refuseSavedPrograms(button: string, shown: UiaElement[]): void {
-  const file = saves.test(button) && shown.find(({ value = '' }) => isProgram(value))
+  const file = saves.test(button) && shown.find(({ type, value = '' }) => type === 'ComboBox' && isProgram(value))
   if (file) throw refusal(`"${file.value}" is a file that Windows runs when it is opened: ask the user to save it.`)
 }
 

@@ -61,6 +61,7 @@ test.each([
   ['付款.xlsx 已存在。要替换它吗？', undefined],
   ['Are you sure you want to delete "Letter.docx"?', 'delete'],
   ['All files will be permanently erased.', 'delete'],
+  ['Confirm file deletion', 'delete'],
   ['确定要把这 3 个文件放入回收站吗？', 'delete'],
   ['Do you want to send this message?', 'send'],
   ['Do you want to save the changes to Payment.txt?', undefined],

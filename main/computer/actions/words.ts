@@ -54,7 +54,7 @@ export const questionWords: [Risk, RegExp][] = [
   [
     'delete',
     anyOf(
-      /\b(delet|eras|wip)(e|es|ed|ing)\b|\b(remove|discard|shred)(s|d|ed|ing)?\b|\bremoving\b|uninstall|permanently|destroy|throw .*away|\b(to|empty) the (recycle|trash|bin)/,
+      /\b(delet|eras|wip)(e|es|ed|ing|ion|ure)\b|\b(remov|discard|shred)\w*|uninstall|permanently|destroy|throw .*away|\b(to|empty) the (recycle|trash|bin)/,
       /\bformat (the |this )?(disk|drive|volume|card|partition|[a-z]:)|factory reset|reset (this|your|the) (pc|computer|device)/,
       /(can.?not|can.t) be (undone|recovered|restored)|irreversibl|\b(data|files?|everything) .*will be lost|\bclear .*(history|data|cache)|close (your|the|this) account/,
       /删除|移除|清空|清除|抹掉|粉碎|卸载|格式化|注销|丢弃|放弃(更改|修改)|(无法|不能|不可)(撤销|恢复)|丢失|回收站|废纸篓|刪除|解除安裝|削除|消去|삭제|제거/,
