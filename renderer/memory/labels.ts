@@ -17,7 +17,8 @@ export function memoryFileIcon(path: string): Icon {
 export function cleanMemoryLine(line: string): string {
   return line
     .replace(/^\s*[-*+]\s*/, '')
-    .replace(/\s*\[stated\]\s*/gi, ' ')
+    .replace(/\[stated\]/gi, ' ')
+    .replace(/\s+/g, ' ')
     .trim()
 }
 

@@ -142,3 +142,9 @@ test('passwords, keys and the numbers of documents, cards and accounts are told 
   expect(secrets.filter(text => !looksSecret(text))).toEqual([])
   expect(facts.filter(looksSecret)).toEqual([])
 })
+
+test.each(['「', '1.', '"', '灯塔的透镜，很重。'])('a long text of %s holds nobody up', piece => {
+  const started = performance.now()
+  looksSecret(piece.repeat(200_000 / piece.length))
+  expect(performance.now() - started).toBeLessThan(5000)
+})

@@ -1,6 +1,18 @@
 /** Whether a text holds a password, a key, or the number of a document, a card or an account. Memory never keeps these. */
 export function looksSecret(given: string): boolean {
   const text = given.normalize('NFKC')
+  // Of a long text without a blank the patterns look at every place to its end: piece by piece that takes no time.
+  for (let at = 0; at === 0 || at < text.length; at += pieceLength) {
+    if (pieceLooksSecret(text.slice(Math.max(0, at - overlap), at + pieceLength))) return true
+  }
+  return false
+}
+
+const pieceLength = 2000
+/** No secret is longer, with the words that tell of it. */
+const overlap = 400
+
+function pieceLooksSecret(text: string): boolean {
   return keys.some(pattern => pattern.test(text)) || holdsLongToken(text) || holdsPassword(text) || holdsNumber(text)
 }
 

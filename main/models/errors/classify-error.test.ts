@@ -86,3 +86,9 @@ test('a key or a sign-in that the service repeats is not passed on', () => {
 test('waits between retries are a list of numbers', () => {
   expect(waitsFrom('1000, x, 0, 3000')).toEqual([1000, 3000])
 })
+
+test('an endless page of error holds nobody up', () => {
+  const started = performance.now()
+  serverErrorText('<'.repeat(1_000_000))
+  expect(performance.now() - started).toBeLessThan(5000)
+})

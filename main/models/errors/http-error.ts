@@ -21,7 +21,7 @@ export class HttpError extends Error {
 export function serverErrorText(body: string): string {
   const message = messageIn(body)
   if (message) return typeof message === 'string' ? message : JSON.stringify(message)
-  return oneLine(body.replace(/<[^>]*>/g, ' ')).slice(0, 300)
+  return oneLine(body.slice(0, 50_000).replace(/<[^<>]*>/g, ' ')).slice(0, 300)
 }
 
 function messageIn(body: string): unknown {

@@ -1,7 +1,9 @@
 import { translate } from '../../../shared/texts/translate'
 import { dropStaleSignIn, isAccountRelay } from '../../account'
-import { withoutKeys } from '../../shell'
+import { bodyWithin, withoutKeys } from '../../shell'
 import { HttpError } from '../errors/http-error'
+
+const largestError = 1_000_000
 
 /** The error of an answer that is no success, to a request with these headers. */
 export async function refusalOf(
@@ -10,7 +12,8 @@ export async function refusalOf(
   headers: Record<string, string>,
 ): Promise<HttpError> {
   if (response.status === 401 && isAccountRelay(baseURL)) dropStaleSignIn(headers)
-  return new HttpError(response.status, await response.text().catch(() => ''), waitIn(response.headers))
+  const body = await bodyWithin(largestError, response).catch(() => null)
+  return new HttpError(response.status, new TextDecoder().decode(body ?? undefined), waitIn(response.headers))
 }
 
 /** "Retry-After", which is a number of seconds or a date. */

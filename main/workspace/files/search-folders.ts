@@ -144,7 +144,7 @@ const textFileExtensions = new Set(
 )
 
 /** Whether a whole name fits a pattern in which `*` stands for anything and `?` for one character. */
-function fitsPattern(name: string, pattern: string): boolean {
+export function fitsPattern(name: string, pattern: string): boolean {
   const [letters, signs] = [[...name], [...pattern]]
   let [i, j] = [0, 0]
   /** Where to go on when it does not fit: the last `*` then takes one letter more. */

@@ -34,13 +34,14 @@ export function isPlainAwk(args: readonly Argument[]): boolean {
 /** Without its texts, patterns and remarks. */
 function awkCode(text: string): string {
   let code = ''
-  for (let rest = text.replace(/\\\r?\n/g, ' '); rest; ) {
+  for (let rest = text; rest; ) {
     // Behind a value, a slash divides: `1 / system(c) / 1`.
     const isPattern = /(?:^|[({,;!&|~\n}]|\b(?:print|return|in))[ \t]*$/.test(code)
     const [piece = ''] =
-      /^"(?:[^"\\\n]|\\.)*"|^#[^\n]*/.exec(rest) ??
+      /^"(?:[^"\\\n]|\\.)*"|^#[^\n]*|^\\\r?\n/.exec(rest) ??
       ((isPattern && /^\/(?:[^/\\\n]|\\.)+\//.exec(rest)) || [rest.charAt(0)])
-    code += piece.length > 1 || piece === '#' ? (piece.startsWith('#') ? '' : '""') : piece
+    // A line that a backslash cuts goes on, but for a remark.
+    code += piece.startsWith('#') ? '' : piece.startsWith('\\') ? ' ' : piece.length > 1 ? '""' : piece
     rest = rest.slice(piece.length)
   }
   return code
@@ -102,7 +103,11 @@ export function textsInCode(code: string, language: 'python' | 'script'): string
   // A name that is put together could be any: x['ex' + 'ec'], require(a + b), open(a, 'w').
   const putTogether =
     language === 'python'
-      ? /\bopen\b(?!\s*\(\s*""\s*\))|\bos\b[\s\S]*\breplace\b|\brequests\b(?!\s*\.\s*__version__|\s*(?:;|,|$))/
-      : /[\w)\]]\s*\[(?!\s*\d+\s*\])|\brequire\b(?!\s*\(\s*""\s*\))/
-  return putTogether.test(rest) ? null : texts
+      ? /\bopen\b(?!\s*\(\s*""\s*\))|\bos\b[\s\S]*\breplace\b|\breplace\b[\s\S]*\bos\b|\bread_csv\b(?!\s*\(\s*""\s*[,)])|\brequests\b(?!\s*\.\s*__version__|\s*(?:;|,|$))/
+      : /[\w)\]]\s*\[(?!\s*\d+\s*\])|\brequire\b(?!\s*\(\s*""\s*\))|\bprocess\b(?!\s*\.\s*\w)/
+  // What a module has under other names than those that are known is reached by going through all of it.
+  const modules = [...code.matchAll(/\brequire\s*\(\s*["'`]([^"'`]*)/g)].map(([, name = '']) => name)
+  const isPlain = modules.every(name => /\.json$/.test(name) || /^(?:node:)?(?:fs|path|os|crypto)$/.test(name))
+  const goesThrough = /\bObject\b|\]\s*\(/.test(rest) && !modules.every(name => name.endsWith('.json'))
+  return putTogether.test(rest) || !isPlain || goesThrough ? null : texts
 }

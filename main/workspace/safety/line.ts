@@ -1,6 +1,6 @@
 import { basename, resolve, sep } from 'node:path'
 import { isFile, isFolder } from '../../shell/disk/look'
-import { staysInside } from './paths'
+import { mayStandFor, staysInside } from './paths'
 import { isRunByOthers } from './run-by-others'
 import { anything, type Step } from './script'
 import { Variables } from './variables'
@@ -16,7 +16,7 @@ const hiddenFolder = /[\\/]\.[^\\/]*[*?[][^\\/]*[\\/]/
 
 /** Files that nothing runs, nor takes for its settings. */
 const plainData = new RegExp(
-  `^(?!requirements|cmakelists|package|composer|tsconfig|deno|[^.]*config).*\\.(?:${[
+  `^(?!requirements|cmakelists|package|composer|tsconfig|deno|pom|build|\\.|[^.]*config).*\\.(?:${[
     'jsonl?|csv|tsv|txt|md|log|xml|html?|pdf|png|jpe?g|gif|webp|svg|ico|mp[34]|wav|srt|out|diff|patch',
     'zip|tar|t?gz|t?xz|bz2|zst|deb|db|sqlite|parquet|docx|xlsx|pptx|woff2?|ttf|otf|geojson',
   ].join('|')})$`,
@@ -117,8 +117,8 @@ export class Line {
   /** Whether one of the files is among the words of commands. */
   isReadBy(words: readonly string[] = [], files: readonly string[], folders: readonly string[]): boolean {
     const places = (word: string) => folders.map(folder => resolve(folder, word))
-    const read = new Set(words.flatMap(places))
-    return files.flatMap(places).some(place => read.has(place))
+    const read = words.flatMap(places)
+    return files.flatMap(places).some(place => read.some(word => word === place || mayStandFor(word, place)))
   }
 }
 

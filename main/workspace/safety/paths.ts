@@ -4,6 +4,7 @@ import { unescape as percentDecoded } from 'node:querystring'
 import { escapeForPattern } from '../../../shared/values'
 import { dataFolderName, isInsideFolders, realPathOf } from '../../shell/disk/folders'
 import { isLink } from '../../shell/disk/look'
+import { fitsPattern } from '../files/search-folders'
 import { anything } from './script'
 
 const onWindows = process.platform === 'win32'
@@ -23,14 +24,22 @@ const devices = /^\/dev\/(?:null|zero|u?random|std(?:in|out|err)|tty|fd\/\d+)$/
 /** Files that usually hold keys and passwords. */
 const secrets = new RegExp(
   `(?:^|[\\\\/@:])(?:${[
-    '\\.\\[.*|\\*\\.?env\\*?|\\.env(?!\\.(?:example|sample|template|dist|defaults))(?:\\.[\\w.]+)?|\\.e[\\w.]*[*?[].*|id_(?:rsa|dsa|ecdsa|ed25519)',
+    '\\.env(?!\\.(?:example|sample|template|dist|defaults))(?:\\.[\\w.]+)?|id_(?:rsa|dsa|ecdsa|ed25519)',
     '\\.(?:npmrc|netrc|pypirc|pgpass|htpasswd|git-credentials)|(?:credentials|secrets?)(?:\\.\\w+)?',
     '[^\\\\/]*\\.(?:pem|key|p12|pfx|keystore|jks|kdbx)',
   ].join('|')})$`,
   'i',
 )
 
-export const mayHoldSecrets = (path: string) => secrets.test(path)
+export function mayHoldSecrets(path: string): boolean {
+  const name = path.replace(/^.*[\\/]/s, '')
+  return secrets.test(path) || (/^\.|^\[|env/.test(name) && mayStandFor(name, '.env'))
+}
+
+/** Whether the shell may take a pattern for this path. */
+export function mayStandFor(pattern: string, path: string): boolean {
+  return /[*?[]/.test(pattern) && fitsPattern(path, pattern.replace(/\[[^\]]*\]/g, '?'))
+}
 
 export const isGitsOwn = (path: string) => gitsFiles.test(path)
 

@@ -45,7 +45,7 @@ export interface Program {
    * What it puts into the folder: new folders, files that nobody has seen yet, those of its addresses, what it is told to
    * keep ("-o"), or copies.
    */
-  brings?: 'folders' | 'files' | 'downloads' | 'output' | 'copies'
+  brings?: 'folders' | 'files' | 'anything' | 'downloads' | 'output' | 'copies'
   /** It runs a command for what it reads, which this option puts in place of a mark. */
   fromInput?: string
 }
@@ -157,8 +157,8 @@ const table: [names: string, program?: Program][] = [
   [
     'awk gawk mawk nawk',
     {
-      asks: '-f --file -i -l -e -E -o --pretty-print -d --dump-variables -p --profile',
-      text: '-F -v',
+      asks: '-f --file -i -l -e -E -o --pretty-print -d --dump-variables -p --profile -W',
+      text: '-F -v --assign --field-separator',
       texts: 1,
       only: isPlainAwk,
       shows: true,
@@ -214,7 +214,7 @@ const table: [names: string, program?: Program][] = [
     { only: args => !args.some(({ value }) => value.startsWith('/dev/')), brings: 'copies' },
   ],
   ['ln', { asks: '-f --force', brings: 'copies' }],
-  ['unzip', { asks: '-:', brings: 'files' }],
+  ['unzip', { asks: '-:', brings: 'anything' }],
   ['zip', { asks: '-m --move -T --test --unzip-command' }],
   [
     'tar bsdtar',
@@ -223,7 +223,7 @@ const table: [names: string, program?: Program][] = [
         --new-volume-script -P --absolute-names -O --to-stdout`,
       takes: '-C -f -T -X',
       only: isHere,
-      brings: 'files',
+      brings: 'anything',
     },
   ],
   [

@@ -135,6 +135,10 @@ export class Runner {
     const { line } = this
     const words = plainWords(args)
     if (brings === 'folders') for (const word of words) line.make(word, folders, '')
+    if (brings === 'anything' && !hasOption(args, '-c --create -t --list -l')) {
+      line.hasNews = true
+      line.make('unpacked', folders, anything)
+    }
     if (brings === 'files' || brings === 'downloads' || brings === 'output') {
       line.hasNews = true
       const given = brings === 'files' ? words : valuesOf(args, '-o -O --output --output-document -OutFile')

@@ -17,7 +17,7 @@ export function fileNameOfUrl(address: string): string {
   if (/^data:/i.test(address)) return ''
   const name =
     address
-      .replace(/[?#].*$/, '')
+      .replace(/[?#].*$/s, '')
       .split('/')
       .pop() ?? ''
   try {
