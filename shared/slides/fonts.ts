@@ -69,6 +69,16 @@ const chineseFontTable: { name: RegExp; ea: string; latin?: string; css: string 
 
 const serifFacePattern = /times|georgia|cambria|garamond|palatino|book antiqua|minion|serif/i
 
+const wideFacePattern =
+  /verdana|orbitron|montserrat|poppins|gotham|proxima|century gothic|raleway|open sans|nunito|exo|bold|black|heavy/i
+
+/** For a Latin face that this computer lacks: what takes about its room, so that words fit where it is there. */
+export function standIns(name: string): string[] {
+  if (hasChinese(name)) return []
+  if (serifFacePattern.test(name)) return ["'Times New Roman'", "'Liberation Serif'"]
+  return wideFacePattern.test(name) ? ['Verdana', "'DejaVu Sans'"] : ['Arial', "'Liberation Sans'"]
+}
+
 export function hasChinese(text: string): boolean {
   return /[\u3400-\u9fff]/.test(text)
 }

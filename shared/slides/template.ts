@@ -94,6 +94,7 @@ export interface FrameBox extends Box {
   bold?: boolean
   align?: Align
   anchor?: VerticalAlign
+  face?: TemplateFaces
 }
 
 /** What is copied from a slide of the template under one of ours. */

@@ -17,7 +17,7 @@ const style = { text: '#333333', bodyFont: 'Arial', background: '#ABCDEF' }
 const deck: DeckSpec = { title: '', theme: 'band', style, slides: [] }
 
 test("a template gives what the deck's style leaves open, and its own page and look of titles", () => {
-  const head = { latin: "O'Face", ea: '宋体', css: expect.stringMatching(/^'OFace', '宋体', 'Segoe UI'/) }
+  const head = { latin: "O'Face", ea: '宋体', css: expect.stringMatching(/^'OFace', Arial, .*'宋体', 'Segoe UI'/) }
   const lent = { accent: '#AA0000', text: '#333333', head, body: { latin: 'Arial' } }
   const { theme } = inThemeOf(deck, frames).content
   expect(theme).toMatchObject({ ...lent, bg: '#FFFFFF', band: false, look: 'plain' })

@@ -1,6 +1,6 @@
 import { contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import { type FontTriple, plainFaceName } from '../../../shared/slides/fonts'
+import { type FontTriple, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 
@@ -50,6 +50,6 @@ function panelColor({ surface, text }: DeckTheme): string {
 }
 
 function withFaces(font: FontTriple, { latin, ea }: TemplateFaces): FontTriple {
-  const names = new Set([latin, ea].flatMap(name => (name ? `'${plainFaceName(name)}'` : [])))
+  const names = new Set([latin, ea].flatMap(name => (name ? [`'${plainFaceName(name)}'`, ...standIns(name)] : [])))
   return { latin: latin || font.latin, ea: ea || font.ea, css: [...names, font.css].join(', ') }
 }

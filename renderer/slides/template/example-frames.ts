@@ -1,11 +1,11 @@
 // Frames out of a template's own slides. What a slide is for has to be guessed from how it looks and what it says.
 import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
-import { bottomOf, sum } from '../layouts/pieces/geometry'
+import { bottomOf, spanOf, sum } from '../layouts/pieces/geometry'
 import { type SlideWord, visibleShare } from './example-slide'
 import { underlay } from './layouts'
 import type { DesignedSlide } from './own-looks'
-import { type Places, spanOf, titleTypes } from './placeholders'
+import { type Places, titleTypes } from './placeholders'
 
 const endWords = /谢|thank|danke|merci|gracias|批评指正|敬请|q\s*&\s*a|questions/i
 const contentsWords = /目录|contents|outline|agenda/i
@@ -22,8 +22,10 @@ export interface Examples {
 export function sortExamples(slides: DesignedSlide[]): Examples {
   const [first, last] = [slides[0], slides.at(-1)]
   const cover = first && saysLittle(first, 6) ? first : undefined
-  const end = slides.length >= 3 && last && endWords.test(last.text) && saysLittle(last, 6) ? last : undefined
-  const inner = slides.filter(slide => slide !== cover && slide !== end && !contentsWords.test(slide.text))
+  const thanks = slides.length >= 3 && last && endWords.test(last.text) && saysLittle(last, 6) ? last : undefined
+  // Small thanks are for those whose pictures the template shows.
+  const end = thanks && (firstWord(thanks.words)?.size ?? 0) >= 24 ? thanks : undefined
+  const inner = slides.filter(slide => slide !== cover && slide !== thanks && !contentsWords.test(slide.text))
   const usual = Math.min(1, ...inner.filter(headingOf).map(lookCover))
   const dividers = inner.filter(
     // Dozens of drawings are a collection to choose from.
@@ -42,11 +44,13 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
 
 const saysLittle = ({ words, text }: DesignedSlide, most: number) => words.length <= most && text.length <= 200
 
-/** None when the slide adds nothing to its layout. `usual`: where words stand when the slide doesn't tell. */
-export function contentFrame(slide: DesignedSlide, usual: Places): TemplateFrame | undefined {
+/** None when the slide adds nothing to its layout. `usual`: where words stand when the slide doesn't tell, `text`: their look. */
+export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBox): TemplateFrame | undefined {
   if (addsNothing(slide)) return undefined
   const title = headingOf(slide)
-  const places = title ? { title: headingBox(title, slide.layout.context.page), body: bodyOf(slide, title) } : usual
+  const places = title
+    ? { title: headingBox(title, slide.layout.context.page), body: bodyOf(slide, title, text) }
+    : usual
   const { foot, num } = slide.layout
   return { ...frameOf(slide), role: 'content', title: places.title, body: places.body, foot, num }
 }
@@ -60,7 +64,7 @@ function addsNothing({ looks, words, bg, layout }: DesignedSlide): boolean {
 export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end'): TemplateFrame | undefined {
   const mark = role === 'section' ? biggest(slide.words.filter(({ text }) => sectionNumber.test(text))) : undefined
   const words = slide.words.filter(word => word !== mark)
-  const title = titleWord(words) ?? biggest(words)
+  const title = firstWord(words)
   if (!title || (addsNothing(slide) && !slide.isBare)) return undefined
   const below = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
@@ -92,16 +96,15 @@ function headingBox({ box, ph }: SlideWord, page: Box): FrameBox {
 }
 
 /** All that is left between the title and the foot: what stands there on the ground is found by looking at it. */
-function bodyOf({ words, layout }: DesignedSlide, title: SlideWord): FrameBox {
+function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameBox | undefined): FrameBox {
   const top = bottomOf(title.box) + 16
   const { page } = layout.context
   const body = words.find(({ ph }) => ph === 'body' || ph === 'obj')?.box ?? layout.body
   if (body && visibleShare(body, page) >= 0.35)
     return { ...body, y: Math.max(body.y, top), h: Math.max(120, bottomOf(body) - Math.max(body.y, top)) }
   const x = title.box.x < 0.3 * page.w ? title.box.x : 48
-  const look = words.find(word => word !== title && word.size >= 12)?.box
   return {
-    ...look,
+    ...(longest(words.filter(word => word !== title))?.box ?? text),
     x,
     y: top,
     w: page.w - x - Math.max(36, x),
@@ -112,8 +115,22 @@ function bodyOf({ words, layout }: DesignedSlide, title: SlideWord): FrameBox {
 }
 
 /** The title of a content page is in its upper part. */
-function headingOf({ words, layout }: DesignedSlide): SlideWord | undefined {
+export function headingOf({ words, layout }: DesignedSlide): SlideWord | undefined {
   return titleWord(words, 0.3 * layout.context.page.h)
+}
+
+/** How the slides write what isn't their heading. */
+export function usualText(slides: DesignedSlide[]): FrameBox | undefined {
+  return longest(slides.flatMap(slide => slide.words.filter(word => word !== headingOf(slide))))?.box
+}
+
+function longest(words: SlideWord[]): SlideWord | undefined {
+  return words.filter(({ size }) => size >= 12).toSorted((a, b) => b.text.length - a.text.length)[0]
+}
+
+/** What a slide says first: its title, or else its largest words. */
+function firstWord(words: SlideWord[]): SlideWord | undefined {
+  return titleWord(words) ?? biggest(words)
 }
 
 function titleWord(words: SlideWord[], lowest = Infinity): SlideWord | undefined {

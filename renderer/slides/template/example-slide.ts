@@ -4,7 +4,7 @@ import { areaOf, bottomOf, boxOf, overlapOf, rightOf } from '../layouts/pieces/g
 import { readBackground } from './drawing/background'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
-import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf, textOf } from './drawing/text'
+import { alignOf, anchorOf, boldOf, colorOf, faceOf, insideInsets, sizeOf, textOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import type { TemplateLayout } from './layouts'
 import { attribute, child, children, descendants, firstOf, rootOf, withoutAlternatives } from './nodes'
@@ -56,6 +56,8 @@ export interface SlideWord {
   size: number
   /** The type of its placeholder; empty when it is none. */
   ph: string
+  /** It stands aslant, as a stamp does. */
+  isAslant: boolean
 }
 
 export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: TemplateLayout): ExampleSlide {
@@ -82,10 +84,6 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
   }
 }
 
-function _hasVisibleText(node: Element): boolean {
-  return descendants(node, 't').some(({ textContent }) => textContent.trim())
-}
-
 function wordsIn(node: Element, mapping: Mapping, context: PartContext, layout: TemplateLayout): SlideWord[] {
   if (node.localName !== 'grpSp') return slideWord(node, mapping, context, layout) ?? []
   const inner = groupMapping(node, mapping)
@@ -108,15 +106,26 @@ function slideWord(
   const place = own ? insideInsets(own, [settings], context, smallestBox) : inherited
   if (!place || !isOnPage(place, context.page)) return undefined
   const size = Math.max(...looks.map(look => sizeOf(look, context) ?? 0)) || inherited?.size || 18
+  const face = (script: 'latin' | 'ea') =>
+    firstOf(looks, look => faceOf(look, script, context)) ?? inherited?.face?.[script] ?? context.theme.minor[script]
   const box = {
     ...place,
     size,
     color: firstOf(looks, look => colorOf(look, context)) ?? inherited?.color,
     bold: firstOf(looks, boldOf) ?? inherited?.bold,
+    face: { latin: face('latin'), ea: face('ea') },
     align: alignOf(child(body, 'p', 'pPr')) ?? inherited?.align ?? 'l',
     anchor: anchorOf(settings) ?? inherited?.anchor ?? 'top',
   }
-  return [{ box, text: runs.map(textOf).join('').trim(), size, ph: placeholder?.type ?? '' }]
+  return [
+    {
+      box,
+      text: runs.map(textOf).join('').trim(),
+      size,
+      ph: placeholder?.type ?? '',
+      isAslant: (own?.rot ?? 0) % 90 !== 0,
+    },
+  ]
 }
 
 /** A shape or a group decorates with what is left of it once its words are taken out. */

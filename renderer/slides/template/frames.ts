@@ -3,12 +3,21 @@ import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../
 import { areaOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
-import { contentFrame, type Examples, lookCover, pageFrame, plainFrame, sortExamples } from './example-frames'
+import {
+  contentFrame,
+  type Examples,
+  lookCover,
+  pageFrame,
+  plainFrame,
+  sortExamples,
+  usualText,
+} from './example-frames'
 import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 import { isLike, withoutContent } from './own-looks'
 import { drawnColors, isOfficeBlue, paletteOf, seenColors, withoutLeftovers } from './palette'
 import { filledWith, leastSub, settle } from './settle'
+import { typefacesOf } from './typefaces'
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
 export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: DrawGround): Promise<TemplateFrames> {
@@ -34,7 +43,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   )
   const ranked = settled.toSorted((a, b) => b.score - a.score)
   const chosen = ranked[0]?.frame ?? layoutFrame(first, 'content')
-  const { master, context } = layoutOf(chosen.part)
+  const { master } = layoutOf(chosen.part)
   // Where a template's slides carry its look, its bare layouts would stand out.
   const isAlike = ({ part, copy }: TemplateFrame) =>
     layoutOf(part).master === master && !!copy?.xml === !!chosen.copy?.xml
@@ -63,7 +72,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   ])
   // A last page with no room for an address is one without words.
   const last = (end?.sub?.h ?? 0) >= leastSub ? end : undefined
-  const fonts = { head: context.theme.major, body: context.theme.minor }
+  const fonts = typefacesOf(layoutOf(chosen.part), slides)
   return { fonts, content, roomier, cover, section, end: last, blank }
 }
 
@@ -139,9 +148,10 @@ function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): C
     .filter(layout => layout.title && !Object.values(roles).some(holds => holds(layout)))
     .map((layout): Candidate => ({ frame: layoutFrame(layout, 'content'), bonus: bonusOf(layout) }))
   const usual = layouts.find(({ type, body }) => type === 'obj' && body) ?? {}
+  const text = usualText(contents)
   const ofSlides = contents.flatMap((slide): Candidate[] => {
     const bonus = bonusOf(slide.layout) + 0.05
-    const own = contentFrame(slide, usual)
+    const own = contentFrame(slide, usual, text)
     const plain = { frame: plainFrame(slide, 'content'), bonus }
     const shared = slide.looks.filter(look => contents.some(other => other !== slide && other.looks.some(isLike(look))))
     const design = 0.3 + 0.03 * Math.min(5, shared.length) - 0.1 * lookCover(slide)

@@ -17,9 +17,11 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
   const deck = new OldDeck(slides, page)
   return slides.map((slide, i) => {
     const { pieces, bg, bgXml, ...rest } = slide
-    const fixed = pieces.filter(piece => deck.isFixture(piece))
+    const fixed = pieces.filter(piece => deck.isFixture(piece, i))
     const fixtures = fixed.filter(piece => !isChapter(piece, fixed, page))
-    const words = pieces.filter(piece => !fixtures.includes(piece)).flatMap(piece => piece.words)
+    const words = pieces
+      .filter(piece => !fixtures.includes(piece) && !deck.returns(piece, i))
+      .flatMap(piece => piece.words)
     const looks = pieces.map(piece => (fixtures.includes(piece) ? piece.whole : deck.ownLook(piece, i)))
     const isLost = ({ look }: SlidePiece) => look?.hasPicture && look.share >= 0.8 && !looks.includes(look)
     return {
@@ -43,10 +45,18 @@ function isChapter({ whole }: SlidePiece, fixtures: SlidePiece[], page: Size): b
 /** More slides than a template has to show its designs: then somebody has given this talk. */
 const manySlides = 8
 
-/** Dates, versions and stickers. */
-const passing = /\d|draft|preliminary|entwurf|vorläufig|brouillon|borrador|草稿|初稿/i
+/** Dates, versions and whom a talk was for. */
+const passing = /\d|(prepared|proposal|offer) for |(angebot|erstellt) für |(proposition|offre) pour |propuesta para /i
 /** Who spoke: "University · A. Novak". */
 const speaker = /(^|[·|,–]\s*)\p{Lu}\.\s?\p{Lu}\p{Ll}+$/u
+/** What the company's own year of birth stands in. */
+const founded =
+  /\b1[5-9]\d\d\b|(since|seit|depuis|desde|sinds|sedan|dal|est\.?|founded|gegründet) (en |in |im jahr )?\d{4}/gi
+const stamps =
+  /confiden[ctz]|vertraulich|poufn|конфиденц|סודי|سري|机密|機密|保密|社外秘|internal use|nur intern|uso interno|usage interne|内部|draft|preliminary|entwurf|vorläufig|brouillon|borrador|bozza|rascunho|черновик|טיוטה|مسودة|草稿|初稿|下書き/i
+
+const isPassing = ({ text, isAslant }: SlideWord) =>
+  isAslant || text.length > 60 || stamps.test(text) || speaker.test(text) || passing.test(text.replace(founded, ''))
 
 /** Looks at the slides side by side. */
 class OldDeck {
@@ -54,6 +64,8 @@ class OldDeck {
   /** The drawings on each slide. */
   private readonly keys: Set<string>[]
   private readonly isGiven: boolean
+  /** What the words say that return and belong to the look: neither a stamp nor the title of the old talk. */
+  private readonly names: Set<string>
 
   constructor(
     private readonly slides: ExampleSlide[],
@@ -64,12 +76,39 @@ class OldDeck {
     )
     this.keys = this.looks.map(looks => new Set(looks.map(keyOf)))
     this.isGiven = slides.length > manySlides
+    const talk = this.largest(0)?.text
+    const isName = ({ words }: SlidePiece) =>
+      words.every(word => !isPassing(word) && !(talk && word.text.includes(talk)))
+    this.names = new Set(
+      slides.flatMap(({ pieces }, i) => pieces.filter(one => this.returns(one, i) && isName(one)).map(saidIn)),
+    )
   }
 
-  /** Such as the company's name at the foot. */
-  isFixture({ whole, words }: SlidePiece): boolean {
-    if (!whole || words.some(({ text }) => passing.test(text) || speaker.test(text) || text.length > 60)) return false
-    return this.timesOf(whole, this.keys) >= Math.max(3, this.slides.length / 2 - 1)
+  /** Such as the company's name at the foot, which the cover and the last page may have at another place. */
+  isFixture(piece: SlidePiece, slide: number): boolean {
+    const isPlaced = this.isOuter(slide) || this.returns(piece, slide)
+    return !!piece.whole && isPlaced && this.names.has(saidIn(piece)) && !this.saysMost(piece, slide)
+  }
+
+  /** The same words at the same place: they say nothing of this slide. */
+  returns(piece: SlidePiece, slide: number): boolean {
+    if (!piece.whole || piece.words.length === 0 || this.saysMost(piece, slide)) return false
+    return this.timesOf(piece.whole, this.keys) >= Math.max(3, this.slides.length / 2 - 1)
+  }
+
+  private isOuter(slide: number): boolean {
+    return slide === 0 || slide === this.slides.length - 1
+  }
+
+  private saysMost({ words }: SlidePiece, slide: number): boolean {
+    const largest = this.largest(slide)
+    return !!largest && words.includes(largest)
+  }
+
+  /** The first of a slide's largest words. */
+  private largest(slide: number): SlideWord | undefined {
+    const words = this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
+    return words.toSorted((a, b) => b.size - a.size)[0]
   }
 
   /** Pictures behind whole slides are what these show when each has another. */
@@ -83,7 +122,7 @@ class OldDeck {
     const { box, share: size } = look
     // Without its words a label says nothing, while a banner or a card waits for others.
     if (words.length > 0 && size < 0.05 && box.w < 0.4 * this.page.w) return undefined
-    const isOuter = slide === 0 || slide === this.slides.length - 1
+    const isOuter = this.isOuter(slide)
     const inner = this.keys.slice(1, -1)
     const saysMuch = (this.slides[slide]?.pieces.flatMap(piece => piece.words).length ?? 0) > 4
     const isShown = look.hasPicture && !look.edge && size > 0.05
@@ -106,6 +145,8 @@ class OldDeck {
     return this.looks.some((others, i) => i !== slide && others.some(other => takesPlaceOf(other, look)))
   }
 }
+
+const saidIn = ({ words }: SlidePiece) => words.map(({ text }) => text).join(' ')
 
 /** The same drawing at the same place. */
 const keyOf = ({ els }: SlideLook) => JSON.stringify(els)

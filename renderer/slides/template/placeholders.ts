@@ -1,8 +1,8 @@
 import type { Box, TextPlace } from '../../../shared/slides/elements'
-import type { FrameBox } from '../../../shared/slides/template'
-import { areaOf, boxOf, overlapOf } from '../layouts/pieces/geometry'
+import type { FrameBox, TemplateFaces } from '../../../shared/slides/template'
+import { areaOf, boxOf, overlapOf, spanOf } from '../layouts/pieces/geometry'
 import { nodeBox, slideMapping } from './drawing/placement'
-import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf } from './drawing/text'
+import { alignOf, anchorOf, boldOf, colorOf, faceOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import { attribute, child, children, firstOf, type Node, placeholderMark } from './nodes'
 
@@ -55,6 +55,7 @@ export function placeholderBox(
     size: firstOf(runs, run => sizeOf(run, context)),
     color: firstOf(runs, run => colorOf(run, context)),
     bold: firstOf(runs, boldOf),
+    face: facesOf(runs, context),
     align: firstOf([child(paragraph, 'pPr'), ...levels], alignOf) ?? 'l',
     anchor: firstOf(bodies, anchorOf) ?? (kind === 'title' ? 'middle' : 'top'),
   }
@@ -72,21 +73,20 @@ export function textPlacesOf(placeholders: Placeholder[], ofMaster: Placeholder[
       ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', 'lvl1pPr', 'defRPr')),
       child(context.textStyles, `${kind}Style`, 'lvl1pPr', 'defRPr'),
     ]
-    const face = (name: 'latin' | 'ea') => {
-      const typeface = firstOf(levels, level => attribute(child(level, name), 'typeface'))
-      return (
-        { '+mj': context.theme.major[name], '+mn': context.theme.minor[name] }[typeface?.slice(0, 3) ?? ''] ?? typeface
-      )
-    }
     const look = {
       box: place?.rot ? undefined : boxOfPlace(placeholder, ofMaster, context),
       size: firstOf(levels, level => sizeOf(level, context)),
       color: firstOf(levels, level => colorOf(level, context)),
       bold: firstOf(levels, boldOf) ?? false,
-      face: { latin: face('latin'), ea: face('ea') },
+      face: facesOf(levels, context),
     }
     return [{ type: attribute(placeholderMark(sp), 'type'), idx: idx || undefined, look }]
   })
+}
+
+function facesOf(levels: Node[], context: PartContext): TemplateFaces {
+  const face = (script: 'latin' | 'ea') => firstOf(levels, level => faceOf(level, script, context))
+  return { latin: face('latin'), ea: face('ea') }
 }
 
 function boxOfPlace(placeholder: Placeholder, ofMaster: Placeholder[], context: PartContext): Box | undefined {
@@ -131,18 +131,4 @@ function isLevel({ sp }: Placeholder): boolean {
 /** Most of it is: what lies beside the page is never seen. */
 export function isOnPage(box: Box, page: Box): boolean {
   return areaOf(overlapOf(box, page)) > 0.5 * areaOf(box)
-}
-
-/** The smallest box that holds them all, with the look of the first. */
-export function spanOf(boxes: FrameBox[]): FrameBox | undefined {
-  const [first] = boxes
-  if (!first) return undefined
-  const [x, y] = [Math.min(...boxes.map(box => box.x)), Math.min(...boxes.map(box => box.y))]
-  return {
-    ...first,
-    x,
-    y,
-    w: Math.max(...boxes.map(box => box.x + box.w)) - x,
-    h: Math.max(...boxes.map(box => box.y + box.h)) - y,
-  }
 }

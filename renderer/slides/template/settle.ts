@@ -18,7 +18,7 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const title = roomier(place(frame.title, forLargeWords), frame.role, ground)
   const [foot, num] = [frame.foot, frame.num].map(box => place(onPlain(box), forWords))
   const [heading, sub] = title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground) : [title, frame.sub]
-  const body = place(frame.body, forWords)
+  const body = place(frame.role === 'content' ? aboveFoot(frame.body, ground) : frame.body, forWords)
   return {
     ...frame,
     title: heading,
@@ -32,6 +32,13 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
       texts: [...given(body?.color), ...palette.texts],
     }),
   }
+}
+
+/** What stands right below the body, such as the company's name, would be touched by its last line. */
+function aboveFoot(body: FrameBox | undefined, ground: Ground): FrameBox | undefined {
+  if (!body) return undefined
+  const clear = ground.clearPart({ ...body, h: body.h + 10 })
+  return { ...body, h: Math.min(bottomOf(body), bottomOf(clear)) - body.y }
 }
 
 /** On a page of its own, a title whose box holds one line grows upwards. */

@@ -15,7 +15,7 @@ import {
 } from '../../../shared/office/template.fixture'
 import { channelsOf } from '../../../shared/slides/colors'
 import { type Box, type SlideElement, usualPage } from '../../../shared/slides/elements'
-import type { TemplateDesign } from '../../../shared/slides/template'
+import type { TemplateDesign, TemplateFrames } from '../../../shared/slides/template'
 import { Ground } from '../look/ground'
 import { readTemplateFrames } from './frames'
 
@@ -137,12 +137,13 @@ describe('decorations', () => {
       [{ t: 'line', ...near({ x1: 300, y1: 100, x2: 100, y2: 200 }) }],
     ],
     ["a flow chart's connector is a circle", preset('flowChartConnector'), [svg('A 100 50')]],
+    ['a star', preset('star4'), [svg('M 100 0 117.68 41.16 200 50')]],
     [
-      'of an unknown shape only the words',
-      preset('star5', undefined, '', textBody('Lab')),
-      [{ t: 'text', size: 18, color: '#000000' }],
+      'of a rare shape the room it takes, and its words',
+      preset('gear9', undefined, '', textBody('Lab')),
+      [svg('A 100 50'), { t: 'text', size: 18, color: '#000000' }],
     ],
-    ['turned words', preset('star5', undefined, 'rot="60000"', textBody('Lab')), []],
+    ['turned words', shape(xfrm([0, 0, 20, 20], 'rot="60000"'), textBody('Lab')), []],
     [
       'a free shape',
       shape(xfrm([0, 0, 20, 20]) + ring + fill('112233')),
@@ -201,6 +202,21 @@ test('layouts give frames by their type, with what they inherit from the master'
   expect(await framesOf(design('m', { title: layouts.title }))).toMatchObject({ content: { part: 'm/title' } })
   await expect(framesOf(design('m', {}))).rejects.toThrow('no slide layout')
   await expect(framesOf(design('m', plain, ['<p:sp']))).rejects.toThrow('damaged')
+})
+
+test('the typefaces are those that its words are in, where the theme has only what every program begins with', async () => {
+  const inFace = (face: string) => (xml: string) =>
+    xml.replace(
+      /<a:r>(?:<a:rPr sz="(\d+)"\/>)?/,
+      (_, size = 1800) => `<a:r><a:rPr sz="${size}"><a:latin typeface="${face}"/></a:rPr>`,
+    )
+  const faces = (frames: TemplateFrames) => [frames.fonts.head.latin, frames.fonts.body.latin]
+  const master = design('m', { obj: places.map(inFace('Cochin')) })
+  expect(faces(await framesOf(master))).toEqual(['Cochin', 'Cochin'])
+  const slide = { shapes: [words('Title', [50, 40, 800, 50], 28), words('Text', [50, 150, 800, 300])] }
+  const [title = '', text = ''] = slide.shapes
+  const own = { shapes: [inFace('Orbitron')(title), inFace('Arial')(text)] }
+  expect(faces(await framesOf(master, [own, own, slide]))).toEqual(['Orbitron', 'Cochin'])
 })
 
 test('a title beside the page is never seen: the place for large words at the foot has its part', async () => {
@@ -322,6 +338,23 @@ describe('example slides', () => {
     const { content } = await framesOf(design('m', plain), [cover, ...slides])
     expect(content.under).toMatchObject([{ src: 'tpl:photo.png' }])
     expect(content.copy?.xml).not.toContain('"other"')
+  })
+
+  const squares = `<p:grpSp><p:grpSpPr/>${block([880, 480, 10, 10], 'AA0003')}</p:grpSp>`
+  const stamp = words('NUR FÜR UNS', [800, 20, 100, 20], 10).replace('<a:xfrm ', '<a:xfrm rot="600000" ')
+
+  test('the name on every slide of a finished deck stays, with its cover, and stamps and old words go', async () => {
+    const foot = ['Owl Ltd', 'since 1948', 'Offer 38', 'Old talk'].map((text, i) =>
+      words(text, [40 + 90 * i, 510, 80, 20], 12),
+    )
+    const slides = ['What', 'Why', 'How'].map(text => ({
+      shapes: [squares, stamp, ...foot, heading(text), words(`${text}, in many words`, [50, 100, 800, 300])],
+    }))
+    const first = { shapes: [words('Old talk', [50, 200, 800, 80], 44), words('Owl Ltd', [50, 400, 200, 30], 20)] }
+    const { content, cover } = await framesOf(design('m', plain), [first, ...slides])
+    const said = (xml = '') => [...xml.matchAll(/<(?:a:)?t>(.*?)</g)].map(([, text]) => text)
+    expect([said(content.copy?.xml), said(cover?.copy?.xml)]).toEqual([['Owl Ltd', 'since 1948'], ['Owl Ltd']])
+    expect(content.under[0]).toMatchObject({ fill: '#AA0003' })
   })
 
   test('a cover whose photograph was one of many gets a plain ground', async () => {

@@ -76,6 +76,20 @@ export function containedIn(box: Box, natural: Size): Box {
   return { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h }
 }
 
+/** The smallest box that holds them all, with what else the first has. */
+export function spanOf<One extends Box>(boxes: One[]): One | undefined {
+  const [first] = boxes
+  if (!first) return undefined
+  const [x, y] = [Math.min(...boxes.map(box => box.x)), Math.min(...boxes.map(box => box.y))]
+  return {
+    ...first,
+    x,
+    y,
+    w: Math.max(...boxes.map(rightOf)) - x,
+    h: Math.max(...boxes.map(bottomOf)) - y,
+  }
+}
+
 /** What two boxes share; no width or no height when that is nothing. */
 export function overlapOf(a: Box, b: Box): Box {
   const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)]

@@ -1,7 +1,7 @@
 import { lookUp } from '../../../../shared/look-up'
 import type { Size } from '../../../../shared/slides/elements'
 import { attribute, child, children, type Node } from '../nodes'
-import { pathText } from './preset-path'
+import { pathText } from './outline'
 
 /** A number, or the name of a guide. */
 type Operand = (text: string | undefined) => number

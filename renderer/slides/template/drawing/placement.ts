@@ -1,5 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { child, flag, type Node, whole } from '../nodes'
+import { boxOf, spanOf } from '../../layouts/pieces/geometry'
+import { child, children, flag, type Node, whole } from '../nodes'
 
 /** From a box in the EMU of a slide or a group to points of our page. */
 export type Mapping = (box: Box) => Box
@@ -18,30 +19,33 @@ export function slideMapping(k: number): Mapping {
 function readXfrm(xfrm: Node, mapping: Mapping): Placement | undefined {
   if (!child(xfrm, 'off') || !child(xfrm, 'ext')) return undefined
   return {
-    ...mapping(boxOf(xfrm, 'off', 'ext')),
+    ...mapping(sizedBox(xfrm, 'off', 'ext')),
     rot: (whole(xfrm, 'rot') ?? 0) / 60_000,
     flipH: !!flag(xfrm, 'flipH'),
     flipV: !!flag(xfrm, 'flipV'),
   }
 }
 
-/** Where a shape, a picture or a group stands. */
+/** Where a shape, a picture or a group stands. A group that doesn't say is as large as what is in it. */
 export function nodeBox(node: Node, mapping: Mapping): Placement | undefined {
-  return readXfrm(child(child(node, 'grpSpPr') ?? child(node, 'spPr'), 'xfrm'), mapping)
+  const own = readXfrm(child(child(node, 'grpSpPr') ?? child(node, 'spPr'), 'xfrm'), mapping)
+  if (own || !node || node.localName !== 'grpSp') return own
+  const span = spanOf(children(node).flatMap(member => nodeBox(member, mapping) ?? []))
+  return span && { ...boxOf(span), rot: 0, flipH: false, flipV: false }
 }
 
 /** A group's shapes lie in a space of its own, which is stretched over its box. Its turns and flips are not followed. */
-export function groupMapping(group: Element, parent: Mapping): Mapping | undefined {
+export function groupMapping(group: Element, parent: Mapping): Mapping {
   const xfrm = child(group, 'grpSpPr', 'xfrm')
   const outer = readXfrm(xfrm, box => box)
-  if (!outer) return undefined
-  const inner = boxOf(xfrm, 'chOff', 'chExt')
+  if (!outer) return parent
+  const inner = sizedBox(xfrm, 'chOff', 'chExt')
   const [wider, taller] = [inner.w ? outer.w / inner.w : 1, inner.h ? outer.h / inner.h : 1]
   return ({ x, y, w, h }) =>
     parent({ x: outer.x + (x - inner.x) * wider, y: outer.y + (y - inner.y) * taller, w: w * wider, h: h * taller })
 }
 
-function boxOf(xfrm: Node, offset: string, extent: string): Box {
+function sizedBox(xfrm: Node, offset: string, extent: string): Box {
   const length = (holder: string, name: string) => whole(child(xfrm, holder), name) ?? 0
   return { x: length(offset, 'x'), y: length(offset, 'y'), w: length(extent, 'cx'), h: length(extent, 'cy') }
 }

@@ -1,24 +1,8 @@
 import { lookUp } from '../../../../shared/look-up'
 import type { Size } from '../../../../shared/slides/elements'
-import { twoDecimals } from '../../../../shared/slides/paths'
 import { attribute, child, children, type Node } from '../nodes'
-
-interface Measures extends Size {
-  /** Where one of the shape's handles stands, as a share. `usual` is in hundred-thousandths, like the file's values. */
-  handle(name: string, usual: number): number
-  /** A handle's place as a length: that share of the shorter side. */
-  cut(usual: number, name?: string): number
-}
-
-type Outline = (measures: Measures) => string
-
-/** Numbers are rounded. */
-export function pathText(...pieces: (string | number)[]): string {
-  return pieces.map(piece => (typeof piece === 'number' ? twoDecimals(piece) : piece)).join(' ')
-}
-
-/** Through x, y, x, y … */
-const polygon = (...numbers: number[]) => pathText('M', ...numbers, 'Z')
+import { ellipse, type Measures, type Outline, pathText, polygon } from './outline'
+import { rarerOutlines } from './rarer-outlines'
 
 /** The radii go clockwise from the top left corner. */
 function rounded({ w, h }: Size, radii: [number, number, number, number]): string {
@@ -60,10 +44,6 @@ function arrow({ w, h, handle, cut }: Measures, toLeft: boolean): string {
 const rect: Outline = ({ w, h }) => polygon(0, 0, w, 0, w, h, 0, h)
 const roundRect = adjustable(16667, (size, r) => rounded(size, [r, r, r, r]))
 const diamond: Outline = ({ w, h }) => polygon(w / 2, 0, w, h / 2, w / 2, h, 0, h / 2)
-const ellipse: Outline = ({ w, h }) => {
-  const halfTo = (x: number) => pathText('A', w / 2, h / 2, '0 1 1', x, h / 2)
-  return pathText('M', 0, h / 2, halfTo(w), halfTo(0), 'Z')
-}
 
 const outlines: Record<string, Outline> = {
   rect,
@@ -94,9 +74,11 @@ const outlines: Record<string, Outline> = {
   leftArrow: measures => arrow(measures, true),
 }
 
-/** The outline of one of PowerPoint's ready-made shapes, as SVG writes it. None for the rarer ones. */
-export function presetPath(prstGeom: Node, size: Size): string | undefined {
-  return lookUp(outlines, attribute(prstGeom, 'prst'))?.(measuresOf(prstGeom, size))
+/** The outline of one of PowerPoint's ready-made shapes, as SVG writes it. Of the rarest, about the room they take. */
+export function presetPath(prstGeom: Node, size: Size): string {
+  const name = attribute(prstGeom, 'prst')
+  const outline = lookUp(outlines, name) ?? lookUp(rarerOutlines, name) ?? ellipse
+  return outline(measuresOf(prstGeom, size))
 }
 
 export function cornerRadius(prstGeom: Node, size: Size): number {

@@ -4,6 +4,7 @@ import { boxOf } from '../../layouts/pieces/geometry'
 import { tag } from '../../markup'
 import { attribute, child, children, type Node, placeholderMark, share, withoutAlternatives } from '../nodes'
 import { customPath } from './custom-path'
+import { pathText } from './outline'
 import {
   fillChild,
   opacityOf,
@@ -15,7 +16,7 @@ import {
   type TemplateLine,
 } from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement } from './placement'
-import { cornerRadius, pathText, presetPath } from './preset-path'
+import { cornerRadius, presetPath } from './preset-path'
 import { shapeTextElement } from './text'
 import type { PartContext } from './theme'
 

@@ -19,6 +19,12 @@ export function colorOf(run: Node, { pal }: PartContext): string | undefined {
   return colorChild(child(run, 'solidFill'), pal)?.c
 }
 
+/** Those of the theme by their names. */
+export function faceOf(run: Node, script: 'latin' | 'ea', { theme }: PartContext): string | undefined {
+  const typeface = attribute(child(run, script), 'typeface')
+  return typeface?.startsWith('+') ? theme[typeface.startsWith('+mj') ? 'major' : 'minor'][script] : typeface
+}
+
 export function boldOf(run: Node): boolean | undefined {
   return flag(run, 'b')
 }

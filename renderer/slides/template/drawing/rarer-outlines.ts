@@ -1,0 +1,207 @@
+import type { Size } from '../../../../shared/slides/elements'
+import { ellipse, ellipseIn, type Measures, type Outline, pathText, polygon } from './outline'
+
+/** Corners on two ellipses in turn, the first at the top. `stretch` makes those of an uneven number touch the box. */
+function star(corners: number, inner: number, stretch: [x: number, y: number] = [1, 1]): Outline {
+  return ({ w, h, handle }) => {
+    const depth = 2 * handle('adj', inner)
+    const [rx, ry] = [(w / 2) * stretch[0], (h / 2) * stretch[1]]
+    const points = Array.from({ length: 2 * corners }, (_, i) => {
+      const [angle, r] = [(i * Math.PI) / corners, i % 2 ? depth : 1]
+      return [w / 2 + r * rx * Math.sin(angle), ry - r * ry * Math.cos(angle)]
+    })
+    return polygon(...points.flat())
+  }
+}
+
+/** Through points that are given in a box of that size. */
+function drawnIn(size: number, ...numbers: number[]): Outline {
+  return ({ w, h }) => polygon(...numbers.map((value, i) => (value * (i % 2 ? h : w)) / size))
+}
+
+/** Along an ellipse in the middle of the shape, clockwise. Angles are those of SVG, in radians. */
+function arcAlong({ w, h }: Size, from: number, to: number, inset = 0): { start: string; arc: string; back: string } {
+  const [rx, ry] = [w / 2 - inset, h / 2 - inset]
+  const at = (angle: number) => pathText(w / 2 + rx * Math.cos(angle), h / 2 + ry * Math.sin(angle))
+  const isLong = (to - from + 2 * Math.PI) % (2 * Math.PI) > Math.PI ? 1 : 0
+  return {
+    start: pathText('M', at(from)),
+    arc: pathText('A', rx, ry, 0, isLong, 1, at(to)),
+    back: pathText('L', at(to), 'A', rx, ry, 0, isLong, 0, at(from)),
+  }
+}
+
+/** Two handles as angles, which the file has in 60000ths of a degree. */
+function anglesOf({ handle }: Measures, from: number, to: number): [from: number, to: number] {
+  const angle = (name: string, usual: number) => (handle(name, usual) * 100_000 * Math.PI) / 10_800_000
+  return [angle('adj1', from), angle('adj2', to)]
+}
+
+/** Inside `size`, with the same room on all sides. */
+const framed = ({ w, h }: Size, r: number) =>
+  polygon(0, 0, w, 0, w, h, 0, h) + polygon(r, r, w - r, r, w - r, h - r, r, h - r)
+
+function doubleArrow({ w, h, handle }: Size & Pick<Measures, 'handle'>, cut: number): number[] {
+  const shaft = h * handle('adj1', 50000)
+  const [top, bottom, head] = [(h - shaft) / 2, (h + shaft) / 2, Math.min(w / 2, cut)]
+  const upper = [0, h / 2, head, 0, head, top, w - head, top, w - head, 0, w, h / 2]
+  return [...upper, w - head, h, w - head, bottom, head, bottom, head, h]
+}
+
+/** The humps of a cloud: radii, and from where to where each goes, in 60000ths of a degree. */
+const humps = [
+  [6753, 9190, -11429249, 7426832],
+  [5333, 7267, -8646143, 5396714],
+  [4365, 5945, -8748475, 5983381],
+  [4857, 6595, -7859164, 7034504],
+  [5333, 7273, -4722533, 6541615],
+  [6775, 9220, -2776035, 7816140],
+  [5785, 7867, 37501, 6842000],
+  [6752, 9215, 1347096, 6910353],
+  [7720, 10543, 3974558, 4542661],
+  [4360, 5918, -16496525, 8804134],
+  [4345, 5945, -14809710, 9151131],
+] as const
+
+const cloud: Outline = ({ w, h }) => {
+  const [wide, high] = [w / 43200, h / 43200]
+  let [x, y] = [3900, 14370]
+  const arcs = humps.map(([rx, ry, start, swing]) => {
+    const [from, to] = [start, start + swing].map(angle => (angle * Math.PI) / 10_800_000) as [number, number]
+    x += rx * (Math.cos(to) - Math.cos(from))
+    y += ry * (Math.sin(to) - Math.sin(from))
+    return pathText('A', rx * wide, ry * high, 0, swing > 10_800_000 ? 1 : 0, 1, x * wide, y * high)
+  })
+  return pathText('M', 3900 * wide, 14370 * high, ...arcs, 'Z')
+}
+
+const sun: Outline = ({ w, h, handle }) => {
+  const inner = 1 - 2 * handle('adj', 25000)
+  const at = (angle: number, r: number) => [(w / 2) * (1 + r * Math.cos(angle)), (h / 2) * (1 + r * Math.sin(angle))]
+  const rays = Array.from({ length: 8 }, (_, i) => {
+    const angle = (i * Math.PI) / 4
+    const foot = inner + 0.25 * (1 - inner)
+    return polygon(...at(angle, 1), ...at(angle + 0.3, foot), ...at(angle - 0.3, foot))
+  })
+  return ellipseIn(((1 - inner) * w) / 2, ((1 - inner) * h) / 2, inner * w, inner * h) + rays.join('')
+}
+
+const wave: Outline = ({ w, h, handle }) => {
+  const y = h * handle('adj1', 12500)
+  const swing = (from: number, to: number, at: number) =>
+    pathText(
+      from + (to - from) / 3,
+      at - (10 / 3) * y * Math.sign(to - from),
+      from + ((to - from) * 2) / 3,
+      at + (10 / 3) * y * Math.sign(to - from),
+      to,
+      at,
+    )
+  return pathText('M', 0, y, 'C', swing(0, w, y), 'L', w, h - y, 'C', swing(w, 0, h - y), 'Z')
+}
+
+export const rarerOutlines: Record<string, Outline> = {
+  star4: star(4, 12500),
+  star5: star(5, 19098, [1.05146, 1.10557]),
+  star6: star(6, 28868, [1.1547, 1]),
+  star7: star(7, 34601, [1.02572, 1.0521]),
+  star8: star(8, 37500),
+  star10: star(10, 42533, [1.05146, 1]),
+  star12: star(12, 37500),
+  star16: star(16, 37500),
+  star24: star(24, 37500),
+  star32: star(32, 37500),
+  cloud,
+  cloudCallout: cloud,
+  sun,
+  wave,
+  flowChartPunchedTape: wave,
+  heart: ({ w, h }) => {
+    const [wide, near, top] = [(w * 49) / 48, (w * 10) / 48, -h / 3]
+    const [x, y] = [w / 2, h / 4]
+    return pathText('M', x, y, 'C', x + near, top, x + wide, y, x, h, 'C', x - wide, y, x - near, top, x, y, 'Z')
+  },
+  moon: ({ w, h, handle }) =>
+    pathText('M', w, h, 'A', w, h / 2, '0 0 1', w, 0, 'A', w * (1 - handle('adj', 50000)), h / 2, '0 0 0', w, h, 'Z'),
+  teardrop: ({ w, h }) =>
+    pathText(
+      'M',
+      0,
+      h / 2,
+      'A',
+      w / 2,
+      h / 2,
+      '0 0 1',
+      w / 2,
+      0,
+      'H',
+      w,
+      'V',
+      h / 2,
+      'A',
+      w / 2,
+      h / 2,
+      '0 0 1',
+      0,
+      h / 2,
+      'Z',
+    ),
+  lightningBolt: drawnIn(
+    21600,
+    ...[8472, 0, 12860, 6080, 11050, 6797, 16577, 12007, 14767, 12877, 21600, 21600],
+    ...[10012, 14915, 12222, 13987, 5022, 9705, 7602, 8382, 0, 3890],
+  ),
+  donut: measures => {
+    const [{ w, h }, r] = [measures, measures.cut(25000)]
+    return ellipse(measures) + ellipseIn(r, r, w - 2 * r, h - 2 * r)
+  },
+  frame: measures => framed(measures, measures.cut(12500, 'adj1')),
+  bevel: ({ w, h }) => polygon(0, 0, w, 0, w, h, 0, h),
+  halfFrame: ({ w, h, cut }) => {
+    const [across, down] = [cut(33333, 'adj1'), cut(33333, 'adj2')]
+    return polygon(0, 0, w, 0, w - (across * w) / h, across, down, across, down, h - (down * h) / w, 0, h)
+  },
+  corner: ({ w, h, cut }) => {
+    const [low, wide] = [cut(50000, 'adj1'), cut(50000, 'adj2')]
+    return polygon(0, 0, wide, 0, wide, h - low, w, h - low, w, h, 0, h)
+  },
+  diagStripe: ({ w, h, handle }) => {
+    const share = handle('adj', 50000)
+    return polygon(0, share * h, share * w, 0, w, 0, 0, h)
+  },
+  plus: ({ w, h, cut }) => {
+    const r = cut(25000)
+    const upper = [r, 0, w - r, 0, w - r, r, w, r, w, h - r, w - r, h - r]
+    return polygon(...upper, w - r, h, r, h, r, h - r, 0, h - r, 0, r, r, r)
+  },
+  arc: measures => {
+    const { start, arc } = arcAlong(measures, ...anglesOf(measures, 16_200_000, 0))
+    return start + arc
+  },
+  blockArc: measures => {
+    const angles = anglesOf(measures, 10_800_000, 0)
+    const { start, arc } = arcAlong(measures, ...angles)
+    return `${start}${arc} ${arcAlong(measures, ...angles, measures.cut(25000, 'adj3')).back} Z`
+  },
+  chord: measures => {
+    const { start, arc } = arcAlong(measures, ...anglesOf(measures, 2_700_000, 16_200_000))
+    return `${start}${arc} Z`
+  },
+  pie: measures => {
+    const { start, arc } = arcAlong(measures, ...anglesOf(measures, 0, 16_200_000))
+    return pathText(start, arc, 'L', measures.w / 2, measures.h / 2, 'Z')
+  },
+  leftBracket: ({ w, h }) => pathText('M', w, 0, 'Q', 0, 0, 0, h / 2, 'Q', 0, h, w, h),
+  rightBracket: ({ w, h }) => pathText('M 0 0 Q', w, 0, w, h / 2, 'Q', w, h, 0, h),
+  upArrow: ({ w, h, handle, cut }) => {
+    const [half, head] = [(w * handle('adj1', 50000)) / 2, Math.min(h, cut(50000, 'adj2'))]
+    const x = w / 2
+    return polygon(x, 0, w, head, x + half, head, x + half, h, x - half, h, x - half, head, 0, head)
+  },
+  downArrow: ({ w, h, handle, cut }) => {
+    const [half, neck] = [(w * handle('adj1', 50000)) / 2, h - Math.min(h, cut(50000, 'adj2'))]
+    const x = w / 2
+    return polygon(x, h, w, neck, x + half, neck, x + half, 0, x - half, 0, x - half, neck, 0, neck)
+  },
+  leftRightArrow: measures => polygon(...doubleArrow(measures, measures.cut(50000, 'adj2'))),
+}
