@@ -66,7 +66,8 @@ export abstract class Keyboard implements Required<Hands['keyboard']> {
     for (const typed of characters.keys()) {
       const write = await this.writerOf(characters.slice(typed, typed + 200))
       if (!(await sameApp())) throw lostKeyboard(`${typed} characters`)
-      signal.throwIfAborted() // last of all: after a stop, our own window comes to the front
+      // Last of all: after a stop, our own window comes to the front.
+      if (signal.aborted) throw new Error(`interrupted after ${typed} characters`)
       if (write) write()
       else missed++
       if ((typed + 1) % this.atOnce === 0) await wait(betweenWritingMs)

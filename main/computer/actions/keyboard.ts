@@ -1,7 +1,7 @@
 import type { Composed, UiaAnswer } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
-import { asText, ellipsize, oneLine } from '../../../shared/values'
+import { asText, ellipsize, messageOf, oneLine } from '../../../shared/values'
 import type { Target } from '../apps/apps'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
 import {
@@ -102,7 +102,12 @@ async function typeByFields(call: ComputerCall, text: string, target: Checked) {
       const typed = `The first ${text.length - rest.length} characters have been typed.`
       throw new Refusal(error.card, `${error.message} ${typed}`, error.denied)
     })
-    const done = await call.computer.helper.askWithin(15_000 + 20 * part.length, 'type', encodeURIComponent(part))
+    const typed = text.length - rest.length
+    const writing = call.computer.helper.askWithin(15_000 + 20 * part.length, 'type', encodeURIComponent(part))
+    const done = await writing.catch(error => {
+      // The helper counts from the beginning of this part.
+      throw new Error(messageOf(error).replace(/\d+(?= characters)/, count => `${Number(count) + typed}`))
+    })
     all.missed += done.missed ?? 0
     all.composedBy ??= done.composedBy
     rest = rest.slice(part.length)

@@ -1,4 +1,5 @@
 import type { AppTier } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import type { Target } from '../apps/apps'
 import { checkTier } from '../apps/tiers'
@@ -53,9 +54,15 @@ export function neededForDrop(from: string) {
   return (target: Target): AppTier => (target.app.key === from || isAmongFiles(target) ? 'click' : 'full')
 }
 
+/** The user's hand came in the middle of an action. `done`: how far it was. */
+export function takenByUser(done = ''): Refusal {
+  const text = `the user took the computer in the middle of this${done && ` (${done})`}. Take a screenshot first, then decide again.`
+  return new Refusal(translate('你刚用过电脑，模型要先重新看一眼'), text)
+}
+
 type LookUp = () => Promise<{ target: Target | undefined; objection: string | null }>
 
-async function checked({ meta, signal }: ComputerCall, card: string, lookUp: LookUp): Promise<Checked> {
+async function checked({ meta, session, signal }: ComputerCall, card: string, lookUp: LookUp): Promise<Checked> {
   async function check(): Promise<Target> {
     const { target, objection } = await lookUp()
     signal.throwIfAborted()
@@ -68,6 +75,7 @@ async function checked({ meta, signal }: ComputerCall, card: string, lookUp: Loo
     ...first,
     async again() {
       const { app } = await check()
+      if (session.paused) throw takenByUser()
       if (app.key === first.app.key) return
       throw new Refusal(
         card,

@@ -82,7 +82,7 @@ test('the user’s hand is noticed also during a long action after a question', 
   const after = (line: string) => desk.helper.heard.slice(desk.helper.heard.lastIndexOf(line))
   await expect.poll(() => after('key press enter 1')).toContain('watch on')
   desk.touchMouse()
-  await expect.poll(desk.phase).toBe('paused')
+  await expect.poll(() => [desk.phase(), after('watch on').at(-1)]).toEqual(['paused', 'release']) // it ends
   await desk.chat.page.invoke('computer:stop', 'conversation')
 })
 

@@ -143,7 +143,9 @@ export class Control {
     session.paused = true
     session.stale = true
     log('computer: paused (you used the mouse or keyboard)')
-    this.liftButton(session)
+    // Ends what is being typed: it would go on wherever they click. A button that is held for them could click nothing.
+    void this.computer.helper.attempt('release')
+    session.holding = false
     this.overlay.set('paused')
     session.onPause?.()
   }

@@ -10,6 +10,7 @@ import { keyboardActions } from '../actions/keyboard'
 import { lookingActions } from '../actions/looking'
 import { mouseActions } from '../actions/mouse'
 import { openApplication } from '../actions/open-application'
+import { takenByUser } from '../actions/targets'
 import { computerActions } from './declarations'
 
 const actions: Record<(typeof computerActions)[number], Action> = {
@@ -108,8 +109,9 @@ function stalePicture(): Refusal {
   )
 }
 
-function explain({ action, signal }: ComputerCall, message: string): Refusal {
+function explain({ action, session, signal }: ComputerCall, message: string): Refusal {
   if (signal.aborted) return new Refusal(translate('已停止'), 'stopped')
+  if (session.stale && message.startsWith('interrupted')) return takenByUser(message)
   log(`computer: ${action} failed: ${message}`)
   if (message === 'blocked') {
     const text = 'Windows blocked the input (a window of an app run as administrator, or the screen is locked).'
