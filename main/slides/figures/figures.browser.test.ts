@@ -52,6 +52,11 @@ describe('draw_figure', () => {
     expect(await draw({ from: 'i7' }, turn)).toMatchObject({ ok: false, text: expect.stringContaining('i7 is no') })
   })
 
+  test('an upright figure is as sharp as a wide one', async () => {
+    const sheet = await draw({ html: '<p>A4</p>', width: 1240, height: 1754 })
+    expect([sheet.meta.w, sheet.meta.h]).toEqual([1698, 2400])
+  })
+
   test("a diagram has the theme's colours", async () => {
     const drawn = await draw({ mermaid: 'flowchart LR\n A[输入] --> B', background: 'theme', theme: 'ink' })
     expect([drawn.meta.name, drawn.meta.w, drawn.look]).toEqual(['示意图.png', 2400, undefined])

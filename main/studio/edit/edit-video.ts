@@ -118,6 +118,11 @@ function notesOf({ out, unopened = [], unheard = [] }: StudioResult): { user: st
       user: translate('这台电脑没有 H.264 编码器，做成了 WebM（VP9）'),
       model: 'this computer has no H.264 encoder, so it is a WebM (VP9).',
     },
+    /opus/i.test(out.codecs) &&
+      out.ext === 'mp4' && {
+        user: translate('这台电脑没有 AAC 编码器，声音是 Opus：有些手机和聊天软件放不出声音'),
+        model: 'this computer has no AAC encoder, so its sound is Opus: some phones and chat apps play it silent.',
+      },
     out.note === 'webm-unavailable' && {
       user: translate('这台电脑编码不了 WebM，做成了 MP4'),
       model: 'this computer cannot encode WebM, so it is an MP4.',

@@ -22,7 +22,8 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
     isDocument(first) && (await statOf(first))?.isFile()
       ? await searchDocument(query, first, extract)
       : await inThread<SearchResult>(searchThread, { query, mode, folders, roots }, signal) // it reads thousands of files
-  if (mode !== 'name' && result.hits.length === 0) await searchDocuments(query, result, { signal, extract })
+  const goesOn =
+    mode !== 'name' && result.hits.length === 0 && (await searchDocuments(query, result, { signal, extract }))
   const { hits, searched, documents, late } = result
 
   const note = late ? translate('（文件夹太大，只搜索了一部分；可以指定 path 缩小范围）') : ''
@@ -31,8 +32,15 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
     hits.length > 0
       ? translate('找到 {0} 处{1}{2}：\n{3}', hits.length, capped, note, hits.join('\n'))
       : translate('没有找到「{0}」（搜索了 {1} 个文本文件）{2}', query, searched, note)
-  const unread = mode === 'name' ? '' : passedOver(documents)
-  return looked(text + unread, { op: 'search', path: folders.join('; '), count: hits.length })
+  const unread = goesOn
+    ? translate('\n还有 {0} 个文档没来得及搜索：再调用一次就接着搜索', documents.length)
+    : passedOver(documents)
+  const found = looked(text + (mode === 'name' ? '' : unread), {
+    op: 'search',
+    path: folders.join('; '),
+    count: hits.length,
+  })
+  return goesOn ? { ...found, changed: true } : found
 }
 
 async function searchDocument(query: string, path: string, extract: FileToolContext['extract']): Promise<SearchResult> {
@@ -40,18 +48,23 @@ async function searchDocument(query: string, path: string, extract: FileToolCont
   return { hits, searched: 1, documents: [], late: false }
 }
 
-const documentsTakeMs = 20_000
+const documentsTakeMs = 40_000
 
-/** Where nothing else has the words, the documents on the way may. Leaves those that were not searched. */
+/**
+ * Where nothing else has the words, the documents on the way may. Leaves those that were not searched, and tells whether
+ * the time ran out for some. The texts are kept, so that the next call goes on.
+ */
 async function searchDocuments(
   query: string,
   result: SearchResult,
   { signal, extract }: Pick<FileToolContext, 'signal' | 'extract'>,
-): Promise<void> {
+): Promise<boolean> {
   const end = performance.now() + documentsTakeMs
   const left: string[] = []
+  let isLate = false
   for (const path of result.documents) {
-    const isOver = signal.aborted || performance.now() > end || result.hits.length >= mostHits
+    isLate ||= performance.now() > end
+    const isOver = signal.aborted || isLate || result.hits.length >= mostHits
     const text = isOver ? null : await extract(path).catch(() => null)
     if (text === null) left.push(path)
     else {
@@ -60,6 +73,7 @@ async function searchDocuments(
     }
   }
   result.documents = left
+  return isLate && result.hits.length === 0
 }
 
 const mostNamed = 10
