@@ -260,6 +260,8 @@ export interface MathElement extends Photographed {
 export interface ChartElement extends Photographed {
   t: 'chart'
   chart: ChartSpec
+  /** It begins at the right. */
+  rtl?: boolean
 }
 
 export interface DrawElement extends Photographed {

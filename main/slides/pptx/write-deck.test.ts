@@ -46,6 +46,17 @@ test('a title has its place and look from the layout, and says only where it dif
   ])
 })
 
+test.each([
+  ['de-DE', 'Der Regen ist frei, und die Straße spart am meisten', 'Wir sind im Plan'],
+  ['fr-FR', 'Les citernes sont dans la rue, et la pluie est gratuite', 'Une citerne pour la rue'],
+  ['en-US', 'The rain is free, and the naïve plan of the café is with us', 'Rain'],
+])('a deck in Latin letters is spell-checked as %s, and a foreign sentence as what it is', async (lang, ...lines) => {
+  const foreign = 'Het regent niet voor ons'
+  const paras = [...lines, 'Total', foreign].map(words => ({ runs: [{ text: words }] }))
+  const { values } = await written([{ els: [{ ...text, paras }] }])
+  expect(values(slide(1), 'a:rPr', 'lang')).toEqual([lang, lang, lang, 'nl-NL'])
+})
+
 test('words are spell-checked in the language of their script, and numbers in that of the words beside them', async () => {
   const runs = ['Saved ', '34%', ' by α', ' 用 React', ' Это', ' مياه'].map(text => ({ text }))
   const { values } = await written([

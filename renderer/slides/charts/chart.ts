@@ -6,10 +6,12 @@ import { horizontalBars } from './horizontal-bars'
 import { axes, plotOf } from './plot'
 import { bars, lines } from './series'
 
-export function chartSvg(chart: ChartSpec, theme: DeckTheme, size: Size): string {
+/** `rtl`: drawn as in a mirror, but for its words. */
+export function chartSvg(chart: ChartSpec, theme: DeckTheme, size: Size, rtl?: boolean): string {
   const { w, h } = size
   const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${w} ${h}` }
-  return tag('svg', { ...frame, 'font-family': theme.body.css, style: 'display:block' }, ...marksOf(chart, theme, size))
+  const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style: 'display:block' }
+  return tag('svg', { ...frame, ...look }, ...marksOf(chart, theme, size))
 }
 
 function marksOf(chart: ChartSpec, theme: DeckTheme, size: Size): string[] {

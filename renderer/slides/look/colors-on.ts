@@ -43,7 +43,9 @@ export function clearest(colors: string[], ground: Ground, box: Box, ratio: numb
     const fine = all.find(color => shareOf(color, least) >= 0.93)
     if (fine) return fine
   }
-  return all.toSorted((a, b) => shareOf(b, 2.4) - shareOf(a, 2.4))[0] ?? '#000000'
+  // On a ground of all tones nothing is clear: the designer's own choice is then as good as any.
+  const worth = (color: string) => shareOf(color, 2.4) + (color === own ? 0.2 : 0)
+  return all.toSorted((a, b) => worth(b) - worth(a))[0] ?? '#000000'
 }
 
 /** A colour that is too pale on this ground, or too dark, in a tone of it that is not. */

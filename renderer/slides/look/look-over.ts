@@ -1,6 +1,6 @@
 // The one look at a slide after it has been laid out: what a designer would not let pass is mended here, or told to the
 // model by slide and element.
-import { contrast } from '../../../shared/slides/colors'
+import { contrast, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideLayout } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, LayoutResult, SlideElement, TextElement, TextRun } from '../../../shared/slides/elements'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
@@ -117,15 +117,19 @@ function makeLegible({ slide, theme, m, ground }: Looked, isOurs: (color: string
 /** The colour itself when it can be read in all the boxes, else the one of the theme's that is most like it. */
 function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, ground: Ground): string {
   const shareOf = (one: string, ratio: number) => sum(boxes.map(box => ground.readable(one, box, ratio))) / boxes.length
-  const least = size >= 30 ? 2.4 : forLargeWords
-  if (shareOf(color, least) >= 0.85) return color
   const ratio = size >= 18 ? forLargeWords : 4
+  // A little darker, or paler, a colour is still the one that was chosen.
+  const tones = [1, 0.9, 0.8, 0.7].map(weight => mixColor(color, theme.text, weight))
+  const tone = tones.find(one => shareOf(one, ratio) >= 0.85)
+  if (tone || shareOf(color, size >= 30 ? 2.4 : forLargeWords) >= 0.85) return tone ?? color
   const others = [theme.accent, theme.accent2, theme.muted, theme.text, theme.onAccent, '#FFFFFF', '#000000']
   const shares = [color, ...others].map(one => ({ one, share: shareOf(one, ratio) }))
   const fine = shares
     .filter(({ share }) => share >= 0.9)
     .sort((a, b) => contrast(a.one, color) - contrast(b.one, color))
-  return (fine[0] ?? shares.sort((a, b) => b.share - a.share)[0])?.one ?? color
+  const [clearest] = fine.length > 0 ? fine : shares.toSorted((a, b) => b.share - a.share)
+  // On a ground of all tones nothing is clear, and what is hardly clearer is not worth another colour.
+  return clearest && clearest.share > (shares[0]?.share ?? 0) + 0.2 ? clearest.one : color
 }
 
 /** Where the words really stand: a box is often much larger. */

@@ -46,7 +46,7 @@ const painters: Painters = {
   image: (image, stage) => imageHtml(image, sourceOf(image.src, stage)),
   video: (video, stage, index) => partBox(video, index, videoPoster(sourceOf(video.src, stage), !stage.partsOnly)),
   math: (math, _, index) => partBox(math, index, mathHtml(math)),
-  chart: (chart, { theme }, index) => partBox(chart, index, chartSvg(chart.chart, theme, chart)),
+  chart: (chart, { theme }, index) => partBox(chart, index, chartSvg(chart.chart, theme, chart, chart.rtl)),
   draw: (draw, { theme }, index) => partBox(draw, index, drawingHtml(draw, theme)),
 }
 

@@ -23,7 +23,7 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
     ...frame,
     title: heading,
     body: body && frame.role === 'content' ? between(body, title, [foot, num]) : body,
-    sub: place(sub, forWords),
+    sub: inTone(place(sub, forWords), heading, palette, ground),
     mark: place(frame.mark, forLargeWords),
     foot,
     num,
@@ -41,10 +41,22 @@ function aboveFoot(body: FrameBox | undefined, ground: Ground): FrameBox | undef
   return { ...body, h: Math.min(bottomOf(body), bottomOf(clear)) - body.y }
 }
 
+/** A subtitle goes with its title, and only the start of its box matters: a line in it is rarely full. */
+function inTone(sub: FrameBox | undefined, title: FrameBox | undefined, { texts }: Palette, ground: Ground) {
+  return (
+    sub && { ...sub, color: clearest([...given(sub.color, title?.color), ...texts], ground, startOf(sub), forWords) }
+  )
+}
+
+function startOf(box: FrameBox): Box {
+  return { ...box, x: box.x + { l: 0, c: 0.25, r: 0.5 }[box.align ?? 'l'] * box.w, w: box.w / 2 }
+}
+
 /** On a page of its own, a title whose box holds one line grows upwards. */
 function roomier(title: FrameBox | undefined, role: TemplateFrame['role'], ground: Ground): FrameBox | undefined {
-  if (!title || role === 'content' || title.h > 80) return title
-  const line = Math.min(title.h, 1.22 * (title.size ?? 40))
+  const pitch = 1.22 * (title?.size ?? 40)
+  if (!title || role === 'content' || title.h > Math.max(80, 2 * pitch)) return title
+  const line = Math.min(title.h, pitch)
   const below = (title.h - line) * { top: 1, middle: 0.5, bottom: 0 }[title.anchor ?? 'bottom']
   const { y, h } = ground.withRoomAbove(title, 110)
   return { ...title, y, h: h - below, anchor: 'bottom' }
@@ -64,8 +76,7 @@ function besideTitle(title: FrameBox, own: FrameBox | undefined, ground: Ground)
     const isAsWide = Math.abs(place.x - title.x) < 20 && Math.abs(place.w - title.w) < 40
     const align = title.align === 'c' && isAsWide ? 'c' : (place.align ?? title.align)
     // Only the words have to be clear of things, and a line of them is rarely full.
-    const x = place.x + { l: 0, c: 0.25, r: 0.5 }[align ?? 'l'] * place.w
-    const { h } = ground.clearBelow({ ...place, x, w: place.w / 2 }, 150)
+    const { h } = ground.clearBelow(startOf({ ...place, align }), 150)
     const clear = { ...place, align, h }
     if (h >= leastSub && (place === ownPlace || ground.evenness(clear) >= plain)) return [title, clear]
   }

@@ -2,7 +2,8 @@ import type { LaidSlide } from '../../../../shared/slides/elements'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { presetGeometry } from '../slide/geometry'
-import { languageOf, linesOf } from '../slide/text'
+import { languageOf } from '../slide/language'
+import { linesOf } from '../slide/text'
 import { type Attributes, el, escapeXml, presentationRoot, wrap } from '../xml'
 import { masterColors, shapeTree, textLevel } from './masters'
 import { type OfficePackage, relationship } from './office-package'
@@ -39,11 +40,11 @@ function writeNotesMaster(): string {
   )
 }
 
-export function writeNotesSlide(notes: string): string {
+export function writeNotesSlide(notes: string, latin: string): string {
   const lines = linesOf(notes).map(
     line =>
       (runsLeftwards(line) ? '<a:pPr algn="r" rtl="1"/>' : '') +
-      wrap('a:r', el('a:rPr', { ...languageOf(line, notes), dirty: 0 }), wrap('a:t', escapeXml(line))),
+      wrap('a:r', el('a:rPr', { ...languageOf(line, notes, latin), dirty: 0 }), wrap('a:t', escapeXml(line))),
   )
   const shapes = shapeTree(
     placeholder('picture', { noRot: 1, noChangeAspect: 1 }, '<p:spPr/>'),

@@ -5,6 +5,8 @@ import type { Scaled } from './units'
 /** What the shapes of one slide have of their deck, and what they leave for the slide. */
 export interface SlideWriteContext extends Scaled {
   theme: DeckTheme
+  /** The language of the deck's words in Latin letters. */
+  latin: string
   /** The part that holds a picture or video, which is added on first use. None when the deck lacks it. */
   mediaPart(key: string | undefined): string | undefined
   /** Makes the slide point at a part. Answers the relationship's id. */

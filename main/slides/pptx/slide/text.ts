@@ -4,6 +4,7 @@ import { clamp } from '../../../../shared/values'
 import { el, escapeXml, wrap } from '../xml'
 import { identity, type ShapeContext, type SlideWriteContext } from './context'
 import { position, presetGeometry } from './geometry'
+import { languageOf } from './language'
 import { color, noFill, noOutline, solidFill, typefaces } from './paint'
 import { centipoints, emu, percent, type Scaled } from './units'
 
@@ -11,26 +12,6 @@ export type TextLook = Pick<
   TextElement,
   'size' | 'line' | 'color' | 'bold' | 'font' | 'letter' | 'face' | 'alpha' | 'fills'
 >
-
-/** Each with the language that its words are most likely in. A single Greek letter is a sign among other words. */
-const scripts: [RegExp, string][] = [
-  [/[\u3040-\u30ff]/, 'ja-JP'],
-  [/\p{Script=Hangul}/u, 'ko-KR'],
-  [/\p{Script=Han}/u, 'zh-CN'],
-  [/\p{Script=Arabic}{2}/u, 'ar-SA'],
-  [/\p{Script=Hebrew}{2}/u, 'he-IL'],
-  [/\p{Script=Cyrillic}{2}/u, 'ru-RU'],
-  [/\p{Script=Greek}{2}/u, 'el-GR'],
-  [/\p{Script=Devanagari}{2}/u, 'hi-IN'],
-  [/\p{Script=Thai}{2}/u, 'th-TH'],
-  [/\p{Script=Latin}/u, 'en-US'],
-]
-
-/** For the spell check. A text without words, such as a number, is in the language of those `around` it. */
-export function languageOf(text: string, around = ''): { lang: string; altLang: string } {
-  const find = (words: string) => scripts.find(([script]) => script.test(words))?.[1]
-  return { lang: find(text) ?? find(around) ?? 'en-US', altLang: 'en-US' }
-}
 
 export const anchors = { top: 't', middle: 'ctr', bottom: 'b' }
 export const alignments = { l: 'l', c: 'ctr', r: 'r' }
@@ -120,7 +101,7 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
     'a:p',
     settings,
     ...para.runs.map(run => run.text && writeTextRuns(run, words, own, context)),
-    el('a:endParaRPr', { ...languageOf(words), sz: fontSize(size, own, context), dirty: 0 }),
+    el('a:endParaRPr', { ...languageOf(words, '', context.latin), sz: fontSize(size, own, context), dirty: 0 }),
   )
 }
 
@@ -142,7 +123,7 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
     run.mono || look.font === 'mono'
       ? { latin: theme.mono.latin, ea: theme.body.ea }
       : (ownFace ?? theme[look.font ?? 'body'])
-  const language = languageOf(run.text, around)
+  const language = languageOf(run.text, around, context.latin)
   const inherited = look.fills?.look
   const [isBold, ink] = [!!(run.bold || look.bold), run.color ?? look.color]
   const attributes = {

@@ -7,6 +7,7 @@ import { type OfficePackage, relationship } from '../package/office-package'
 import type { DeckWriteInput } from '../write-deck'
 import { el, presentationRoot, wrap } from '../xml'
 import type { SlideWriteContext } from './context'
+import { latinLanguageIn } from './language'
 import { writeShape } from './shapes'
 import { writeTiming, writeTransition } from './timing'
 import type { Scaled } from './units'
@@ -27,7 +28,7 @@ export interface SlidesOptions extends Scaled {
 /** Makes the slide point at a part, or at an address outside the file. Answers the relationship's id. */
 export type Relate = (type: string, to: string, external?: boolean) => string
 
-type Deck = Pick<SlideWriteContext, 'theme' | 'emuScale' | 'mediaPart'>
+type Deck = Pick<SlideWriteContext, 'theme' | 'latin' | 'emuScale' | 'mediaPart'>
 
 /** Puts the slides into the package, with their notes, pictures and videos. Answers their parts. */
 export async function writeSlides(
@@ -37,6 +38,7 @@ export async function writeSlides(
 ): Promise<string[]> {
   const deck = {
     theme: input.theme,
+    latin: latinLanguageIn(input.slides),
     emuScale: options.emuScale,
     mediaPart: mediaParts(file, input.media, options.prefix),
   }
@@ -68,7 +70,7 @@ function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, 
   const notes = notesOf(slide)
   if (notes) {
     const notesPart = `ppt/notesSlides/notesSlide${n}.xml`
-    file.putXml(notesPart, writeNotesSlide(notes), 'presentationml.notesSlide+xml', [
+    file.putXml(notesPart, writeNotesSlide(notes, deck.latin), 'presentationml.notesSlide+xml', [
       relationship('rId1', 'notesMaster', notesPart, options.notesMaster),
       relationship('rId2', 'slide', notesPart, part),
     ])

@@ -121,6 +121,9 @@ export interface PlaceholderOptions {
   lines: number
 }
 
+/** A line that is just full would break in another program, or where the template's typeface is missing. */
+const reserve = 0.94
+
 /** A heading that fills a box of the template, at that box's own size where it can. */
 export function fitPlaceholder(
   { m }: LayoutContext,
@@ -132,10 +135,10 @@ export function fitPlaceholder(
   const passes = ({ h, line }: TextBlock) => h <= line * lines + 1 && h <= Math.max(box.h + 2, line + 1)
   const [block] = shrink(
     { from, to: Math.max(0.8 * min, 0.5 * from) },
-    tried => m.text(paras, box.w, { ...spaced(tried, 1.22), font: 'head', bold: box.bold ?? bold }),
+    tried => m.text(paras, reserve * box.w, { ...spaced(tried, 1.22), font: 'head', bold: box.bold ?? bold }),
     passes,
   )
-  return [{ ...block, h: box.h }, passes(block)]
+  return [{ ...block, w: box.w, h: box.h }, passes(block)]
 }
 
 export type Formula = Size & { latex: string; size: number }

@@ -11,11 +11,12 @@ export function readsLeftwards(els: SlideElement[]): boolean {
   return runsLeftwards(words.join(' '))
 }
 
-/** Who reads from the right finds the first column, number or step there. Pictures and charts stay as they are. */
+/** Who reads from the right finds the first column, number, bar or step there. Pictures stay as they are. */
 export function mirrored(element: SlideElement, { x, w }: Pick<Box, 'x' | 'w'>): SlideElement {
   const flip = (at: number, length = 0) => 2 * x + w - at - length
   if (element.t === 'line') return { ...element, x1: flip(element.x1), x2: flip(element.x2) }
   const placed = { ...element, x: flip(element.x, element.w) }
+  if (placed.t === 'chart') return { ...placed, rtl: true }
   if (placed.t === 'text') return { ...placed, paras: placed.paras.map(fromOtherSide) }
   if (placed.t === 'path') {
     const segs = placed.segs.map(([letter, ...numbers]) => [letter, ...numbers.map((at, i) => (i % 2 ? at : flip(at)))])
