@@ -1,3 +1,4 @@
+import { chroma, contrast } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
 import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
@@ -28,8 +29,8 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
     foot,
     num,
     colors: colorsOn(ground, body ?? title ?? ground.page, {
-      ...palette,
       texts: [...given(body?.color), ...palette.texts],
+      accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),
     }),
   }
 }
@@ -39,6 +40,12 @@ function aboveFoot(body: FrameBox | undefined, ground: Ground): FrameBox | undef
   if (!body) return undefined
   const clear = ground.clearPart({ ...body, h: body.h + 10 })
   return { ...body, h: Math.min(bottomOf(body), bottomOf(clear)) - body.y }
+}
+
+/** Where the main colour hardly shows, a strong colour that the template gives its titles does. */
+function withTitle(title: string | undefined, accents: string[], page: string): string[] {
+  const isFaint = contrast(accents[0] ?? page, page) < 3.5
+  return title && isFaint && chroma(title) >= 60 && contrast(title, page) >= 4.5 ? [title, ...accents] : accents
 }
 
 /** A subtitle goes with its title, and only the start of its box matters: a line in it is rarely full. */

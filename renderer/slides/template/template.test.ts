@@ -219,6 +219,24 @@ test('the typefaces are those that its words are in, where the theme has only wh
   expect(faces(await framesOf(master, [own, own, slide]))).toEqual(['Orbitron', 'Cochin'])
 })
 
+test('where the main colour is too dark for the page, that of the titles goes first', async () => {
+  const title = placeholder('title').replace(
+    '<a:p>',
+    `<a:lstStyle><a:lvl1pPr><a:defRPr>${fill('FFFF00')}</a:defRPr></a:lvl1pPr></a:lstStyle><a:p>`,
+  )
+  const theme = themeXml.replace('4472c4', 'B00000')
+  const first = async (page: string) => {
+    const parts = design(
+      'm',
+      { obj: [title, placeholder('body')] },
+      [block([0, 0, 960, 9], 'B00000')],
+      background(page),
+    )
+    return (await framesOf({ ...parts, theme })).content.colors?.accents[0]
+  }
+  expect([await first('000050'), await first('FFFFFF')]).toEqual(['#FFFF00', '#B00000'])
+})
+
 test('a title beside the page is never seen: the place for large words at the foot has its part', async () => {
   const headline = shape(xfrm([45, 470, 765, 54]), textBody('Headline', 36), '<p:ph type="body" idx="50"/>')
   const shapes = [placeholder('title', [0, -85, 560, 56]), placeholder('body'), headline]
