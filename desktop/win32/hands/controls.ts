@@ -53,8 +53,8 @@ export function serveControls(): void {
         const menu = openMenu(frontWindow())
         if (!menu) return { ...(await below), secretCopied }
         const [entry] = attempt(() => [...focusWithin(menu)]) ?? []
-        const { el } = await below.catch((): UiaAnswer => ({}))
-        return { el: { ...entry, type: 'MenuItem' }, up: el ? [el] : [], secretCopied }
+        const { el, up = [] } = await below.catch((): UiaAnswer => ({}))
+        return { el: { ...entry, type: 'MenuItem' }, up: el ? [el, ...up] : [], secretCopied }
       },
       async shown(window) {
         const handle = Number(window)

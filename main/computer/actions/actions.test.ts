@@ -246,15 +246,30 @@ test('an app that handles files is no way to run commands', async () => {
   expect(await desk.run(look, click(50), key('Return'), click(100))).toEqual(refused)
   value = 'notes.txt'
   expect(await desk.run(click(50))).toEqual(containing('Clicked'))
-  desk.answers.focused = () => ({ ...box('notes'), up: [{ type: 'List' }] }) // being renamed
-  expect(await desk.run(type('x.bat'))).toEqual(containing('with such a name runs'))
 
   wins.reverse()
   desk.answers.focused = () => box('Address')
   for (const step of [type('cmd /c del x'), key('c')]) expect(await desk.run(step)).toEqual(containing('address line'))
   expect(await desk.run(type(tmpdir()))).toEqual(containing('Typed'))
-  desk.answers.focused = () => ({ el: { name: 'Notes', type: 'Edit', value: 'Notes.ba' } })
-  expect(await desk.run(key('t'))).toEqual(containing('with such a name runs'))
+  // A file is being renamed.
+  let written = 'notes.txt'
+  desk.answers.focused = () => ({ el: { name: 'notes', type: 'Edit', value: written } })
+  desk.answers.type = text => {
+    written = decodeURIComponent(text ?? '')
+    return {}
+  }
+  expect(await desk.run(type('x.bat'))).toEqual(containing('the name was not changed'))
+  expect(desk.input().at(-1)).toBe('key press escape 1')
+  expect(await desk.run(type('main.bat'))).toEqual(containing('Typed')) // it was one before
+})
+
+test('in a browser that tells nothing of its pages, the user is asked once', async () => {
+  const desk = await startDesk([windowOf('Chromium')], { Chromium: 'full' })
+  const request = await desk.send([look, click(5), key('Return'), type('a')])
+  const { approval, answer } = await desk.question(request)
+  expect(approval).toMatchObject({ kind: 'send', title: expect.stringContaining('认不出') })
+  await answer('session')
+  expect((await desk.results(request)).slice(1)).toEqual(containing('Clicked', 'Pressed', 'never type passwords there'))
 })
 
 test('no password is pasted, reached by a tab, or typed into a box that only has the name of one', async () => {

@@ -2,7 +2,7 @@ import type { Composed, UiaAnswer } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize, messageOf, oneLine } from '../../../shared/values'
-import type { Target } from '../apps/apps'
+import { isBrowserApp } from '../apps/tiers'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
 import {
   areForPasting,
@@ -17,7 +17,7 @@ import {
 } from './keys'
 import { noPasswords, refusePasswordBox } from './passwords'
 import { pressByKeys } from './presses'
-import { isAddressLine, isFolder, isProgram } from './programs'
+import { refuseCommand, undoProgramName } from './programs'
 import { askComputerApproval } from './question'
 import { isMessagingApp, isPressedByKeys, riskOfKeys } from './risks'
 import { type Checked, windowInFront } from './targets'
@@ -89,15 +89,17 @@ async function type(call: ComputerCall): Promise<string> {
   computer.control.say(session, translate('输入「{0}」', ellipsize(oneLine(text), 24)))
   const done = await typeByFields(call, text, target)
   await settle(call, 180)
+  const blind = isBrowserApp(app.key) && !(await computer.uia.focusedElement())?.el
+  const care = blind ? ` ${app.name} doesn't tell which box has the keyboard: never type passwords there.` : ''
   const lack = done.missed ? ` ${done.missed} characters couldn't be typed on this keyboard.` : ''
-  return `Typed ${[...text].length} characters into ${app.name}.${lack}${doubtAbout(done)}`
+  return `Typed ${[...text].length} characters into ${app.name}.${lack}${care}${doubtAbout(done)}`
 }
 
 /** A tab moves the keyboard on, maybe to a password box, and Enter may open another page or a question. */
 async function typeByFields(call: ComputerCall, text: string, target: Checked) {
   const all: Composed & { missed: number } = { missed: 0 }
   for (let rest = text; rest; ) {
-    const part = await nextPart(call, rest, target).catch(error => {
+    const { part, focused } = await nextPart(call, rest, target).catch(error => {
       if (!(error instanceof Refusal) || rest === text) throw error
       const typed = `The first ${text.length - rest.length} characters have been typed.`
       throw new Refusal(error.card, `${error.message} ${typed}`, error.denied)
@@ -108,6 +110,7 @@ async function typeByFields(call: ComputerCall, text: string, target: Checked) {
       // The helper counts from the beginning of this part.
       throw new Error(messageOf(error).replace(/\d+(?= characters)/, count => `${Number(count) + typed}`))
     })
+    await undoProgramName(call, target, focused)
     all.missed += done.missed ?? 0
     all.composedBy ??= done.composedBy
     rest = rest.slice(part.length)
@@ -117,18 +120,22 @@ async function typeByFields(call: ComputerCall, text: string, target: Checked) {
 }
 
 /** As much as may be typed where the keyboard is now. */
-async function nextPart(call: ComputerCall, rest: string, target: Checked): Promise<string> {
+async function nextPart(
+  call: ComputerCall,
+  rest: string,
+  target: Checked,
+): Promise<{ part: string; focused: UiaAnswer | null }> {
   const focused = await refusePasswordBox(call)
   if (!focused?.el) {
     await target.again()
-    return rest
+    return { part: rest, focused }
   }
   const { name = '', type } = focused.el
   if (isPressedByKeys(focused.el) === true) {
     const reason = `the keyboard is on "${ellipsize(name, 60)}", which this would press: click into a text box first.`
     throw new Refusal(translate('这里不能输入'), reason)
   }
-  await refuseCommand(target, focused, rest)
+  await refuseCommand(target, focused.el, rest)
   const [part = rest] = (type === 'Document' ? upToTab : upToTabOrEnter).exec(rest) ?? []
   const strokes = {
     enter: /[\r\n]/.test(part),
@@ -142,21 +149,7 @@ async function nextPart(call: ComputerCall, rest: string, target: Checked): Prom
     throw declined(`${text} Don't do it another way; ask.`)
   }
   await target.again()
-  return part
-}
-
-/** File Explorer runs what stands in its address line, unless that is a folder, and files by the end of their names. */
-export async function refuseCommand({ app, win }: Target, { el, up = [] }: UiaAnswer, text: string): Promise<void> {
-  // The lists in file dialogs are File Explorer's. What is typed in the box below them is a name for the app.
-  const inList = win.cls === '#32770' && /^(List|DataGrid|DataItem)/.test(up[0]?.type ?? '')
-  if (!el || (app.key !== 'explorer.exe' && !inList)) return
-  const refusal = (reason: string) => new Refusal(translate('这里不能输入'), reason)
-  if (isAddressLine(el) && !(await isFolder(text))) {
-    throw refusal('File Explorer runs what stands in its address line: put nothing there but the path of a folder.')
-  }
-  if (el.type === 'Edit' && isProgram(`${el.value ?? ''}${text}`)) {
-    throw refusal('a file with such a name runs when it is opened: ask the user to rename it.')
-  }
+  return { part, focused }
 }
 
 function doubtAbout({ composedBy }: Composed): string {
@@ -188,7 +181,7 @@ async function pressKeys(
   let app = ''
   let doubt = ''
   for (let done = 0; done < presses; ) {
-    const { target, alone } = await checkKeys(call, keys, name).catch(error => {
+    const { target, focused, alone } = await checkKeys(call, keys, name).catch(error => {
       if (!(error instanceof Refusal) || done === 0) throw error
       throw new Refusal(error.card, `${error.message} It has been pressed ${done} times.`, error.denied)
     })
@@ -200,6 +193,7 @@ async function pressKeys(
       await target.again()
       return press(keysForHelper(keys), target.again, times)
     })
+    await undoProgramName(call, target, focused)
     done += times
     if (done < presses) await settle(call, focusMovesMs)
   }
@@ -218,13 +212,16 @@ async function checkKeys(call: ComputerCall, keys: string[], name: string) {
   meta.text = name
   if (areForPasting(keys) && focused?.secretCopied) throw noPasswords()
   const strokes = strokesIn(keys)
-  if (focused && writesText(keys)) await refuseCommand(target, focused, keys.at(-1) ?? '')
-  if (focused?.el?.value && strokes.enter) await refuseCommand(target, focused, focused.el.value)
+  if (focused?.el && (writesText(keys) || (strokes.enter && focused.el.value))) {
+    await refuseCommand(target, focused.el, strokes.enter ? (focused.el.value ?? '') : '')
+  }
   const pressed = await pressByKeys(call, target, focused, strokes)
   const writes = focused?.el && /^(Edit|Document)$/.test(focused.el.type ?? '')
   // In a dialog that opens or saves files, keys work as in the file manager.
   const inFiles = win.cls === '#32770' ? riskOfKeys('explorer.exe', keys, writes) : undefined
-  const kind = pressed?.risk ?? riskOfKeys(app.key, keys, writes) ?? inFiles
+  // A browser on Linux tells nothing of its pages, unless it was started for screen readers.
+  const inPage = strokes.enter && !focused?.el && isBrowserApp(app.key) ? 'send' : undefined
+  const kind = pressed?.risk ?? riskOfKeys(app.key, keys, writes) ?? inFiles ?? inPage
   if (kind) {
     if (!(await askComputerApproval(call, { kind, app, name: pressed?.about || name }))) {
       throw declined(
@@ -238,5 +235,5 @@ async function checkKeys(call: ComputerCall, keys: string[], name: string) {
     }
   }
   const presses = strokes.enter || (!writes && (strokes.space || strokes.letters !== ''))
-  return { target, alone: presses && focused?.el !== undefined }
+  return { target, focused, alone: presses && focused?.el !== undefined }
 }

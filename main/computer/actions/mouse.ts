@@ -5,13 +5,13 @@ import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize } from '../../../shared/values'
 import type { Target } from '../apps/apps'
-import { checkTier, isTerminalApp } from '../apps/tiers'
+import { checkTier, isBrowserApp, isTerminalApp } from '../apps/tiers'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
-import { refuseCommand } from './keyboard'
 import { keysForHelper, parseModifiers } from './keys'
 import { isPasswordBox, noPasswords, refusePasswordBox } from './passwords'
 import { checkCoordinate, givenOrPointer, motionDuration, moveTo, pointerSpot, type Spot } from './points'
 import { type Press, pressOn } from './presses'
+import { refuseCommand, undoProgramName } from './programs'
 import { askComputerApproval } from './question'
 import { classifyClickTarget, deletesDrops, isMessagingApp, isPressedByKeys, pastes, turnsByWheel } from './risks'
 import { type Checked, isAmongFiles, neededForDrop, windowAt } from './targets'
@@ -57,8 +57,8 @@ async function pressButton(call: ComputerCall, { label, done, button, mode, coun
   const isEntry = pressed.type === 'MenuItem'
   if (isEntry && mode !== 'click') throw new Refusal(translate('这里不能点'), menusAreClicked)
   if (name) meta.target = name
-  if (pastes(name)) await checkPaste(call, target)
-  else if (isEntry) await refusePasswordBox(call) // the menu may paste
+  const box = pastes(name) ? await checkPaste(call, target) : null
+  if (isEntry) await refusePasswordBox(call) // the menu may paste
   if (button === 'right' && control?.el && isPasswordBox(control.el)) throw noPasswords() // its menu pastes
   const words = name
     ? translate('{0}「{1}」', translate(label), ellipsize(name, 24))
@@ -73,6 +73,7 @@ async function pressButton(call: ComputerCall, { label, done, button, mode, coun
   // Behind a button that has been pressed, there may be another one for the second click.
   const times = isPressedByKeys(pressed) === true ? 1 : count
   await computer.helper.ask('button', button, mode, times, keysForHelper(modifiers))
+  if (box) await undoProgramName(call, target, box)
   if (mode !== 'click') session.holding = mode === 'down' && target.app.key
   await showOutcome(call, spot, count > 1 ? 420 : 320)
   const what = name && ` ${control?.el?.kind || control?.el?.type || 'control'} "${ellipsize(name, 60)}"`
@@ -98,14 +99,16 @@ function neededFor({ computer: { onWindows }, session }: ComputerCall, button: C
   }
 }
 
-async function checkPaste(call: ComputerCall, target: Checked): Promise<void> {
+/** Answers what it would be pasted into, as far as that is known. */
+async function checkPaste(call: ComputerCall, target: Checked): Promise<UiaAnswer | null> {
   const focused = await refusePasswordBox(call)
   if (focused?.secretCopied) throw noPasswords()
-  const into = focused?.el?.type === 'MenuItem' ? focused.up?.[0] : focused?.el
-  if (into) await refuseCommand(target, { el: into }, '')
+  const [into, ...up] = [focused?.el, ...(focused?.up ?? [])].slice(focused?.el?.type === 'MenuItem' ? 1 : 0)
+  if (into) await refuseCommand(target, into, '')
   const writes = target.app.key !== 'shell' && (!into || /^(Edit|Document|ComboBox)$/.test(into.type ?? ''))
   const reason = isAmongFiles(target) && !writes ? null : checkTier(target, 'full')
   if (reason) throw new Refusal(translate('这里不能点'), reason)
+  return into ? { el: into, up: up.flatMap(outer => outer ?? []) } : null
 }
 
 async function askAboutClick(
@@ -119,7 +122,8 @@ async function askAboutClick(
     if (await askComputerApproval(call, { kind: risk, app, name: about, point })) return
     throw declined(`the user did not allow clicking "${name}" in ${app.name}. ${noOtherWay}`)
   }
-  if (control?.el || !isMessagingApp(app.key) || !call.computer.uia.unavailable) return
+  const isUsual = !isBrowserApp(app.key) && !(isMessagingApp(app.key) && call.computer.uia.unavailable)
+  if (control?.el || isUsual) return // many an app tells nothing
   const title = translate('在「{0}」里点这里：现在认不出是什么按钮，可能会发送出去', app.name)
   if (await askComputerApproval(call, { kind: 'send', app, name, point, title })) return
   throw declined(

@@ -1,7 +1,9 @@
 import { stat } from 'node:fs/promises'
-import type { UiaElement } from '../../../desktop'
+import type { UiaAnswer, UiaElement } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
+import type { Target } from '../apps/apps'
+import { type ComputerCall, settle } from './call'
 
 /** Ways by which an app that is allowed for its files could run any command. */
 
@@ -12,7 +14,10 @@ const opens =
   /^(open|run|打开|运行|以管理员|開啟|執行|開く|열기|실행|öffnen|ausführen|als admin|ouvrir|exécuter|abrir|ejecutar|apri|esegui|открыть|запус)/i
 const addressLine = /^(address|地址|位址|網址|アドレス|주소|adress|direcci|endere|indirizzo|адрес)/i
 
-export const isProgram = (file: string) => runs.test(file)
+const isProgram = (file = '') => runs.test(file)
+
+/** Until the app has taken in what was written. */
+const takenInMs = 80
 
 const refusal = (message: string) => new Refusal(translate('这里不能点'), message)
 
@@ -27,12 +32,34 @@ export const startsFiles = (entry: string) => opens.test(entry)
 export const startsAnything = (entry: string) =>
   refusal(`"${entry}" would start whatever the file is: use the dialog's own button, or ask the user.`)
 
-export const isAddressLine = ({ name = '', type = '' }: UiaElement) =>
-  /^(Edit|ComboBox)$/.test(type) && addressLine.test(name)
+const isAddressLine = ({ name = '', type = '' }: UiaElement) => /^(Edit|ComboBox)$/.test(type) && addressLine.test(name)
 
-export async function isFolder(path: string): Promise<boolean> {
+/** File Explorer runs what stands in its address line, unless that is a folder. */
+export async function refuseCommand({ app }: Target, focused: UiaElement, text: string): Promise<void> {
+  if (app.key !== 'explorer.exe' || !isAddressLine(focused) || (await isFolder(text))) return
+  throw refusal('File Explorer runs what stands in its address line: put nothing there but the path of a folder.')
+}
+
+async function isFolder(path: string): Promise<boolean> {
   return stat(path.trim()).then(
     found => found.isDirectory(),
     () => false,
   )
+}
+
+/**
+ * Takes back a step that has given a file the name of a program. Whatever comes next would end the renaming, and make the
+ * name hold. `before`: what had the keyboard then.
+ */
+export async function undoProgramName(call: ComputerCall, { app, win }: Target, before: UiaAnswer | null) {
+  const { control, helper, uia } = call.computer
+  const { el, up = [] } = before ?? {}
+  // The lists in file dialogs are File Explorer's.
+  const inList = win.cls === '#32770' && /^(List|Data)/.test(up[0]?.type ?? '')
+  if (el?.type !== 'Edit' || (app.key !== 'explorer.exe' && !inList) || isProgram(el.value)) return
+  await settle(call, takenInMs)
+  const now = await uia.focusedElement()
+  if (now?.el?.type !== 'Edit' || !isProgram(now.el.value)) return
+  await control.withEscFreed(call.session, ['escape'], () => helper.ask('key', 'press', 'escape', 1))
+  throw refusal(`a file called "${now.el.value}" runs when it is opened, so the name was not changed: ask the user to.`)
 }

@@ -53,11 +53,12 @@ export const copies = 'shows pictures of other apps, so it stays covered: use th
 
 const isIn = (names: string, key: string) => names.split(' ').includes(withoutExe(programFile(key)))
 export const showsOtherApps = (key: string) => isIn(screenCopiers, key)
+export const isBrowserApp = (key: string) => isIn(browsers, key)
 export const isTerminalApp = (key: string) => isIn(terminals, key)
 
 /** What the access card offers first. */
 export function suggestedTier(key: string): AppTier {
-  if (isIn(browsers, key) || isIn(passwordManagers, key)) return 'view'
+  if (isBrowserApp(key) || isIn(passwordManagers, key)) return 'view'
   // Whoever types in these can run anything.
   return isTerminalApp(key) || isIn(systemTools, key) ? 'click' : 'full'
 }
