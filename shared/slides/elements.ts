@@ -20,6 +20,9 @@ export interface Box extends Size {
  */
 export const usualPage: Box = { x: 0, y: 0, w: 960, h: 540 }
 
+/** Where figures are drawn. It is square, so that an upright one is as sharp as a wide one. */
+export const drawingPage: Size = { w: 960, h: 960 }
+
 /**
  * A deck laid out. The previews are drawn from it and the PowerPoint file is written from it, which is why the two
  * agree.

@@ -1,5 +1,5 @@
 import type { Picture } from '../../../desktop'
-import { type DeckPicture, type Size, usualPage } from '../../../shared/slides/elements'
+import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
 import type { Drawing, PdfFile } from '../../../shared/slides/jobs'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
@@ -72,7 +72,7 @@ export function drawFigure(
   signal?: AbortSignal,
 ): Promise<{ png: Uint8Array } & Size> {
   return window.use(async page => {
-    page.resize({ w: usualPage.w, h: usualPage.w }) // an upright one is as sharp as a wide one
+    page.resize(drawingPage)
     const { rect: area, size } = await page.send('draw', drawing)
     const scale = Math.min(pageScale, (2 * size.w) / area.width, 2400 / Math.max(area.width, area.height))
     const png = await page.photograph({ area, scale })

@@ -1,4 +1,4 @@
-import type { Size } from '../../../shared/slides/elements'
+import { drawingPage, type Size } from '../../../shared/slides/elements'
 import type { Drawing, JobResult } from '../../../shared/slides/jobs'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { numberBetween } from '../../../shared/values'
@@ -14,7 +14,7 @@ export async function showDrawing(job: Drawing): Promise<JobResult<'draw'>> {
   const kind = job.kind === 'html' ? 'html' : 'svg'
   const code = job.kind === 'mermaid' ? await renderMermaid(job.code, theme) : job.code
   const size = drawingSize(job, kind === 'svg' ? (svgSize(code) ?? { w: 1200, h: 800 }) : null)
-  const fit = Math.min(1, innerWidth / size.w, innerHeight / size.h)
+  const fit = Math.min(1, drawingPage.w / size.w, drawingPage.h / size.h)
   // Photographs are cut at whole points.
   const [width = 1, height = 1] = [size.w, size.h].map(side => Math.max(1, Math.round(side * fit)))
   const style = css({
