@@ -77,6 +77,8 @@ export interface TemplateFrame {
   theme?: DeckTheme
   /** The frame was taken from one of the template's own slides. */
   copy?: TemplateCopy
+  /** For a slide without a title: the same without what is drawn around one. */
+  untitled?: Pick<TemplateFrame, 'under' | 'copy'>
 }
 
 /** Colours that show on one ground. */
@@ -99,6 +101,8 @@ export interface FrameBox extends Box {
 
 /** What is copied from a slide of the template under one of ours. */
 export interface TemplateCopy {
+  /** Names the copy: there may be two of a slide. */
+  id: string
   /** The slide's path. */
   slide: string
   /** The slide's decorations. */

@@ -24,25 +24,21 @@ const titleSize = 0.95 * baseSize
 
 export function plotOf(chart: ChartSpec, theme: DeckTheme, size: Size): Plot {
   const legend = legendOf(chart, theme, size.w)
-  const y = topOf(chart, theme, size.w, legend)
-  const h = size.h - y - 30
   const values = chart.series.flatMap(series => series.values)
   const most = Math.max(...values)
   const ticks = niceTicks(Math.min(...values), most, chart.type === 'bar')
   const [first = 0, second = 1] = ticks
+  const besideTicks = () => {
+    const labels = ticks.map(tick => tickLabel(tick, chart))
+    return Math.max(widestOf(labels, theme.body.css, smallSize), 16) + 12
+  }
+  const y = topOf(chart, theme, size.w - besideTicks(), legend)
+  const h = size.h - y - 30
   const last = () => ticks.at(-1) ?? 1
   const yOf = (value: number) => y + h - ((value - first) / (last() - first || 1)) * h
   // The number over the tallest bar needs room too.
   if (showsValues(chart) && most > 0 && yOf(most) - 6 - baseSize < 2) ticks.push(tidy(last() + second - first))
-  const x =
-    Math.max(
-      widestOf(
-        ticks.map(tick => tickLabel(tick, chart)),
-        theme.body.css,
-        smallSize,
-      ),
-      16,
-    ) + 12
+  const x = besideTicks()
   const w = size.w - x - 6
   return { chart, theme, width: size.w, legend, x, y, w, h, ticks, slot: w / Math.max(1, chart.labels.length), yOf }
 }
@@ -68,12 +64,12 @@ export function axes(plot: Plot): string[] {
   ]
 }
 
-/** Title and legend share a line when they can. */
+/** Title and legend share a line of that width when they can. */
 function topOf(chart: ChartSpec, theme: DeckTheme, width: number, [first, ...more]: Legend): number {
   const title = chartTextWidth(axisTitle(chart), theme.body.css, titleSize)
   const below = more.length * legendPitch
   if (!title || !first) return title || first ? 30 + below : 10
-  return more.length === 0 && title + lengthOf(first) + 30 < width ? 30 : 52 + below
+  return more.length === 0 && title + lengthOf(first) + 24 < width ? 30 : 52 + below
 }
 
 function axisTitle(chart: ChartSpec): string {

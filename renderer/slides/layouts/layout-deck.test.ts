@@ -123,7 +123,7 @@ test("in a template each slide goes into the frame for its role, and into that f
   const title = { x: 100, y: 20, w: 700, h: 60, color: '#123456' }
   const under = [{ t: 'rect' as const, x: 0, y: 0, w: 960, h: 540, fill: '#EEEEEE', tpl: true }]
   const frame = (role: TemplateFrame['role'], more = {}) => ({ part: role, name: role, role, title, under, ...more })
-  const copy = { slide: 'slide1', xml: '<sp/>' }
+  const copy = { id: 'slide1', slide: 'slide1', xml: '<sp/>' }
   const template: TemplateFrames = {
     fonts: { head: {}, body: {} },
     content: frame('content', { body: { x: 120, y: 140, w: 600, h: 300 } }),

@@ -48,7 +48,7 @@ export function layoutDeck(
     const { frame, warnings, laid } = template ? leastCrowded(slide, template, layIn) : layIn()
     result.slides.push(laid)
     result.warnings.push(...warnings)
-    if (frame?.copy) result.copies = { ...result.copies, [frame.copy.slide]: frame.copy }
+    if (frame?.copy) result.copies = { ...result.copies, [frame.copy.id]: frame.copy }
   }
   m.done()
   return result
@@ -96,7 +96,7 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
     ...(transition && transition !== 'none' && { transition }),
     part,
     ...(frame && { theme }),
-    ...(frame?.copy && { copy: frame.copy.slide }),
+    ...(frame?.copy && { copy: frame.copy.id }),
   }
 }
 
@@ -149,7 +149,9 @@ function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateF
     canvas: free,
     html: free,
   }
-  return wanted[layout] ?? content
+  const frame = wanted[layout] ?? content
+  const isMute = (layout === 'quote' || layout === 'statement') && !title?.trim()
+  return isMute && frame.untitled ? { ...frame, ...frame.untitled } : frame
 }
 
 function contentFrameOf(frame: TemplateFrame | undefined, page: Box): ContentFrame {

@@ -1,8 +1,8 @@
 // Frames out of a template's own slides. What a slide is for has to be guessed from how it looks and what it says.
 import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
-import { bottomOf, spanOf, sum } from '../layouts/pieces/geometry'
-import { type SlideWord, visibleShare } from './example-slide'
+import { areaOf, bottomOf, overlapOf, rightOf, spanOf, sum } from '../layouts/pieces/geometry'
+import { type SlideLook, type SlideWord, visibleShare } from './example-slide'
 import { underlay } from './layouts'
 import type { DesignedSlide } from './own-looks'
 import { type Places, titleTypes } from './placeholders'
@@ -48,11 +48,21 @@ const saysLittle = ({ words, text }: DesignedSlide, most: number) => words.lengt
 export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBox): TemplateFrame | undefined {
   if (addsNothing(slide)) return undefined
   const title = headingOf(slide)
+  const plate = title && plateOf(slide, title)
   const places = title
-    ? { title: headingBox(title, slide.layout.context.page), body: bodyOf(slide, title, text) }
+    ? { title: headingBox(title, slide.layout.context.page, plate), body: bodyOf(slide, title, text) }
     : usual
   const { foot, num } = slide.layout
-  return { ...frameOf(slide), role: 'content', title: places.title, body: places.body, foot, num }
+  const { under, copy } = frameOf({ ...slide, looks: slide.looks.filter(look => look !== plate) })
+  return {
+    ...frameOf(slide),
+    role: 'content',
+    title: places.title,
+    body: places.body,
+    foot,
+    num,
+    ...(plate && { untitled: { under, copy: copy && { ...copy, id: `${copy.id} untitled` } } }),
+  }
 }
 
 /** A layout without a place for the title leaves that to its slides. */
@@ -85,14 +95,22 @@ function frameOf({ part, layout, bg, bgXml, looks }: DesignedSlide): Omit<Templa
     part: layout.part,
     name: layout.name,
     under: underlay(bg ?? layout.bg, [...layout.deco, ...looks.flatMap(({ els }) => els)]),
-    copy: { slide: part, xml: looks.map(({ xml }) => xml).join(''), bg: bgXml },
+    copy: { id: part, slide: part, xml: looks.map(({ xml }) => xml).join(''), bg: bgXml },
   }
 }
 
 /** The box of a heading that is no placeholder is often only as wide as its words were. */
-function headingBox({ box, ph }: SlideWord, page: Box): FrameBox {
+function headingBox({ box, ph }: SlideWord, page: Box, plate: SlideLook | undefined): FrameBox {
+  if (plate) return { ...box, w: Math.max(box.w, rightOf(plate.box) - box.x - Math.max(8, box.x - plate.box.x)) }
   if (ph || box.align !== 'l') return box
   return { ...box, w: Math.max(box.w, page.w - box.x - Math.min(box.x, 56)) }
+}
+
+/** What is drawn around the title: no band across the page, which goes with any slide. */
+function plateOf({ looks, layout }: DesignedSlide, title: SlideWord): SlideLook | undefined {
+  const isAround = ({ held, box }: SlideLook) =>
+    held.includes(title) || areaOf(overlapOf(box, title.box)) >= 0.95 * areaOf(title.box)
+  return looks.find(look => look.share < 0.2 && look.box.w < 0.9 * layout.context.page.w && isAround(look))
 }
 
 /** All that is left between the title and the foot: what stands there on the ground is found by looking at it. */
@@ -102,9 +120,12 @@ function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameB
   const body = words.find(({ ph }) => ph === 'body' || ph === 'obj')?.box ?? layout.body
   if (body && visibleShare(body, page) >= 0.35)
     return { ...body, y: Math.max(body.y, top), h: Math.max(120, bottomOf(body) - Math.max(body.y, top)) }
-  const x = title.box.x < 0.3 * page.w ? title.box.x : 48
+  const look = longest(words.filter(word => word !== title))?.box ?? text
+  // A title in the middle says little of where the text begins.
+  const left = title.box.align === 'c' && look ? Math.max(36, Math.min(title.box.x, look.x)) : title.box.x
+  const x = left < 0.3 * page.w ? left : 48
   return {
-    ...(longest(words.filter(word => word !== title))?.box ?? text),
+    ...look,
     x,
     y: top,
     w: page.w - x - Math.max(36, x),

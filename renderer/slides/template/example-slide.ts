@@ -48,6 +48,8 @@ export interface SlideLook {
   /** The decoration frames the page, and so suits any content. */
   edge: boolean
   hasPicture: boolean
+  /** What stood in it. */
+  held: SlideWord[]
 }
 
 export interface SlideWord {
@@ -74,7 +76,7 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
       .map(node => {
         const words = wordsIn(node, slideMapping(context.k), context, layout)
         const whole = words.length > 0 ? lookOf(node, context) : undefined
-        return { words, look: lookOf(node, context, true), whole }
+        return { words, look: lookOf(node, context, words), whole }
       }),
     places: placesOf(placeholdersOf(child(cSld, 'spTree')), context.page, one => {
       const [own, inherited] = [placeholderBox(one, [], { ...context, textStyles: undefined }), layout.near(one)]
@@ -128,20 +130,28 @@ function slideWord(
   ]
 }
 
-/** A shape or a group decorates with what is left of it once its words are taken out. */
-function lookOf(node: Element, context: PartContext, isMute = false): SlideLook | undefined {
+/** A shape or a group decorates with what is left of it once the words that it `held` are taken out. */
+function lookOf(node: Element, context: PartContext, held?: SlideWord[]): SlideLook | undefined {
   if (node.localName === 'graphicFrame' || descendants(node, 'cNvPr').some(isCustomerLogo)) return undefined
-  if (isMute && descendants(node, 'prstTxWarp').some(isBent)) return undefined
+  if (held && descendants(node, 'prstTxWarp').some(isBent)) return undefined
   const copy = node.cloneNode(true) as Element
   for (const inner of descendants(copy, 'graphicFrame')) inner.remove()
-  if (isMute) for (const words of ['r', 'fld', 'br'].flatMap(name => descendants(copy, name))) words.remove()
+  if (held) for (const words of ['r', 'fld', 'br'].flatMap(name => descendants(copy, name))) words.remove()
   for (const shape of descendants(copy, 'cNvPr')) forget(shape)
   const mapping = slideMapping(context.k)
   const [box, els] = [nodeBox(copy, mapping), nodeElements(copy, mapping, context)]
   if (!box || els.length === 0) return undefined
   const hasPicture = descendants(copy, 'blip').length > 0
   const edge = hasPicture ? isAtEdge(box, context.page) : isEdgeLook(box, context.page)
-  return { els, xml: standingAlone(copy, node), box, share: visibleShare(box, context.page), edge, hasPicture }
+  return {
+    els,
+    xml: standingAlone(copy, node),
+    box,
+    share: visibleShare(box, context.page),
+    edge,
+    hasPicture,
+    held: held ?? [],
+  }
 }
 
 /** An offer shows the logo of the one it was made for on every slide, as it does its own. */

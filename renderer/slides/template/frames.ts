@@ -98,9 +98,13 @@ function pagesBeside(content: TemplateFrame, layouts: TemplateLayout[], { cover:
   const isEmpty = first?.words.length === 0 && !roles.cover(first.layout) && layouts.some(roles.cover)
   const cover = isEmpty ? undefined : first
   const others = layouts.filter(({ title, part }) => title && part !== content.part)
+  const usual = layouts.find(({ part }) => part === content.part)
+  // Where the slides carry the look, a bare layout is what their program began with.
+  const isUnused = ({ deco, bg }: TemplateLayout) =>
+    !!content.copy?.xml && deco.length === 0 && JSON.stringify(bg) === JSON.stringify(usual?.bg)
   const page = (role: keyof typeof roles) => {
     const layout = others.find(roles[role])
-    return layout && layoutFrame(layout, role)
+    return layout && !isUnused(layout) ? layoutFrame(layout, role) : undefined
   }
   // Whatever it is called, a template's first layout is for its first slide.
   const opening = layouts[0]?.title && layoutFrame(layouts[0], 'cover')

@@ -16,9 +16,11 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   }
   const onPage = (box: FrameBox) => ({ ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) })
   const onPlain = (box?: FrameBox) => (box && ground.evenness(box) >= plain ? onPage(box) : undefined)
-  const title = roomier(place(frame.title, forLargeWords), frame.role, ground)
+  const card = cardOf(frame)
+  const title = roomier(place(frame.title, forLargeWords), frame, ground, card)
   const [foot, num] = [frame.foot, frame.num].map(box => place(onPlain(box), forWords))
-  const [heading, sub] = title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground) : [title, frame.sub]
+  const [heading, sub] =
+    title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground, card) : [title, frame.sub]
   const body = place(frame.role === 'content' ? aboveFoot(frame.body, ground) : frame.body, forWords)
   return {
     ...frame,
@@ -59,22 +61,42 @@ function startOf(box: FrameBox): Box {
   return { ...box, x: box.x + { l: 0, c: 0.25, r: 0.5 }[box.align ?? 'l'] * box.w, w: box.w / 2 }
 }
 
+/** The smallest shape on which the title stands. A pale one hardly shows as an edge, but words may not run over it. */
+function cardOf({ title, under }: TemplateFrame): Box | undefined {
+  const isAround = (box: Box) => !!title && areaOf(overlapOf(box, title)) >= 0.95 * areaOf(title)
+  const shapes = under.flatMap(one => (one.t === 'rect' || one.t === 'ellipse' || one.t === 'draw' ? [one] : []))
+  return shapes.filter(isAround).toSorted((a, b) => areaOf(a) - areaOf(b))[0]
+}
+
 /** On a page of its own, a title whose box holds one line grows upwards. */
-function roomier(title: FrameBox | undefined, role: TemplateFrame['role'], ground: Ground): FrameBox | undefined {
+function roomier(
+  title: FrameBox | undefined,
+  { role, title: own }: TemplateFrame,
+  ground: Ground,
+  card?: Box,
+): FrameBox | undefined {
   const pitch = 1.22 * (title?.size ?? 40)
-  if (!title || role === 'content' || title.h > Math.max(80, 2 * pitch)) return title
+  if (!title || role === 'content' || (own?.h ?? 0) > Math.max(80, 2 * pitch)) return title
   const line = Math.min(title.h, pitch)
   const below = (title.h - line) * { top: 1, middle: 0.5, bottom: 0 }[title.anchor ?? 'bottom']
-  const { y, h } = ground.withRoomAbove(title, 110)
-  return { ...title, y, h: h - below, anchor: 'bottom' }
+  const free = ground.withRoomAbove(title, 110)
+  const y = Math.max(free.y, Math.min(title.y, (card?.y ?? 0) + inCard))
+  return { ...title, y, h: bottomOf(free) - y - below, anchor: 'bottom' }
 }
 
 export const leastSub = 48
+/** From the edge of a card or a band. */
+const inCard = 10
 /** From this evenness on, words have the ground for themselves. */
 const plain = 0.85
 
 /** A place for the words that go with a title: their own, else below it, with it in its box if that is high, or above. */
-function besideTitle(title: FrameBox, own: FrameBox | undefined, ground: Ground): [title: FrameBox, sub: FrameBox] {
+function besideTitle(
+  title: FrameBox,
+  own: FrameBox | undefined,
+  ground: Ground,
+  card?: Box,
+): [title: FrameBox, sub: FrameBox] {
   const small = { ...title, size: undefined, bold: false }
   const below: FrameBox = { ...small, y: bottomOf(title) + 10, h: leastSub, anchor: 'top' }
   const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
@@ -83,7 +105,9 @@ function besideTitle(title: FrameBox, own: FrameBox | undefined, ground: Ground)
     const isAsWide = Math.abs(place.x - title.x) < 20 && Math.abs(place.w - title.w) < 40
     const align = title.align === 'c' && isAsWide ? 'c' : (place.align ?? title.align)
     // Only the words have to be clear of things, and a line of them is rarely full.
-    const { h } = ground.clearBelow(startOf({ ...place, align }), 150)
+    const free = ground.clearBelow(startOf({ ...place, align }), 150)
+    const end = card && place.y < bottomOf(card) - 20 ? Math.min(bottomOf(card), bottomOf(free)) : bottomOf(free)
+    const h = Math.max(Math.min(free.h, leastSub), end - inCard - place.y)
     const clear = { ...place, align, h }
     if (h >= leastSub && (place === ownPlace || ground.evenness(clear) >= plain)) return [title, clear]
   }

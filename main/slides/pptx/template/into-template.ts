@@ -17,7 +17,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   const presentation = await openPresentation(file)
   const copies = new Map(Object.entries(input.copies ?? {}))
   const linksOfCopies = new Map<string, Link[]>()
-  for (const part of copies.keys()) linksOfCopies.set(part, await file.linksOf(part))
+  for (const [id, { slide }] of copies) linksOfCopies.set(id, await file.linksOf(slide))
   await deleteOldSlides(file, presentation)
 
   const notes = input.slides.filter(notesOf).length
@@ -34,9 +34,9 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
     bg: false,
     notesMaster: ownNotesMaster ?? newNotesMaster,
     prefix: 'tavrin_',
-    look({ copy: part = '' }, relate) {
-      const copy = copies.get(part)
-      return copy && copyTemplateSlide(copy, linksOfCopies.get(part) ?? [], relate)
+    look({ copy: id = '' }, relate) {
+      const copy = copies.get(id)
+      return copy && copyTemplateSlide(copy, linksOfCopies.get(id) ?? [], relate)
     },
   })
   putPresentation(file, presentation, slides, newNotesMaster)

@@ -183,6 +183,7 @@ test('the last four templates are read only once', async () => {
 test("a deck takes the place of the template's slides, and nothing of them stays but what is copied", async () => {
   const joint = `<p:cxnSp><p:cNvPr id="2">${jump}<a:hlinkHover r:id="web"/></p:cNvPr><a:stCxn id="3"/><a:endCxn id="9"/></p:cxnSp>`
   const copy = {
+    id: 'first',
     slide: 'ppt/slides/slide1.xml',
     xml: joint + picture('photo', [0, 0, 9, 9]) + picture('lost', [0, 0, 9, 9]),
     bg: '<p:bg><a:blip r:embed="photo"/></p:bg>',
@@ -192,12 +193,12 @@ test("a deck takes the place of the template's slides, and nothing of them stays
       {
         els: [text, { t: 'image', ...box, src: 'photo' }],
         part: 'ppt/slideLayouts/a.xml',
-        copy: copy.slide,
+        copy: copy.id,
         notes: 'Hello',
       },
       { els: [], part: 'ppt/slideLayouts/gone.xml' },
     ],
-    { template: { bytes: template() }, copies: { [copy.slide]: copy } },
+    { template: { bytes: template() }, copies: { [copy.id]: copy } },
   )
   expect(names.filter(name => /secret|hlinksldjump|sections|custShow/.test(read(name)))).toEqual([])
   expect(targets('ppt/slides/slide1.xml')).toEqual([

@@ -36,7 +36,8 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
       context,
       i === current && rect({ x: x - 14, y: y + 6, w: w + 28, h: h - 12 }, theme.surface, { radius: 10 }),
       textAt('Number', number, x, y + (h - 38) / 2, active ? theme.accent : theme.line),
-      textAt('Item', block, x + 72, y + (h - block.h) / 2, active ? theme.text : theme.muted),
+      // Should it need fewer lines in another typeface, it still stands beside its number.
+      textAt('Item', { ...block, h: h - 4, valign: 'middle' }, x + 72, y + 2, active ? theme.text : theme.muted),
       ruled && rect({ x, y: y + h - 0.5, w, h: 1 }, theme.line),
     )
   })

@@ -51,9 +51,9 @@ const shareAbove = { top: 0, middle: 0.5, bottom: 1 }
 
 function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: LayoutContext): Layer {
   const { align, bold } = box
-  const setIn = (lines: string[]) =>
+  const setIn = (lines: string[], to = 12) =>
     shrinkToFloor(
-      { from: limited(box.size ?? 20, 16, 24), to: 12 },
+      { from: limited(box.size ?? 20, 16, 24), to },
       size => {
         // Measured a little narrower: another computer's wider font must not push it into the names.
         const subtitle = m.words(words.subtitle, 0.9 * box.w, {
@@ -69,7 +69,7 @@ function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: 
       ({ h }) => h <= box.h + 6,
     )
   const lines = words.lines ?? []
-  const [stacked, fits] = setIn(lines)
+  const [stacked, fits] = setIn(lines, lines.length > 1 ? 15 : undefined)
   const { subtitle, names, h } = fits || lines.length < 2 ? stacked : setIn([lines.join('  ·  ')])[0]
   if (h > box.h + 40) warn("the subtitle and the names are long for the template's box — shorten them")
   const y = box.y + Math.max(-20, (box.h - h) * shareAbove[box.anchor ?? 'top'])
