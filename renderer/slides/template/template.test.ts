@@ -290,6 +290,11 @@ test.each<[string, string[], string]>([
 describe('example slides', () => {
   const [band, middle] = [block([0, 0, 960, 120], 'AA0001'), block([400, 250, 100, 100], 'AA0002')]
   const heading = (text: string) => words(text, [50, 40, 800, 50], 28)
+  const bent = (text: string) =>
+    shape(
+      `${xfrm([300, 2, 300, 30])}<a:prstGeom prst="rect"/>${fill('AA0002')}`,
+      textBody(text).replace('/><a:p>', '><a:prstTxWarp prst="textArchUp"/></a:bodyPr><a:p>'),
+    )
   const body = words('Some points', [50, 100, 800, 380])
   const cover = {
     bg: background('101010'),
@@ -340,6 +345,32 @@ describe('example slides', () => {
       (await shown(shot(0, 0, 960, 540), shot(100, 280, 700, 250).replace('"photo"', '"old"'))).section?.under,
     ).toEqual([expect.objectContaining({ t: 'image', w: 960 })])
     expect(JSON.stringify((await shown(shot(0, 0, 960, 540))).section)).not.toMatch(/anna/i)
+  })
+
+  test.each<[string, (title: string) => string[]]>([
+    ['its chapters', () => ['Why', 'How', 'End'].map((name, i) => words(name, [40 + 150 * i, 4, 140, 20], 10))],
+    ["its speaker's name", () => [words('University · A. Novak', [40, 500, 400, 20], 10)]],
+    ['its bent words', title => [bent(title)]],
+  ])('of an old talk, %s are left out', async (_, shapesOn) => {
+    const slides = ['What', 'Why', 'When', 'How'].map(title => ({
+      shapes: [band, ...shapesOn(title), heading(title), words(`${title}?`, [50, 140, 800, 340])],
+    }))
+    const { content } = await framesOf(design('m', plain), [cover, ...slides])
+    expect(content.under).toMatchObject([{ fill: '#AA0001' }])
+  })
+
+  test("a picture that fills a layout's frame for pictures was content, and an empty page shows no design", async () => {
+    const frame = placeholder('pic', [0, 0, 320, 540])
+    const beside = { shapes: [picture('photo', [0, 0, 320, 540]), words('Anna', [400, 200, 500, 80], 40)] }
+    const layouts = { obj: plain.obj, twoObj: [...plain.obj, frame], blank: [] }
+    const frames = await framesOf(design('m', layouts, [band]), [
+      cover,
+      page,
+      { shapes: [placeholder('title')], layout: 'm/twoObj' },
+      beside,
+      { shapes: [], layout: 'm/blank' },
+    ])
+    expect([frames.section, frames.content.part]).toEqual([undefined, 'm/obj'])
   })
 
   test('the logo of the customer whom the old deck was for is no part of the look, though every slide has it', async () => {

@@ -12,7 +12,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const count = slide.bullets.length
   const kicker = m.words(slide.kicker, room.w - 48, { size: 17, line: 24, bold: true, stress: theme.accent })
   const media = pickMedia(slide)
-  const under = !!media && (isUpright(room) || isLong(media, context))
+  const under = !!media && (isUpright(room) || isLong(media, room, context))
   const w = media && !under ? Math.round(room.w * 0.58) : room.w
   const left = room.h - withGap(26 + 18, kicker)
   const above = { ...room, w, h: under ? 0.58 * left - 20 : left }

@@ -6,13 +6,13 @@ import { squeeze } from '../pieces/fit'
 import {
   bottomOf,
   columnsIn,
+  contentTop,
   isUpright,
   narrowed,
   perRowIn,
   sum,
   tallest,
   textColumns,
-  topIn,
   withGap,
 } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
@@ -70,7 +70,7 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
   if (!fits) context.warn('too much text in the cards — fewer words in each')
 
   const h = Math.min(most, pictureH ? needed + 4 : Math.max(needed, Math.min(250, 0.58 * most)))
-  const top = topIn(room, rows * h + (rows - 1) * gap, 0.4)
+  const top = contentTop(room, rows * h + (rows - 1) * gap, 0.4)
   const grid = measured.map((card, i) => {
     const row = Math.floor(i / perRow)
     const missing = Math.max(0, (row + 1) * perRow - cards.length)

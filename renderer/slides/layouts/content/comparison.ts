@@ -1,6 +1,6 @@
 import type { Layout } from '../context'
 import { squeeze } from '../pieces/fit'
-import { columnsIn, isUpright, tallest, topIn } from '../pieces/geometry'
+import { columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
 import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { bulletParas, heading, spaced, textAt } from '../pieces/text'
@@ -34,7 +34,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   if (!fits) context.warn('too much text in the columns')
 
   const h = Math.min(most, aboveWords + headH + Math.max(pointsH, 60) + pad)
-  const top = topIn(room, rows * h + (rows - 1) * gap, 0.36)
+  const top = contentTop(room, rows * h + (rows - 1) * gap, 0.36)
   const panels = measured.map(({ good, head, points }, i) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad

@@ -2,7 +2,7 @@ import type { BulletItem } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { fitBullets } from '../pieces/fit'
-import { bottomOf, isUpright, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, contentTop, isUpright, topIn, withGap } from '../pieces/geometry'
 import { type Caption, captionBlock, isLong, type Media, pickMedia, placeMedia } from '../pieces/media'
 import { type Layer, layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -19,7 +19,7 @@ export const layoutFigure: Layout<'figure'> = (slide, context) => {
     return { els: title }
   }
   const alone = slide.bullets.length === 0
-  const above = !alone && (isUpright(room) || isLong(media, context))
+  const above = !alone && (isUpright(room) || isLong(media, room, context))
   const w = alone || above ? room.w : Math.round(room.w * 0.6)
   const caption = captionBlock(slide.caption, w, context, alone || above ? 'c' : 'l')
   if (above) return { els: layers(title, figureOverNotes(media, caption, slide.bullets, room, context)) }
@@ -44,7 +44,7 @@ function figureOverNotes(
   const used = h + withGap(10, caption) + 26
   const [notes, fits] = fitBullets(context, bullets, { w: room.w, h: room.h - used }, noteSizes)
   if (!fits) context.warn(tooMuch)
-  const figure = placeMedia(media, { ...room, y: topIn(room, used + notes.h, 0.4), h }, context)
+  const figure = placeMedia(media, { ...room, y: contentTop(room, used + notes.h, 0.4), h }, context)
   return [
     figure,
     caption.at(room.x, bottomOf(figure) + 10),

@@ -2,7 +2,7 @@ import type { FrameworkPart } from '../../../../shared/slides/deck'
 import type { Box, Size } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { squeeze } from '../pieces/fit'
-import { bottomOf, columnsIn, tallest, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, columnsIn, contentTop, tallest, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { arrow, type Layer, layers, line, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -26,7 +26,7 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const around = goalH + link + withGap(link + 22, base)
   const { measured, headH, h } = fitParts(parts, { w, h: room.h - around }, context)
 
-  const top = topIn(room, around + h, 0.4)
+  const top = contentTop(room, around + h, 0.4)
   const boxOfPart = (i: number) => ({ x: left(i), y: top + goalH + link, w, h })
   const band = [
     rect({ x: room.x + 30, y: top, w: room.w - 60, h: goalH }, theme.accent, { radius: 12, name: 'Goal' }),

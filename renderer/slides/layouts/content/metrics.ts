@@ -1,6 +1,6 @@
 import type { Layout } from '../context'
 import { shrinkToFloor } from '../pieces/fit'
-import { columnsIn, isUpright, narrowed, perRowIn, tallest, topIn, withGap } from '../pieces/geometry'
+import { columnsIn, contentTop, isUpright, narrowed, perRowIn, tallest, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -34,7 +34,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const needed = labelTop + heightOf('label') + withGap(8, { h: heightOf('note') }) + pad
   const h = Math.min(most, Math.max(needed, isUpright(room) ? Math.min(180, 0.8 * most) : 0))
   const whole = rows * h + 16 * (rows - 1)
-  const top = topIn(room, whole)
+  const top = contentTop(room, whole)
 
   const cards = measured.map(({ value, label, note }, i) => {
     const [x, y] = [left(i % perRow), top + Math.floor(i / perRow) * (h + 16)]

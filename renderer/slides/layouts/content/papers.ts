@@ -3,7 +3,7 @@ import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { squeeze } from '../pieces/fit'
-import { bottomOf, limited, sum, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, contentTop, limited, sum, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -27,7 +27,7 @@ export const layoutPapers: Layout<'papers'> = (slide, context) => {
   )
   if (!fits) context.warn('too many papers for one slide — keep the most important, or split it')
 
-  const topOf = (i: number) => topIn(room, heightOf(rows), 0.3) + heightOf(rows.slice(0, i))
+  const topOf = (i: number) => contentTop(room, heightOf(rows), 0.3) + heightOf(rows.slice(0, i))
   const list = rows.map(({ venue, words, h, gap }, i) => {
     const y = topOf(i)
     const oneLine = venue.line + 9

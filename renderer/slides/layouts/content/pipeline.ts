@@ -3,7 +3,7 @@ import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout } from '../context'
 import { squeeze } from '../pieces/fit'
-import { columnsIn, isUpright, perRowIn, tallest, textColumns, topIn, withGap } from '../pieces/geometry'
+import { columnsIn, contentTop, isUpright, perRowIn, tallest, textColumns, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { arrow, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -33,7 +33,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   )
 
   const h = Math.max(76, tallest(blocks) + 2 * pad)
-  const top = topIn(room, heightWith(h))
+  const top = contentTop(room, heightWith(h))
   const boxes = blocks.map((block, i) => {
     const box = { x: left(i % perRow), y: top + Math.floor(i / perRow) * (h + rowGap), w, h }
     const middle = box.y + h / 2

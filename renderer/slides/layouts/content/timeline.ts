@@ -2,7 +2,7 @@ import type { Step } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { squeeze } from '../pieces/fit'
-import { bottomOf, columnsIn, isUpright, limited, rightOf, sum, tallest, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, columnsIn, contentTop, isUpright, limited, rightOf, sum, tallest, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { type Layer, layers, line, type Point, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -35,7 +35,7 @@ const runningRight: Axis = (steps, room, context) => {
     measured => above + 28 + tallest(measured) <= room.h,
   )
 
-  const axis = topIn(room, above + 26 + tallest(texts), 0.42) + above
+  const axis = contentTop(room, above + 26 + tallest(texts), 0.42) + above
   const stops = labels.map((label, i) => {
     const x = slot.left(i) + 8
     const text = texts[i]
@@ -70,7 +70,7 @@ const runningDown: Axis = (steps, room, context) => {
   const x = room.x + labelW + 20
   const gap = limited((0.75 * room.h - needed) / steps.length, 0, 48)
   const h = needed + gap * (steps.length - 1)
-  const top = topIn(room, h, 0.3)
+  const top = contentTop(room, h, 0.3)
   const stopOf = (i: number): Point => [
     x,
     top + sum(rows.slice(0, i).map(row => row.h + gap)) + (rows[i]?.name.line ?? 0) / 2,

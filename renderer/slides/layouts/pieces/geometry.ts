@@ -32,12 +32,14 @@ export function withGap(gap: number, { h }: { h: number }): number {
   return h > 0 ? gap + h : 0
 }
 
-/**
- * Where something `h` high starts when `share` of the spare room lies above it. A little under half looks centred; an
- * upright page is read from its top.
- */
-export function topIn(room: Omit<Box, 'x'>, h: number, share = 0.5): number {
-  return room.y + Math.max(0, room.h - h) * (isUpright(room) ? 0.2 * share : share)
+/** Where something `h` high starts when `share` of the spare room lies above it. A little under half looks centred. */
+export function topIn(room: Pick<Box, 'y' | 'h'>, h: number, share = 0.5): number {
+  return room.y + Math.max(0, room.h - h) * share
+}
+
+/** The same for all that a slide has under its title. An upright page is filled from its top. */
+export function contentTop(room: Box, h: number, share?: number): number {
+  return topIn(room, h, isUpright(room) ? 0.08 : share)
 }
 
 /** In upright room, things stand under each other that would be side by side elsewhere. */

@@ -37,10 +37,22 @@ function naturalSize({ kind, value }: Media, { sizes, drawings }: LayoutContext)
   return svgSize(kind === 'mermaid' ? (drawings.get(value) ?? '') : value) ?? usualPicture
 }
 
-/** Beside words, nobody could read the labels of a long row of boxes. It gets the whole width, and the words go below. */
-export function isLong(media: Media, context: LayoutContext): boolean {
-  const { w, h } = naturalSize(media, context)
-  return media.kind !== 'html' && w / h > 2.4
+/**
+ * Beside words, nobody could read the labels of a long row of boxes. It gets the whole width, and the words go below:
+ * unless it can run down, and is larger so.
+ */
+export function isLong(media: Media, room: Size, context: LayoutContext): boolean {
+  const natural = naturalSize(media, context)
+  if (media.kind === 'html' || natural.w / natural.h <= 2.4) return false
+  const scaleIn = (w: number, h: number, size: Size) => Math.min((w * room.w) / size.w, (h * room.h) / size.h)
+  const down = runningDown(media, context)
+  return !down || scaleIn(1, 0.4, natural) >= scaleIn(0.38, 1, naturalSize(down, context))
+}
+
+/** A row of boxes from a diagram's code, under each other. */
+function runningDown({ kind, value }: Media, { drawings }: LayoutContext): Media | undefined {
+  const down = kind === 'mermaid' && turnedDown(value)
+  return down && drawings.has(down) ? { kind, value: down } : undefined
 }
 
 /** Whole, in the middle of the box. */
@@ -49,12 +61,11 @@ export function placeMedia(media: Media, box: Box, context: LayoutContext): Imag
   if (kind === 'html') return { t: 'draw', ...boxOf(box), kind, code: value }
   const natural = naturalSize(media, context)
   const place = containedIn(box, natural)
-  const down = kind === 'mermaid' && turnedDown(value)
   // In a column the labels of a row of boxes would be tiny; under each other they have room.
-  if (down && place.w < 0.7 * natural.w && context.drawings.has(down)) {
-    const turned: Media = { kind, value: down }
-    const size = naturalSize(turned, context)
-    if (containedIn(box, size).w / size.w > place.w / natural.w) return placeMedia(turned, box, context)
+  const down = place.w < 0.7 * natural.w && runningDown(media, context)
+  if (down) {
+    const size = naturalSize(down, context)
+    if (containedIn(box, size).w / size.w > place.w / natural.w) return placeMedia(down, box, context)
   }
   if (kind === 'image') return { t: 'image', name: 'Picture', ...place, src: value }
   if (kind === 'video') return { t: 'video', ...place, src: value }
