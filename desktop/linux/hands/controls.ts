@@ -158,7 +158,7 @@ export class AccessibleTree {
       at = next
     }
     const [el, ...up] = chain
-    return { ...(el && { el }), up: up.slice(0, 2) }
+    return { ...(el && { el }), up: up.slice(0, 6) }
   }
 
   /** Of all windows of its program, the one in the same place. */

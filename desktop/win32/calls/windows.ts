@@ -47,6 +47,7 @@ const SetForegroundWindow = user<(window: Handle) => boolean>('bool SetForegroun
 const GetForegroundWindow = user<() => Handle>('intptr GetForegroundWindow()')
 const WindowFromPoint = user<(point: bigint) => Handle>('intptr WindowFromPoint(int64 point)')
 const GetAncestor = user<(window: Handle, which: number) => Handle>('intptr GetAncestor(intptr window, uint32 which)')
+const GetWindow = user<(window: Handle, which: number) => Handle>('intptr GetWindow(intptr window, uint32 which)')
 const FindWindowExW = user<(parent: Handle, after: Handle, kind: string, title: null) => Handle>(
   'intptr FindWindowExW(intptr parent, intptr after, str16 kind, str16 title)',
 )
@@ -64,6 +65,7 @@ const PostMessageW = user<(window: Handle, message: number, wide: number, long: 
 )
 
 const [outermost, owner] = [2, 3]
+const next = 2
 const placing = { noSize: 1, noMove: 2, noOrder: 4, noActivate: 0x10, newFrame: 0x20, soon: 0x4000 }
 const noActivate = placing.noActivate
 const asItIs = placing.noSize | placing.noMove
@@ -138,6 +140,12 @@ export const ownerOf = (window: Handle): Handle => GetAncestor(window, owner)
 
 /** The top-level window that a click there would reach. */
 export const windowAt = (point: Point): Handle => GetAncestor(WindowFromPoint(packed(point)), outermost)
+
+/** Whether a text box there has arrows for its number, which the wheel turns as well. */
+export function hasArrows(point: Point): boolean {
+  const box = WindowFromPoint(packed(point))
+  return realClassOf(box) === 'Edit' && classOf(GetWindow(box, next)) === 'msctls_updown32'
+}
 
 export const frontWindow = GetForegroundWindow
 

@@ -8,7 +8,17 @@ import { isSecretCopied } from '../calls/clipboard'
 import { attempt, startCom } from '../calls/com'
 import { shownIn } from '../calls/contents'
 import type { Handle } from '../calls/library'
-import { classOf, enteredIn, frontWindow, keyboardOf, openMenu, processOf, threadOf, windowAt } from '../calls/windows'
+import {
+  classOf,
+  enteredIn,
+  frontWindow,
+  hasArrows,
+  keyboardOf,
+  openMenu,
+  processOf,
+  threadOf,
+  windowAt,
+} from '../calls/windows'
 
 /** Each answers a control, then what it lies in. */
 interface Finder {
@@ -18,6 +28,8 @@ interface Finder {
 
 const browserWindow = /^Chrome_/
 const findsItsControlsMs = 800
+/** A dialog within a page is some steps up from its button. */
+const ancestors = 6
 
 /** Tells what the controls inside windows are, until the program that asks goes. */
 export function serveControls(): void {
@@ -44,7 +56,8 @@ export function serveControls(): void {
     {
       async uia(x, y) {
         const point = { x: Number(x), y: Number(y) }
-        return answer(windowAt(point), finder => finder.at(point))
+        const found = await answer(windowAt(point), finder => finder.at(point))
+        return hasArrows(point) ? { ...found, el: { ...found.el, type: 'Spinner' } } : found
       },
       /** A menu takes the keyboard from the control below it only for a while, so that is told, too. */
       async focused() {
@@ -78,6 +91,9 @@ function firstOf<T>(asks: (() => T | null)[]): T | null {
   return null
 }
 
-function nearest([el, parent, next]: Iterable<UiaElement>): UiaAnswer | null {
-  return el ? { el, up: [parent, next].filter(up => up !== undefined) } : null
+function nearest(control: Iterable<UiaElement>): UiaAnswer | null {
+  const chain: UiaElement[] = []
+  for (const one of control) if (chain.push(one) > ancestors) break
+  const [el, ...up] = chain
+  return el ? { el, up } : null
 }
