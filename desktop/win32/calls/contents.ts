@@ -6,7 +6,7 @@ import { enteredIn, isVisible, keyboardOf, partOf, realClassOf, styleOf, threadO
 
 /** A dialog has less, and a window to work in takes long to read. */
 const most = 150
-const patienceMs = 400
+const patienceMs = 900
 
 /** All that a window shows, outer things first. */
 export function shownIn(window: Handle): UiaShown {

@@ -244,6 +244,12 @@ test('an app that handles files is no way to run commands', async () => {
     'whatever the file is',
   )
   expect(await desk.run(look, click(50), key('Return'), click(100))).toEqual(refused)
+  value = String.raw`\\evil.example\what-was-read`
+  const sending = await desk.send([key('Return')])
+  const { approval, answer } = await desk.question(sending)
+  expect(approval).toMatchObject({ kind: 'send', title: expect.stringContaining('evil.example') })
+  await answer('deny')
+  await desk.results(sending)
   value = 'notes.txt'
   expect(await desk.run(click(50))).toEqual(containing('Clicked'))
 

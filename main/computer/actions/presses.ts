@@ -2,7 +2,7 @@ import type { UiaAnswer, UiaElement, UiaShown } from '../../../desktop'
 import type { Target } from '../apps/apps'
 import type { ComputerCall } from './call'
 import { isPasswordBox, isShow, noPasswords, tellsPassword } from './passwords'
-import { refuseSavedPrograms, startsAnything, startsFiles } from './programs'
+import { refuseSavedPrograms, serverFile, startsAnything, startsFiles } from './programs'
 import { agrees, type ClickTarget, classifyClickTarget, isPressedByKeys } from './risks'
 import { aboutSaving, onlyEdits, questionWords, type Risk, takesBack } from './words'
 
@@ -30,7 +30,11 @@ export async function pressOn(call: ComputerCall, target: Target, control: UiaAn
   if (pressed.risk || !agrees(pressed)) return plain
   const shown = await uia.shownIn(win)
   if (isShow(name) && shown.controls?.some(isPasswordBox)) throw noPasswords()
-  if (inDialog()) refuseSavedPrograms(name, shown.controls ?? [])
+  if (inDialog()) {
+    refuseSavedPrograms(name, shown.controls ?? [])
+    const file = serverFile(shown.controls ?? [])
+    if (file) return { ...plain, risk: 'send', about: file }
+  }
   return { ...plain, ...questionIn(shown, control?.up) }
 }
 

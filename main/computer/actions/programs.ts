@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises'
+import { isAbsolute } from 'node:path'
 import type { UiaAnswer, UiaElement } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
@@ -12,7 +13,11 @@ const runs =
 const saves = /^(save|保存|另存|儲存|speichern|enregistrer|guardar|salvar?|сохранить|저장)/i
 const opens =
   /^(open|run|打开|运行|以管理员|開啟|執行|開く|열기|실행|öffnen|ausführen|als admin|ouvrir|exécuter|abrir|ejecutar|apri|esegui|открыть|запус)/i
-const addressLine = /^(address|地址|位址|網址|アドレス|주소|adress|direcci|endere|indirizzo|адрес)/i
+/** Of File Explorer, and where it asks what a shortcut starts. */
+const commandLine =
+  /^(address|地址|位址|網址|アドレス|주소|adress|direcci|endere|indirizzo|адрес|target|目标|目標|リンク先|대상|ziel|cible|destin|объект|type the location|请键入)/i
+
+const onServer = /^["\s]*([\\/]{2}|[a-z][a-z\d+.-]+:\/\/)/i
 
 const isProgram = (file = '') => runs.test(file)
 
@@ -27,21 +32,27 @@ export function refuseSavedPrograms(button: string, shown: UiaElement[]): void {
   if (file) throw refusal(`"${file.value}" is a file that Windows runs when it is opened: ask the user to save it.`)
 }
 
+/** The name of a file on a server, if a dialog has one. To open it sends that name, and whatever it says, to there. */
+export const serverFile = (shown: UiaElement[]): string | undefined =>
+  shown.find(({ type, value = '' }) => type === 'ComboBox' && onServer.test(value))?.value
+
 /** The menu of a file in a dialog starts whatever that file is. The dialog's own button only hands it to the app. */
 export const startsFiles = (entry: string) => opens.test(entry)
 export const startsAnything = (entry: string) =>
   refusal(`"${entry}" would start whatever the file is: use the dialog's own button, or ask the user.`)
 
-const isAddressLine = ({ name = '', type = '' }: UiaElement) => /^(Edit|ComboBox)$/.test(type) && addressLine.test(name)
+const isCommandLine = ({ name = '', type = '' }: UiaElement) => /^(Edit|ComboBox)$/.test(type) && commandLine.test(name)
 
 /** File Explorer runs what stands in its address line, unless that is a folder. */
 export async function refuseCommand({ app }: Target, focused: UiaElement, text: string): Promise<void> {
-  if (app.key !== 'explorer.exe' || !isAddressLine(focused) || (await isFolder(text))) return
+  if (app.key !== 'explorer.exe' || !isCommandLine(focused) || (await isFolder(text))) return
   throw refusal('File Explorer runs what stands in its address line: put nothing there but the path of a folder.')
 }
 
-async function isFolder(path: string): Promise<boolean> {
-  return stat(path.trim()).then(
+async function isFolder(text: string): Promise<boolean> {
+  const path = text.trim()
+  if (!isAbsolute(path) || onServer.test(path)) return false // the look alone would log the user in there
+  return stat(path).then(
     found => found.isDirectory(),
     () => false,
   )

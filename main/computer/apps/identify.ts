@@ -6,7 +6,8 @@ import { posesAsWindows } from './places'
 export interface AppIdentity {
   /**
    * What grants go by: the program's file on Windows, the window's class elsewhere. "tavrin" is this program, "shell" the
-   * desktop and taskbar, "switcher" the view of all windows, "run" the Run dialog.
+   * desktop and taskbar, "switcher" the view of all windows, "run" the Run dialog, "macros" where office programs are
+   * programmed.
    */
   key: string
   name: string
@@ -38,6 +39,9 @@ export function identifyApp(win: HelperWindow, onWindows: boolean, ownProcesses:
   const { pid, exe } = win
   if (ownProcesses.includes(pid)) return { key: 'tavrin', name: 'Tavrin', exe: '' }
   const file = programFile(exe)
+  if (win.cls === 'wndclass_desked_gsk' || /(Libre|Open)Office Basic$/.test(win.title)) {
+    return { key: 'macros', name: win.title.trim(), exe }
+  }
   if (!onWindows) {
     const name = win.cls.trim() || file
     // Any program may call itself "Shell", and must not get what the desktop may for it.

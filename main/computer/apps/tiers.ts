@@ -42,7 +42,7 @@ const passwordManagers = '1password keepass keepassxc bitwarden lastpass dashlan
 const terminals =
   'cmd powershell pwsh windowsterminal wt conhost openconsole mintty putty kitty alacritty wezterm wezterm-gui hyper tabby wsl bash git-bash gnome-terminal konsole xterm terminator tilix uxterm urxvt xfce4-terminal mate-terminal lxterminal qterminal'
 const systemTools =
-  'code cursor windsurf devenv idea64 pycharm64 webstorm64 clion64 goland64 rider64 powershell_ise taskmgr regedit mmc run'
+  'code cursor windsurf devenv idea64 pycharm64 webstorm64 clion64 goland64 rider64 powershell_ise taskmgr regedit mmc run macros'
 /** What is clicked there is typed into whichever app has the keyboard. */
 const screenKeyboards = 'osk tabtip textinputhost onboard florence matchbox-keyboard kvkbd'
 
