@@ -171,7 +171,14 @@ function suitability({ title, body, colors }: TemplateFrame, ground: Ground): nu
   const apart = 1 - Math.min(1, (4 * areaOf(overlapOf(title, body))) / areaOf(title))
   const inLine = Math.min(Math.abs(title.x - body.x), Math.abs(rightOf(title) + title.x - rightOf(body) - body.x)) < 80
   const heading = Math.min(1, (title.w * title.h) / (600 * 40)) * Math.min(1, title.h / 24) * apart * (inLine ? 1 : 0.7)
-  return (0.6 * room + 0.4 * heading) * ground.readable(colors?.text ?? '', body, forLargeWords)
+  const short = 0.5 + 0.5 * Math.min(1, lettersIn(title) / 40)
+  return (0.6 * room + 0.4 * heading) * short * ground.readable(colors?.text ?? '', body, forLargeWords)
+}
+
+/** About how many letters a title's place holds. */
+function lettersIn({ w, h, size = 28 }: FrameBox): number {
+  const pitch = Math.min(28, Math.max(16, size))
+  return (w / (0.55 * pitch)) * Math.max(1, Math.floor(h / (1.2 * pitch)))
 }
 
 function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): TemplateFrame {
