@@ -4,6 +4,7 @@ import type { AppRequest } from '../../../shared/tool'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize } from '../../../shared/values'
 import { log } from '../../shell'
+import type { AppGroup, Apps } from '../apps/apps'
 import { type FoundApp, findApp } from '../apps/find-app'
 import { appKeysFor } from '../apps/known-apps'
 import { copies, showsOtherApps, suggestedTier, tierLabels } from '../apps/tiers'
@@ -66,9 +67,17 @@ async function findNamed({ computer: { apps, helper, startMenu }, args }: Comput
   for (const name of names.slice(0, 8)) {
     const app = await findApp(name, running, startMenu)
     if (!app) missing.push(name)
-    else if (!found.some(({ key }) => key === app.key)) found.push(app)
+    else if (!found.some(({ key }) => key === app.key)) found.push(app, ...strays(app, running, apps))
   }
   return { found, missing }
+}
+
+/** Programs of the same app that run from a place where any program could lie. Each needs its own permission. */
+function strays(app: FoundApp, running: AppGroup[], apps: Apps): FoundApp[] {
+  const keys = appKeysFor(app.key, app.name)
+  const isStray = ({ app: other }: AppGroup) =>
+    other.key !== app.key && keys.includes(other.key) && !apps.covers({ ...app, tier: 'view', keys }, other)
+  return running.filter(isStray).map(group => ({ ...group.app, running: true }))
 }
 
 /** The tier that the user chose, by app key. Null when they refuse. */

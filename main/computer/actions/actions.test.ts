@@ -293,9 +293,9 @@ test('no password is pasted, reached by a tab, or typed into a box that only has
   for (const step of [drop, click(150), act('right_click', { coordinate: [50, 5] })]) {
     expect(await desk.run(step)).toEqual(containing('never type, paste, copy or show passwords'))
   }
-  desk.answers.focused = () => box('', desk.input().length > 0)
+  desk.answers.focused = () => box('', desk.input().length > 1)
   expect(await desk.run(type('anna\tsecret'))).toEqual([expect.stringMatching(/password box.* first 5 characters/)])
-  expect(desk.input()).toEqual(['type anna%09'])
+  expect(desk.input()).toEqual(['type anna', 'type %09'])
 })
 
 test('nothing is written by clicks and drops where the user allowed no typing, nor deleted by a drop in steps', async () => {
@@ -363,6 +363,16 @@ test('access is asked once for each app, given as the user chose, and only in th
   const elsewhere = await desk.send([ask(['Notes']), type('x')], { convId: 'another' })
   await (await desk.question(elsewhere)).answer('deny')
   expect(await desk.results(elsewhere)).toEqual(containing('did not allow using Notes', "haven't been allowed"))
+})
+
+test('a program of the same app that lies elsewhere is asked for by itself', async () => {
+  const elsewhere = { exe: 'C:\\Users\\me\\AppData\\Roaming\\Tencent\\WeChatAppEx.exe' }
+  const desk = await startDesk([windowOf('Weixin'), windowOf('WeChatAppEx', 200, elsewhere)])
+  const request = await desk.send([act('request_access', { apps: ['微信'] }), look, click(250)])
+  const { approval, answer } = await desk.question(request)
+  expect(approval).toMatchObject({ apps: [{ key: 'weixin.exe' }, { key: 'wechatappex.exe' }] })
+  await answer('allow', { apps: [{ key: 'weixin.exe', tier: 'full' }] })
+  expect(await desk.results(request)).toEqual(containing('Access', 'Painted over', "which you haven't been allowed"))
 })
 
 test('an allowed app is brought to the front or started, also through a launcher; no other is', async () => {

@@ -26,8 +26,8 @@ const longestText = 5000
 const lookEveryMs = 30
 const focusMovesMs = 80
 const upToTab = /^[^\t]*\t+/
-/** Enter comes alone: what it does depends on the text before it. */
-const upToTabOrEnter = /^([^\t\r\n]*\t+|[^\t\r\n]+|\r\n?|\n)/
+/** Tabs and Enter come alone: what they do depends on the text before them. */
+const textOrKey = /^([^\t\r\n]+|\t+|\r\n?|\n)/
 
 export const keyboardActions = {
   type,
@@ -46,8 +46,9 @@ export const keyboardActions = {
     return pressKeys(call, 1, async (keys, again) => {
       try {
         await helper.ask('key', 'down', keys)
-        // The user's own Escape has to stop the work again soon.
-        const seconds = decodeURIComponent(keys).includes('escape') ? 0.1 : amount(call.args.duration, 1, 0.1, 10)
+        // Some systems repeat a held key, and the user's own Escape has to stop the work again soon.
+        const isPress = /escape|enter|space/.test(keys)
+        const seconds = isPress ? 0.1 : amount(call.args.duration, 1, 0.1, 10)
         await whileInFront(call, again, seconds * 1000)
       } finally {
         await helper.attempt('key', 'up', keys)
@@ -136,7 +137,7 @@ async function nextPart(
     throw new Refusal(translate('这里不能输入'), reason)
   }
   await refuseCommand(target, focused.el, rest)
-  const [part = rest] = (type === 'Document' ? upToTab : upToTabOrEnter).exec(rest) ?? []
+  const [part = rest] = (type === 'Document' ? upToTab : textOrKey).exec(rest) ?? []
   const strokes = {
     enter: /[\r\n]/.test(part),
     space: part.includes(' '),

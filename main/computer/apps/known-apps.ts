@@ -42,6 +42,17 @@ export const knownApps: KnownApp[] = [
   { name: /火狐|firefox/i, programs: ['firefox.exe'] },
   { name: /照片|photos/i, programs: ['photos.exe', 'microsoft.photos.exe'] },
   { name: /截图工具|snipping/i, programs: ['snippingtool.exe', 'screensketch.exe'], start: 'snippingtool.exe' },
+  {
+    name: /libreoffice/i, // on Linux, each kind of document has a window class of its own
+    programs: [
+      'libreoffice-startcenter',
+      'libreoffice-writer',
+      'libreoffice-calc',
+      'libreoffice-impress',
+      'libreoffice-draw',
+      'soffice',
+    ],
+  },
 ]
 
 /** Every app key that counts as this app. By its name only when that is all of it: "Stock Terminal" is no terminal. */
