@@ -53,3 +53,27 @@ async function piecesOf(x11: X11, window: number) {
   type Pieces = { rectangles: [x: number, y: number, width: number, height: number][] }
   return (await call<Pieces>(done => shape.GetRectangles(window, shape.Kind.Bounding, done))).rectangles
 }
+
+const opaque = 0xffffffff
+
+/** Whether what lies below a window shows through it. Programs tell which part of theirs is solid. */
+export async function isGlass(x11: X11, window: number): Promise<boolean> {
+  const { client, atom } = x11
+  const [[opacity = opaque], [left = 0, right = 0, top = 0, bottom = 0], region, { width, height }] = await Promise.all(
+    [
+      numbersOf(x11, window, atom._NET_WM_WINDOW_OPACITY),
+      numbersOf(x11, window, atom._GTK_FRAME_EXTENTS),
+      call<{ format: number; data: Buffer }>(done =>
+        client.GetProperty(0, window, atom._NET_WM_OPAQUE_REGION, 0, 0, 1024, done),
+      ),
+      call<Geometry>(done => client.GetGeometry(window, done)),
+    ],
+  )
+  if (opacity < 0.98 * opaque) return true
+  if (region.format === 0) return false // it tells nothing, as most do that are solid
+  let solid = 0
+  for (let at = 0; at + 16 <= region.data.length; at += 16) {
+    solid += region.data.readUInt32LE(at + 8) * region.data.readUInt32LE(at + 12)
+  }
+  return solid < 0.9 * (width - left - right) * (height - top - bottom) // corners may be round
+}

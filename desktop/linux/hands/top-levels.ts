@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Point } from '../../api'
 import type { HelperWindow } from '../../hands/protocol'
 import { call, type Done, numbersOf, type X11 } from '../x11'
-import { outlineOf } from './outline'
+import { isGlass, outlineOf } from './outline'
 
 interface Resources {
   QueryClientIds(wanted: { client: number; mask: number }[], done: Done<{ value: number[] }[]>): void
@@ -19,7 +19,6 @@ interface TopLevel {
 
 const viewable = 2
 const inputOnly = 2
-const opaque = 0xffffffff
 const iconic = 3
 const followsPointer = 1
 const processId = 2
@@ -127,19 +126,18 @@ export class TopLevels {
     )
     if (!managed && mapState !== viewable) return null
     const hwnd = managed ?? frame
-    const [outline, names, title, oldTitle, [state], [owner], states, [type], [opacity = opaque], pid] =
-      await Promise.all([
-        outlineOf(this.x11, frame, hwnd),
-        property(hwnd, atom.WM_CLASS),
-        property(hwnd, atom._NET_WM_NAME),
-        property(hwnd, atom.WM_NAME),
-        numbersOf(this.x11, hwnd, atom.WM_STATE),
-        numbersOf(this.x11, hwnd, atom.WM_TRANSIENT_FOR),
-        numbersOf(this.x11, hwnd, atom._NET_WM_STATE),
-        numbersOf(this.x11, hwnd, atom._NET_WM_WINDOW_TYPE),
-        numbersOf(this.x11, hwnd, atom._NET_WM_WINDOW_OPACITY),
-        this.processOf(hwnd),
-      ])
+    const [outline, names, title, oldTitle, [state], [owner], states, [type], glass, pid] = await Promise.all([
+      outlineOf(this.x11, frame, hwnd),
+      property(hwnd, atom.WM_CLASS),
+      property(hwnd, atom._NET_WM_NAME),
+      property(hwnd, atom.WM_NAME),
+      numbersOf(this.x11, hwnd, atom.WM_STATE),
+      numbersOf(this.x11, hwnd, atom.WM_TRANSIENT_FOR),
+      numbersOf(this.x11, hwnd, atom._NET_WM_STATE),
+      numbersOf(this.x11, hwnd, atom._NET_WM_WINDOW_TYPE),
+      isGlass(this.x11, hwnd),
+      this.processOf(hwnd),
+    ])
     const isNormal = !owner && (!type || type === atom._NET_WM_WINDOW_TYPE_NORMAL)
     const win: HelperWindow = {
       hwnd,
@@ -153,7 +151,7 @@ export class TopLevels {
       ghost: klass === inputOnly || (!managed && (outline.x + outline.w <= 0 || outline.y + outline.h <= 0)),
       admin: 0,
       ...(!managed && { popup: true }),
-      ...(opacity < 0.98 * opaque && { glass: true }),
+      ...(glass && { glass }),
       ...(managed && !isNormal && !states.includes(atom._NET_WM_STATE_MODAL) && { aside: true }),
     }
     return { frame, win, owner }

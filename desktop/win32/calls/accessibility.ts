@@ -48,6 +48,7 @@ const aWindow = 9
 const mostParts = 200
 /** As UI Automation calls them. */
 const types = new Map([
+  [1, 'TitleBar'],
   [2, 'MenuBar'],
   [12, 'MenuItem'],
   [15, 'Document'],

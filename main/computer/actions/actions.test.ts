@@ -163,16 +163,17 @@ test('a button that pays is asked about whichever way it is pressed, also when i
     look,
     act('mouse_move', { coordinate: [50, 50] }),
     act('left_mouse_down'),
+    act('left_click_drag', { start_coordinate: [50, 50], coordinate: [52, 50] }),
     key('Return'),
     key('space'),
     type(' '),
   ])
-  for (let asked = 0; asked < 4; asked++) {
+  for (let asked = 0; asked < 5; asked++) {
     const { approval, answer } = await desk.question(request)
     expect(approval).toMatchObject({ kind: 'pay', title: expect.stringContaining('Buy now') })
     await answer('deny')
   }
-  const refused = ['clicking', 'pressing', 'pressing', 'pressing'].map(way => `did not allow ${way}`)
+  const refused = ['clicking', 'clicking', 'pressing', 'pressing', 'pressing'].map(way => `did not allow ${way}`)
   expect((await desk.results(request)).slice(2)).toEqual(containing(...refused))
   desk.answers.focused = () => pay
   expect(await desk.run(type('a\n'))).toEqual(containing('the keyboard is on "Buy now'))

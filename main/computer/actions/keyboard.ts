@@ -6,6 +6,7 @@ import { isBrowserApp } from '../apps/tiers'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
 import {
   areForPasting,
+  endsSession,
   isSeveralKeys,
   keyDisplay,
   keysForHelper,
@@ -178,6 +179,7 @@ async function pressKeys(
     const reason = 'that takes a picture of all apps, also of those you may not see: use the action screenshot.'
     throw new Refusal(translate('这里不能按键'), reason)
   }
+  if (endsSession(keys)) throw new Refusal(translate('这里不能按键'), 'that would end the whole session.')
   const name = keyDisplay(keys)
   let app = ''
   let doubt = ''
@@ -207,6 +209,9 @@ async function checkKeys(call: ComputerCall, keys: string[], name: string) {
   const isFree = (appKey: string) => appKey === 'shell' || (appKey === 'switcher' && keys.join() === 'escape')
   const target = await windowInFront(call, translate('这里不能按键'), isFree)
   const { app, win } = target
+  if (app.key === 'shell' && keys.includes('f4') && strokesIn(keys).alt) {
+    throw new Refusal(translate('这里不能按键'), 'on the desktop, that shuts the computer down.')
+  }
   const focused = await computer.uia.focusedElement()
   // One after the other, keys would spell a password, and a menu may paste one.
   if (writesText(keys) || opensMenu(keys) || focused?.el?.type === 'MenuItem') await refusePasswordBox(call, focused)
@@ -229,10 +234,13 @@ async function checkKeys(call: ComputerCall, keys: string[], name: string) {
         `the user did not allow pressing ${name} in ${app.name} (it ${kind}s). Don't do it another way; ask.`,
       )
     }
-    // Another dialog may have come while the user answered.
-    const now = await computer.helper.front()
-    if (now && now.hwnd !== win.hwnd && computer.apps.identify(now).key === app.key) {
-      throw new Refusal(translate('这里不能按键'), 'another window has come meanwhile. Take a screenshot first.')
+    // Another dialog, or another price, may have come while the user answered.
+    const [now, later] = await Promise.all([computer.helper.front(), computer.uia.focusedElement()])
+    const comes = await pressByKeys(call, target, later, strokes)
+    const isOther = now && now.hwnd !== win.hwnd && computer.apps.identify(now).key === app.key
+    if (isOther || (comes?.risk && comes.about !== pressed?.about)) {
+      const reason = 'what these keys would press has changed meanwhile. Take a screenshot first.'
+      throw new Refusal(translate('这里不能按键'), reason)
     }
   }
   const presses = strokes.enter || (!writes && (strokes.space || strokes.letters !== ''))

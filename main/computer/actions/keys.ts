@@ -123,6 +123,11 @@ export function takesPicture(keys: string[]): boolean {
   return last === 'printscreen' || (holds('win') && (holds('shift') || holds('alt')) && /^[sr]$/.test(last))
 }
 
+export function endsSession(keys: string[]): boolean {
+  const holds = (modifier: string) => keys.includes(modifier) || keys.includes(`r${modifier}`)
+  return holds('ctrl') && holds('alt') && (keys.includes('delete') || keys.includes('backspace'))
+}
+
 /** Whether these keys open a menu, which may paste. */
 export function opensMenu(keys: string[]): boolean {
   const [last] = keys.filter(key => !isModifier(key))

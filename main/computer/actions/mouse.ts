@@ -83,7 +83,7 @@ async function pressButton(call: ComputerCall, { label, done, button, mode, coun
 /** A button may become another one while the user answers or the pointer glides, and even because it comes. */
 async function checkUnchanged(call: ComputerCall, target: Checked, { phys }: Spot, asked: Press) {
   const { risk, about } = await pressOn(call, target, await call.computer.uia.elementAt(phys))
-  if (risk && risk !== asked.risk) {
+  if (risk && (risk !== asked.risk || about !== asked.about)) {
     const text = `what lies there has just changed into "${about}". Take a screenshot first.`
     throw new Refusal(translate('这里不能点'), text)
   }
@@ -135,23 +135,21 @@ async function drag(call: ComputerCall): Promise<string> {
   const { computer, session, signal, meta } = call
   const [from, to] = [checkCoordinate(call, 'start_coordinate'), checkCoordinate(call)]
   const source = await windowAt(call, from, 'click', translate('这里不能拖'))
-  const goal = await windowAt(call, to, neededForDrop(source.app.key), translate('这里不能拖'))
   const { app } = source
+  const grip = await computer.uia.elementAt(from.phys)
+  const pressed = await pressOn(call, source, grip)
+  if (pressed.type === 'MenuItem') throw new Refusal(translate('这里不能拖'), menusAreClicked)
+  // By its title bar, the window itself comes along, and nothing is dropped.
+  const goal = pressed.type === 'TitleBar' ? source : await windowToDropIn(call, source, to)
   meta.app = app.name
-  if (await isMenuEntry(call, from)) throw new Refusal(translate('这里不能拖'), menusAreClicked)
-  const control = await computer.uia.elementAt(to.phys)
-  if (control?.el && isPasswordBox(control.el)) throw noPasswords()
-  const { name } = classifyClickTarget(control)
-  if (deletesDrops(control) && !(await askComputerApproval(call, { kind: 'delete', app, name, point: to }))) {
-    meta.target = name
-    throw declined(`the user did not allow dropping it on "${name}" (it deletes). ${noOtherWay}`)
-  }
+  if (pastes(pressed.name)) await checkPaste(call, source)
+  await askAboutClick(call, source, from, grip, pressed) // a drag of a few pixels is a click
   computer.control.say(session, translate('在「{0}」里拖动', app.name))
   const modifiers = heldKeys(call)
 
   await moveTo(call, from)
   await goal.again()
-  await source.again()
+  await checkUnchanged(call, source, from, pressed)
   computer.control.overlay.ripple(from.phys, 1)
   let opened = false
   try {
@@ -168,6 +166,18 @@ async function drag(call: ComputerCall): Promise<string> {
   if (opened) throw new Refusal(translate('这里不能拖'), menusAreClicked)
   await showOutcome(call, to, 320)
   return `Dragged from ${written(from)} to ${written(to)} in ${app.name}.`
+}
+
+async function windowToDropIn(call: ComputerCall, { app }: Checked, to: Spot): Promise<Checked> {
+  const goal = await windowAt(call, to, neededForDrop(app.key), translate('这里不能拖'))
+  const control = await call.computer.uia.elementAt(to.phys)
+  if (control?.el && isPasswordBox(control.el)) throw noPasswords()
+  const { name } = classifyClickTarget(control)
+  if (deletesDrops(control) && !(await askComputerApproval(call, { kind: 'delete', app, name, point: to }))) {
+    call.meta.target = name
+    throw declined(`the user did not allow dropping it on "${name}" (it deletes). ${noOtherWay}`)
+  }
+  return goal
 }
 
 /** A menu opens at the press, and chooses where the button is let go, so nobody could be asked in between. */

@@ -106,7 +106,8 @@ export function riskOfKeys(appKey: string, keys: string[], writes?: boolean): Ri
   const enters = keys.includes('enter') || keys.includes('numpadenter')
   if (isMessagingApp(appKey) && (enters || (holds('alt') && last === 's'))) return 'send'
   if (writes) return undefined
-  if (inExplorer(appKey) && holds('ctrl') && last === 'd') return 'delete'
-  const deletes = inExplorer(appKey) || isAmong(fileManagers, appKey) || (writes === false && isAmong(mails, appKey))
+  const inMails = writes === false && isAmong(mails, appKey)
+  if ((inExplorer(appKey) || inMails) && holds('ctrl') && last === 'd') return 'delete'
+  const deletes = inExplorer(appKey) || isAmong(fileManagers, appKey) || inMails
   return keys.includes('delete') && deletes ? 'delete' : undefined
 }
