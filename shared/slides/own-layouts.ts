@@ -5,6 +5,9 @@ export interface OwnLayout {
   places: TextPlace[]
 }
 
+/** The types of placeholders for titles. */
+export const titleTypes = ['title', 'ctrTitle']
+
 const title: TextPlace = { type: 'title' }
 
 /** The layouts of a deck without a template, by the types that PowerPoint knows. */

@@ -78,7 +78,8 @@ function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
         pieces.map(piece => ({ runs: [{ text: piece }] })),
         look,
       )
-      const scale = (text.w - indent) / longest
+      // A title's typeface is the company's own, and may be replaced by a wider one.
+      const scale = ((text.name === 'Title' ? 0.9 : 1) * (text.w - indent)) / longest
       if (scale < 0.995) shrunk.set(kindOf(text), Math.min(scale, shrunk.get(kindOf(text)) ?? 1))
     }
   }

@@ -1,11 +1,12 @@
 // Frames out of a template's own slides. What a slide is for has to be guessed from how it looks and what it says.
 import type { Box } from '../../../shared/slides/elements'
+import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
 import { areaOf, bottomOf, overlapOf, rightOf, spanOf, sum } from '../layouts/pieces/geometry'
 import { type SlideLook, type SlideWord, visibleShare } from './example-slide'
 import { underlay } from './layouts'
 import type { DesignedSlide } from './own-looks'
-import { type Places, titleTypes } from './placeholders'
+import type { Places } from './placeholders'
 
 const endWords = /谢|thank|danke|merci|gracias|批评指正|敬请|q\s*&\s*a|questions/i
 const contentsWords = /目录|contents|outline|agenda/i

@@ -1,19 +1,12 @@
 import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elements'
+import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateDesign, TemplatePart, TemplateParts } from '../../../shared/slides/template'
 import { readBackground } from './drawing/background'
 import { slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, flag, type Node, rootOf } from './nodes'
-import {
-  type Placeholder,
-  type Places,
-  placeholderBox,
-  placeholdersOf,
-  placesOf,
-  textPlacesOf,
-  titleTypes,
-} from './placeholders'
+import { type Placeholder, type Places, placeholderBox, placeholdersOf, placesOf, textPlacesOf } from './placeholders'
 
 /** One of a template's layouts, with all that it inherits from its master. */
 export interface TemplateLayout extends Places {

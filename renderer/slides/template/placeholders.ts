@@ -1,4 +1,5 @@
 import type { Box, TextPlace } from '../../../shared/slides/elements'
+import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFaces } from '../../../shared/slides/template'
 import { areaOf, boxOf, overlapOf, spanOf } from '../layouts/pieces/geometry'
 import { nodeBox, slideMapping } from './drawing/placement'
@@ -13,7 +14,6 @@ export interface Placeholder {
   sp: Element
 }
 
-export const titleTypes = ['title', 'ctrTitle']
 const bodyTypes = ['body', 'obj', 'subTitle']
 
 export const smallestBox = { w: 20, h: 12 }

@@ -35,6 +35,8 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
     rtlCol: 0,
   }
   const paras = text.paras.length > 0 ? text.paras : [{ runs: [] }] // a text body must have one
+  // Where a wider typeface takes the place of its own, a title gets smaller instead of running into the points.
+  const isLine = fills && !paras.some(({ bullet, number }) => bullet || number !== undefined)
   return wrap(
     'p:sp',
     wrap('p:nvSpPr', el('p:cNvPr', identity(text.name || 'Text', context)), kindOfBox(fills)),
@@ -46,7 +48,7 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
     ),
     wrap(
       'p:txBody',
-      el('a:bodyPr', body, '<a:noAutofit/>'),
+      el('a:bodyPr', body, isLine ? '<a:normAutofit/>' : '<a:noAutofit/>'),
       fills ? plainLetters : '<a:lstStyle/>',
       ...paras.map(para => writeParagraph(para, text, context)),
     ),

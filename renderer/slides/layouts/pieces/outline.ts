@@ -1,4 +1,5 @@
 import type { SlideElement, TextElement, TextPlace } from '../../../../shared/slides/elements'
+import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import { areaOf } from './geometry'
 
@@ -8,7 +9,6 @@ const bodies = ['Content', 'Column', 'Notes', 'References']
 /** Many of them stand on a slide, among other things. */
 const smallBodies = ['Points', 'Item']
 
-const titleTypes = ['title', 'ctrTitle']
 const bodyTypes = ['body', 'obj', undefined]
 
 /** Has a slide's title, subtitle and body fill the places of its layout: all other words are in no outline. */
