@@ -22,7 +22,7 @@ export interface FileChangeMeta {
   backup?: string
   /** Write: a new file, not a replaced one; mkdir: the folder was not there before. */
   created?: boolean
-  /** Of a new file: proof that it was made here. */
+  /** Of a new file or a move: proof that it was made here. */
   mark?: string
   /** When the change was made. */
   at?: number
@@ -45,6 +45,7 @@ export interface RewindEntry {
   backup?: string
   created?: true
   after?: string
+  mark?: string
   dir?: true
   at: number
 }

@@ -43,7 +43,7 @@ export interface ToolOffer {
   /** Its calls name media of the conversation, and may name those of the open folders by their paths. */
   namesMedia?: true
   /** Copies a picture, video or sound of the open folders into the conversation. Answers its address, or null. */
-  lendMedia?(path: string): Promise<string | null>
+  lendMedia?(path: string, signal: AbortSignal): Promise<string | null>
   /** For calls that build on each other: once one has failed, this answers the family's later calls of that step. */
   afterFailure?(call: ToolRun): ToolResult
   /** Told to the model when the family joins a running turn. */

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { cpus, totalmem } from 'node:os'
 import type { GraphicsCard, HardwareInfo } from '../../shared/models/local-models'
+import { programPath } from '../shell'
 
 /** Runs a program without a shell. Whatever goes wrong gives an empty text. */
 export type Probe = (program: string, args: string[], timeoutMs: number) => Promise<string>
@@ -31,7 +32,7 @@ export async function detectHardware(gpu: () => Promise<string>): Promise<Hardwa
 
 const probe: Probe = (program, args, timeout) =>
   new Promise(resolve => {
-    execFile(program, args, { timeout, maxBuffer: 1024 ** 2, windowsHide: true }, (error, output) =>
+    execFile(programPath(program), args, { timeout, maxBuffer: 1024 ** 2, windowsHide: true }, (error, output) =>
       resolve(error ? '' : output),
     )
   })

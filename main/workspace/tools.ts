@@ -33,7 +33,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
           review.follow(result)
           return result
         },
-        lendMedia: path => lendMedia(path, roots, program),
+        lendMedia: (path, signal) => lendMedia(path, roots, program, signal),
         review: () => review.run(),
       }
     },

@@ -6,7 +6,7 @@ import type { RunningTurn } from '../state/running-turn'
 
 /** Where a call names media. Elsewhere "cat.jpg" may be a word on a slide. */
 const mediaFields = /^(?:src|refs|image|video|photo|logo|background|backdrop|music)$/
-const mediaInHtml = /((?:src|poster)\s*=\s*["']\s*)([^"'<>\r\n]{1,300}?)(?=\s*["'])/gi
+const mediaInHtml = /((?:src|poster) ?= ?["'] ?)([^"'<>\s][^"'<>\r\n]{0,299})(?=["'])/gi
 
 /**
  * The arguments of a call with ids in place of the pictures, videos and sounds of the open folders that it names by their
@@ -27,7 +27,7 @@ export async function withFolderMedia<Args>(
     const isKnown = /^[a-z][\w+.-]+:\/\/|^data:/i.test(path) || turn.media.find(path)
     const kind = isKnown ? null : /\.hei[cf]$/i.test(path) ? 'image' : mediaKindOf(path)
     for (const lend of kind ? lenders : []) {
-      const ref = await lend(path)
+      const ref = await lend(path, turn.signal)
       if (ref && kind) brought.set(path, turn.media.add({ kind, ref, name: path, from: 'folder' }))
     }
   }

@@ -33,7 +33,7 @@ const keys = [
   /(api[_ -]?key|secret|token|密钥|令牌)["'`*]*\s*[是为:：=]\s*\S{8}/i,
   /(api[_ -]?key|secret key|access token|密钥|令牌)["'`*]*\s+(is\s+)?(?=\S*\d)[\w-]{8}/i,
   // The words that bring back a wallet.
-  /(助记词|(seed|recovery|secret) (phrase|words)|mnemonic)\W*(is|are|是|为)?\W*([a-z]{3,8}[\s,]+){11}[a-z]{3,8}/i,
+  /(助记词|(seed|recovery|secret) (phrase|words)|mnemonic)[\s:：=,，"'“]{0,10}(is|are|是|为)?[\s:：=,，"'“]{0,10}([a-z]{3,8}[\s,]+){11}[a-z]{3,8}/i,
 ]
 
 function holdsLongToken(text: string): boolean {
@@ -52,7 +52,7 @@ const password = [
   .join('|')
 /** With a digit in it, and neither a date nor an amount of something. */
 const code = [
-  /(?!(19|20)\d\d[-/.]\d)(?=[^\s\d]*\d)[\w@#$%^&*!?.+~-]{3,}(?!\w)/,
+  /(?!(19|20)\d\d[-/.]\d)(?=[^\s\d]{0,40}\d)[\w@#$%^&*!?.+~-]{3,}(?!\w)/,
   /(?!\s*([位次天个年月分元块人%]|小时|characters|chars|digits|letters|(day|time|year|month|week|hour|minute|user|account)s?\b))/,
 ]
   .map(({ source }) => source)

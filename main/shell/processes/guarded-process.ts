@@ -1,6 +1,7 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
 import { holdProcess } from '../../../desktop'
 import { endSessions, rememberSession } from './process-sessions'
+import { programPath } from './program-path'
 
 const isWindows = process.platform === 'win32'
 /** Windows has no sessions for this, but holds a process together with all that it starts. */
@@ -11,7 +12,7 @@ const held = new WeakMap<ChildProcess, NonNullable<ReturnType<typeof holdProcess
  * of its own for that. On Windows it gets no console window.
  */
 export function spawnGuarded(command: string, args: readonly string[], options: SpawnOptions = {}): ChildProcess {
-  const child = spawn(command, args, { ...options, detached: !isWindows, windowsHide: true })
+  const child = spawn(programPath(command), args, { ...options, detached: !isWindows, windowsHide: true })
   if (child.pid === undefined) return child
   if (!isWindows) rememberSession(child.pid)
   const hold = holdProcess(child.pid)
@@ -31,7 +32,10 @@ export async function killProcessTree(child: ChildProcess): Promise<void> {
   if (hold) return hold.end()
   if (child.exitCode !== null || child.signalCode !== null) return // its number may be another program's by now
   await new Promise(resolve => {
-    const killer = spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { windowsHide: true, stdio: 'ignore' })
+    const killer = spawn(programPath('taskkill'), ['/pid', String(pid), '/T', '/F'], {
+      windowsHide: true,
+      stdio: 'ignore',
+    })
     killer.on('error', resolve)
     killer.on('close', resolve)
   })

@@ -8,7 +8,7 @@ import { withFoldersFor } from '../disk/with-folders'
 import { isRunByOthers } from '../safety/run-by-others'
 import { ToolInputError } from '../tool-failure'
 import { assertInside, insideFreeFolders } from '../tool-path'
-import { backupFile, markOfMade } from '../undo/backups'
+import { backupFile, markOfChange } from '../undo/backups'
 import { changed, denied, type FileToolContext } from './file-tool'
 import type { NewContent } from './new-content'
 import { createGuarded, overwriteGuarded } from './write-whole'
@@ -52,7 +52,7 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
   }
   assertInside(path, roots)
   await withFoldersFor(path, () => createGuarded(path, roots, bytes))
-  return changed(done, { ...made, mark: await markOfMade(context.backupDir, path) })
+  return changed(done, { ...made, mark: await markOfChange(context.backupDir, path) })
 }
 
 /** The user may have worked on the file while the question was open. */

@@ -12,6 +12,7 @@ export async function lendMedia(
   given: string,
   roots: readonly string[],
   { attachments, platform: { pictures } }: Pick<Program, 'attachments' | 'platform'>,
+  signal: AbortSignal,
 ): Promise<string | null> {
   const path = resolveToolPath(given, roots)
   if (!(await isThere(path))) return null
@@ -20,7 +21,7 @@ export async function lendMedia(
   const draft = attachments.draftPath()
   try {
     await withGuarded(path, roots, constants.O_RDONLY, file =>
-      pipeline(file.createReadStream({ autoClose: false }), createWriteStream(draft, { mode: 0o600 })),
+      pipeline(file.createReadStream({ autoClose: false }), createWriteStream(draft, { mode: 0o600 }), { signal }),
     )
     return attachmentUrl(await attachments.adoptAttachment(path, draft))
   } catch (error) {

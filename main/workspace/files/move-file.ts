@@ -6,7 +6,7 @@ import { isThere } from '../disk/is-there'
 import { withFoldersFor } from '../disk/with-folders'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
-import { copyItem } from '../undo/backups'
+import { copyItem, markOfChange } from '../undo/backups'
 import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
 import { assertTextName } from './text-name'
 
@@ -18,7 +18,8 @@ export const moveFile: FileTool = async (args, context) => {
   context.signal.throwIfAborted()
   await checkMove(args, context) // the question may have been open for long
   await moveItem(path, to, context)
-  return changed(translate('已移动到 {0}', to), { op: 'move', path, to })
+  const mark = await markOfChange(context.backupDir, path, to)
+  return changed(translate('已移动到 {0}', to), { op: 'move', path, to, mark })
 }
 
 async function checkMove(

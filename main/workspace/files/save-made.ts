@@ -1,14 +1,17 @@
+import type { BigIntStats } from 'node:fs'
 import { extname } from 'node:path'
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileToolContext } from './file-tool'
-import { readGuarded } from './guarded-file'
+import { largestText, readGuarded } from './guarded-file'
+import { workOut } from './work-out'
 
 const largestCopy = 500 * 1024 * 1024
 
@@ -23,10 +26,26 @@ export async function saveMade(id: string, path: string, context: FileToolContex
     throw new ToolInputError(translate('{0} 是 {1} 文件，path 也要以 {1} 结尾', id, ending))
   }
   const { bytes } = made
-  const question = { title: translate(before ? '覆盖文件 {0}' : '新建文件 {0}', path), created: !before }
+  const title = translate(before ? '覆盖文件 {0}' : '新建文件 {0}', path)
+  const question = { title, detail: translate('内容来自 {0}', id), created: !before }
   const done = translate('已把 {0} 保存到 {1}', id, path)
-  const change = { bytes, hash: contentHashOf(bytes), diff: [], added: 0, removed: 0 }
+  const change = { bytes, hash: contentHashOf(bytes), ...(await changeIn(path, before, bytes, context)) }
   return changeFile({ op: 'write', path, before, ...change, question, done }, context)
+}
+
+/** What the user sees of it: the lines of a text, as if the model had written them. */
+async function changeIn(
+  path: string,
+  before: BigIntStats | null,
+  bytes: Uint8Array,
+  { roots, signal }: FileToolContext,
+) {
+  const isShort = bytes.length <= largestText && (before?.size ?? 0) <= largestText
+  if (!isShort || looksBinary(bytes)) return { diff: [], added: 0, removed: 0 }
+  const old = before ? await readGuarded(path, roots, largestText) : null
+  const content = decodeTextBytes(bytes)
+  const { diff, added, removed } = await workOut({ op: 'write', bytes: old, content, marked: false }, signal)
+  return { diff, added, removed }
 }
 
 async function fileAt(path: string, { roots }: FileToolContext) {

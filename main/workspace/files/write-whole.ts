@@ -8,7 +8,7 @@ import { constants, createReadStream, type Stats } from 'node:fs'
 import { type FileHandle, link, lstat, readdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
-import { realPathOf } from '../../shell'
+import { programPath, realPathOf } from '../../shell'
 import { checkedPlace, withGuarded } from './guarded-file'
 
 /** Bytes, or the file that holds them. */
@@ -135,7 +135,7 @@ const run = promisify(execFile)
 async function hasAccessList(...paths: string[]): Promise<boolean> {
   try {
     if (process.platform !== 'win32') return /^\S{10}[+@]/m.test((await run('ls', ['-ld', ...paths])).stdout)
-    const lists = await Promise.all(paths.map(path => run('icacls', [path], { windowsHide: true })))
+    const lists = await Promise.all(paths.map(path => run(programPath('icacls'), [path], { windowsHide: true })))
     return lists.some(({ stdout }) => /:\((?!I\))/.test(stdout)) // what is inherited, a copy inherits too
   } catch {
     return true

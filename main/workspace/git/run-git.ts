@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
+import { programPath } from '../../shell'
 
 interface GitResult {
   /** It ended without a failure, in time and without too much output. */
@@ -17,7 +18,7 @@ const mostOutput = 8 * 1024 * 1024
 export function runGit(args: string[], cwd: string, timeoutMs = 30_000): Promise<GitResult> {
   return new Promise(resolve => {
     const options = { cwd, timeout: timeoutMs, maxBuffer: mostOutput, windowsHide: true }
-    execFile('git', args, options, (error, out, errors) => {
+    execFile(programPath('git'), args, options, (error, out, errors) => {
       const missing = error?.code === 'ENOENT' && existsSync(cwd) // a folder that is gone fails in the same way
       resolve({ ok: !error, out, err: errors || error?.message || '', missing })
     })

@@ -13,7 +13,8 @@ export function isPlainSed(args: readonly Argument[]): boolean {
   const [first = ''] = plainWords(args).filter(word => word !== '')
   const scripts = given.length > 0 ? given : [first]
   const empties = hasOption(args, '-i --in-place') && scripts.some(script => /^\s*(?:1,\s*\$)?\s*d/.test(script))
-  return !empties && scripts.every(script => sedScript.test(script))
+  // Many blanks in a row could be read in ever so many ways.
+  return !empties && scripts.every(script => sedScript.test(script.replace(/\s*\n\s*/g, '\n').replace(/[ \t]+/g, ' ')))
 }
 
 /** Jq knows all variables, and so the keys among them. A module may lie anywhere. */
@@ -27,6 +28,7 @@ export function isPlainJq(args: readonly Argument[]): boolean {
 /** Awk can run commands, read any file and write files. Of a statement that prints, what comes behind ">" is a file. */
 export function isPlainAwk(args: readonly Argument[]): boolean {
   const [program = ''] = plainWords(args)
+  if (/system|getline/.test(program)) return false // wherever it stands: nobody reads awk as awk does
   const code = awkCode(program)
   return !/\b(?:system|getline|ENVIRON|ARG[VC]|PROCINFO)\b|@|\bprintf?\b[^;}\n]*>|(?<!\|)\|(?!\|)/.test(code)
 }
@@ -90,6 +92,14 @@ const quoted =
  * that counts: without one, there is no way to another program or to writing a file.
  */
 export function textsInCode(code: string, language: 'python' | 'script'): string[] | null {
+  // Wherever they stand: what looks like a text may be read as code.
+  if (
+    /__(?!version__)\w|\b(?:eval|exec\w*|system|popen|subprocess|child_process|spawn\w*|getattr|constructor|globals)\b/.test(
+      code,
+    )
+  ) {
+    return null
+  }
   const texts: string[] = []
   const rest = code.replace(quoted, (piece, kind = '') => {
     texts.push(piece.replace(/^\w*["'`]+|["'`]+$/g, ''))
@@ -104,7 +114,7 @@ export function textsInCode(code: string, language: 'python' | 'script'): string
   const putTogether =
     language === 'python'
       ? /\bopen\b(?!\s*\(\s*""\s*\))|\bos\b[\s\S]*\breplace\b|\breplace\b[\s\S]*\bos\b|\bread_csv\b(?!\s*\(\s*""\s*[,)])|\brequests\b(?!\s*\.\s*__version__|\s*(?:;|,|$))/
-      : /[\w)\]]\s*\[(?!\s*\d+\s*\])|\brequire\b(?!\s*\(\s*""\s*\))|\bprocess\b(?!\s*\.\s*\w)/
+      : /[\w)\]]\s*\[(?!\s*\d+\s*\])|\brequire\b(?!\s*\(\s*""\s*\))|\bprocess\b(?!\s*\.\s*\w)|\bfs\b(?!\s*\.\s*(?:readFile|exists|readdir)Sync\b|\s*=\s*require\b)/
   // What a module has under other names than those that are known is reached by going through all of it.
   const modules = [...code.matchAll(/\brequire\s*\(\s*["'`]([^"'`]*)/g)].map(([, name = '']) => name)
   const isPlain = modules.every(name => /\.json$/.test(name) || /^(?:node:)?(?:fs|path|os|crypto)$/.test(name))

@@ -1,10 +1,12 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
 import { copyFile, cp, mkdir, opendir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
-import { basename, extname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import { fileDate } from '../../../shared/format'
 import { lowerCaseId } from '../../../shared/random-id'
+import type { FileChangeMeta } from '../../../shared/workspace'
 import { log } from '../../shell'
+import { contentHash } from '../disk/content-hash'
 
 /**
  * Copies a file or folder into the backups folder before it is changed, and answers where the copy is. Copies lie in one
@@ -26,14 +28,23 @@ export async function copyItem(from: string, to: string): Promise<void> {
   else await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
 }
 
-/** Tells a file that we have made from one that the card of a stranger's chat only names. */
-export async function markOfMade(backupDir: string, path: string): Promise<string> {
-  const file = join(backupDir, 'key')
-  await mkdir(backupDir, { recursive: true, mode: 0o700 })
+/** Tells what we have made or moved from what the card of a stranger's chat only names. */
+export async function markOfChange(backupDir: string, ...paths: string[]): Promise<string> {
+  const file = `${backupDir}.key` // the user may clear the backups
+  await mkdir(dirname(file), { recursive: true, mode: 0o700 })
   await writeFile(file, randomBytes(32), { flag: 'wx', mode: 0o600 }).catch(() => {}) // there is one
   return createHmac('sha256', await readFile(file))
-    .update(path)
+    .update(paths.join('\n'))
     .digest('hex')
+}
+
+/** Whether the change was made here. Files that were made before there were marks tell it by what they hold. */
+export async function isOurs(
+  { path, to, after, mark }: Pick<FileChangeMeta, 'path' | 'to' | 'after' | 'mark'>,
+  backupDir: string,
+): Promise<boolean> {
+  if (mark) return mark === (await markOfChange(backupDir, path, ...(to ? [to] : [])))
+  return !to && after !== undefined && (await contentHash(path)) === after
 }
 
 const longestName = 255

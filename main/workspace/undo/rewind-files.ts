@@ -82,7 +82,7 @@ async function takeBack(group: RewindEntry[], rewind: Rewind): Promise<Outcome[]
   const refusalOf = refusalsIn(rewind.folders)
   const refusals = await sideBySide(group, async entry => {
     const notKept = [entry.path, entry.to ?? ''].map(path => rewind.notKept.get(path))
-    return (await entryRefusal(entry, refusalOf)) ?? notKept.find(Boolean) ?? null
+    return (await entryRefusal(entry, refusalOf, rewind.backupDir)) ?? notKept.find(Boolean) ?? null
   })
   if (group.every(changesContent)) return restoreContents(group, refusals)
   return sideBySide(group, async (entry, i) => refusals[i] ?? takeBackStep(entry, rewind).catch(failureText))

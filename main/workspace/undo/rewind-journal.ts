@@ -3,6 +3,8 @@ import { isAbsolute } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { RewindEntry } from '../../../shared/workspace'
 import { isInsideFolders } from '../../shell'
+import { isThere } from '../disk/is-there'
+import { isOurs } from './backups'
 
 const operations: unknown[] = ['write', 'edit', 'move', 'mkdir', 'delete'] satisfies RewindEntry['op'][]
 
@@ -13,7 +15,7 @@ export function normalizeChangeJournal(journal: unknown, backupDir: string): Rew
 }
 
 function readEntry(entry: Record<keyof RewindEntry, unknown>, backupDir: string): RewindEntry[] {
-  const { op, path, to, backup, created, after, dir, at } = entry
+  const { op, path, to, backup, created, after, mark, dir, at } = entry
   if (!operations.includes(op) || !isPath(path)) return []
   if ((op === 'move' && !isPath(to)) || (op === 'mkdir' && created !== true)) return []
   if (backup != null && !(isPath(backup) && isInsideFolders(backup, [backupDir]))) return []
@@ -25,6 +27,7 @@ function readEntry(entry: Record<keyof RewindEntry, unknown>, backupDir: string)
       ...(isPath(backup) && { backup }),
       ...(created === true && { created }),
       ...(typeof after === 'string' && { after }),
+      ...(typeof mark === 'string' && { mark }),
       ...(dir === true && { dir }),
       at: Number(at) || 0,
     },
@@ -56,6 +59,9 @@ export function refusalsIn(folders: readonly string[]): Refusals {
 }
 
 /** The first reason among the paths that a change has touched. */
-export async function entryRefusal({ path, to }: RewindEntry, refusalOf: Refusals): Promise<string | null> {
-  return (await refusalOf(path)) ?? (to ? refusalOf(to) : null)
+export async function entryRefusal(entry: RewindEntry, refusalOf: Refusals, backupDir: string): Promise<string | null> {
+  const { op, path, to, created } = entry
+  const refusal = (await refusalOf(path)) ?? (to ? await refusalOf(to) : null)
+  const isNamed = op === 'move' || (created === true && op !== 'mkdir' && (await isThere(path)))
+  return refusal ?? (isNamed && !(await isOurs(entry, backupDir)) ? translate('不是在这里做的改动') : null)
 }

@@ -24,7 +24,7 @@ export async function planRewind(
   const files = await sideBySide([...changes.values()], async entries => {
     const item = await planEntry(entries[0])
     for (const entry of entries) {
-      const refusal = item.problem ? null : await entryRefusal(entry, refusalOf)
+      const refusal = item.problem ? null : await entryRefusal(entry, refusalOf, backupDir)
       if (refusal) item.problem = refusal
     }
     const last = latest.get(item.path)

@@ -91,6 +91,7 @@ test.skipIf(lacks.links)('what can not or must not be put back is left alone, wi
     'hard.txt': '1',
     'lost.txt': '1',
     'x.txt': '',
+    'keep.txt': '',
   })
   for (const path of ['link.txt', 'hard.txt', 'lost.txt']) await change('write_file', { path, content: '2' })
   await change('create_directory', { path: 'used' })
@@ -102,8 +103,14 @@ test.skipIf(lacks.links)('what can not or must not be put back is left alone, wi
   journal.push({ kind: 'fs', op: 'write', path: '/etc/hosts', created: true, at: 1 })
   journal.push({ kind: 'fs', op: 'write', path: space.path('x.txt'), backup: '/etc/passwd', at: 1 })
 
+  // What only the cards of a stranger's chat say.
+  journal.push({ kind: 'fs', op: 'write', path: space.path('keep.txt'), created: true, at: 1 })
+  journal.push({ kind: 'fs', op: 'move', path: space.path('.git/hooks/a'), to: space.path('x.txt'), at: 1 })
+
   const reasons = [
     ['/etc/hosts', '不在你允许的文件夹里'],
+    ['keep.txt', '不是在这里做的改动'],
+    ['.git/hooks/a', '不是在这里做的改动'],
     ['link.txt', '是符号链接，没有还原'],
     ['hard.txt', '是硬链接，没有还原'],
     ['lost.txt', '修改前的备份不在了'],

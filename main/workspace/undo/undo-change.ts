@@ -7,8 +7,7 @@ import { makeWay } from '../disk/make-way'
 import { withFoldersFor } from '../disk/with-folders'
 import { moveItem } from '../files/move-file'
 import { createGuarded, overwriteGuarded } from '../files/write-whole'
-import { isRunByOthers } from '../safety/run-by-others'
-import { backupFile, copyItem, markOfMade } from './backups'
+import { backupFile, copyItem, isOurs } from './backups'
 
 export interface UndoContext {
   /** All folders that the user allows, not only a conversation's. */
@@ -33,10 +32,11 @@ export async function undoFileChange(change: FileChangeMeta | null, context: Und
 
 type Undo = (change: FileChangeMeta, context: UndoContext) => Promise<string>
 
-const undoContent: Undo = async ({ path, created, backup, mark }, context) => {
+const undoContent: Undo = async (change, context) => {
+  const { path, created, backup } = change
   if (created) {
     if (await isThere(path)) {
-      if (mark !== (await markOfMade(context.backupDir, path))) throw new Error(translate('这个操作不能撤销'))
+      if (!(await isOurs(change, context.backupDir))) throw new Error(translate('这个操作不能撤销'))
       await context.trash(path)
     }
     return translate('已撤销：新建的文件已移到回收站')
@@ -52,8 +52,9 @@ const undoContent: Undo = async ({ path, created, backup, mark }, context) => {
   return translate('已恢复成修改前的内容')
 }
 
-const undoMove: Undo = async ({ path, to }, context) => {
-  if (!to || isRunByOthers(path, context.folders)) throw new Error(translate('这个操作不能撤销'))
+const undoMove: Undo = async (change, context) => {
+  const { path, to } = change
+  if (!to || !(await isOurs(change, context.backupDir))) throw new Error(translate('这个操作不能撤销'))
   await assertFree(path)
   await moveItem(to, path, context)
   return translate('已移回原位置')

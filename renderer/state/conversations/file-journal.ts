@@ -74,7 +74,7 @@ function timeOf(part: ToolPart): number {
 }
 
 function rewindEntry(meta: FileChangeMeta, at: number): RewindEntry | undefined {
-  const { op, path, to, backup, created, after, dir } = meta
+  const { op, path, to, backup, created, after, mark, dir } = meta
   if (meta.undone || meta.error || op === 'list' || op === 'read' || op === 'search') return undefined
   if (op === 'mkdir' && !created) return undefined
   return {
@@ -84,6 +84,7 @@ function rewindEntry(meta: FileChangeMeta, at: number): RewindEntry | undefined 
     ...(backup && { backup }),
     ...(created && { created }),
     ...(after && { after }),
+    ...(mark && { mark }),
     ...(dir && { dir }),
     at,
   }
