@@ -144,6 +144,41 @@ test.each([
   expect(await extractText(name, archive({ 'content.xml': `<office:body>${body}</office:body>` }))).toBe(text)
 })
 
+test('a saved mail is read in its own words, with the names of its attachments', async () => {
+  const base64 = (text: string) => Buffer.from(text).toString('base64')
+  const mail = [
+    `From: =?utf-8?B?${base64('李雷')}?= <a@b.c>`,
+    'Subject: =?iso-8859-1?Q?M=E4rz_?=',
+    ' =?utf-8?Q?=E2=82=AC?=',
+    'Content-Type: multipart/mixed; boundary="x"',
+    '',
+    '--x',
+    'Content-Type: multipart/alternative; boundary=y',
+    '',
+    '--y',
+    'Content-Type: text/plain; charset=utf-8',
+    'Content-Transfer-Encoding: base64',
+    '',
+    base64('明天停水'),
+    '--y',
+    'Content-Type: text/html',
+    '',
+    '<p>other</p>',
+    '--y--',
+    '--x',
+    "Content-Disposition: attachment; filename*=utf-8''M%C3%A4rz.pdf",
+    '',
+    'JVBE',
+    '--x--',
+  ].join('\r\n')
+  expect(await extractText('a.eml', strToU8(mail))).toBe(
+    'From: 李雷 <a@b.c>\nSubject: März €\n\n明天停水\n\n附件: März.pdf',
+  )
+  const page =
+    'Content-Transfer-Encoding: quoted-printable\nContent-Type: text/html; charset=gb18030\n\n<style>a</style><p>=C4=E3=\n here</p><p>Now</p>'
+  expect(await extractText('b.eml', strToU8(page))).toBe('你 here\nNow')
+})
+
 test('no nesting holds up the reader', async () => {
   const nested = (name: string, levels: number, inner: string) =>
     `<${name}>`.repeat(levels) + inner + `</${name}>`.repeat(levels)

@@ -1,5 +1,6 @@
 import { fileExt } from '../../shared/file-types'
 import { lookUp } from '../../shared/look-up'
+import { mailText } from './mail'
 import { openDocumentText } from './open-document'
 import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
@@ -27,6 +28,7 @@ const readers: Record<string, Reader> = {
   odt: openDocumentText,
   ods: openDocumentText,
   odp: openDocumentText,
+  eml: bytes => ({ text: mailText(bytes) }),
   ipynb: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),
 }
 

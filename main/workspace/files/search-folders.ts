@@ -129,7 +129,7 @@ function leadsToFile(path: string, roots: readonly string[]): boolean {
 
 /** Its text has to be taken out first. */
 export function isDocument(path: string): boolean {
-  return /\.(pdf|docx|pptx|xlsx|od[tsp])$/i.test(path)
+  return /\.(pdf|docx|pptx|xlsx|od[tsp]|eml)$/i.test(path)
 }
 
 /** Others hold no text that is worth searching. */
@@ -139,7 +139,7 @@ const textFileExtensions = new Set(
     '.txt .md .markdown .csv .tsv .json .jsonl .xml .yaml .yml .toml .ini .cfg .conf .log .tex .bib .rst .org',
     '.py .ipynb .js .jsx .ts .tsx .mjs .cjs .html .htm .css .scss .less .vue .svelte .c .h .cpp .cc .hpp .cs .java .kt',
     '.swift .go .rs .rb .php .lua .r .m .jl .sql .sh .bash .zsh .ps1 .bat .cmd .dockerfile .makefile .cmake .gradle',
-    '.properties .v .sv .vhd .vhdl .proto .graphql .srt .vtt .eml .ics .vcf .env .gitignore .editorconfig .lock',
+    '.properties .v .sv .vhd .vhdl .proto .graphql .srt .vtt .ics .vcf .env .gitignore .editorconfig .lock',
   ].flatMap(line => line.split(' ')),
 )
 

@@ -26,6 +26,9 @@ export function systemSections({ settings, conversation, modelId, platform, flag
     settings.systemPrompt.trim(),
     projectPrompt(settings, conversation),
     own,
+    conversation.noMemory &&
+      settings.memory.enabled &&
+      'This is an incognito chat: you know nothing of earlier chats or of what is remembered, and nothing from it is kept.',
     'Format answers with Markdown when helpful. Write math with $...$ (inline) and $$...$$ (display).',
     settings.webSearch.enabled || flags.research ? webPrompt(flags) : noWebPrompt(),
     folders.length > 0 && workspacePrompt(folders, settings.workspace, platform),
