@@ -181,6 +181,13 @@ test('a button that pays is asked about whichever way it is pressed, also when i
   let looks = 0
   desk.answers.uia = () => (looks++ ? pay : { el: { name: 'Next', type: 'Button' } })
   expect(await desk.run(click(50))).toEqual(containing('changed into "Buy now'))
+  let price = 1
+  desk.answers.uia = () => ({ el: { name: `Pay ${price} €`, type: 'Button' } })
+  const dearer = await desk.send([click(50)])
+  const { answer } = await desk.question(dearer)
+  price = 999
+  await answer('allow')
+  expect(await desk.results(dearer)).toEqual(containing('changed into "Pay 999'))
   expect(desk.input()).toEqual([])
 })
 
