@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { delimiter, isAbsolute, join } from 'node:path'
 
 let found: string | undefined
 
@@ -13,7 +13,7 @@ export function findPowerShell(): string {
 export const windowsPowerShell = 'powershell.exe'
 
 function powerShellPlaces(): string[] {
-  const folders = (process.env.PATH ?? '').split(delimiter).filter(folder => folder !== '')
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(isAbsolute)
   const programs = process.env.ProgramFiles || 'C:\\Program Files'
   return [...folders, join(programs, 'PowerShell', '7')].map(folder => join(folder, 'pwsh.exe'))
 }

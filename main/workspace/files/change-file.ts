@@ -52,7 +52,7 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
   }
   assertInside(path, roots)
   await withFoldersFor(path, () => createGuarded(path, roots, bytes))
-  return changed(done, { ...made, mark: await markOfChange(context.backupDir, path) })
+  return changed(done, { ...made, ...(await markOfChange(context.backupDir, path)) })
 }
 
 /** The user may have worked on the file while the question was open. */

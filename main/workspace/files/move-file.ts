@@ -19,7 +19,7 @@ export const moveFile: FileTool = async (args, context) => {
   await checkMove(args, context) // the question may have been open for long
   await moveItem(path, to, context)
   const mark = await markOfChange(context.backupDir, path, to)
-  return changed(translate('已移动到 {0}', to), { op: 'move', path, to, mark })
+  return changed(translate('已移动到 {0}', to), { op: 'move', path, to, ...mark })
 }
 
 async function checkMove(

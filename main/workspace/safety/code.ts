@@ -21,7 +21,7 @@ export function isPlainSed(args: readonly Argument[]): boolean {
 export function isPlainJq(args: readonly Argument[]): boolean {
   return plainWords(args).every(word => {
     const code = word.includes('#') ? word : word.replace(/"(?:[^"\\]|\\.)*"/gs, '""') // a quote in a remark begins no text
-    return !/(?<![.\w"])env\b|\$ENV/.test(word) && !/\b(?:import|include)\b/.test(code)
+    return !/(?<![.\w"])env\b|\$ENV/.test(word) && !/(?<![.\w])(?:import|include)\b/.test(code)
   })
 }
 

@@ -2,7 +2,7 @@ import { basename, resolve, sep } from 'node:path'
 import { isFile, isFolder } from '../../shell/disk/look'
 import { mayStandFor, staysInside } from './paths'
 import { isRunByOthers } from './run-by-others'
-import { anything, type Step } from './script'
+import { anything, type Step, someName } from './script'
 import { Variables } from './variables'
 
 /** Thrown where the user must be asked. */
@@ -118,7 +118,9 @@ export class Line {
   isReadBy(words: readonly string[] = [], files: readonly string[], folders: readonly string[]): boolean {
     const places = (word: string) => folders.map(folder => resolve(folder, word))
     const read = words.flatMap(places)
-    return files.flatMap(places).some(place => read.some(word => word === place || mayStandFor(word, place)))
+    return files
+      .flatMap(places)
+      .some(place => read.some(word => word === place || (!place.includes(someName) && mayStandFor(word, place))))
   }
 }
 

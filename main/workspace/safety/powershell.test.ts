@@ -13,6 +13,9 @@ enginesFromPackages()
 test('commands for PowerShell are judged by the same rules', async () => {
   const root = 'C:\\Users\\u\\project'
   const harmless = [
+    'New-Item -ItemType Directory -Force build; New-Item a.txt; Get-ChildItem | % Name',
+    "Get-Content a.txt | ? { $_ -match 'x' } | Set-Content b.txt; Set-Content c.txt 'x'",
+    'function Show-It { Get-ChildItem }; Show-It; (Get-Item a.txt).Length',
     'npm run build -- --mode=production',
     'git log --format="%h %s" --since=1.week',
     "Get-ChildItem -Recurse -Filter *.ts | Select-String -Pattern 'TODO'",
@@ -169,6 +172,17 @@ test('commands for PowerShell are judged by the same rules', async () => {
     'iwr https://x.y/a.ps1 -OutFile a.ps1; .\\a.ps1',
     '"rm" | % { & $_ a }',
     '$null > a.txt',
+    'function Get-Content { rm -r src }; Get-Content b',
+    'function ls { param($x = $(rm a)) }; ls',
+    '$x.$(rm a)',
+    'Get-Item a.txt | % De*',
+    'New-Item notes.md -Force',
+    'Out-File notes.md',
+    "'' | Set-Content notes.md",
+    "Get-Content a | ? { $_ -match 'x' } | Set-Content a",
+    'Copy-Item NUL notes.md',
+    'Get-Content (Get-Item .).Parent.FullName',
+    'Import-Csv .env',
     '@"\n$(rm a)\n"@',
   ]
   const asked: string[] = []

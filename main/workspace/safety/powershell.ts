@@ -34,6 +34,10 @@ export function quoteForPowerShell(line: string): string {
 
 /** Reads what the grammar has found in a line for PowerShell. */
 export function readPowerShell(node: Node): Step {
+  // What a parameter is when nothing is given may be a command.
+  if (node.namedChildren.some(child => child.type === 'param_block' && /\$\(|\(\s*[a-z]/i.test(child.text))) {
+    return { kind: 'unclear' }
+  }
   const inner = node.namedChildren.filter(child => !/^(?:comment|empty_statement|param_block)$/.test(child.type))
   const rows = () => inner.map(readPowerShell)
   switch (node.type) {
@@ -165,6 +169,9 @@ function piecesOf(node: Node): Piece[] {
       return [{ output: { kind: 'maybe', steps: parts.map(readPowerShell) }, quoted: true }, ' ']
     case 'member_access':
       // Such as the name of a file. What a type knows can't be told.
+      if (parts.slice(1).some(part => part.type !== 'member_name' || /\$\(|[*?]/.test(part.text)))
+        return [{ output: { kind: 'unclear' }, quoted: true }]
+      if (/^(?:parent|directory|root|target|ps\w+|location)$/i.test(parts.at(-1)?.text ?? '')) return [anything]
       return first && first.type !== 'type_literal' ? piecesOf(first) : [anything]
     case 'invokation_expression': {
       const isPlainType = first?.type !== 'type_literal' || harmlessTypes.test(first.text)

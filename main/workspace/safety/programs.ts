@@ -79,12 +79,12 @@ const messages = '-m --message'
 const table: [names: string, program?: Program][] = [
   // They only look, compare and count.
   [
-    `nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du df bc md5sum sha1sum sha224sum
+    `nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du bc md5sum sha1sum sha224sum
     sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat readlink realpath get-filehash rev xxd base64 base32 iconv
     xmllint jo csvcut csvlook`,
     { shows: true },
   ],
-  ['cat type gc get-content head tail tac', { shows: true, prints: 'input', parts: '-c --bytes' }],
+  ['cat type gc get-content import-csv head tail tac', { shows: true, prints: 'input', parts: '-c --bytes' }],
   // They get no paths, but objects and the names of their properties.
   [
     `select-object select sort-object group-object group measure-object measure compare-object compare format-table ft
@@ -108,6 +108,7 @@ const table: [names: string, program?: Program][] = [
       prints: 'names',
     },
   ],
+  ['df', { texts: 99, prints: 'names' }],
   ['tree', { asks: '-o', prints: 'names' }],
   ['mktemp', { takes: '-p --tmpdir', prints: 'temporary' }],
   ['date', { asks: '-s --set -f --file', takes: '-d --date -r', text: '-d --date', texts: 1, prints: 'value' }],
@@ -202,16 +203,24 @@ const table: [names: string, program?: Program][] = [
   ['shopt', { asks: 'dotglob' }],
 
   // They change files in the folder, as the file tools do.
-  ['touch compress-archive export-csv import-csv dos2unix unix2dos'],
+  ['touch compress-archive export-csv dos2unix unix2dos'],
   ['gzip gunzip bzip2 bunzip2 xz unxz zstd', { asks: '-c --stdout --to-stdout' }],
   // Without a file's name, what it reads says which files it changes.
   ['patch', { takes: '-p -i -d', only: args => plainWords(args).length > 0, brings: 'files' }],
-  ['mkdir md new-item ni', { brings: 'folders' }],
+  ['mkdir md', { brings: 'folders' }],
+  [
+    'new-item ni',
+    {
+      takes: '-ItemType -Type -Path -Name -Value',
+      only: args => !hasOption(args, '-Force') || /^dir/i.test(valuesOf(args, '-ItemType -Type').join()), // else it empties a file
+      brings: 'folders',
+    },
+  ],
   ['tee tee-object add-content out-file expand-archive', { brings: 'files' }],
   ['set-content', { brings: 'files', only: args => args.at(-1)?.value !== '' }],
   [
     'cp mv install copy-item copy cpi move-item move mi rename-item ren rni',
-    { only: args => !args.some(({ value }) => value.startsWith('/dev/')), brings: 'copies' },
+    { only: args => !args.some(({ value }) => /^(?:\/dev\/|nul$)/i.test(value)), brings: 'copies' },
   ],
   ['ln', { asks: '-f --force', brings: 'copies' }],
   ['unzip', { asks: '-:', brings: 'anything' }],
@@ -290,7 +299,7 @@ const table: [names: string, program?: Program][] = [
     esbuild rolldown parcel tsup tsdown next nuxt astro remix ng storybook playwright cypress typedoc knip madge depcheck
     markdownlint commitlint size-limit tailwindcss postcss sass babel swc
     pytest py.test mypy ruff black isort flake8 pylint pyright bandit coverage tox nox sphinx-build mkdocs pre-commit
-    unittest doctest json.tool venv virtualenv compileall timeit cython pydoc
+    unittest doctest json.tool venv virtualenv py_compile compileall timeit cython pydoc
     rspec rubocop phpunit phpstan shellcheck shfmt hadolint yamllint actionlint cloc tokei scc ctest ninja`,
     {
       tasks: true,
@@ -500,7 +509,7 @@ function changesBranch(args: readonly Argument[], isThere: (path: string) => boo
 /** `% Delete` calls the method of that name. */
 function isBlockOrProperty(word: string): boolean {
   return (
-    !/^\w+$/.test(word) ||
+    /\s/.test(word) ||
     /^(?:(?:full|base|file)?name|path|line|length|extension|value|version|inputobject|id)$/i.test(word)
   )
 }

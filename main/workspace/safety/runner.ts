@@ -24,7 +24,7 @@ export class Runner {
     if (!name) return stays(input)
     this.line.spend(words.length / 20)
     this.line.demand(!name.includes(anything))
-    const body = this.line.functions.get(name)
+    const body = this.line.functions.get(this.line.isPowerShell ? name.toLowerCase() : name)
     if (body) {
       this.line.demandInside(words, folders)
       for (const [index, word] of words.entries()) this.line.variables.set(`${index + 1}`, [word])
@@ -49,6 +49,12 @@ export class Runner {
         break
       case 'command':
         if (/^-[vV]/.test(words[0] ?? '')) return stays(someName)
+        break
+      case 'out-file':
+      case 'set-content':
+      case 'tee-object':
+        this.line.demand(words.length > 1 || input.trim() !== '')
+        this.line.demand(!this.line.isReadBy(standing.piped, words, folders))
         break
       case 'tee':
         // It would empty the file, also one that the commands before it read.

@@ -28,14 +28,21 @@ export async function copyItem(from: string, to: string): Promise<void> {
   else await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
 }
 
-/** Tells what we have made or moved from what the card of a stranger's chat only names. */
-export async function markOfChange(backupDir: string, ...paths: string[]): Promise<string> {
+/**
+ * Tells what we have made or moved from what the card of a stranger's chat only names. Without a mark, where none can be
+ * kept, the change can't be taken back, but it was made all the same.
+ */
+export async function markOfChange(backupDir: string, ...paths: string[]): Promise<{ mark?: string }> {
   const file = `${backupDir}.key` // the user may clear the backups
-  await mkdir(dirname(file), { recursive: true, mode: 0o700 })
-  await writeFile(file, randomBytes(32), { flag: 'wx', mode: 0o600 }).catch(() => {}) // there is one
-  return createHmac('sha256', await readFile(file))
-    .update(paths.join('\n'))
-    .digest('hex')
+  try {
+    await mkdir(dirname(file), { recursive: true, mode: 0o700 })
+    await writeFile(file, randomBytes(32), { flag: 'wx', mode: 0o600 }).catch(() => {}) // there is one
+    const hash = createHmac('sha256', await readFile(file))
+    return { mark: hash.update(paths.join('\n')).digest('hex') }
+  } catch (error) {
+    log('no mark for a change:', error)
+    return {}
+  }
 }
 
 /** Whether the change was made here. Files that were made before there were marks tell it by what they hold. */
@@ -43,7 +50,7 @@ export async function isOurs(
   { path, to, after, mark }: Pick<FileChangeMeta, 'path' | 'to' | 'after' | 'mark'>,
   backupDir: string,
 ): Promise<boolean> {
-  if (mark) return mark === (await markOfChange(backupDir, path, ...(to ? [to] : [])))
+  if (mark) return mark === (await markOfChange(backupDir, path, ...(to ? [to] : []))).mark
   return !to && after !== undefined && (await contentHash(path)) === after
 }
 
