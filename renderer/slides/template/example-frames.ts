@@ -54,7 +54,8 @@ export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBo
     ? { title: headingBox(title, slide.layout.context.page, plate), body: bodyOf(slide, title, text) }
     : usual
   const { foot, num } = slide.layout
-  const { under, copy } = frameOf({ ...slide, looks: slide.looks.filter(look => look !== plate) })
+  const plain = slide.looks.filter(look => look !== plate && !(title && isStroke(look, title)))
+  const { under, copy } = frameOf({ ...slide, looks: plain })
   return {
     ...frameOf(slide),
     role: 'content',
@@ -62,7 +63,9 @@ export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBo
     body: places.body,
     foot,
     num,
-    ...(plate && { untitled: { under, copy: copy && { ...copy, id: `${copy.id} untitled` } } }),
+    ...(plain.length < slide.looks.length && {
+      untitled: { under, copy: copy && { ...copy, id: `${copy.id} untitled` } },
+    }),
   }
 }
 
@@ -77,7 +80,9 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const words = slide.words.filter(word => word !== mark)
   const title = firstWord(words)
   if (!title || (addsNothing(slide) && !slide.isBare)) return undefined
-  const below = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
+  const under = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
+  const inMargin = ({ box }: SlideWord) => box.y > 0.9 * slide.layout.context.page.h
+  const below = under.every(inMargin) ? under : under.filter(word => !inMargin(word))
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
   return { ...frameOf(slide), isBare: slide.isBare, role, title: title.box, sub, mark: mark?.box }
 }
@@ -114,6 +119,13 @@ function plateOf({ looks, layout }: DesignedSlide, title: SlideWord): SlideLook 
   return looks.find(look => look.share < 0.2 && look.box.w < 0.9 * layout.context.page.w && isAround(look))
 }
 
+/** A short line that stresses the title. */
+function isStroke({ box, hasPicture }: SlideLook, title: SlideWord): boolean {
+  const { x, y } = title.box
+  const isNear = box.x >= x - 20 && box.y >= y - 14 && bottomOf(box) <= bottomOf(title.box) + 14
+  return !hasPicture && isNear && Math.min(box.w, box.h) <= 8 && Math.max(box.w, box.h) <= 200
+}
+
 /** All that is left between the title and the foot: what stands there on the ground is found by looking at it. */
 function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameBox | undefined): FrameBox {
   const top = bottomOf(title.box) + 16
@@ -125,12 +137,13 @@ function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameB
   // A title in the middle says little of where the text begins.
   const left = title.box.align === 'c' && look ? Math.max(36, Math.min(title.box.x, look.x)) : title.box.x
   const x = left < 0.3 * page.w ? left : 48
+  const start = Math.max(top, Math.min(look?.y ?? top, top + 12))
   return {
     ...look,
     x,
-    y: top,
+    y: start,
     w: page.w - x - Math.max(36, x),
-    h: Math.max(120, page.h - 34 - top),
+    h: Math.max(120, page.h - 34 - start),
     align: 'l',
     anchor: 'top',
   }
@@ -151,7 +164,7 @@ function longest(words: SlideWord[]): SlideWord | undefined {
 }
 
 /** What a slide says first: its title, or else its largest words. */
-function firstWord(words: SlideWord[]): SlideWord | undefined {
+export function firstWord(words: SlideWord[]): SlideWord | undefined {
   return titleWord(words) ?? biggest(words)
 }
 

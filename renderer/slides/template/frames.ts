@@ -15,7 +15,7 @@ import {
 import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 import { isLike, withoutContent } from './own-looks'
-import { drawnColors, isOfficeBlue, paletteOf, seenColors, withoutLeftovers } from './palette'
+import { drawnColors, isOfficeBlue, paletteOf, seenColors, withDrawn, withoutLeftovers } from './palette'
 import { filledWith, leastSub, settle } from './settle'
 import { typefacesOf } from './typefaces'
 
@@ -56,9 +56,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const ready = (frame: TemplateFrame) => {
     const layout = layoutOf(frame.part)
     const own = paletteOf(layout)
-    const palette = isOfficeBlue(own)
-      ? { ...own, accents: [...seen, ...own.accents] }
-      : withoutLeftovers(own, drawn, seen)
+    const palette = isOfficeBlue(own) ? withDrawn(own, drawn, seen) : withoutLeftovers(own, drawn, seen)
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame
     return settle({ ...ground, places: layout.texts }, palette, draw)
   }

@@ -1,6 +1,7 @@
 // Many templates keep their look on their own slides and not in their layouts, and a finished deck serves as a template
 // too. What belongs to the look has to be told from what the old slides show, which must not get into a new deck.
-import type { Box, Size } from '../../../shared/slides/elements'
+import { luminance } from '../../../shared/slides/colors'
+import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import { areaOf, overlapOf } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
 
@@ -27,13 +28,16 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
     return {
       ...rest,
       ...(deck.keepsGround(slide) && { bg, bgXml }),
-      isBare: !deck.keepsGround(slide) || pieces.some(isLost),
+      isBare: !deck.keepsGround(slide) || (pieces.some(isLost) && !hasColor(bg)),
       looks: looks.flatMap(look => look ?? []),
       words,
       text: words.map(({ text }) => text).join(' '),
     }
   })
 }
+
+/** A ground of its own lay under the picture. */
+const hasColor = (bg?: SlideElement) => bg?.t === 'rect' && !!bg.fill && luminance(bg.fill) < 0.8
 
 /** One of several names in a row at the top: the chapters of the old talk. */
 function isChapter({ whole }: SlidePiece, fixtures: SlidePiece[], page: Size): boolean {
@@ -55,8 +59,15 @@ const founded =
 const stamps =
   /confiden[ctz]|vertraulich|poufn|конфиденц|סודי|سري|机密|機密|保密|社外秘|internal use|nur intern|uso interno|usage interne|内部|draft|preliminary|entwurf|vorläufig|brouillon|borrador|bozza|rascunho|черновик|טיוטה|مسودة|草稿|初稿|下書き/i
 
+/** What a template says where words are to go. */
+const sample = /lorem|ipsum|click|your |text here|subtitle|untertitel|sous-titre|subtítulo|点击|单击|输入|添加|标题/i
+
 const isPassing = ({ text, isAslant }: SlideWord) =>
-  isAslant || text.length > 60 || stamps.test(text) || speaker.test(text) || passing.test(text.replace(founded, ''))
+  isAslant ||
+  text.length > 60 ||
+  [stamps, sample].some(words => words.test(text)) ||
+  speaker.test(text) ||
+  passing.test(text.replace(founded, ''))
 
 /** Looks at the slides side by side. */
 class OldDeck {
@@ -90,10 +101,13 @@ class OldDeck {
     return !!piece.whole && isPlaced && this.names.has(saidIn(piece)) && !this.saysMost(piece, slide)
   }
 
-  /** The same words at the same place: they say nothing of this slide. */
+  /** The same words at the same place near an edge, or aslant: they say nothing of this slide. */
   returns(piece: SlidePiece, slide: number): boolean {
-    if (!piece.whole || piece.words.length === 0 || this.saysMost(piece, slide)) return false
-    return this.timesOf(piece.whole, this.keys) >= Math.max(3, this.slides.length / 2 - 1)
+    const { whole, words } = piece
+    const isAside = !!whole && ((whole.edge && whole.share < 0.1) || words.some(({ isAslant }) => isAslant))
+    if (!isAside || words.length === 0 || this.saysMost(piece, slide)) return false
+    const often = this.slides.length < 5 ? 2 : Math.max(3, this.slides.length / 2 - 1)
+    return this.timesOf(whole, this.keys) >= often
   }
 
   private isOuter(slide: number): boolean {
@@ -126,7 +140,7 @@ class OldDeck {
     const inner = this.keys.slice(1, -1)
     const saysMuch = (this.slides[slide]?.pieces.flatMap(piece => piece.words).length ?? 0) > 4
     const isShown = look.hasPicture && !look.edge && size > 0.05
-    const often = isShown || saysMuch ? Math.max(2, inner.length / 3) : 2
+    const often = (isShown || saysMuch) && !isOuter ? Math.max(2, inner.length / 3) : 2
     if (this.timesOf(look, isOuter ? this.keys : inner) >= often) return look
     const fillsFrame = this.slides.some(({ layout }) => layout.pictures.some(frame => covers(frame, box)))
     if (look.hasPicture && fillsFrame) return undefined

@@ -1,4 +1,4 @@
-import { chroma, colorDistance } from '../../../shared/slides/colors'
+import { chroma, colorDistance, luminance, mixColor } from '../../../shared/slides/colors'
 import type { TemplateFrame } from '../../../shared/slides/template'
 import type { Palette } from '../look/colors-on'
 import type { DrawGround } from '../look/ground'
@@ -22,12 +22,17 @@ export function paletteOf({ context, body, title }: TemplateLayout): Palette {
 const officeBlues = ['#4472C4', '#4F81BD', '#5B9BD5', '#156082', '#18A303']
 export const isOfficeBlue = ({ accents }: Palette) => officeBlues.includes(accents[0] ?? '')
 
+/** Without those that are much like an earlier one. */
+function distinct(colors: string[]): string[] {
+  return colors.filter((color, i) => colors.slice(0, i).every(other => colorDistance(color, other) > 90))
+}
+
 /** The strong colours that frames show. */
 export async function seenColors(frames: TemplateFrame[], draw: DrawGround): Promise<string[]> {
   const titles = frames.flatMap(({ title }) => title?.color ?? []).filter(color => chroma(color) >= 40)
   const grounds = await Promise.all(frames.map(({ under }) => draw(under)))
   const all = [...titles, ...grounds.flatMap(ground => ground.vivid())]
-  return all.filter((color, i) => all.slice(0, i).every(other => colorDistance(color, other) > 90)).slice(0, 4)
+  return distinct(all).slice(0, 4)
 }
 
 /** The strong colours in which layouts and slides draw and write, the most common first. */
@@ -40,6 +45,16 @@ export function drawnColors(layouts: TemplateLayout[], slides: DesignedSlide[]):
   for (const color of JSON.stringify(drawn).match(/#[\dA-F]{6}\b/g) ?? [])
     if (chroma(color) >= 60) counts.set(color, (counts.get(color) ?? 0) + 1)
   return [...counts.keys()].sort((a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0))
+}
+
+/** Where the theme has Office's own colours, the template's are those that it shows. A single one gets a paler tone of it. */
+export function withDrawn(own: Palette, drawn: string[], seen: string[]): Palette {
+  const all = [...seen, ...drawn.filter(color => luminance(color) < 0.7)]
+  const accents = distinct(all).slice(0, 4)
+  const [main] = accents
+  if (!main) return own
+  const pale = mixColor(main, luminance(main) < 0.3 ? '#FFFFFF' : '#000000', 0.55)
+  return { ...own, accents: accents.length > 1 ? accents : [main, pale] }
 }
 
 /** A main colour that a template shows nowhere was left over in its theme: those that it draws in take its place. */

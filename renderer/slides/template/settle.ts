@@ -1,4 +1,4 @@
-import { chroma, contrast } from '../../../shared/slides/colors'
+import { chroma, contrast, luminance } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
 import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
@@ -17,11 +17,12 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const onPage = (box: FrameBox) => ({ ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) })
   const onPlain = (box?: FrameBox) => (box && ground.evenness(box) >= plain ? onPage(box) : undefined)
   const card = cardOf(frame)
+  const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
   const title = roomier(place(frame.title, forLargeWords), frame, ground, card)
   const [foot, num] = [frame.foot, frame.num].map(box => place(onPlain(box), forWords))
   const [heading, sub] =
     title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground, card) : [title, frame.sub]
-  const body = place(frame.role === 'content' ? aboveFoot(frame.body, ground) : frame.body, forWords)
+  const body = place(frame.role === 'content' ? aboveFoot(sheet, ground) : sheet, forWords)
   return {
     ...frame,
     title: heading,
@@ -31,7 +32,7 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
     foot,
     num,
     colors: colorsOn(ground, body ?? title ?? ground.page, {
-      texts: [...given(body?.color), ...palette.texts],
+      texts: [...given(body?.color ?? heading?.color), ...palette.texts],
       accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),
     }),
   }
@@ -52,9 +53,13 @@ function withTitle(title: string | undefined, accents: string[], page: string): 
 
 /** A subtitle goes with its title, and only the start of its box matters: a line in it is rarely full. */
 function inTone(sub: FrameBox | undefined, title: FrameBox | undefined, { texts }: Palette, ground: Ground) {
-  return (
-    sub && { ...sub, color: clearest([...given(sub.color, title?.color), ...texts], ground, startOf(sub), forWords) }
-  )
+  if (!sub) return undefined
+  const start = startOf(sub)
+  // Black that nobody chose doesn't stand under a title that had to be light.
+  const isLeftOver = luminance(sub.color ?? '#000000') < 0.02 && luminance(title?.color ?? '#000000') > 0.6
+  const isClear = isLeftOver && contrast(title?.color ?? '', ground.main(start)) >= forLargeWords
+  const colors = [...given(sub.color, title?.color), ...texts]
+  return { ...sub, color: isClear ? title?.color : clearest(colors, ground, start, forWords) }
 }
 
 function startOf(box: FrameBox): Box {
@@ -62,10 +67,20 @@ function startOf(box: FrameBox): Box {
 }
 
 /** The smallest shape on which the title stands. A pale one hardly shows as an edge, but words may not run over it. */
-function cardOf({ title, under }: TemplateFrame): Box | undefined {
-  const isAround = (box: Box) => !!title && areaOf(overlapOf(box, title)) >= 0.95 * areaOf(title)
+function cardOf({ title, under }: TemplateFrame, body?: Box): Box | undefined {
+  const holds = (box: Box, one: Box, share: number) => areaOf(overlapOf(box, one)) >= share * areaOf(one)
+  const isAround = (box: Box) => !!title && holds(box, title, 0.9) && (!body || holds(box, body, 0.6))
   const shapes = under.flatMap(one => (one.t === 'rect' || one.t === 'ellipse' || one.t === 'draw' ? [one] : []))
   return shapes.filter(isAround).toSorted((a, b) => areaOf(a) - areaOf(b))[0]
+}
+
+/** What is left of a box on a card, which may have round corners. */
+function within(box: FrameBox, card: Box | undefined): FrameBox {
+  if (!card) return box
+  const round = 'radius' in card && typeof card.radius === 'number' ? 0.3 * card.radius : 0
+  const x = Math.max(box.x, card.x + inCard + round)
+  const w = Math.min(rightOf(box), rightOf(card) - inCard - round) - x
+  return { ...box, x, w, h: Math.min(bottomOf(box), bottomOf(card) - inCard - round) - box.y }
 }
 
 /** On a page of its own, a title whose box holds one line grows upwards. */
@@ -76,7 +91,8 @@ function roomier(
   card?: Box,
 ): FrameBox | undefined {
   const pitch = 1.22 * (title?.size ?? 40)
-  if (!title || role === 'content' || (own?.h ?? 0) > Math.max(80, 2 * pitch)) return title
+  const most = title?.anchor === 'middle' ? 1.8 * pitch : 2 * pitch
+  if (!title || role === 'content' || (own?.h ?? 0) > Math.max(80, most)) return title
   const line = Math.min(title.h, pitch)
   const below = (title.h - line) * { top: 1, middle: 0.5, bottom: 0 }[title.anchor ?? 'bottom']
   const free = ground.withRoomAbove(title, 110)
@@ -107,9 +123,9 @@ function besideTitle(
     // Only the words have to be clear of things, and a line of them is rarely full.
     const free = ground.clearBelow(startOf({ ...place, align }), 150)
     const end = card && place.y < bottomOf(card) - 20 ? Math.min(bottomOf(card), bottomOf(free)) : bottomOf(free)
-    const h = Math.max(Math.min(free.h, leastSub), end - inCard - place.y)
+    const h = end - inCard - place.y
     const clear = { ...place, align, h }
-    if (h >= leastSub && (place === ownPlace || ground.evenness(clear) >= plain)) return [title, clear]
+    if (h >= leastSub - 4 && (place === ownPlace || ground.evenness(clear) >= plain)) return [title, clear]
   }
   const above: FrameBox = { ...small, y: title.y - 90, h: 80, anchor: 'bottom' }
   if (title.h < 80 && above.y > 10 && ground.evenness(above) >= plain) return [title, above]

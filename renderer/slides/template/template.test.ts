@@ -143,7 +143,11 @@ describe('decorations', () => {
       preset('gear9', undefined, '', textBody('Lab')),
       [svg('A 100 50'), { t: 'text', size: 18, color: '#000000' }],
     ],
-    ['turned words', shape(xfrm([0, 0, 20, 20], 'rot="60000"'), textBody('Lab')), []],
+    [
+      'words at the side',
+      shape(xfrm([0, 100, 200, 20], 'rot="16200000"'), textBody('Lab')),
+      [{ ...svg('Lab</text>'), ...near({ x: 90, y: 10, w: 20, h: 200 }) }],
+    ],
     [
       'a free shape',
       shape(xfrm([0, 0, 20, 20]) + ring + fill('112233')),
@@ -404,6 +408,20 @@ describe('example slides', () => {
     const said = (xml = '') => [...xml.matchAll(/<(?:a:)?t>(.*?)</g)].map(([, text]) => text)
     expect([said(content.copy?.xml), said(cover?.copy?.xml)]).toEqual([['Owl Ltd', 'since 1948'], ['Owl Ltd']])
     expect(content.under[0]).toMatchObject({ fill: '#AA0003' })
+  })
+
+  test('a title keeps to its plate, which a slide without a title lacks, and words keep to their card', async () => {
+    const plate = block([40, 20, 400, 60], 'AA0004')
+    const slide = { shapes: [plate, words('Why', [60, 30, 120, 40], 28), body] }
+    const card = { shapes: [block([200, 150, 560, 190], 'FAFAFA'), words('Old talk', [220, 170, 520, 60], 40)] }
+    const { content, cover } = await framesOf(design('m', plain), [card, slide, slide])
+    expect(content).toMatchObject({
+      title: near({ x: 60, w: 360 }),
+      under: [{ fill: '#AA0004' }],
+      untitled: { under: [] },
+    })
+    const { y = 0, h = 0 } = cover?.sub ?? {}
+    expect([y > 220, y + h <= 331]).toEqual([true, true])
   })
 
   test('a cover whose photograph was one of many gets a plain ground', async () => {

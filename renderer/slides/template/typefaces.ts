@@ -1,6 +1,6 @@
 // A theme's typefaces are often those that its program began with, while all words of the template are in the company's.
 import type { TemplateFaces, TemplateFrames } from '../../../shared/slides/template'
-import { headingOf } from './example-frames'
+import { firstWord, headingOf } from './example-frames'
 import type { SlideWord } from './example-slide'
 import type { TemplateLayout } from './layouts'
 import type { DesignedSlide } from './own-looks'
@@ -10,7 +10,7 @@ export function typefacesOf(
   { title, body, context }: TemplateLayout,
   slides: DesignedSlide[],
 ): TemplateFrames['fonts'] {
-  const titles = slides.flatMap(slide => headingOf(slide) ?? [])
+  const titles = slides.flatMap(slide => headingOf(slide) ?? firstWord(slide.words) ?? [])
   const others = slides.flatMap(({ words }) => words).filter(word => !titles.includes(word))
   const { major, minor } = context.theme
   return {

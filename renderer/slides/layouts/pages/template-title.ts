@@ -66,7 +66,7 @@ function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: 
         const names = m.text(apart(paras, 3), box.w, spaced(limited(Math.round(size * 0.78), 10, 16), 1.45))
         return { subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? Math.round(size * 0.6) : 0) }
       },
-      ({ h }) => h <= box.h + 6,
+      ({ h }) => h <= box.h + 2,
     )
   const lines = words.lines ?? []
   const [stacked, fits] = setIn(lines, lines.length > 1 ? 15 : undefined)

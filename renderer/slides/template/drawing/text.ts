@@ -1,11 +1,12 @@
 import { lookUp } from '../../../../shared/look-up'
 import type { Align, VerticalAlign } from '../../../../shared/slides/deck'
-import type { Box, Size, TextElement, TextPara } from '../../../../shared/slides/elements'
+import type { Box, DrawElement, Size, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { twoDecimals } from '../../../../shared/slides/paths'
 import { attribute, child, children, firstOf, flag, type Node, whole } from '../nodes'
 import { colorChild, schemeColor } from './colors'
 import type { Placement } from './placement'
 import type { PartContext } from './theme'
+import { turnedWords } from './turned-words'
 
 // Each of these reads one thing from the settings of a run, a paragraph or a text body, or finds it unsaid there.
 
@@ -55,11 +56,21 @@ export function textOf(run: Element): string {
   return child(run, 't')?.textContent ?? ''
 }
 
-/** The words in a decoration. Those that are turned or run downwards are not drawn. */
-export function shapeTextElement(shape: Element, box: Placement, context: PartContext): TextElement | undefined {
+/** How far the words of a shape are turned in it. Those that stand above each other are not drawn. */
+const directions: Record<string, number> = { horz: 0, vert: 90, vert270: 270 }
+
+/** The words in a decoration. */
+export function shapeTextElement(
+  shape: Element,
+  { rot, ...outer }: Placement,
+  context: PartContext,
+): TextElement | DrawElement | undefined {
   const body = child(shape, 'txBody')
   const [settings, level] = [child(body, 'bodyPr'), child(body, 'lstStyle', 'lvl1pPr')]
-  if (box.rot || (attribute(settings, 'vert') ?? 'horz') !== 'horz') return undefined
+  const turn = lookUp(directions, attribute(settings, 'vert') ?? 'horz')
+  if (turn === undefined) return undefined
+  const [w, h] = turn ? [outer.h, outer.w] : [outer.w, outer.h]
+  const box = { x: outer.x + (outer.w - w) / 2, y: outer.y + (outer.h - h) / 2, w, h }
   const [own, master] = [child(level, 'defRPr'), child(context.textStyles, 'otherStyle', 'lvl1pPr', 'defRPr')]
   const inheritedColor =
     colorOf(own, context) ?? colorChild(child(shape, 'style', 'fontRef'), context.pal)?.c ?? colorOf(master, context)
@@ -75,7 +86,7 @@ export function shapeTextElement(shape: Element, box: Placement, context: PartCo
   const paras = lines.map(({ runs, align }): TextPara => ({ runs: runs.map(runOf), align }))
   const size =
     firstOf([child(first, 'rPr'), own, master], look => sizeOf(look, context)) ?? twoDecimals(18 * 12700 * context.k)
-  return {
+  const text: TextElement = {
     t: 'text',
     ...insideInsets(box, [settings], context, { w: 4, h: 4 }),
     paras,
@@ -87,6 +98,7 @@ export function shapeTextElement(shape: Element, box: Placement, context: PartCo
     valign: anchorOf(settings) ?? 'top',
     name: 'Template Text',
   }
+  return rot + turn === 0 ? text : turnedWords(text, rot + turn, context)
 }
 
 /** The runs between its line breaks, without the sign that stands for the slide's number. */
