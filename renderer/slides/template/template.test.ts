@@ -411,12 +411,12 @@ describe('example slides', () => {
   })
 
   test('a title keeps to its plate, which a slide without a title lacks, and words keep to their card', async () => {
-    const plate = block([40, 20, 400, 60], 'AA0004')
+    const plate = block([40, 20, 760, 60], 'AA0004')
     const slide = { shapes: [plate, words('Why', [60, 30, 120, 40], 28), body] }
     const card = { shapes: [block([200, 150, 560, 190], 'FAFAFA'), words('Old talk', [220, 170, 520, 60], 40)] }
     const { content, cover } = await framesOf(design('m', plain), [card, slide, slide])
     expect(content).toMatchObject({
-      title: near({ x: 60, w: 360 }),
+      title: near({ x: 60, w: 720 }),
       under: [{ fill: '#AA0004' }],
       untitled: { under: [] },
     })
