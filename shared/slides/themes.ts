@@ -141,7 +141,13 @@ function readableOn(accent: string, usual: string): string {
 }
 
 function wordsOn(accent: string): string {
-  return luminance(accent) > 0.45 ? '#141A22' : '#FFFFFF'
+  return contrast('#FFFFFF', accent) < 2.5 ? '#141A22' : '#FFFFFF'
+}
+
+/** The accent for words on a panel, in a tone that can be read there. */
+export function accentOnSurface({ accent, surface, text }: DeckTheme): string {
+  const tones = [1, 0.85, 0.7, 0.55].map(weight => mixColor(accent, text, weight))
+  return tones.find(tone => contrast(tone, surface) >= 4.5) ?? text
 }
 
 function upper(color: string | undefined): string | undefined {

@@ -10,6 +10,8 @@ export interface Words {
   size?: number
   weight?: number
   anchor?: 'middle' | 'end'
+  /** The page's colour, which keeps lines away from the words. */
+  halo?: string
 }
 
 /** `y` is the baseline. */
@@ -17,9 +19,11 @@ export function chartText(
   text: string,
   x: number,
   y: number,
-  { fill, size = baseSize, weight, anchor }: Words,
+  { fill, size = baseSize, weight, anchor, halo }: Words,
 ): string {
-  return tag('text', { x, y, fill, 'font-size': size, 'font-weight': weight, 'text-anchor': anchor }, escapeHtml(text))
+  const look = { fill, 'font-size': size, 'font-weight': weight, 'text-anchor': anchor }
+  const clear = halo && { stroke: halo, 'stroke-width': 5, 'stroke-linejoin': 'round', 'paint-order': 'stroke' }
+  return tag('text', { x, y, ...look, ...clear }, escapeHtml(text))
 }
 
 let ruler: OffscreenCanvasRenderingContext2D | null | undefined

@@ -21,7 +21,12 @@ export function bars({ chart, theme, x: left, slot, yOf }: Plot): string[] {
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
       return [
         bar,
-        chartText(formatChartNumber(value), x + width / 2, baseline, { ...words, size: smallSize, anchor: 'middle' }),
+        chartText(formatChartNumber(value), x + width / 2, baseline, {
+          ...words,
+          size: smallSize,
+          anchor: 'middle',
+          halo: theme.bg,
+        }),
       ]
     }),
   )

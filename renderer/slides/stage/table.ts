@@ -1,6 +1,6 @@
 import type { TableElement, TableRow } from '../../../shared/slides/elements'
 import { stressRuns } from '../../../shared/slides/paragraphs'
-import type { DeckTheme } from '../../../shared/slides/themes'
+import { accentOnSurface, type DeckTheme } from '../../../shared/slides/themes'
 import { css, placedAt, tag } from '../markup'
 import { runsHtml } from './paragraphs'
 
@@ -34,7 +34,7 @@ function rowHtml(row: TableRow, index: number, table: TableElement, theme: DeckT
     padding: '0 10px', // the row's height holds the rest; with it the rules would make each row taller than laid out
     'vertical-align': 'middle',
     'font-weight': row.header || row.hi ? '700' : '400',
-    color: row.hi && theme.accent,
+    color: row.hi && accentOnSurface(theme),
     'border-top': index === 0 && heavy,
     'border-bottom': index === table.rows.length - 1 ? heavy : light,
   }

@@ -1,5 +1,6 @@
 import type { TableElement, TableRow } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
+import { accentOnSurface } from '../../../../shared/slides/themes'
 import { el, schemas, wrap } from '../xml'
 import { identity, type ShapeContext } from './context'
 import { offsetAndExtent } from './geometry'
@@ -26,7 +27,7 @@ export function writeTable(table: TableElement, context: ShapeContext): string {
 function writeRow(row: TableRow, index: number, table: TableElement, context: ShapeContext): string {
   const { theme } = context
   const look = { size: table.size, line: Math.round(table.size * 1.38), color: theme.text }
-  const base = { bold: row.header || row.hi, color: row.hi ? theme.accent : undefined }
+  const base = { bold: row.header || row.hi, color: row.hi ? accentOnSurface(theme) : undefined }
   const [side, pad] = [emu(10, context), emu(table.pad, context)]
   const settings = el(
     'a:tcPr',

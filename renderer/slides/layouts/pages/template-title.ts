@@ -22,7 +22,7 @@ export function templateTitleSlide(words: TitleWords, box: FrameBox, context: La
   const numberColor = theme.accent
   const para = paragraph(words.title, theme.accent, { align: box.align })
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
-  const [title, fits] = fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 54, bold: true, lines: 3 })
+  const [title, fits] = fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 54, bold: false, lines: 3 })
   if (!fits) context.warn(tooLongForTemplate)
   // A title that is too long moves the words below it down.
   const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)
