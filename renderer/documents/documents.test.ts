@@ -179,6 +179,12 @@ test('a saved mail is read in its own words, with the names of its attachments',
   expect(await extractText('b.eml', strToU8(page))).toBe('你 here\nNow')
 })
 
+test('a letter in RTF is read without its code', async () => {
+  const rtf = String.raw`{\rtf1\ansi\ansicpg936{\fonttbl{\f0 Arial;}}{\*\generator X;}\f0\b Dear\b0  Mr \{X\},\par
+\uc1 \u8364?5 \'c4\'e3\tab end{\footer 1}}`
+  expect(await extractText('a.rtf', strToU8(rtf))).toBe('Dear Mr {X},\n€5 你\tend')
+})
+
 test('no nesting holds up the reader', async () => {
   const nested = (name: string, levels: number, inner: string) =>
     `<${name}>`.repeat(levels) + inner + `</${name}>`.repeat(levels)

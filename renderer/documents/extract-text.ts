@@ -4,6 +4,7 @@ import { mailText } from './mail'
 import { openDocumentText } from './open-document'
 import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
+import { rtfText } from './rtf'
 import { xlsxText } from './sheets'
 import { pptxText } from './slides'
 import { TextBudget } from './text-budget'
@@ -28,6 +29,7 @@ const readers: Record<string, Reader> = {
   odt: openDocumentText,
   ods: openDocumentText,
   odp: openDocumentText,
+  rtf: bytes => ({ text: rtfText(bytes) }),
   eml: bytes => ({ text: mailText(bytes) }),
   ipynb: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),
 }

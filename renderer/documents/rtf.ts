@@ -1,0 +1,63 @@
+/** Groups that hold no text of the document: fonts, colours, styles, pictures, notes of programs. */
+const hidden =
+  /^\\(?:\*|(?:fonttbl|colortbl|stylesheet|info|pict|object|header\w*|footer\w*|listtable|listoverridetable|generator|themedata|datastore|fldinst)\b)/
+const breaks: Record<string, string> = {
+  par: '\n',
+  line: '\n',
+  sect: '\n',
+  page: '\n',
+  row: '\n',
+  tab: '\t',
+  cell: '\t',
+}
+const signs: Record<string, string> = {
+  ...{ emdash: '—', endash: '–', lquote: '‘', rquote: '’', ldblquote: '“', rdblquote: '”', bullet: '•' },
+}
+const token = /\\([a-z]+)(-?\d+)? ?|\\'([\da-f]{2})|\\([^a-z'])|([{}])|[\r\n]+|[^\\{}\r\n]+/gi
+
+/** The words of an RTF file, as word processors save letters for others. */
+export function rtfText(bytes: Uint8Array): string {
+  const rtf = new TextDecoder('latin1').decode(bytes)
+  const codePage = new TextDecoder(charsetOf(/\\ansicpg(\d+)/.exec(rtf)?.[1]))
+  let text = ''
+  let waiting: number[] = [] // bytes of a character that takes several
+  /** Of each open group: whether it is hidden, and how many signs stand in for one of Unicode. */
+  const groups = [{ isHidden: false, standIns: 1 }]
+  let skipped = 0
+  const flush = () => {
+    if (waiting.length > 0) text += codePage.decode(Uint8Array.from(waiting))
+    waiting = []
+  }
+  for (const match of rtf.matchAll(token)) {
+    const [piece, word, number, hex, escaped, brace] = match
+    const group = groups.at(-1) ?? { isHidden: false, standIns: 1 }
+    if (brace === '{') {
+      const isHidden = group.isHidden || hidden.test(rtf.slice(match.index + 1, match.index + 30))
+      groups.push({ ...group, isHidden })
+    } else if (brace) groups.pop()
+    if (brace || group.isHidden) continue
+    if (hex) {
+      if (skipped > 0) skipped--
+      else waiting.push(Number.parseInt(hex, 16))
+      continue
+    }
+    flush()
+    if (word === 'u') {
+      text += String.fromCharCode((Number(number) + 65_536) % 65_536)
+      skipped = group.standIns
+    } else if (word === 'uc') group.standIns = Number(number)
+    else if (word) text += breaks[word] ?? signs[word] ?? ''
+    else if (escaped) text += escaped === '~' ? ' ' : /[\\{}]/.test(escaped) ? escaped : ''
+    else if (!/^[\r\n]/.test(piece)) {
+      text += piece.slice(skipped)
+      skipped = 0
+    }
+  }
+  flush()
+  return text.trim()
+}
+
+function charsetOf(codePage = '1252'): string {
+  const others: Record<string, string> = { 936: 'gbk', 950: 'big5', 932: 'shift_jis', 949: 'euc-kr', 65001: 'utf-8' }
+  return others[codePage] ?? (/^125[0-8]$/.test(codePage) ? `windows-${codePage}` : 'windows-1252')
+}
