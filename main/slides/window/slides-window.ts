@@ -24,7 +24,7 @@ export interface SlidesPage {
   send<Type extends JobType>(type: Type, payload: JobPayload<Type>): Promise<JobResult<Type>>
   /** The page as the last job left it. A PNG is transparent where nothing is drawn. */
   photograph: HiddenPage['photograph']
-  /** For as long as the operation lasts, the page has the size of a deck's. */
+  /** Before the first photograph: nothing is drawn beyond the page, which has the size that the last one needed. */
   resize(size: Size): void
 }
 
@@ -46,10 +46,7 @@ export class SlidesWindow {
 
   /** For jobs and photographs that belong together: nothing else is drawn between them. */
   use<T>(operation: (page: SlidesPage) => Promise<T>, signal?: AbortSignal): Promise<T> {
-    return this.jobs.use(
-      open => operation(slidesPageOf(open, signal)).finally(() => open.page.resize(sizeOf(usualPage))),
-      signal,
-    )
+    return this.jobs.use(open => operation(slidesPageOf(open, signal)), signal)
   }
 
   queueSlidesJob<Type extends JobType>(
