@@ -146,7 +146,14 @@ class OldDeck {
     if (look.hasPicture && fillsFrame) return undefined
     if (this.changes(look, slide, isOuter) || (this.isGiven && isShown)) return undefined
     const frames = look.edge && !(this.isGiven && (look.hasPicture || saysMuch))
-    return isOuter || frames ? look : undefined
+    return (isOuter && !this.isClipArt(look, slide)) || frames ? look : undefined
+  }
+
+  /** Drawn into a free place of a talk that was given: neither at an edge nor thin as a rule, and no words stand on it. */
+  private isClipArt({ edge, hasPicture, box }: SlideLook, slide: number): boolean {
+    if (!this.isGiven || edge || hasPicture || Math.min(box.w, box.h) < 12) return false
+    const words = this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
+    return !words.some(word => areaOf(overlapOf(word.box, box)) > 0.5 * areaOf(word.box))
   }
 
   private timesOf(look: SlideLook, slides: Set<string>[]): number {

@@ -363,6 +363,13 @@ describe('example slides', () => {
     expect(content.under).toMatchObject([{ fill: '#AA0001' }])
   })
 
+  test('the clip art on the cover of an old talk is no part of the look, but what carries its words is', async () => {
+    const card = block([40, 180, 600, 200], 'AA0002')
+    const shapes = [card, words('Name', [50, 200, 500, 80], 44), block([700, 250, 90, 110], 'AA0003')]
+    const frames = await framesOf(design('m', plain), [{ shapes }, ...Array(9).fill(page)])
+    expect(frames.cover?.under).toMatchObject([{ fill: '#AA0002' }])
+  })
+
   test("a picture that fills a layout's frame for pictures was content, and an empty page shows no design", async () => {
     const frame = placeholder('pic', [0, 0, 320, 540])
     const beside = { shapes: [picture('photo', [0, 0, 320, 540]), words('Anna', [400, 200, 500, 80], 40)] }

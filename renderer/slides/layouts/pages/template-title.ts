@@ -56,7 +56,7 @@ function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: 
       { from: limited(box.size ?? 20, 16, 24), to },
       size => {
         // Measured a little narrower: another computer's wider font must not push it into the names.
-        const subtitle = m.words(words.subtitle, 0.9 * box.w, {
+        const subtitle = m.words(words.subtitle, 0.85 * box.w, {
           ...spaced(size, 1.4),
           bold,
           align,
