@@ -109,7 +109,8 @@ export class Ground {
     if (evenness(box) < 0.5) return box
     const bottom = Math.min(box.y + most, this.page.h - 5 * grain)
     let h = 0
-    const isClear = (strip: Box) => piecesOf(strip).every(piece => evenness(piece) >= 0.8)
+    // Stars in a picture of the sky are in nobody's way, but a logo is.
+    const isClear = (strip: Box) => evenness(strip) >= 0.9 && piecesOf(strip).every(piece => evenness(piece) >= 0.4)
     while (box.y + h + grain <= bottom && isClear({ ...box, y: box.y + h, h: grain })) h += grain
     return { ...box, h: Math.max(h, 5 * grain) }
   }
