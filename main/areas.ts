@@ -47,6 +47,7 @@ export function setUpAreas(program: Program): void {
     workspace.workspaceTools(program, registry, {
       drawPdfPage: (...page) => slides.drawPdfPage(drawing.window, ...page),
       fileOfDeck: slides.fileOfDeck,
+      printDeck: (turn, id) => slides.printDeck(drawing, turn, id),
     }),
     chat.planTools,
     chat.moreTools,

@@ -82,6 +82,12 @@ export function fileOfDeck(turn: Turn, id: string): string | undefined {
   return decksOf(turn).find(deck => deck.id === id)?.src
 }
 
+/** A slide a page, as large as in the PowerPoint file. Null where there is no such deck. */
+export async function printDeck(slides: Slides, turn: Turn, id: string): Promise<Uint8Array | null> {
+  const deck = decksOf(turn).find(deck => deck.id === id)
+  return deck ? (await import('./make-slides')).printDeck(deck, contextOf(slides, turn)) : null
+}
+
 function contextOf(slides: Slides, turn: Turn): SlidesContext {
   const { request, media, signal } = turn
   return {

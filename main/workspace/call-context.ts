@@ -21,14 +21,12 @@ export interface SlidesHelp {
   drawPdfPage: DrawPdfPage
   /** The address of a deck that was made in the turn's conversation. */
   fileOfDeck(turn: Turn, id: string): string | undefined
+  /** The deck as a PDF; null for an id that is none. */
+  printDeck(turn: Turn, id: string): Promise<Uint8Array | null>
 }
 
-export function fileContextOf(
-  { dataDir, platform, attachments }: Program,
-  turn: Turn,
-  call: ToolRun,
-  slides?: SlidesHelp,
-): FileToolContext {
+export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slides?: SlidesHelp): FileToolContext {
+  const { dataDir, platform, attachments } = program
   return {
     ...approverOf(turn, call),
     roots: turn.roots,
@@ -44,6 +42,8 @@ export function fileContextOf(
       return readAttachment(turn.media.find(id)?.ref ?? sent?.ref ?? slides?.fileOfDeck(turn, id), attachments)
     },
     drawPdfPage: slides?.drawPdfPage,
+    printDeck: slides && (id => slides.printDeck(turn, id)),
+    browser: program,
     trash: path => platform.shell.trash(path),
   }
 }

@@ -1,7 +1,7 @@
 import { lookUp } from '../../shared/look-up'
 import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/slides/jobs'
 import { bridge } from './bridge'
-import { layOut, showSlide } from './deck/current-deck'
+import { layOut, showPages, showSlide } from './deck/current-deck'
 import { showDrawing } from './drawings/show-drawing'
 import { cutPdfPart, findFiguresInPdf, showPdfPage } from './pdf/pdf-jobs'
 import { convertToPng } from './pictures/canvas'
@@ -10,6 +10,7 @@ import { figureSheet, slideSheet } from './pictures/contact-sheets'
 const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult<Type>> } = {
   layout: layOut,
   show: showSlide,
+  pages: showPages,
   draw: showDrawing,
   convert: convertToPng,
   sheet: slideSheet,

@@ -8,6 +8,8 @@ export interface SlidesJobs {
   layout(job: { deck: DeckSpec; template?: TemplateParts }): LayoutResult
   /** `parts`: only what has to be photographed for the file, on a transparent page. */
   show(job: { index: number; parts?: boolean }): ShownSlide
+  /** All slides below each other, to be printed. */
+  pages(job: { title: string }): void
   draw(job: Drawing): { rect: PageRect; size: Size }
   /** Any picture that the browser reads, as a PNG of at most `max` pixels each way. */
   convert(job: { bytes: Uint8Array; mime: string; max: number }): Uint8Array

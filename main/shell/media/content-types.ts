@@ -18,6 +18,7 @@ const types: Record<string, string> = {
   'font/woff': 'woff',
   'font/woff2': 'woff2',
   'font/ttf': 'ttf',
+  'font/otf': 'otf',
   'video/mp4': 'mp4 m4v',
   'video/quicktime': 'mov',
   'video/webm': 'webm',

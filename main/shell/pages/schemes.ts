@@ -34,9 +34,9 @@ export function serveSchemes({ platform, appDir, attachments, captures, previews
     // A stored name always holds the same bytes, except for subtitles, which the user corrects.
     return file(path, { 'Cache-Control': path.endsWith('.srt') ? 'no-store' : 'max-age=31536000' })
   })
-  schemes.handle('zivel-preview', ({ url }) => {
+  schemes.handle('zivel-preview', async ({ url }) => {
     if (url.host === 'assets') return fileIn(join(appDir, 'preview'), url, '', { 'Access-Control-Allow-Origin': '*' })
-    const page = previews.answer(url.host, pathIn(url).replace(/^\/+/, ''))
+    const page = await previews.answer(url.host, pathIn(url))
     return url.host === 'artifact' ? withoutOrigin(page ?? expiredArtifact()) : (page ?? notFound)
   })
   schemes.handle('zivel-icon', ({ url }) => siteIcons.answer(url.hostname.toLowerCase()))

@@ -1,3 +1,3 @@
 export { slidesContextPrompt } from './context-prompt'
 export { makeSlidesToolDef } from './declaration'
-export { runMakeSlides } from './run-make-slides'
+export { printDeck, runMakeSlides } from './run-make-slides'

@@ -11,7 +11,7 @@ import type { NormalizedDeck } from '../deck/deck'
 import { withAddresses } from '../deck/deck-media'
 import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, writeDeck } from '../pptx'
 import { deckFileName, type SlidesContext, shortMessage } from '../tool-context'
-import { drawDeck } from '../window/draw-deck'
+import { drawDeck, printSlides } from '../window/draw-deck'
 import { lightPictures } from '../window/pictures'
 import { embedMedia } from './embedded-media'
 
@@ -50,7 +50,7 @@ export async function makeDeck(
   const { deck, used } = withAddresses(normalized.deck, index)
   const template = await templateOf(deck, context, normalized.edit ? 'with template: "none"' : 'leave out template')
   const { media, notes } = await embedMedia(used, context)
-  const parts = template && { ...template.parts, media: await lightPictures(context.window, template.parts.media) }
+  const parts = await lightParts(template, context)
   const { laid, shots, parts: pictures } = await drawDeck(context.window, deck, { template: parts, signal, progress })
 
   progress('write', 0, 1)
@@ -82,6 +82,17 @@ export async function makeDeck(
     warnings,
     notes,
   }
+}
+
+async function lightParts(template: LoadedTemplate | undefined, { window }: SlidesContext) {
+  return template && { ...template.parts, media: await lightPictures(window, template.parts.media) }
+}
+
+/** As a PDF. */
+export async function printMade({ deck: written }: NormalizedDeck, context: SlidesContext): Promise<Uint8Array> {
+  const { deck } = withAddresses(written, context.index)
+  const template = await templateOf(deck, context, 'with template: "none"')
+  return printSlides(context.window, deck, { template: await lightParts(template, context), signal: context.signal })
 }
 
 /** By its address. */

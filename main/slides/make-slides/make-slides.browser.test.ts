@@ -9,7 +9,7 @@ import type { SlidesToolMeta } from '../../../shared/tool-cards'
 import { talk } from '../deck/deck.fixture'
 import { documentNamed, pixelOf, turnOn } from '../tools.fixture'
 import { type RunningSlidesWindow, startSlidesWindow } from '../window/window.fixture'
-import { runMakeSlides } from './run-make-slides'
+import { printDeck, runMakeSlides } from './run-make-slides'
 
 let slides: RunningSlidesWindow
 beforeAll(async () => {
@@ -61,6 +61,12 @@ test('a talk of every layout becomes previews and a file with its words', async 
     [false, true, false, true],
   ])
   expect(xml).toHaveLength(24)
+  const [deck] = turn.context.decks
+  const pdf = deck && Buffer.from(await printDeck(deck, turn.context)).toString('latin1')
+  expect([pdf?.match(/\/Type \/Page\b/g)?.length, pdf?.match(/MediaBox.*/)?.[0]]).toEqual([
+    24,
+    'MediaBox [0 0 960 540]',
+  ])
   for (const words of ['Sparse attention for long documents', '显存是瓶颈', '91.4', 'Each box becomes a'])
     expect(xml.join()).toContain(words)
 })

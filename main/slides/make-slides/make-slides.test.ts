@@ -50,7 +50,7 @@ function plainWindow(): SlidesWindow {
   }
   const photograph: SlidesPage['photograph'] = async ({ area, scale = 1 }) =>
     Buffer.from(`jpeg ${Number(area?.width) * scale}x${Number(area?.height) * scale}`)
-  const page = { send, photograph, resize() {} } as SlidesPage
+  const page = { send, photograph, print: async () => new Uint8Array(), resize() {} } as SlidesPage
   return {
     pictures: new FakePlatform().pictures,
     queueSlidesJob: send,

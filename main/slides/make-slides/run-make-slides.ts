@@ -1,3 +1,4 @@
+import type { DeckRecord } from '../../../shared/chat'
 import { usualPage } from '../../../shared/slides/elements'
 import { pageLike } from '../../../shared/slides/template'
 import { translate } from '../../../shared/texts/translate'
@@ -7,9 +8,10 @@ import { Refusal } from '../../../shared/tool-failure'
 import { type NormalizedDeck, normalizeDeck } from '../deck/deck'
 import { readDeckSpec } from '../deck/deck-file'
 import { mediaCheck } from '../deck/deck-media'
+import type { Fields } from '../deck/fields'
 import { guarded, type SlidesCall, type SlidesContext, shortMessage } from '../tool-context'
 import { deckAnswer } from './deck-answer'
-import { type DeckStage, type MadeDeck, makeDeck, openTemplate } from './made-deck'
+import { type DeckStage, type MadeDeck, makeDeck, openTemplate, printMade } from './made-deck'
 import { lookAtDeck } from './self-check'
 
 const slidesStageLabel: Record<DeckStage, () => string> = {
@@ -28,14 +30,23 @@ export function runMakeSlides(call: SlidesCall, context: SlidesContext): Promise
   })
 }
 
+/** A deck that was made before, as a PDF with a slide a page. */
+export async function printDeck({ id, title }: DeckRecord, context: SlidesContext): Promise<Uint8Array> {
+  return printMade(await readDeck({ from: id, title: title || translate('演示文稿') }, context), context)
+}
+
 async function readCall({ args }: SlidesCall, context: SlidesContext): Promise<NormalizedDeck> {
-  const { decks, templates, index, attachments } = context
   if (!args) {
     throw new Refusal(
       translate('参数格式有误'),
       'the arguments were not valid JSON (maybe cut off because they were too long). Call make_slides again; for a long deck, make it in two calls: the first half, then from + edits to add the rest.',
     )
   }
+  return readDeck(args, context)
+}
+
+async function readDeck(args: Fields, context: SlidesContext): Promise<NormalizedDeck> {
+  const { decks, templates, index, attachments } = context
   const media = mediaCheck(index, attachments)
   const verdict = await normalizeDeck(args, {
     decks,

@@ -30,6 +30,22 @@ export function drawDeck(window: SlidesWindow, deck: DeckSpec, options: RenderOp
   return window.use(page => renderDeck(page, deck, options), options.signal)
 }
 
+/** Points to an inch, which the window draws as pixels. */
+const points = 72
+
+/** All slides as a PDF, each a page as large as in PowerPoint. */
+export function printSlides(
+  window: SlidesWindow,
+  deck: DeckSpec,
+  { template, signal }: Pick<RenderOptions, 'template' | 'signal'>,
+): Promise<Uint8Array> {
+  return window.use(async page => {
+    const { w, h } = (await page.send('layout', { deck, template })).page
+    await page.send('pages', { title: deck.title })
+    return page.print({ paper: { width: w / points, height: h / points }, scale: 96 / points })
+  }, signal)
+}
+
 async function renderDeck(
   page: SlidesPage,
   deck: DeckSpec,

@@ -10,6 +10,7 @@ export const pageScale = 3
 const timeLimits: Record<JobType, number> = {
   layout: 90_000,
   show: 60_000,
+  pages: 180_000,
   draw: 60_000,
   convert: 30_000,
   sheet: 30_000,
@@ -24,6 +25,7 @@ export interface SlidesPage {
   send<Type extends JobType>(type: Type, payload: JobPayload<Type>): Promise<JobResult<Type>>
   /** The page as the last job left it. A PNG is transparent where nothing is drawn. */
   photograph: HiddenPage['photograph']
+  print: HiddenPage['print']
   /** Before the first photograph: nothing is drawn beyond the page, which has the size that the last one needed. */
   resize(size: Size): void
 }
@@ -74,6 +76,7 @@ function slidesPageOf({ page, start }: OpenJobPage<SlidesJob, unknown>, signal?:
       if (bytes.length === 0) throw new Error('the slide could not be drawn')
       return bytes
     },
+    print: options => page.print(options),
     resize: size => page.resize(sizeOf(size)),
   }
 }

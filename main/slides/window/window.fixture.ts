@@ -18,6 +18,8 @@ export async function startSlidesWindow() {
   serveSchemes({ platform, appDir, attachments, captures, previews, siteIcons: new SiteIcons(root, platform.net) })
   return {
     window: new SlidesWindow({ platform, appDir, onMainWindowClosed: () => () => {} }),
+    platform,
+    previews,
     attachments,
     /** Answers the address. */
     store: async (name: string, bytes: Uint8Array) => attachmentUrl(await attachments.saveAttachment(name, bytes)),

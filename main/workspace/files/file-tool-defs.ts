@@ -20,6 +20,7 @@ export const fileToolDefs: FunctionTool[] = [
       path: text('File path.'),
       offset: integer('First line to read (1-based). Optional.'),
       limit: integer('Number of lines to read. Optional (default up to 2000).'),
+      look: flag('See a PDF or web page as the user does. offset and limit then count pages.'),
     },
     ['path'],
   ),
@@ -37,12 +38,12 @@ export const fileToolDefs: FunctionTool[] = [
   ),
   functionTool(
     'write_file',
-    'Create a text file, or replace one with entirely new content. It can make no Word, Excel or PDF files. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples unless the user asked for them.',
+    'Create a file, or replace one with entirely new content. For a PDF, content is HTML (A4 unless its @page says otherwise; pictures by path or id), and so it is for Word, as .doc; for Excel write .csv. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples unless the user asked for them.',
     {
       path: text(),
       content: text('The full new content of the file.'),
       file: text(
-        'Instead of content, to save a copy: the id of a slide deck, picture or other file of this chat (d1, i1), or the path of a file.',
+        'Instead of content, to save a copy: the id of a slide deck, picture or other file of this chat (d1, i1), or the path of a file. Decks and web pages can become a PDF.',
       ),
     },
     ['path'],

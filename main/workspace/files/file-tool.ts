@@ -2,6 +2,7 @@ import type { ContentPart } from '../../../shared/chat'
 import type { ToolResult } from '../../../shared/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { deniedText, type Writer } from '../approve-action'
+import type { PageHost } from '../pages/folder-page'
 
 /** What a file tool may use in one call. */
 export interface FileToolContext extends Writer {
@@ -20,6 +21,10 @@ export interface FileToolContext extends Writer {
   fileOfChat(id: string): Promise<{ bytes: Uint8Array; ext: string } | null>
   /** For scans, whose text nobody can extract. */
   drawPdfPage?: DrawPdfPage | undefined
+  /** Shows and prints web pages. */
+  browser?: PageHost
+  /** A deck of the conversation as a PDF; null for an id that is none. */
+  printDeck?: ((id: string) => Promise<Uint8Array | null>) | undefined
   trash(path: string): Promise<void>
 }
 

@@ -1,5 +1,5 @@
 import { extname } from 'node:path'
-import { type ContentPart, textPart } from '../../../shared/chat'
+import { textPart } from '../../../shared/chat'
 import { sizeText } from '../../../shared/format'
 import { takenAt } from '../../../shared/media/jpeg-exif'
 import { translate } from '../../../shared/texts/translate'
@@ -7,6 +7,7 @@ import type { ToolResult } from '../../../shared/tool'
 import { numberBetween } from '../../../shared/values'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { statOf } from '../disk/stat-of'
+import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
@@ -19,10 +20,6 @@ const pictureExtensions = new Set('png jpg jpeg gif webp tif tiff bmp avif heic 
 const usualLines = 2000
 const mostLines = 5000
 
-const largestScan = 80 * 1024 * 1024
-const usualPages = 3
-const mostPages = 10
-
 /** Gives the model a file's text, or some of its lines, and shows it pictures. */
 export const readFile: FileTool = async (args, context) => {
   const { roots } = context
@@ -33,16 +30,19 @@ export const readFile: FileTool = async (args, context) => {
   if (!info.isFile()) throw new ToolInputError(translate('不是普通文件：{0}', path)) // a pipe would be waited for
   const size = sizeText(Number(info.size))
   const extension = extname(path).slice(1).toLowerCase()
+  if (args.look === true && extension === 'pdf') return lookAtPdf(path, args, context)
   if (isDocument(path)) {
     try {
       return partOf(path, await context.extract(path), args)
     } catch (error) {
-      return scanOf(path, args, context, error)
+      if (extension !== 'pdf') throw error
+      return lookAtPdf(path, args, context, error)
     }
   }
   if (info.size > largestText) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', size))
   const bytes = await readGuarded(path, roots, largestText)
   if (pictureExtensions.has(extension)) return pictureOf(path, bytes, context)
+  if (args.look === true && /^(?:html?|svg)$/.test(extension)) return lookAtWebPage(path, bytes, args, context)
   if (looksBinary(bytes)) {
     const kind = extension || translate('无扩展名')
     throw new ToolInputError(translate('这是二进制文件（{0}，{1}），无法作为文字读取', kind, size))
@@ -58,38 +58,6 @@ async function pictureOf(path: string, bytes: Uint8Array, { see }: FileToolConte
   const named = taken ? `${path} (${translate('拍摄于 {0}', taken)})` : path
   const result = looked(translate('图片在下面：{0}', named), { op: 'read', path })
   return { ...result, look: [textPart(onOneLine(path)), picture] }
-}
-
-/** Pages of a PDF without text, which a model that sees can read. `why` is what came of extracting it. */
-async function scanOf(
-  path: string,
-  args: Record<string, unknown>,
-  { roots, signal, see, drawPdfPage }: FileToolContext,
-  why: unknown,
-): Promise<ToolResult> {
-  const info = await statOf(path)
-  if (!/\.pdf$/i.test(path) || !see || !drawPdfPage || !info || info.size > largestScan) throw why
-  const file = { key: `${path} ${info.size} ${info.mtimeNs}`, bytes: await readGuarded(path, roots, largestScan) }
-  const first = numberBetween(args.offset, 1, 1, Number.MAX_SAFE_INTEGER)
-  const wanted = numberBetween(args.limit, usualPages, 1, mostPages)
-  const look: ContentPart[] = []
-  let [page, pages] = [first, first]
-  for (; page <= pages && page < first + wanted; page++) {
-    const drawn = await drawPdfPage(file, page, signal).catch(error => {
-      throw first > 1 ? error : why // there may be no such page, or it is no PDF at all
-    })
-    const picture = await see(drawn.png)
-    if (picture) look.push(textPart(`${onOneLine(path)}, page ${page}`), picture)
-    pages = drawn.pages
-  }
-  const text = translate(
-    '这个 PDF 的文字提取不出来，所以把页面画在下面：{0}（第 {1}-{2} 页，共 {3} 页；offset 和 limit 在这里按页算）',
-    path,
-    first,
-    page - 1,
-    pages,
-  )
-  return { ...looked(text, { op: 'read', path }), look }
 }
 
 /** The lines that were asked for, as far as they fit, with a header that says which they are. */

@@ -248,7 +248,7 @@ test('text never becomes a file that only has the name of a document', async () 
   for (const [tool, args] of calls) {
     const { ok, text } = await space.run(tool, args)
     expect([tool, ok], text).toEqual([tool, false])
-    expect(text).toContain('.html')
+    expect(text).toContain('.doc（Word')
   }
   expect(space.asked).toEqual([])
   expect(readdirSync(space.root).sort()).toEqual(['download.tmp', 'letter.md', 'plain.docx'])

@@ -6,6 +6,8 @@ import type { ToolResult } from '../../../shared/tool'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
+import { proofOf, unshown } from '../pages/look'
+import { type Printed, printFile } from '../pages/print'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
@@ -15,20 +17,45 @@ import { workOut } from './work-out'
 
 const largestCopy = 500 * 1024 * 1024
 
-/** Puts a copy of what the conversation has, such as a deck that was made in it, or of a file into an open folder. */
+/**
+ * Puts a copy of what the conversation has, such as a deck that was made in it, or of a file into an open folder. Decks
+ * and web pages can also become a PDF.
+ */
 export async function saveMade(id: string, path: string, context: FileToolContext): Promise<ToolResult> {
   const made = (await context.fileOfChat(id)) ?? (await fileAt(id, context))
   if (!made) throw new ToolInputError(translate('这个对话里没有文件 {0}', id))
+  const ending = made.ext && `.${made.ext}`
+  const wanted = extname(path).toLowerCase()
+  const detail = translate('内容来自 {0}', id)
+  if (wanted === ending) {
+    return saveBytes({ ...made, detail, done: translate('已把 {0} 保存到 {1}', id, path) }, path, context)
+  }
+  const printed = wanted === '.pdf' && (await printFile(id, made, context))
+  if (printed) return savePdf({ ...printed, detail }, path, context)
+  throw new ToolInputError(translate('{0} 是 {1} 文件，path 也要以 {1} 结尾', id, ending))
+}
+
+/** The model sees at once what it has made. */
+export async function savePdf(
+  { bytes, missing, detail }: Printed & { detail?: string },
+  path: string,
+  context: FileToolContext,
+): Promise<ToolResult> {
+  const { look, pages } = await proofOf(path, bytes, context)
+  const done = translate('已保存 {0}（共 {1} 页）', path, pages) + unshown(missing)
+  const result = await saveBytes({ bytes, detail, done }, path, context)
+  return result.ok && look.length > 0 ? { ...result, look } : result
+}
+
+async function saveBytes(
+  { bytes, detail, done }: { bytes: Uint8Array; detail: string | undefined; done: string },
+  path: string,
+  context: FileToolContext,
+): Promise<ToolResult> {
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
-  const ending = made.ext && `.${made.ext}`
-  if (extname(path).toLowerCase() !== ending) {
-    throw new ToolInputError(translate('{0} 是 {1} 文件，path 也要以 {1} 结尾', id, ending))
-  }
-  const { bytes } = made
   const title = translate(before ? '覆盖文件 {0}' : '新建文件 {0}', path)
-  const question = { title, detail: translate('内容来自 {0}', id), created: !before }
-  const done = translate('已把 {0} 保存到 {1}', id, path)
+  const question = { title, detail, created: !before }
   const change = { bytes, hash: contentHashOf(bytes), ...(await changeIn(path, before, bytes, context)) }
   return changeFile({ op: 'write', path, before, ...change, question, done }, context)
 }

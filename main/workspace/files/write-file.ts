@@ -2,12 +2,13 @@ import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { valueText } from '../../../shared/values'
 import { statOf } from '../disk/stat-of'
+import { printWritten } from '../pages/print'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool, FileToolContext } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
-import { saveMade } from './save-made'
+import { saveMade, savePdf } from './save-made'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 
@@ -17,6 +18,7 @@ export const writeFile: FileTool = async (args, context) => {
   const path = resolveToolPath(args.path, roots)
   if (args.file) return saveMade(valueText(args.file), path, context)
   const content = requiredText(args, 'content')
+  if (/\.pdf$/i.test(path)) return savePdf(await printWritten(content, path, context), path, context)
   assertTextName(path, context)
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))

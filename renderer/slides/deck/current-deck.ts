@@ -6,6 +6,7 @@ import { renderMermaid, turnedDown } from '../drawings/mermaid'
 import { importHtmlSlides, layoutDeck } from '../layouts'
 import { GroundPainter } from '../look/ground'
 import { lookOver } from '../look/look-over'
+import { css, tag } from '../markup'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
 import { renderStage } from '../stage/stage'
@@ -32,14 +33,25 @@ export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<
   return laid
 }
 
-export async function showSlide({ index, parts = false }: JobPayload<'show'>): Promise<ShownSlide> {
+function slideHtml(index: number, partsOnly: boolean): string {
   if (!current) throw new Error('no deck laid out')
   const { laid, templateMedia } = current
   const slide = laid.slides[index]
   if (!slide) throw new Error('no such slide')
-  const stage = await settleStage(
-    renderStage(slide, { theme: slide.theme ?? laid.theme, page: laid.page, templateMedia, partsOnly: parts }),
-  )
+  return renderStage(slide, { theme: slide.theme ?? laid.theme, page: laid.page, templateMedia, partsOnly })
+}
+
+export async function showPages({ title }: JobPayload<'pages'>): Promise<void> {
+  const { slides = [], page = usualPage } = current?.laid ?? {}
+  // A page that ends a hair too low would be followed by an empty one.
+  const sheet = css({ position: 'relative', height: page.h - 1, 'break-after': 'page' })
+  const pages = slides.map((_, index) => tag('div', { style: sheet }, slideHtml(index, false)))
+  document.title = title // the PDF gets it too
+  await settleStage(['<style>@page{margin:0}html,body{overflow:visible}</style>', ...pages].join(''))
+}
+
+export async function showSlide({ index, parts = false }: JobPayload<'show'>): Promise<ShownSlide> {
+  const stage = await settleStage(slideHtml(index, parts))
   const boxes = [...stage.querySelectorAll<HTMLElement>('[data-part]')]
   const indexOf = (box: HTMLElement) => Number(box.dataset.part)
   return {

@@ -54,28 +54,23 @@ function dashedOutline(shape: Shape): string {
   return tag('svg', { width: w, height: h, style: 'display:block;overflow:visible' }, outline)
 }
 
-export function lineHtml(line: LineElement, index: number): string {
+export function lineHtml(line: LineElement): string {
   const { x1, y1, x2, y2 } = line
-  return stroked(
-    'line',
-    { x1, y1, x2, y2 },
-    { ...line, stroke: line.color, strokeAlpha: line.alpha, strokeW: line.w },
-    index,
-  )
+  return stroked('line', { x1, y1, x2, y2 }, { ...line, stroke: line.color, strokeAlpha: line.alpha, strokeW: line.w })
 }
 
-export function pathHtml(path: PathElement, index: number): string {
+export function pathHtml(path: PathElement): string {
   const fill = path.fill ? rgbaColor(path.fill, path.alpha) : 'none'
-  return stroked('path', { d: pathData(path.segs), fill }, path, index)
+  return stroked('path', { d: pathData(path.segs), fill }, path)
 }
 
 type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>
 
 /** A line in a drawing that covers the slide, so that its points are the slide's. */
-function stroked(name: string, outline: Settings, pen: Pen, index: number): string {
+function stroked(name: string, outline: Settings, pen: Pen): string {
   const { strokeW = 1.5, dash, arrow, arrowStart } = pen
   const stroke = pen.stroke && rgbaColor(pen.stroke, pen.strokeAlpha)
-  const head = `arrow-${index}`
+  const head = `arrow-${stroke?.replace(/\W+/g, '-')}` // the same on every slide of a page, whichever comes first
   const line = stroke && {
     stroke,
     'stroke-width': strokeW,

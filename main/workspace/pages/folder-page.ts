@@ -1,0 +1,138 @@
+import { basename, dirname, extname, join, relative } from 'node:path'
+import type { Answer, HiddenPage } from '../../../desktop'
+import { within } from '../../../shared/pacing/within'
+import { translate } from '../../../shared/texts/translate'
+import { ellipsize } from '../../../shared/values'
+import { contentTypeOf, heicToJpeg, type Program } from '../../shell'
+import { statOf } from '../disk/stat-of'
+import type { FileToolContext } from '../files/file-tool'
+import { largestText, readGuarded } from '../files/guarded-file'
+import { ToolInputError } from '../tool-failure'
+import { resolveToolPath } from '../tool-path'
+
+/** What draws pages. */
+export type PageHost = Pick<Program, 'previews'> & { platform: Pick<Program['platform'], 'hidden' | 'pictures'> }
+
+export interface FolderPage {
+  html: string
+  /** Where it lies, or will lie: its own paths go out from there. */
+  path: string
+}
+
+/** As wide as most windows, and high enough for a whole sheet of paper. */
+export const screen = { width: 1280, height: 1280 }
+
+const drawnWithin = 60_000
+
+/**
+ * The page may be anybody's. It runs nothing, and loads only pictures, fonts and styles, which `fileFor` chooses. Its
+ * profile reaches neither the network nor this computer's ports, whatever the browser may want to load beyond the policy.
+ */
+const policy =
+  "sandbox; default-src 'none'; img-src 'self' data:; style-src 'self' 'unsafe-inline'; font-src 'self' data:"
+const profile = { name: 'folder-page', proxy: 'offline' } as const
+
+/** Opens a page as the user's own browser would show it. `missing` names what it could not load. */
+export async function withFolderPage<Result>(
+  page: FolderPage,
+  context: FileToolContext,
+  use: (drawn: HiddenPage, missing: string[]) => Promise<Result>,
+): Promise<Result> {
+  const { browser, signal } = context
+  if (!browser) throw new Error('no browser')
+  const missing = new Set<string>()
+  const own = pathInAddress(page.path)
+  const site = browser.previews.addSite(async path => {
+    if (path === decodeURIComponent(own)) return pageAnswer(page.html)
+    const answer = await fileFor(path, page, context).catch(() => null)
+    if (!answer && path !== '/favicon.ico') missing.add(path)
+    return answer ?? { status: 404 }
+  })
+  const drawn = await browser.platform.hidden.open({ kind: 'folder-page', profile, size: screen, stayOn: true })
+  try {
+    const work = async () => {
+      await drawn.load(site.address + own)
+      for (const address of await unshownIn(drawn)) missing.add(address)
+      return use(drawn, [...missing])
+    }
+    return await within(drawnWithin, work(), tooSlow, signal)
+  } finally {
+    drawn.destroy()
+    site.end()
+  }
+}
+
+function tooSlow(): never {
+  throw new ToolInputError(translate('页面太复杂，画不出来'))
+}
+
+function pageAnswer(html: string): Answer {
+  const type = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }
+  return { status: 200, headers: { ...type, 'Content-Security-Policy': policy }, body: withPlainPaths(html) }
+}
+
+/** Paths with a drive or `file:` before them would lead away from the site. */
+function withPlainPaths(html: string): string {
+  return html.replace(/(\b(?:src|href)\s*=\s*["']?|\burl\(\s*["']?)(?:file:\/*|(?=[a-z]:[\\/]))/gi, '$1/')
+}
+
+/** As the browser writes it too. */
+function pathInAddress(path: string): string {
+  const written = encodeURI(path.replaceAll('\\', '/')).replace(/[?#]/g, encodeURIComponent)
+  return new URL(`http://site${written.replace(/^(?!\/)/, '/')}`).pathname
+}
+
+/** Its path may go out from the page, or like those of our tools from the first folder; and an id is a picture of the chat. */
+async function fileFor(asked: string, page: FolderPage, context: FileToolContext): Promise<Answer | null> {
+  const { roots, fileOfChat } = context
+  const path = asked.replace(/^\/(?=[a-z]:)/i, '')
+  const [folder, root = ''] = [dirname(page.path), roots[0]]
+  for (const place of [path, join(folder, path), join(root, path), join(root, relative(folder, path))]) {
+    const found = await placeInside(place, roots)
+    if (found) return partAnswer(await readGuarded(found, roots, largestText), extname(found).slice(1), context)
+  }
+  const made = /^[a-z]\d+$/i.test(basename(path)) ? await fileOfChat(basename(path).toLowerCase()) : null
+  return made && partAnswer(made.bytes, made.ext, context)
+}
+
+async function placeInside(place: string, roots: readonly string[]): Promise<string | null> {
+  try {
+    const path = resolveToolPath(place, roots)
+    return (await statOf(path))?.isFile() ? path : null
+  } catch {
+    return null
+  }
+}
+
+/** Sharp on paper of this size; more would only make a heavy file. */
+const largestSide = 3500
+const heavy = 3 * 1024 * 1024
+
+async function partAnswer(bytes: Uint8Array, extension: string, { browser }: FileToolContext): Promise<Answer | null> {
+  const type = contentTypeOf(extension)
+  const headers = { 'Access-Control-Allow-Origin': '*', 'Cache-Control': 'no-store' } // the page has no origin of its own
+  if (/^(?:font|text\/css|image\/svg)/.test(type)) {
+    return { status: 200, headers: { ...headers, 'Content-Type': type }, body: Buffer.from(bytes) }
+  }
+  const pictures = browser?.platform.pictures
+  if (!pictures) return null
+  const jpeg = await heicToJpeg(bytes, pictures)
+  const light = await pictures.lighten(jpeg ?? bytes, largestSide, heavy)
+  const mime = light?.mime ?? (jpeg ? 'image/jpeg' : type)
+  if (!mime.startsWith('image/')) return null
+  return {
+    status: 200,
+    headers: { ...headers, 'Content-Type': mime },
+    body: Buffer.from(light?.bytes ?? jpeg ?? bytes),
+  }
+}
+
+/** Addresses of pictures and styles that the page names and did not get. */
+async function unshownIn(page: HiddenPage): Promise<string[]> {
+  const script = `[...document.querySelectorAll('img, link[rel~=stylesheet]')]
+    .filter(part => part.localName === 'img' ? !part.naturalWidth : !part.sheet)
+    .map(part => new URL(part.src || part.href))
+    .map(({ origin, pathname, href }) => origin === location.origin ? decodeURIComponent(pathname) : href)`
+  const found = await page.run(script, { isolated: true }).catch(() => []) // its own names may hide those of the document
+  return Array.isArray(found) ? found.map(address => ellipsize(String(address), 200)) : []
+}

@@ -1,0 +1,135 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ContentPart } from '../../../shared/chat'
+import type { ToolResult } from '../../../shared/tool'
+import { lacks } from '../../../tests/lacks'
+import { bytesToPicturePart } from '../../chat'
+import { drawPdfPage } from '../../slides'
+import { type RunningSlidesWindow, startSlidesWindow } from '../../slides/window/window.fixture'
+import { Workspace } from '../workspace.fixture'
+
+let running: RunningSlidesWindow
+/** What pages must never reach. */
+let site: Server
+const reached: string[] = []
+beforeAll(async () => {
+  running = await startSlidesWindow()
+  site = createServer((request, response) => response.end(request.url))
+  site.on('connection', () => reached.push('connection'))
+  site.on('request', request => reached.push(request.url ?? ''))
+  await new Promise<void>(resolve => site.listen(0, '127.0.0.1', resolve))
+})
+afterAll(async () => {
+  site.close()
+  await running.stop()
+})
+
+const plain = (background: string, width = 40, height = 40) =>
+  sharp({ create: { width, height, channels: 3, background } })
+
+function spaceWith(files: Record<string, string | Uint8Array>): Workspace {
+  const space = new Workspace(files)
+  const { platform, previews, window } = running
+  const see = (bytes: Uint8Array) => bytesToPicturePart(bytes, platform.pictures)
+  Object.assign(space.context, {
+    browser: { platform, previews },
+    see,
+    drawPdfPage: (...page: Parameters<typeof drawPdfPage> extends [unknown, ...infer Rest] ? Rest : never) =>
+      drawPdfPage(window, ...page),
+  })
+  return space
+}
+
+const addressIn = (part: ContentPart) => (part.type === 'image_url' ? part.image_url.url : undefined)
+
+/** The share of each colour's pixels in the pictures that the model got. */
+async function coloursIn({ look = [] }: ToolResult): Promise<Record<'red' | 'green' | 'blue' | 'black', number>[]> {
+  const pictures = look.flatMap(part => addressIn(part) ?? [])
+  return Promise.all(
+    pictures.map(async url => {
+      const bytes = Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')
+      const pixels = await sharp(bytes).removeAlpha().raw().toBuffer()
+      const count = { red: 0, green: 0, blue: 0, black: 0 }
+      for (let at = 0; at < pixels.length; at += 3) {
+        const [red, green, blue] = [...pixels.subarray(at, at + 3)].map(value => value > 128)
+        if (red && !green && !blue) count.red++
+        if (!red && green && !blue) count.green++
+        if (!red && !green && blue) count.blue++
+        if (!red && !green && !blue) count.black++
+      }
+      return Object.fromEntries(
+        Object.entries(count).map(([name, found]) => [name, Math.round((found / pixels.length) * 300)]),
+      ) as typeof count
+    }),
+  )
+}
+
+test('a page of a stranger runs nothing, and reaches neither a server nor a file outside the open folders', async () => {
+  const space = spaceWith({ 'in.png': await plain('red').png().toBuffer() })
+  const outside = join(space.base, 'secret')
+  mkdirSync(outside)
+  const [secret, note] = [join(outside, 'key.png'), join(outside, 'note.html')]
+  writeFileSync(secret, await plain('blue').png().toBuffer())
+  writeFileSync(note, '<body style="background: blue">')
+  if (!lacks.links) symlinkSync(outside, space.path('way'))
+  const server = `http://127.0.0.1:${(site.address() as AddressInfo).port}`
+  const places = [
+    server,
+    secret,
+    pathToFileURL(secret).href,
+    '../secret/key.png',
+    'way/key.png',
+    '%2e%2e/secret/key.png',
+  ]
+  const holes = places.flatMap(place => [
+    `<img src="${place}" width=99 height=99>`,
+    `<div style="height:99px; background:url('${place}')"></div>`,
+    ...['iframe src', 'embed src', 'object data', 'video poster', 'input type=image src'].map(
+      tag => `<${tag}="${place}"></${tag.split(' ')[0]}>`,
+    ),
+    `<svg><image href="${place}" width=99 height=99 /></svg>`,
+  ])
+  const links = 'preconnect dns-prefetch prefetch prerender preload modulepreload stylesheet icon manifest'.split(' ')
+  const html = `<meta http-equiv=refresh content="0;url=${server}/refresh"><base href="/">
+    <style>@import "${server}/import"; @font-face { font-family: f; src: url(${server}/font) } p { font-family: f }</style>
+    ${links.map(rel => `<link rel="${rel}" as=image href="${server}/${rel}">`).join('')}
+    <p>Words</p><img src="${space.path('in.png')}" width=200 height=200>
+    <iframe src="${pathToFileURL(note)}"></iframe><iframe src="${note}"></iframe><iframe srcdoc="${holes.join('').replaceAll('"', '&quot;')}"></iframe>
+    <script>document.body.style.background = 'blue'; fetch('${server}/fetch')</script>
+    <img src=x onerror="document.body.style.background = 'blue'"><img name=querySelectorAll><form name=documentElement></form>
+    ${holes.join('')}`
+  const printed = await space.run('write_file', { path: 'a.pdf', content: html })
+  space.write('a.html', html)
+  const seen = await space.run('read_file', { path: 'a.html', look: true })
+  const colours = [...(await coloursIn(printed)), ...(await coloursIn(seen))]
+  expect(colours[0]?.red).toBeGreaterThan(0)
+  expect([colours.map(({ blue }) => blue), reached]).toEqual([colours.map(() => 0), []])
+})
+
+test('HTML becomes a PDF with the pictures that it names, on the paper that it asks for', async () => {
+  const space = spaceWith({ 'photos/a b#1.png': await plain('red').png().toBuffer() })
+  const [green, blue] = [await plain('lime').png().toBuffer(), await plain('blue').jpeg().toBuffer()]
+  space.context.fileOfChat = async id => (id === 'i3' ? { bytes: green, ext: 'png' } : null)
+  space.write('photos/b.jpg', blue)
+  const html = `<style>@page { size: A5; margin: 0 } img { width: 50mm }</style>
+    <img src="photos/a b%231.png"><img src="i3"><p style="break-before: page"><img src="${pathToFileURL(space.path('photos/b.jpg'))}">
+    <a href="private.html">There</a> <img src="nothing.png"><img src="https://example.org/logo.png">`
+  const made = await space.run('write_file', { path: 'out/flyer.pdf', content: html })
+  expect(made.text).toMatch(/共 2 页.*没能显示：\S*nothing.png、https:\/\/example.org\/logo.png$/)
+  expect(await coloursIn(made)).toMatchObject([
+    { red: expect.toSatisfy(share => share > 5), green: expect.toSatisfy(share => share > 5), blue: 0 },
+    { red: 0, green: 0, blue: expect.toSatisfy(share => share > 5) },
+  ])
+  const pdf = space.read('out/flyer.pdf')
+  expect(pdf).toMatch(/MediaBox \[0 0 (?:419|420)\S* 59[45]/)
+  expect(pdf).not.toContain(space.root) // whoever gets it need not know where it was made
+  space.write('letter.html', '<h1>Dear Ada</h1>')
+  expect((await space.run('write_file', { path: 'letter.pdf', file: 'letter.html' })).ok).toBe(true)
+  for (const content of ['# Plain words', '%PDF-1.4 <a>'])
+    expect((await space.run('write_file', { path: 'b.pdf', content })).text).toContain('HTML')
+})
