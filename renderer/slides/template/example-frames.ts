@@ -150,8 +150,10 @@ function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameB
 }
 
 /** The title of a content page is in its upper part. */
-export function headingOf({ words, layout }: DesignedSlide): SlideWord | undefined {
-  return titleWord(words, 0.3 * layout.context.page.h)
+export function headingOf({ words, alike, layout }: DesignedSlide): SlideWord | undefined {
+  const lowest = 0.3 * layout.context.page.h
+  const own = words.find(({ ph }) => titleTypes.includes(ph))
+  return own ?? titleWord(alike, lowest) ?? titleWord(words, lowest)
 }
 
 /** How the slides write what isn't their heading. */

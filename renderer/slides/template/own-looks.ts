@@ -9,6 +9,8 @@ import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-s
 export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
   looks: SlideLook[]
   words: SlideWord[]
+  /** Those of the words that have the place and size of words on other slides, as headings do. */
+  alike: SlideWord[]
   text: string
   /** What lay behind the whole slide was content: a new slide needs another ground. */
   isBare: boolean
@@ -31,6 +33,7 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
       isBare: !deck.keepsGround(slide) || (pieces.some(isLost) && !hasColor(bg)),
       looks: looks.flatMap(look => look ?? []),
       words,
+      alike: words.filter(word => deck.hasAlike(word, i)),
       text: words.map(({ text }) => text).join(' '),
     }
   })
@@ -108,6 +111,15 @@ class OldDeck {
     if (!isAside || words.length === 0 || this.saysMost(piece, slide)) return false
     const often = this.slides.length < 5 ? 2 : Math.max(3, this.slides.length / 2 - 1)
     return this.timesOf(whole, this.keys) >= often
+  }
+
+  /** Most inner slides have such words. */
+  hasAlike({ box, size }: SlideWord, slide: number): boolean {
+    const isAlike = (other: SlideWord) =>
+      other.size === size && Math.abs(other.box.x - box.x) < 3 && Math.abs(other.box.y - box.y) < 3
+    const others = this.slides.filter((_, i) => i !== slide && !this.isOuter(i))
+    const count = others.filter(({ pieces }) => pieces.some(({ words }) => words.some(isAlike))).length
+    return count > 0 && count >= others.length / 2
   }
 
   private isOuter(slide: number): boolean {
