@@ -8,7 +8,10 @@ const pressable = /^(Button|SplitButton|MenuItem|Hyperlink|CheckBox|RadioButton)
 const item = /^(ListItem|DataItem)$/
 /** There, something is written, chosen or shown. A click does nothing else yet. */
 const harmless =
-  /^(Edit|Document|ComboBox|CheckBox|RadioButton|Slider|Spinner|List|Tree(Item)?|Tab(Item)?|Table|DataGrid|Header(Item)?|TitleBar|Window)$/
+  /^(Edit|Document|ComboBox|CheckBox|RadioButton|Slider|Spinner|List|Tree(Item)?|Tab(Item)?|Table|DataGrid|Header(Item)?|TitleBar|Window|heading)$/
+
+/** Mostly something to read, but some programs only draw their buttons. */
+const isText = /^(Text|static)$/
 
 const messagingApps =
   'wechat weixin wechatappex wxwork qq qqnt tim dingtalk feishu lark slack teams ms-teams telegram discord whatsapp line skype signal outlook olk thunderbird foxmail mailmaster kakaotalk zoom telegramdesktop hxoutlook viber messenger element mattermost rocketchat webex zulip threema evolution org.gnome.evolution geary org.gnome.geary kmail org.kde.kmail2 claws-mail pidgin org.telegram.desktop com.alibabainc.dingtalk bytedance-feishu teams-for-linux'
@@ -44,6 +47,7 @@ export function riskOfLabel(name: string, type = '', appKey = ''): Risk | undefi
   const whole = asRead(name).replace(onlyEdits, '')
   const label = isCommand || isLink ? whole.slice(0, longestCommand) : whole
   if (!isCommand && !isLink && label.length > longestLabel) return undefined
+  if (isText.test(type) && (/[.。!！?？…:：]$/.test(label) || /^payments?$/i.test(label))) return undefined
   if (takesBack.test(label) || (isLink && tellsAbout.test(label))) return undefined
   if (/^forward$/i.test(label) && isMessagingApp(appKey)) return 'send' // elsewhere it is the way back from "Back"
   if (item.test(type) && inExplorer(appKey)) return undefined
@@ -87,7 +91,8 @@ export function classifyClickTarget(answer: UiaAnswer | null, appKey = ''): Clic
   const control = [el, ...up.slice(0, 2)].find(({ type = '' }) => pressable.test(type) || item.test(type))
   const { type = '' } = control ?? el
   const name = control?.name?.trim() || el.name?.trim() || ''
-  const risk = riskOfLabel(name, type, appKey)
+  const isProse = !control && isText.test(type) && /^(Document|heading)$/.test(up[0]?.type ?? '')
+  const risk = isProse ? undefined : riskOfLabel(name, type, appKey)
   // The words on a button may say more than its name.
   const words = isButton.test(type) ? (el.name?.trim() ?? '') : ''
   const riskOfWords = riskOfLabel(words, '', appKey)
