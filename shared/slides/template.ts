@@ -51,6 +51,10 @@ export interface TemplateFrames {
 export interface TemplateFaces {
   latin?: string
   ea?: string
+  /** For Japanese, for Korean, and for Arabic or Hebrew, where the template has others for these. */
+  jpan?: string
+  hang?: string
+  cs?: string
 }
 
 export interface TemplateFrame {

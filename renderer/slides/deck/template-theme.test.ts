@@ -23,6 +23,18 @@ test("a template gives what the deck's style leaves open, and its own page and l
   expect(theme).toMatchObject({ ...lent, bg: '#FFFFFF', band: false, look: 'plain' })
 })
 
+test.each([
+  ['שלום', { latin: 'David', ea: '宋体' }],
+  ['こんにちは', { latin: 'Alef', ea: 'Meiryo' }],
+  ['你好', { latin: 'Alef', ea: '宋体' }],
+])('a deck that says %s is in the faces for its script', (title, faces) => {
+  const body = { latin: 'Alef', ea: '宋体', jpan: 'Meiryo', cs: 'David' }
+  const slides: DeckSpec['slides'] = [{ layout: 'section', title }]
+  expect(
+    inThemeOf({ ...deck, style: undefined, slides }, { ...frames, fonts: { head: body, body } }).content.theme?.body,
+  ).toMatchObject(faces)
+})
+
 test('words can be read on the panels of every ground', () => {
   const { section } = inThemeOf({ ...deck, style: undefined }, frames)
   expect(contrast(section?.theme?.text ?? '', section?.theme?.surface ?? '')).toBeGreaterThan(4.5)

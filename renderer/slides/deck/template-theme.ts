@@ -1,6 +1,7 @@
 import { contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, plainFaceName, standIns } from '../../../shared/slides/fonts'
+import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 
@@ -34,8 +35,8 @@ function templateTheme(
     ...base,
     surface: panelColor(base),
     series: [...new Set([...series, ...base.series])].slice(0, 6),
-    head: deck.style?.headFont ? base.head : withFaces(base.head, fonts.head),
-    body: deck.style?.bodyFont ? base.body : withFaces(base.body, fonts.body),
+    head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),
+    body: deck.style?.bodyFont ? base.body : withFaces(base.body, facesFor(deck, fonts.body)),
     // The template's own decorations give titles their look.
     band: false,
     look: 'plain',
@@ -47,6 +48,13 @@ function panelColor({ surface, text }: DeckTheme): string {
   const away = luminance(text) > 0.4 ? '#000000' : '#FFFFFF'
   const tones = [0, 0.15, 0.3, 0.45, 0.6].map(weight => mixColor(away, surface, weight))
   return tones.find(tone => contrast(text, tone) >= 4.5) ?? surface
+}
+
+/** Templates have other faces for some scripts. */
+function facesFor({ slides }: DeckSpec, { latin, ea, jpan, hang, cs }: TemplateFaces): TemplateFaces {
+  const titles = slides.flatMap(({ title }) => title ?? []).join(' ')
+  const eastAsian = /[\u3040-\u30ff]/.test(titles) ? jpan : /\p{Script=Hangul}/u.test(titles) ? hang : ea
+  return { latin: (runsLeftwards(titles) && cs) || latin, ea: eastAsian ?? ea }
 }
 
 function withFaces(font: FontTriple, { latin, ea }: TemplateFaces): FontTriple {

@@ -35,5 +35,6 @@ function facesIn(words: SlideWord[], own: TemplateFaces): TemplateFaces {
     const most = faces.find(face => !signs.test(face) && faces.filter(one => one === face).length > faces.length / 2)
     return most && (!usual.test(most) || !own[script] || usual.test(own[script])) ? most : own[script]
   }
-  return { latin: seen('latin', notChinese), ea: seen('ea', chinese) }
+  const ea = seen('ea', chinese)
+  return { ...own, latin: seen('latin', notChinese), ea, ...(ea !== own.ea && { jpan: ea, hang: ea }) }
 }

@@ -47,9 +47,18 @@ export function readTheme(xml: string): TemplateTheme {
 }
 
 function facesOf(font: Node): TemplateFaces {
-  const chinese = children(font, 'font').find(face => attribute(face, 'script') === 'Hans')
+  const named = (role: string) => {
+    const typeface = attribute(child(font, role), 'typeface')
+    // LibreOffice names these for every script, though they have no letters for most.
+    return role === 'latin' || !/^(dejavu|liberation)/i.test(typeface ?? '') ? typeface : undefined
+  }
+  const ofScript = (script: string) => children(font, 'font').find(face => attribute(face, 'script') === script)
+  const eastAsian = (script: string) => named('ea') ?? attribute(ofScript(script), 'typeface')
   return {
-    latin: attribute(child(font, 'latin'), 'typeface'),
-    ea: attribute(child(font, 'ea'), 'typeface') ?? attribute(chinese, 'typeface'),
+    latin: named('latin'),
+    ea: eastAsian('Hans'),
+    jpan: eastAsian('Jpan'),
+    hang: eastAsian('Hang'),
+    cs: named('cs'),
   }
 }
