@@ -4,8 +4,10 @@ import { fileExt } from '../../shared/file-types'
 import { translate } from '../../shared/texts/translate'
 import { fileTint, formatBytes } from '../content/file-kinds'
 import { FileActions } from '../content/media/FileActions'
+import { showInFolder } from '../content/media/open-file'
 import { PanelHead } from '../content/PanelHead'
-import { FileIcon } from '../kit/icons'
+import { IconButton } from '../kit/IconButton'
+import { FileIcon, FolderIcon } from '../kit/icons'
 import type { PreviewTarget } from '../state'
 import { FilePreview } from './FilePreview'
 import { ToolSlot } from './PreviewTools'
@@ -20,6 +22,11 @@ export function FilePreviewPanel({ src }: { src: PreviewTarget }) {
   return (
     <>
       <PanelHead title={<FileTitle src={src} name={name} />} tools={<div ref={setSlot} className="pv-tools" />}>
+        {'path' in src && (
+          <IconButton tip={translate('在文件夹中显示')} size="sm" onClick={() => showInFolder(src.path)}>
+            <FolderIcon />
+          </IconButton>
+        )}
         {address && <FileActions src={address} name={name} />}
       </PanelHead>
       <div className={`panel-body pv-body pv-type-${name.includes('.') ? fileExt(name) : 'none'}`}>

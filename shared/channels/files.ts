@@ -8,6 +8,8 @@ export const fileRequests = {
   pickFolders: ask<[], string[]>('workspace:pick'),
   /** A path in an allowed folder, or "backups". */
   reveal: ask<[path: string], boolean>('workspace:reveal'),
+  /** Where files of these names or paths lie in these folders, if the settings allow them; null for what is not there. */
+  findFiles: ask<[names: string[], folders: string[]], (string | null)[]>('workspace:find'),
   backupInfo: ask<[], { size: number; count: number; dir: string }>('workspace:backups'),
   clearBackups: ask<[], boolean>('workspace:clearBackups'),
 }

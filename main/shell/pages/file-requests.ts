@@ -1,9 +1,10 @@
 import { existsSync, statSync } from 'node:fs'
 import { mkdir, readdir, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { fileRequests } from '../../../shared/channels/files'
 import { translate } from '../../../shared/texts/translate'
 import { isInsideFolders } from '../disk/folders'
+import { isFile } from '../disk/look'
 import type { MediaSources } from '../media/media-source'
 import type { Program } from '../program'
 import { answerRequests } from './requests'
@@ -27,6 +28,12 @@ export function answerFiles({ platform, settings, dataDir, mainWindow }: Program
       shell.showInFolder(path)
       return true
     },
+    findFiles: async (_from, names, folders) =>
+      names.map(name => {
+        const places = folders.map(folder => resolve(folder, name))
+        const isOpen = (path: string) => isInsideFolders(path, settings.current.workspace.folders) && isFile(path)
+        return places.find(isOpen) ?? null
+      }),
     backupInfo: async () => ({ ...(await sizeOf(backups)), dir: backups }),
     async clearBackups() {
       await rm(backups, { recursive: true, force: true })

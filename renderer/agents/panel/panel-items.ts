@@ -49,8 +49,10 @@ export function waitsForUser(worker: Worker): boolean {
 }
 
 /** Null when there is nothing to show. */
-export function panelItems({ workers, tasks, runs, crons, loop }: BackgroundWork, now: number): PanelItems | null {
+export function panelItems({ workers: all, tasks, runs, crons, loop }: BackgroundWork, now: number): PanelItems | null {
   const justEnded = ({ endedAt }: { endedAt?: number }) => endedAt !== undefined && now - endedAt < agentPanelLingerMs
+  // A command that the model waited for has told its end already.
+  const workers = all.filter(worker => isTaskActive(worker) || !worker.task || worker.background)
   const lively = workers.some(worker => isTaskActive(worker) || justEnded(worker))
   const listed = workers.filter(worker => isTaskActive(worker) || (isIdleTeammate(worker) ? lively : justEnded(worker)))
   const team = workers.filter(isLiveTeammate)

@@ -56,6 +56,8 @@ test.each<[Partial<BackgroundWork>, string?]>([
   [{ tasks: [teamTask('1', 'completed')] }],
   [{ crons: [wakeup], loop }, '1 个定时 · 循环中 · 下次 今天 09:01'],
   [{ workers: [teammateView('a', { status: 'stopped', endedAt: now })] }, '队友都离开了团队'],
+  [{ workers: [{ ...command, status: 'done', endedAt: now }] }, '后台任务都结束了'],
+  [{ workers: [{ ...command, status: 'done', endedAt: now, background: false }] }],
   [{ runs: [runView('r', { status: 'done', endedAt: now })] }, '工作流结束了'],
 ])('case %# is summed up in one line, or not shown at all', (work, summary) => {
   give(work)

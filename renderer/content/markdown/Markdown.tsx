@@ -5,6 +5,7 @@ import { copiedMs, copyText } from '../copy-text'
 import { handleMediaClick, pressByKey } from '../media/media-click'
 import { NearSlot } from '../NearSlot'
 import { BlockReader } from './block-reader'
+import { handleFileClick } from './file-names'
 import { MarkdownPart, partLength } from './MarkdownPart'
 import { markdownSections } from './sections'
 import { useSlowedFlood, useSmoothReveal } from './smooth-reveal'
@@ -78,7 +79,7 @@ const Section = memo(function Section({ text, growing, idPrefix, artifacts }: Se
 function onClick(event: MouseEvent) {
   const target = event.target
   if (!(target instanceof Element)) return
-  if (handleMediaClick(target)) event.preventDefault()
+  if (handleMediaClick(target) || handleFileClick(target)) event.preventDefault()
   else copyNestedCode(target)
 }
 

@@ -1,13 +1,16 @@
 import type { Links, Token, Tokens } from 'marked'
-import { memo, useLayoutEffect, useRef, useState } from 'react'
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { classNames } from '../../kit/class-names'
 import { ArtifactCard } from '../artifacts/ArtifactCard'
 import { detectArtifactKind } from '../artifacts/artifact'
 import { CodeBlock } from '../code/CodeBlock'
 import { hasChinese } from './chinese'
+import { openFileNames } from './file-names'
 import { fadeInNewText, isInkWet, newInkHistory, removeInk } from './ink'
 import { markdownNodes, updateChildren } from './nodes'
 import { languageWord } from './renderer'
+
+const stillAfterMs = 500
 
 interface MarkdownBlockProps {
   token: Token
@@ -75,6 +78,12 @@ function TextBlock({ token, enter, live }: { token: Token; enter: boolean; live:
     updateChildren(block, markdownNodes([token]))
     if (live || isInkWet(history)) fadeInNewText(block, history)
   }, [token, live, history])
+
+  // Once its words stand still: a name may be half written, or its file not there yet.
+  useEffect(() => {
+    const timer = token.raw.includes('`') && setTimeout(() => box.current && openFileNames(box.current), stillAfterMs)
+    return () => clearTimeout(timer || undefined)
+  }, [token])
 
   return (
     <div

@@ -5,3 +5,7 @@ import { ipcClient, showToast } from '../../state'
 export async function openFile(src: string): Promise<void> {
   if (!(await ipcClient.openFile(src))) showToast(translate('没有找到可以打开这个文件的程序'), 'error')
 }
+
+export async function showInFolder(path: string): Promise<void> {
+  if (!(await ipcClient.reveal(path).catch(() => false))) showToast(translate('文件已不在了'), 'error')
+}

@@ -1,4 +1,4 @@
-import { useStore } from '../../state'
+import { type RendererState, useStore } from '../../state'
 
 /** The last part of a path; the path itself when it has none. */
 export function baseName(path: string): string {
@@ -34,9 +34,10 @@ export function displayPath(path: string, folders: string[]): string {
 const noFolders: string[] = []
 
 /** The folders of the open conversation, else all that the settings allow. */
+export function workspaceFolders({ currentId, cache, settings }: RendererState): string[] {
+  return (currentId !== null && cache[currentId]?.folders) || (settings?.workspace.folders ?? noFolders)
+}
+
 export function useWorkspaceFolders(): string[] {
-  return useStore(
-    ({ currentId, cache, settings }) =>
-      (currentId !== null && cache[currentId]?.folders) || (settings?.workspace.folders ?? noFolders),
-  )
+  return useStore(workspaceFolders)
 }

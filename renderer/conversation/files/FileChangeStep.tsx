@@ -2,6 +2,7 @@ import { memo, type ReactNode, useState } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
+import { showInFolder } from '../../content/media/open-file'
 import { DiffLines } from '../../content/steps/DiffLines'
 import { PathText } from '../../content/steps/PathText'
 import { stepFailure } from '../../content/steps/step-failure'
@@ -11,7 +12,6 @@ import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
 import { Button } from '../../kit/Button'
 import { EditIcon, NewFileIcon } from '../../kit/icons'
-import { ipcClient, showToast } from '../../state'
 import { changeWords } from './file-tools'
 import { previewPath } from './preview-path'
 import { UndoChangeButton } from './UndoChangeButton'
@@ -78,9 +78,6 @@ function LineCounts({ added = 0, removed = 0 }: Pick<FileChangeMeta, 'added' | '
 }
 
 function ChangeActions({ part, meta, path }: { part: ToolPart; meta: FileChangeMeta; path: string }) {
-  const reveal = async () => {
-    if (!(await ipcClient.reveal(path).catch(() => false))) showToast(translate('文件已不在了'), 'error')
-  }
   return (
     <div className="step-acts">
       {!meta.undone && (
@@ -88,7 +85,7 @@ function ChangeActions({ part, meta, path }: { part: ToolPart; meta: FileChangeM
           {translate('预览')}
         </Button>
       )}
-      <Button variant="ghost" size="sm" onClick={reveal}>
+      <Button variant="ghost" size="sm" onClick={() => showInFolder(path)}>
         {translate('在文件夹中显示')}
       </Button>
       {!meta.undone && (meta.backup || meta.created) && <UndoChangeButton part={part} meta={meta} />}

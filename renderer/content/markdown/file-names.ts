@@ -1,0 +1,34 @@
+import { translate } from '../../../shared/texts/translate'
+import { getStoreState, ipcClient, togglePreview } from '../../state'
+import { baseName, workspaceFolders } from '../steps/paths'
+
+/** With an ending, and perhaps the number of a line, which the preview has no use for. */
+const fileName = /^(.{0,400}[^\s\\/.]\.\w{1,8})(?::\d+(?:-\d+)?)?$/
+
+/** Makes buttons of the files that a text names as code, if they are there. */
+export async function openFileNames(block: HTMLElement): Promise<void> {
+  const folders = workspaceFolders(getStoreState())
+  const named = [...block.querySelectorAll<HTMLElement>(':not(pre) > code')].flatMap(code => {
+    const name = fileName.exec(code.textContent ?? '')?.[1]
+    return name && !code.closest('a') ? { code, name } : []
+  })
+  if (named.length === 0 || folders.length === 0) return
+  const places = await ipcClient.findFiles(
+    named.map(({ name }) => name),
+    folders,
+  )
+  for (const [i, { code }] of named.entries()) {
+    const path = places[i]
+    if (!path) continue
+    Object.assign(code.dataset, { file: path, tip: translate('{0} · 点击预览', path) })
+    code.role = 'button'
+    code.tabIndex = 0
+  }
+}
+
+/** False when the click was on no such name. */
+export function handleFileClick(target: Element): boolean {
+  const path = target.closest<HTMLElement>('[data-file]')?.dataset.file
+  if (path) togglePreview({ path, name: baseName(path) })
+  return Boolean(path)
+}
