@@ -8,8 +8,6 @@ import { arrow, type Layer, layers, line, rect, withStep } from '../pieces/shape
 import { underTitle } from '../pieces/slide-title'
 import { bulletParas, heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 
-/** Between goal, parts and base: room for the lines that join them. */
-const link = 34
 const pad = 14
 
 export const layoutFramework: Layout<'framework'> = (slide, context) => {
@@ -18,6 +16,8 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const caption = captionBlock(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(10, caption) }
   const parts = slide.parts.slice(0, 4)
+  // Between goal, parts and base: room for the lines that join them.
+  const link = room.h < 350 ? 18 : 34
   const { w, left } = columnsIn(room, parts.length, 18)
   const label = m.text(plain(slide.goalLabel, 'c'), room.w - 120, { size: 12.5, line: 18, letter: 0.6 })
   const goal = m.words(slide.goal, room.w - 120, { ...heading, size: 17, line: 25, align: 'c', stress: theme.onAccent })
@@ -42,7 +42,7 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const els = layers(
     title,
     withStep(1, context, band),
-    measured.map((part, i) => withStep(i + 2, context, drawPart(part, boxOfPart(i), headH, context))),
+    measured.map((part, i) => withStep(i + 2, context, drawPart(part, boxOfPart(i), { headH, link }, context))),
     withStep(parts.length + 2, context, foot),
     caption.at(room.x, Math.min(bottomOf(whole) - caption.h, top + around + h + 10)),
   )
@@ -74,7 +74,7 @@ function fitParts(parts: FrameworkPart[], room: Size, { m, theme, warn }: Layout
 function drawPart(
   part: { head: TextBlock; points: TextBlock },
   box: Box,
-  headH: number,
+  { headH, link }: { headH: number; link: number },
   { theme }: LayoutContext,
 ): Layer {
   const { x, y, w } = box
