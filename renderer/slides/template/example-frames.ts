@@ -130,9 +130,11 @@ function isStroke({ box, hasPicture }: SlideLook, title: SlideWord): boolean {
 function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameBox | undefined): FrameBox {
   const top = bottomOf(title.box) + 16
   const { page } = layout.context
-  const body = words.find(({ ph }) => ph === 'body' || ph === 'obj')?.box ?? layout.body
-  if (body && visibleShare(body, page) >= 0.35)
-    return { ...body, y: Math.max(body.y, top), h: Math.max(120, bottomOf(body) - Math.max(body.y, top)) }
+  const own = words.find(({ ph }) => ph === 'body' || ph === 'obj')?.box ?? layout.body
+  const isLarge = (box: FrameBox | undefined, least: number) => !!box && visibleShare(box, page) >= least
+  // Where the slide's words fill little, the layout knows whether half of the page is for something else.
+  const body = isLarge(own, 0.35) ? own : isLarge(layout.body, 0.15) ? layout.body : undefined
+  if (body) return { ...body, y: Math.max(body.y, top), h: Math.max(120, bottomOf(body) - Math.max(body.y, top)) }
   const look = longest(words.filter(word => word !== title))?.box ?? text
   // A title in the middle says little of where the text begins.
   const left = title.box.align === 'c' && look ? Math.max(36, Math.min(title.box.x, look.x)) : title.box.x

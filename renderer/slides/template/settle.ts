@@ -18,24 +18,34 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const onPlain = (box?: FrameBox) => (box && ground.evenness(box) >= plain ? onPage(box) : undefined)
   const card = cardOf(frame)
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
-  const title = roomier(place(frame.title, forLargeWords), frame, ground, card)
+  const heading = fromStart(place(frame.title, forLargeWords), frame.title)
+  const title = roomier(heading, frame, ground, card)
   const [foot, num] = [frame.foot, frame.num].map(box => place(onPlain(box), forWords))
-  const [heading, sub] =
+  const [ownTitle, sub] =
     title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground, card) : [title, frame.sub]
   const body = place(frame.role === 'content' ? aboveFoot(sheet, ground) : sheet, forWords)
   return {
     ...frame,
-    title: heading,
+    title: ownTitle,
     body: body && frame.role === 'content' ? between(body, title, [foot, num]) : body,
-    sub: inTone(place(sub, forWords), heading, palette, ground),
+    sub: inTone(fromStart(place(sub, forWords), sub), ownTitle, palette, ground),
     mark: place(frame.mark, forLargeWords),
     foot,
     num,
     colors: colorsOn(ground, body ?? title ?? ground.page, {
-      texts: [...given(body?.color ?? heading?.color), ...palette.texts],
+      texts: [...given(body?.color ?? ownTitle?.color), ...palette.texts],
       accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),
     }),
   }
+}
+
+/** Words begin, or have their middle, where the template has it: of a title's box only the far end can be taken away. */
+function fromStart(clear: FrameBox | undefined, own: FrameBox | undefined): FrameBox | undefined {
+  if (!clear || !own) return clear
+  const [left, right] = [clear.x - own.x, rightOf(own) - rightOf(clear)]
+  const most = Math.min(Math.max(left, right), 0.3 * own.w)
+  const [x, end] = { l: [0, right], r: [left, 0], c: [most, most] }[own.align ?? 'l'] as [number, number]
+  return { ...clear, x: own.x + x, w: own.w - x - end }
 }
 
 /** What stands right below the body, such as the company's name, would be touched by its last line. */
