@@ -36,7 +36,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const takeaway = kicker.h > 0 && [
     rect(panel, theme.surface, { radius: 10 }),
     bar({ ...panel, w: 4 }, theme.accent),
-    textAt('Takeaway', kicker, panel.x + 24, panel.y + 13, theme.text),
+    textAt('Takeaway', { ...kicker, h: panel.h - 8, valign: 'middle' }, panel.x + 24, panel.y + 4, theme.text),
   ]
   return { els: layers(title, withStep(count + 1, context, takeaway), figure, content) }
 }

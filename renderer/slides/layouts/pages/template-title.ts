@@ -22,7 +22,7 @@ export function templateTitleSlide(words: TitleWords, box: FrameBox, context: La
   const numberColor = theme.accent
   const para = paragraph(words.title, theme.accent, { align: box.align })
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
-  const [title, fits] = fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 54, bold: false, lines: 3 })
+  const [title, fits] = fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 54, lines: 3 })
   if (!fits) context.warn(tooLongForTemplate)
   // A title that is too long moves the words below it down.
   const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)
@@ -36,7 +36,7 @@ export function templateTitleSlide(words: TitleWords, box: FrameBox, context: La
 }
 
 function numberIn(box: FrameBox, number: string, color: string, context: LayoutContext): Layer {
-  const options = { size: 60, min: 18, max: 140, bold: true, lines: 1 }
+  const options = { size: 60, min: 18, max: 140, lines: 1 }
   const [block] = fitPlaceholder(context, plain(number, box.align ?? 'c'), box, options)
   return textAt('Number', { ...block, valign: box.anchor ?? 'middle', nowrap: true }, box.x, box.y, box.color ?? color)
 }

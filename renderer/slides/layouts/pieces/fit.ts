@@ -116,7 +116,6 @@ export interface PlaceholderOptions {
   size: number
   min: number
   max: number
-  bold: boolean
   /** The most lines. */
   lines: number
 }
@@ -129,13 +128,13 @@ export function fitPlaceholder(
   { m }: LayoutContext,
   paras: TextPara[],
   box: FrameBox,
-  { size, min, max, bold, lines }: PlaceholderOptions,
+  { size, min, max, lines }: PlaceholderOptions,
 ): Fitted<TextBlock> {
   const from = limited(box.size ?? size, min, max)
   const passes = ({ h, line }: TextBlock) => h <= line * lines + 1 && h <= Math.max(box.h + 2, line + 1)
   const [block] = shrink(
     { from, to: Math.max(0.8 * min, 0.5 * from) },
-    tried => m.text(paras, reserve * box.w, { ...spaced(tried, 1.22), font: 'head', bold: box.bold ?? bold }),
+    tried => m.text(paras, reserve * box.w, { ...spaced(tried, 1.22), font: 'head', bold: !!box.bold }),
     passes,
   )
   return [{ ...block, w: box.w, h: box.h }, passes(block)]

@@ -33,7 +33,7 @@ function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): S
   const { theme, frame } = context
   const lines = box.w < 300 ? 7 : 2 // beside the content, a title has a narrow column of its own
   const paras = [paragraph(text, theme.accent, { align: box.align })]
-  const [block, fits] = fitPlaceholder(context, paras, box, { size: 28, min: 16, max: 44, bold: false, lines })
+  const [block, fits] = fitPlaceholder(context, paras, box, { size: 28, min: 16, max: 44, lines })
   if (!fits) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
   return {
