@@ -28,14 +28,19 @@ function labelOf(line: PdfTextLine, bodySize: number): string | undefined {
   return label?.replace(/\s+/g, ' ').replace(/(Fig|FIG) /, 'Fig. ')
 }
 
-export function findCaptions(lines: readonly PdfTextLine[], bodySize: number, drawings: readonly Area[]): Caption[] {
+export function findCaptions(
+  lines: readonly PdfTextLine[],
+  bodySize: number,
+  drawings: readonly Area[],
+  codeFonts: ReadonlySet<string> = new Set(),
+): Caption[] {
   const rules = drawings.filter(({ x0, y0, x1, y1 }) => y1 - y0 < 3 && x1 - x0 > 30)
   const taken = new Set<PdfTextLine>()
   return lines.flatMap((first, i) => {
     const label = labelOf(first, bodySize)
     if (!label || taken.has(first) || goesOn(first, lines.slice(Math.max(0, i - 8), i)) || isListed(first, lines))
       return []
-    const own = linesOf(first, lines.slice(i + 1), bodySize, rules)
+    const own = linesOf(first, lines.slice(i + 1), bodySize, rules, codeFonts)
     if (own.some(({ text }) => listed.test(text))) return []
     for (const line of own) taken.add(line)
     return {
@@ -95,6 +100,7 @@ function linesOf(
   later: readonly PdfTextLine[],
   bodySize: number,
   rules: readonly Area[],
+  codeFonts: ReadonlySet<string>,
 ): PdfTextLine[] {
   const own = [first]
   let last = first
@@ -103,6 +109,7 @@ function linesOf(
     const isBeside = overlapOf(line, spanAround(own)) < -4
     if (isBeside && !(last === first && isRestOf(first, line))) continue // of the column beside it
     if (rules.some(rule => rule.y0 > last.base && rule.y1 < line.base && overlapOf(rule, line) > 0)) break
+    if (codeFonts.has(line.font) && !codeFonts.has(first.font) && line.base > last.base) break // a listing under it
     // Words of another size are what follows it closely: running text, or the head of its table.
     const label = labelOf(line, bodySize)
     // The same in a second language.

@@ -47,6 +47,11 @@ const paragraph = (x: number, base: number, lines = 4) =>
   Array.from({ length: lines }, (_, i) =>
     words('The keepers counted every ship that passed the light and', x, base + 12 * i),
   ).join(' ')
+/** In the letters of a typewriter. */
+const listing = (x: number, base: number, lines = 4) =>
+  Array.from({ length: lines }, (_, i) =>
+    words('for (const ship of ships) count(ship.tons)', x, base + 12 * i, 10, 'F2'),
+  ).join(' ')
 const row = (base: number) => `${words('Schooner', 80, base)} ${words('120', 180, base)} ${words('9000', 250, base)}`
 
 /** The label and the box of everything found, in points. */
@@ -82,6 +87,45 @@ test('a picture is cut at its own edges: with its names, without the text, code 
     paragraph(50, 310),
   ]
   expect(await find(page.join(' '))).toEqual({ missed: [], figures: [['Figure 1', 63, 128, 253, 247]] })
+})
+
+test('a paragraph may explain a picture over its caption, and a listing stand under its own', async () => {
+  const sentences = [
+    'Every ship that passed is',
+    'counted by the keepers of the light at night,',
+    'who write it into a book, and',
+  ]
+  const text = (base: number) =>
+    sentences.map((one, i) => words(`${one} ${sentences[(i + 1) % 3]}`, 50, base + 12 * i)).join(' ')
+  const explained = [block(80, 60, 250, 200), text(220), words('Figure 1: The harbour.', 50, 268), text(290)]
+  const listings = [2, 3].flatMap((number, i) => {
+    const top = 400 + 150 * i
+    return [text(top), words(`Figure ${number}. Counting`, 100, top + 48), listing(60, top + 60)]
+  })
+  const { missed, figures } = await find([...explained, ...listings].join(' '))
+  expect([missed, figures.map(([label, , top]) => [label, top])]).toEqual([
+    [],
+    [
+      ['Figure 1', 60],
+      ['Figure 2', 450],
+      ['Figure 3', 600],
+    ],
+  ])
+})
+
+test('a table that goes on over the page is cut twice', async () => {
+  const ruled = (top: number) => [
+    rule(60, 300, top),
+    row(top + 12),
+    rule(60, 300, top + 16),
+    ...[28, 40, 52].map(down => row(top + down)),
+    rule(60, 300, top + 58),
+  ]
+  const first = [paragraph(50, 60, 20), words('Table 1: Ships.', 60, 320), ...ruled(330)]
+  const second = [...ruled(200), paragraph(50, 290, 20)]
+  const third = [paragraph(50, 60, 20), words('The end.', 50, 320)]
+  const { figures } = await find(...[first, second, third].map(page => page.join(' ')))
+  expect(figures.map(([label]) => label)).toEqual(['Table 1', 'Table 1'])
 })
 
 test('panels with captions of their own are one figure, and two figures side by side are two', async () => {

@@ -6,6 +6,7 @@ import { type Area, common, heightOf, overlapOf, widthOf } from './boxes'
 import { type Caption, numberIn } from './captions'
 import type { PageContent } from './drawings'
 import { hasCaptions, type Page, readPage, readPaper } from './page'
+import type { Piece } from './pieces'
 
 export interface FoundFigure extends Pick<PdfFigure, 'page' | 'kind' | 'label' | 'caption' | 'box'> {
   /** How far its edges may move outwards before they meet the words around it. */
@@ -47,26 +48,53 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
   const coreOf = (found: Found) => found[chosen.get(found) ?? 'over']?.core
   const seen = new Set<string>()
   const figures: FoundFigure[] = []
-  for (const found of all) {
-    const { caption, page, number } = found
-    const name = chosen.get(found)
-    const others = all.filter(other => other !== found && other.page === page)
-    const taken = new Set(others.map(coreOf).filter(core => core !== undefined && core !== coreOf(found)))
-    const side = name && lookFrom(caption, name, page, taken)
-    // A label that comes again names something only where there is a picture.
-    if (!side || (seen.has(caption.key) && !side.drawn)) continue
+  /** Pieces by page and number. */
+  const cut = new Set<string>()
+  const tables: { found: Found; area: Area }[] = []
+  const add = ({ caption, page, number }: Found, area: Area, isDoubtful: boolean) => {
     seen.add(caption.key)
-    const room = roomAround(side.area, page)
+    const room = roomAround(area, page)
     figures.push({
       page: number,
       kind: caption.kind,
       label: caption.label,
       caption: caption.text,
-      box: fractionsOf(common(side.area, room), page),
+      box: fractionsOf(common(area, room), page),
       room: fractionsOf(room, page),
       rotation: page.rotation,
-      isDoubtful: side.core !== null && others.some(other => coreOf(other) === side.core),
+      isDoubtful,
     })
+  }
+  for (const found of all) {
+    const { caption, page } = found
+    const name = chosen.get(found)
+    const others = all.filter(other => other !== found && other.page === page)
+    const taken = new Set(others.map(coreOf).filter(core => core !== undefined && core !== coreOf(found)))
+    const side = name && lookFrom(caption, name, page, taken)
+    // A label that comes again names something only where there is a picture.
+    if (!side || (seen.has(caption.key) && !side.drawn && !(side.isListing && caption.kind === 'table'))) continue
+    cut.add(`${found.number} ${side.core}`)
+    add(found, side.area, side.core !== null && others.some(other => coreOf(other) === side.core))
+    if (caption.kind === 'table' && side.drawn) tables.push({ found, area: side.area })
+  }
+  for (const { found, area } of tables) {
+    for (const step of [-1, 1]) {
+      const number = found.number + step
+      const content = pages.get(number)
+      const page = content && !content.isScan && readPage(content, paper)
+      const rest = page && restOfTable(area, found.page, page, step)
+      if (!rest || cut.has(`${number} ${rest.id}`)) continue
+      cut.add(`${number} ${rest.id}`)
+      add({ ...found, page, number }, rest, false)
+    }
+  }
+  for (const found of all) {
+    if (seen.has(found.caption.key)) continue
+    const picture =
+      (usual.figure.side === 'under' && pictureBeyondText(found, 'under', cut)) || pictureBeyondText(found, 'over', cut)
+    if (!picture) continue
+    cut.add(`${found.number} ${picture.id}`)
+    add(found, picture, true)
   }
   const order = [...pages.keys()]
   figures.sort((a, b) => order.indexOf(a.page) - order.indexOf(b.page) || a.box[1] - b.box[1])
@@ -80,6 +108,34 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       ),
   )
   return { figures, missed: missed.map(({ caption: { label }, number }) => ({ label, page: number })) }
+}
+
+/** A table may go on at the top of the next page, or have begun at the foot of the one before. */
+function restOfTable(area: Area, page: Page, other: Page, step: number): Piece | undefined {
+  const goesOn = (one: Area, from: Area) => (step > 0 ? one.y0 > from.y1 + 2 : one.y1 < from.y0 - 2)
+  if ([...page.borders, ...page.pieces].some(one => goesOn(one, area))) return undefined
+  const edge = other.pieces
+    .filter(({ drawn }) => drawn)
+    .sort((a, b) => step * (a.y0 - b.y0))
+    .find(piece => Math.abs(widthOf(piece) - widthOf(area)) < 8) // in a book, left and right pages have other margins
+  const isBefore = (one: Area) => edge && one !== edge && (step > 0 ? one.y1 < edge.y0 + 2 : one.y0 > edge.y1 - 2)
+  return [...other.borders, ...other.pieces].some(isBefore) ? undefined : edge
+}
+
+/** Some books explain a picture in a paragraph between it and its caption. */
+function pictureBeyondText(
+  { caption, page, number }: Found,
+  side: Usual['side'],
+  cut: ReadonlySet<string>,
+): Piece | undefined {
+  if (caption.kind !== 'figure') return undefined
+  const gapTo = ({ y0, y1 }: Area) => (side === 'over' ? caption.y0 - y1 : y0 - caption.y1)
+  const nearest = page.pieces
+    .filter(piece => piece.drawn && gapTo(piece) > 0 && heightOf(piece) > 5 * page.bodySize)
+    .sort((a, b) => gapTo(a) - gapTo(b))[0]
+  if (!nearest || cut.has(`${number} ${nearest.id}`) || gapTo(nearest) > 0.3 * page.h) return undefined
+  const isBetween = (one: Area) => one !== caption && gapTo(one) > 0 && gapTo(one) < gapTo(nearest)
+  return page.captions.some(isBetween) ? undefined : nearest
 }
 
 /** The white around what was found may reach into the words over and under it. */
@@ -107,6 +163,8 @@ function roomAround(area: Area, { lines, w, h }: Page): Area {
 
 interface Usual {
   side: 'over' | 'under'
+  /** Of those that are only words, such as listings: they may have theirs on the other side. */
+  sideOfWords: 'over' | 'under'
   isSure: boolean
 }
 
@@ -121,12 +179,17 @@ function usualSide(all: Found[], kind: Caption['kind']): Usual {
   const { overs, unders } = leadOf(side => side?.drawn)
   const words = leadOf(side => side?.drawn || side?.isListing)
   const lead = overs - unders || words.overs - words.unders || (kind === 'figure' ? 1 : -1)
-  return { side: lead > 0 ? 'over' : 'under', isSure: Math.max(overs, unders) > 4 * Math.min(overs, unders) }
+  const plain = leadOf(side => side?.isListing && !side.drawn)
+  const side = lead > 0 ? 'over' : 'under'
+  const leadOfWords = plain.overs - plain.unders
+  const sideOfWords = leadOfWords === 0 ? side : leadOfWords > 0 ? 'over' : 'under'
+  return { side, sideOfWords, isSure: Math.max(overs, unders) > 4 * Math.min(overs, unders) }
 }
 
 function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readonly Found[]): SideName | undefined {
   const { caption, page, beside } = found
-  const { side, isSure } = usual[caption.kind]
+  const { isSure, sideOfWords, ...common } = usual[caption.kind]
+  const side = found.over?.drawn || found.under?.drawn ? common.side : sideOfWords
   const otherSide = side === 'over' ? 'under' : 'over'
   /** Nearer to another caption, which stands where captions stand. */
   const isTaken = (look: Side | null) =>

@@ -36,7 +36,7 @@ export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts
   )
   const text = { ...content, lines, drawings, turned }
   const columns = findTextColumns(text, bodySize)
-  const captions = findCaptions(lines, bodySize, drawings)
+  const captions = findCaptions(lines, bodySize, drawings, codeFonts)
   const captionLines = new Set(captions.flatMap(caption => caption.lines))
   const paragraphs = findBodyTextLines(
     lines.filter(line => !captionLines.has(line)),
