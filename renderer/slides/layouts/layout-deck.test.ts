@@ -76,7 +76,15 @@ test("a slide's title, subtitle and points fill the places of its layout", () =>
     { layout: 'quote', quote: 'Words' },
     {
       layout: 'canvas',
-      elements: [16, 40, 20].map((size, y) => ({ type: 'text', text: `${size}`, size, x: 0, y, w: 99, h: 9 })),
+      elements: ['Small', '34%', 'Heading'].map((text, y) => ({
+        type: 'text',
+        text,
+        size: [16, 60, 20][y],
+        x: 0,
+        y,
+        w: 99,
+        h: 9,
+      })),
     },
   ] as SlideSpec[])
   const outline = slides.map(({ part, els }) => [
@@ -90,7 +98,7 @@ test("a slide's title, subtitle and points fill the places of its layout", () =>
     ['obj', 'title Points', ' One'],
     ['twoObj', 'title Two', ' One', ' One'],
     ['titleOnly', 'title Words'],
-    ['titleOnly', 'title 40'],
+    ['titleOnly', 'title Heading'],
   ])
 })
 

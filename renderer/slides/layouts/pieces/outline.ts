@@ -36,9 +36,10 @@ const firstFree = 9000
 
 const saysSomething = ({ paras }: TextElement) => paras.some(({ runs }) => /[\p{L}\p{N}]/u.test(runsText(runs)))
 
-/** On a page that the model has drawn itself, the heading is what stands out. */
+/** On a page that the model has drawn itself, the heading is what stands out, unless that is a number. */
 function largest(texts: TextElement[]): TextElement | undefined {
-  const likely = texts.filter(({ size, paras }) => size >= 18 && paras.length <= 2)
+  const hasWords = ({ paras }: TextElement) => paras.some(({ runs }) => /\p{L}{2}/u.test(runsText(runs)))
+  const likely = texts.filter(text => text.size >= 18 && text.paras.length <= 2 && hasWords(text))
   return likely.sort((one, other) => other.size - one.size || one.y - other.y)[0]
 }
 
