@@ -27,10 +27,13 @@ interface State {
 const unseenText = 3
 const square = [0, 0, 1, 1]
 
-/** Drawings are read where they can matter: that takes longer than the text. */
-export async function contentOf(page: PDFPageProxy): Promise<PageContent> {
+/**
+ * Drawings are read where they can matter: that takes longer than the text. A table of the page `before` may go on here.
+ */
+export async function contentOf(page: PDFPageProxy, before?: PageContent): Promise<PageContent> {
   const text = await pdfPageText(page)
-  if (text.lines.length > 0 && !text.lines.some(isCaption)) return { ...text, drawings: [], isScan: false }
+  const mayGoOn = before?.lines.some(line => isCaption(line) && /^\s*(?:tab|表)/i.test(line.text))
+  if (text.lines.length > 0 && !text.lines.some(isCaption) && !mayGoOn) return { ...text, drawings: [], isScan: false }
   return { ...text, ...(await pageDrawings(page, text)) }
 }
 

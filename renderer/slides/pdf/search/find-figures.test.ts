@@ -3,7 +3,7 @@ import { getDocument } from 'pdfjs-dist'
 import { expect, test, vi } from 'vitest'
 import { escaped, pdfOfDrawings } from '../../../../tests/services/pdf'
 import { findCaptions } from './captions'
-import { contentOf } from './drawings'
+import { contentOf, type PageContent } from './drawings'
 import { findFigures } from './find-figures'
 import { textAt } from './text-lines'
 
@@ -61,11 +61,10 @@ async function find(...pages: string[]) {
     standardFontDataUrl: join(import.meta.dirname, '../../../../node_modules/pdfjs-dist/standard_fonts/'),
     verbosity: 0,
   }).promise
-  const contents = await Promise.all(
-    pages.map(async (_, i) => [i + 1, await contentOf(await pdf.getPage(i + 1))] as const),
-  )
+  const contents = new Map<number, PageContent>()
+  for (const i of pages.keys()) contents.set(i + 1, await contentOf(await pdf.getPage(i + 1), contents.get(i)))
   await pdf.destroy()
-  const { figures, missed } = findFigures(new Map(contents))
+  const { figures, missed } = findFigures(contents)
   return {
     missed: missed.map(({ label }) => label),
     figures: figures.map(({ label, box, rotation }) => {
@@ -122,7 +121,7 @@ test('a table that goes on over the page is cut twice', async () => {
     rule(60, 300, top + 58),
   ]
   const first = [paragraph(50, 60, 20), words('Table 1: Ships.', 60, 320), ...ruled(330)]
-  const second = [...ruled(200), paragraph(50, 290, 20)]
+  const second = [...ruled(60), paragraph(50, 150, 20)]
   const third = [paragraph(50, 60, 20), words('The end.', 50, 320)]
   const { figures } = await find(...[first, second, third].map(page => page.join(' ')))
   expect(figures.map(([label]) => label)).toEqual(['Table 1', 'Table 1'])
