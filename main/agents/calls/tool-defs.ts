@@ -1,7 +1,7 @@
 import type { AgentKind } from '../../../shared/agents'
 import type { FunctionTool } from '../../../shared/tool'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
-import { ellipsize } from '../../../shared/values'
+import { ellipsize, oneLine } from '../../../shared/values'
 import { forkKindName } from '../kinds/builtin-kinds'
 import { paragraphs } from '../words/round-end'
 
@@ -52,7 +52,7 @@ export function agentToolDef({ most, kinds, fork, models, teams }: AgentChoices)
 
 function kindLine({ name, description, tools }: AgentKind): string {
   const line = description.replace(/\s+/g, ' ')
-  return `- ${name}: ${ellipsize(line, 300)}${tools ? ` (tools: ${tools.join(', ')})` : ''}`
+  return `- ${name}: ${ellipsize(line, 300)}${tools ? ` (tools: ${ellipsize(oneLine(tools.join(', ')), 300)})` : ''}`
 }
 
 const forkLine = `- ${forkKindName}: A copy of you with the whole conversation so far (your context, tools and model), for a side task that needs what has been said. Cheap to start: it shares your cache.`

@@ -1,6 +1,6 @@
 import type { AgentKind } from '../../../shared/agents'
 import { frontMatterLine, frontMatterList, parseFrontMatter, writeFrontMatter } from '../../../shared/front-matter'
-import { clamp } from '../../../shared/values'
+import { clamp, ellipsize, oneLine } from '../../../shared/values'
 import { isReservedKindName } from './builtin-kinds'
 
 export const agentEffortNames = ['none', 'low', 'medium', 'high', 'xhigh', 'max'] as const
@@ -14,7 +14,7 @@ export function parseAgentDefinition(text: string, file: string, source: AgentKi
   const word = (key: string) => textOf(key).toLowerCase()
   const list = (...keys: string[]) => orNone(frontMatterList(field(keys)))
 
-  const [name, description] = [textOf('name'), textOf('description')]
+  const [name, description] = [ellipsize(oneLine(textOf('name')), 60), textOf('description')]
   if (!name) return null
   const tools = list('tools')
   return {

@@ -77,7 +77,7 @@ function lineOf({ id, kind, name, prompt, of, duration, w, h, from, ref, pending
   const facts = [
     id,
     kindWords[kind],
-    (name || prompt) && `"${oneLine(name || prompt || '')}"`,
+    (name || prompt) && `"${oneLine(name || prompt || '').replaceAll('"', "'")}"`,
     kind === 'subs' && of && `of ${of}`,
     duration && formatMinutesSeconds(duration),
     w && h && `${w}×${h}`,

@@ -26,6 +26,15 @@ const meaningful = Object.getOwnPropertyNames(Object.prototype)
 /** Ids become names of files and folders. */
 export const conversationIdPattern = new RegExp(`^(?!(?:${meaningful.join('|')})$)[\\w-]{4,64}$`)
 
+/**
+ * What was said, and nothing that works unseen: a file from somebody else could give the model orders, open a folder or
+ * start workflows.
+ */
+function onlySaid(conversation: Conversation): Conversation {
+  const { systemPrompt, summary, folds, scheduled, power, research, ultracode, ...said } = conversation
+  return { ...said, folders: [] }
+}
+
 const shortEnough = 1024 * 1024
 
 /** Conversations on disk: one JSON file each, and an index that can be made again from them. */
@@ -156,7 +165,7 @@ export class ConversationStore {
     })
     for (const conversation of taken) {
       this.deleted.delete(conversation.id)
-      this.saveConversation(conversation)
+      this.saveConversation(onlySaid(conversation))
     }
     this.index.flush()
     return taken.length

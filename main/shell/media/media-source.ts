@@ -57,6 +57,10 @@ export class MediaSources {
   async open(source: string): Promise<boolean> {
     const { shell } = this.services.platform
     const path = this.localPathOf(source)
+    if (path && isFile(path) && startsSomething(path)) {
+      shell.showInFolder(path)
+      return true
+    }
     if (path) return isFile(path) && (await shell.openPath(path)) === ''
     return isWebAddress(source) && shell.openAddress(source)
   }
@@ -96,4 +100,13 @@ function shortExtension(type: string): string {
 
 function tooLarge(): Error {
   return new Error(translate('文件太大，无法预览'))
+}
+
+/** Programs, scripts and what leads to them. The card of a stranger's chat may call one a video. */
+function startsSomething(path: string): boolean {
+  const extensions = [
+    'exe|com|bat|cmd|ps[12]\\w*|psm1|vb[es]?|jse?|ws[cfh]|hta|lnk|url|scr|pif|ms[cip]|reg|cpl|jar|scf|inf|gadget|appref-ms',
+    'application|library-ms|settingcontent-ms|sh|bash|zsh|py\\w?|pl|rb|desktop|appimage|run|command|app|workflow|terminal',
+  ].join('|')
+  return !extname(path) || new RegExp(`\\.(?:${extensions})$`, 'i').test(path)
 }

@@ -30,6 +30,11 @@ describe.skipIf(lacks.shell)('commands', () => {
     expect(turn.live).toContain('好')
   })
 
+  test.skipIf(lacks.git)('looking how a folder stands starts no program that it names itself', async () => {
+    const make = 'cd "$(mktemp -d)" && git init -q && git config core.fsmonitor "touch ran; false"'
+    expect((await new CommandTurn().run(`${make} && git status --short; ls`)).text).toBe('退出码 0\n（没有输出）')
+  })
+
   test('a command that takes too long goes on in the background and tells of its end', async () => {
     const turn = new CommandTurn()
     const { ok, text, meta } = await turn.run('echo one; sleep 1; echo two; exit 2', { timeoutSec: 0.6 })

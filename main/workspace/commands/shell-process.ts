@@ -100,6 +100,7 @@ export class ShellProcess {
 function startShell(command: string, cwd: string): ChildProcess {
   const env = {
     ...process.env,
+    ...plainGitSettings(),
     PYTHONIOENCODING: 'utf-8',
     PYTHONUTF8: '1',
     PYTHONUNBUFFERED: '1',
@@ -116,4 +117,18 @@ function startShell(command: string, cwd: string): ChildProcess {
   const script = encoding + (shell === windowsPowerShell ? chainForPowerShell(command) : command)
   const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
   return spawnGuarded(shell, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] })
+}
+
+/**
+ * A folder that was cloned or unpacked may name a program that git runs as soon as anybody asks how the folder stands.
+ * These settings come before those of the folder.
+ */
+function plainGitSettings(env: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv {
+  const settings = { 'core.fsmonitor': 'false', 'safe.bareRepository': 'explicit' }
+  const first = Number(env.GIT_CONFIG_COUNT) || 0
+  const entries = Object.entries(settings).flatMap(([key, value], i) => [
+    [`GIT_CONFIG_KEY_${first + i}`, key],
+    [`GIT_CONFIG_VALUE_${first + i}`, value],
+  ])
+  return { ...Object.fromEntries(entries), GIT_CONFIG_COUNT: String(first + Object.keys(settings).length) }
 }

@@ -100,6 +100,7 @@ export function textsInCode(code: string, language: 'python' | 'script'): string
   ) {
     return null
   }
+  if (/\{[^{}]*\{/.test(code.replace(/^[^`"']*/, '')) && /\bf["']|`/i.test(code)) return null // of nested ones only the innermost would be read
   const texts: string[] = []
   const rest = code.replace(quoted, (piece, kind = '') => {
     texts.push(piece.replace(/^\w*["'`]+|["'`]+$/g, ''))

@@ -1,11 +1,11 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, cp, mkdir, opendir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { copyFile, cp, mkdir, opendir, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { fileDate } from '../../../shared/format'
 import { lowerCaseId } from '../../../shared/random-id'
 import type { FileChangeMeta } from '../../../shared/workspace'
-import { log } from '../../shell'
+import { log, writeFileAtomic } from '../../shell'
 import { contentHash } from '../disk/content-hash'
 
 /**
@@ -28,6 +28,8 @@ export async function copyItem(from: string, to: string): Promise<void> {
   else await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
 }
 
+const keyLength = 32
+
 /**
  * Tells what we have made or moved from what the card of a stranger's chat only names. Without a mark, where none can be
  * kept, the change can't be taken back, but it was made all the same.
@@ -36,8 +38,10 @@ export async function markOfChange(backupDir: string, ...paths: string[]): Promi
   const file = `${backupDir}.key` // the user may clear the backups
   try {
     await mkdir(dirname(file), { recursive: true, mode: 0o700 })
-    await writeFile(file, randomBytes(32), { flag: 'wx', mode: 0o600 }).catch(() => {}) // there is one
-    const hash = createHmac('sha256', await readFile(file))
+    const kept = await readFile(file).catch(() => null)
+    const key = kept?.length === keyLength ? kept : randomBytes(keyLength)
+    if (key !== kept) writeFileAtomic(file, key)
+    const hash = createHmac('sha256', key)
     return { mark: hash.update(paths.join('\n')).digest('hex') }
   } catch (error) {
     log('no mark for a change:', error)

@@ -95,6 +95,10 @@ interface Pending {
   media?: ContentPart[]
 }
 
+/** Stands for the user's words where the program has the model go on. Only this very text is ours, whatever a chat holds. */
+export const agentNewsNote =
+  '[Tavrin: news from your background tasks (sub-agents, commands, monitors) — this is not a message from the user. Carry on with the task with it, and tell the user what it means for them.]'
+
 function notedMessages(window: HistoryMessage[], history: Message[], { flags }: MessagesContext): ProviderMessage[] {
   const shownAgain = flags.see ? reshownMedia(window) : new Map<string, ContentPart[]>()
   const toolsBefore = new Set(toolsCalled(history.filter(message => !window.includes(message))))
@@ -105,7 +109,7 @@ function notedMessages(window: HistoryMessage[], history: Message[], { flags }: 
     if (isFold(message)) pending = { fold: `${pending.fold ?? ''}${summaryBlock(foldedPart, message.folded.text)}\n\n` }
     else if (message.role === 'user') {
       const { text, notice } = message
-      const content = userMessageContent({ ...message, text: notice ? ownNote(text) : text }, flags)
+      const content = userMessageContent({ ...message, text: notice ? ownNote(agentNewsNote) : text }, flags)
       // A loop begins with the user's own message.
       const byTimer = message.scheduled !== undefined && message.scheduled.kind !== 'loop'
       const sent = sentNote(timeOf(message, message === window.at(-1)), byTimer)

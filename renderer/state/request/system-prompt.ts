@@ -51,7 +51,7 @@ function identityPrompt(modelId: string): string {
 
 /** Keeps the model from speaking for those that answered before it. */
 export function otherModelsNote(names: string[]): string {
-  const quoted = names.map(name => `"${name}"`).join(', ')
+  const quoted = names.map(name => `"${name.replace(/[\s"]+/g, ' ').slice(0, 80)}"`).join(', ')
   const who = names.length > 1 ? `other models (${quoted})` : `another model (${quoted})`
   return `Some earlier replies in this conversation were written by ${who}, before the user switched to you. They are not yours: what they said about which model they are, who made them or what they know was true of that model, not of you. Answer as yourself.`
 }

@@ -41,7 +41,15 @@ export function toolActivityLine(part: ToolPart, gen?: GenPart): string {
   if (!meta || !line || status === 'running' || status === 'waiting') return ''
   const outcome = status === 'denied' ? 'denied' : status === 'error' || meta.error ? 'failed' : 'done'
   const error = meta.error || translate('出错了')
-  return fromStep(() => line({ meta: meta as never, part, outcome, error, gen })) ?? ''
+  return fromStep(() => line({ meta: withoutQuotes(meta) as never, part, outcome, error: theirs(error), gen })) ?? ''
+}
+
+/** Names and titles, too, may come from others. */
+function withoutQuotes(value: unknown, depth = 0): unknown {
+  if (typeof value === 'string') return value.slice(0, 500).replace(/["“”「」『』]/g, "'")
+  if (depth > 2 || typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) return value.slice(0, 100).map(one => withoutQuotes(one, depth + 1))
+  return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, withoutQuotes(one, depth + 1)]))
 }
 
 /** Others wrote it: a page, a server, a file. Without quotes of its own it can't end ours, and then speak as we do. */

@@ -36,7 +36,7 @@ export function workspacePrompt(
   ]
   return [
     `You can work with files on the user's computer (${system}) through tools. Folders the user opened for you:`,
-    ...folders.map(folder => `- ${folder}`),
+    ...folders.map(folder => `- ${folder.replace(/[\r\n\u2028\u2029]+/g, ' ')}`),
     'Paths can be absolute or relative to the first folder. Nothing outside these folders is reachable. Tools that take the id of a picture, video or sound also take the path of one here.',
     `Tools: list_directory, read_file, search_files, write_file, edit_file, move_file, create_directory, delete_file${commands ? `, run_command (${shell})` : ''}.`,
     'How to work:',

@@ -13,6 +13,7 @@ import { loadConversation } from '../conversations/open-conversation'
 import { deleteUnusedAttachments } from '../conversations/rewind'
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
+import { agentNewsNote } from '../request/chat-messages'
 import { dismissToastsOf, showToast } from '../toasts'
 import { notifyEverywhere, notifyUser } from './notify-turn'
 import { forgetResumableOf } from './resume'
@@ -66,9 +67,6 @@ function dropUnanswered({ id: convId, messages }: Conversation, cronId: string):
   const isEmpty = answer?.role === 'assistant' && answer.variants.every(one => one.interrupted && !one.parts.length)
   if (isSame && isEmpty) updateConversation(convId, one => ({ ...one, messages: messages.slice(0, -2) }))
 }
-
-const agentNewsNote =
-  '[Tavrin: news from your background tasks (sub-agents, commands, monitors) — this is not a message from the user. Carry on with the task with it, and tell the user what it means for them.]'
 
 /** Has the model take up what its background work has brought, as soon as the conversation is free. */
 export async function wakeForAgentNews(convId: string): Promise<void> {
