@@ -6,7 +6,7 @@ import { ellipsize } from '../../../shared/values'
 import { contentTypeOf, heicToJpeg, type Program } from '../../shell'
 import { statOf } from '../disk/stat-of'
 import type { FileToolContext } from '../files/file-tool'
-import { largestText, readGuarded } from '../files/guarded-file'
+import { readGuarded } from '../files/guarded-file'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 
@@ -23,6 +23,8 @@ export interface FolderPage {
 export const screen = { width: 1280, height: 1280 }
 
 const drawnWithin = 60_000
+/** Of a picture's file, before it is made light. */
+const largestPart = 200 * 1024 * 1024
 
 /**
  * The page may be anybody's. It runs nothing, and loads only pictures, fonts and styles, which `fileFor` chooses. Its
@@ -55,20 +57,27 @@ export async function withFolderPage<Result>(
       for (const address of await unshownIn(drawn)) missing.add(address)
       return use(drawn, [...missing])
     }
-    return await within(drawnWithin, work(), tooSlow, signal)
+    return await within(drawnWithin, work(), () => tooSlow(signal), signal)
   } finally {
     drawn.destroy()
     site.end()
   }
 }
 
-function tooSlow(): never {
+function tooSlow(signal: AbortSignal): never {
+  signal.throwIfAborted()
   throw new ToolInputError(translate('页面太复杂，画不出来'))
 }
 
 function pageAnswer(html: string): Answer {
-  const type = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }
-  return { status: 200, headers: { ...type, 'Content-Security-Policy': policy }, body: withPlainPaths(html) }
+  const headers = {
+    'Content-Type': 'text/html; charset=utf-8',
+    'Cache-Control': 'no-store',
+    'Content-Security-Policy': policy,
+    // Where a page names no language, browsers may give Chinese its Japanese shapes.
+    ...(/\p{Script=Han}/u.test(html) && !/[\u3040-\u30ff\uac00-\ud7af]/.test(html) && { 'Content-Language': 'zh-CN' }),
+  }
+  return { status: 200, headers, body: withPlainPaths(html) }
 }
 
 /** Paths with a drive or `file:` before them would lead away from the site. */
@@ -89,7 +98,7 @@ async function fileFor(asked: string, page: FolderPage, context: FileToolContext
   const [folder, root = ''] = [dirname(page.path), roots[0]]
   for (const place of [path, join(folder, path), join(root, path), join(root, relative(folder, path))]) {
     const found = await placeInside(place, roots)
-    if (found) return partAnswer(await readGuarded(found, roots, largestText), extname(found).slice(1), context)
+    if (found) return partAnswer(await readGuarded(found, roots, largestPart), extname(found).slice(1), context)
   }
   const made = /^[a-z]\d+$/i.test(basename(path)) ? await fileOfChat(basename(path).toLowerCase()) : null
   return made && partAnswer(made.bytes, made.ext, context)
