@@ -39,6 +39,7 @@ test('bars stand on zero with room for their numbers, which only few of them hav
   ])
   expect(texts('[font-weight="600"]')).toEqual(['-2', '6'])
   expect(draw([Array(17).fill(1)]).texts('[font-weight="600"]')).toEqual([])
+  expect(draw([[50]], { axis: 'Players' }).ticks.at(-1)).toBe('60')
 })
 
 test('small values can be told apart, a long unit is written once, and names are only text', () => {

@@ -36,8 +36,9 @@ export function plotOf(chart: ChartSpec, theme: DeckTheme, size: Size): Plot {
   const h = size.h - y - 30
   const last = () => ticks.at(-1) ?? 1
   const yOf = (value: number) => y + h - ((value - first) / (last() - first || 1)) * h
-  // The number over the tallest bar needs room too.
-  if (showsValues(chart) && most > 0 && yOf(most) - 6 - baseSize < 2) ticks.push(tidy(last() + second - first))
+  // The number over the tallest bar needs room too, also below what stands over the plot.
+  const above = y > 10 ? y - 10 : 2
+  if (showsValues(chart) && most > 0 && yOf(most) - 6 - baseSize < above) ticks.push(tidy(last() + second - first))
   const x = besideTicks()
   const w = size.w - x - 6
   return { chart, theme, width: size.w, legend, x, y, w, h, ticks, slot: w / Math.max(1, chart.labels.length), yOf }

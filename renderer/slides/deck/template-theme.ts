@@ -1,4 +1,4 @@
-import { contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import { colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
@@ -30,17 +30,25 @@ function templateTheme(
   const own = [base.accent, base.accent2, ...accents.slice(2)]
   // Tones of the template's colours go better with them than any others.
   const tones = own.map(color => mixColor(color, base.bg, 0.5))
-  const series = [...own, ...tones].filter(color => contrast(color, base.bg) >= 1.5)
   return {
     ...base,
     surface: panelColor(base),
-    series: [...new Set([...series, ...base.series])].slice(0, 6),
+    series: toldApart([...own, ...tones, ...base.series], base.bg).slice(0, 6),
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),
     body: deck.style?.bodyFont ? base.body : withFaces(base.body, facesFor(deck, fonts.body)),
     // The template's own decorations give titles their look.
     band: false,
     look: 'plain',
   }
+}
+
+/** Without those that are too much like one before them, or like the page. */
+function toldApart(colors: string[], page: string): string[] {
+  const kept: string[] = []
+  for (const color of colors) {
+    if (contrast(color, page) >= 1.5 && kept.every(other => colorDistance(color, other) > 70)) kept.push(color)
+  }
+  return kept
 }
 
 /** On a strong colour, a panel has to differ from the words as much as from the page. */

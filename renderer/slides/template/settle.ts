@@ -96,18 +96,23 @@ function within(box: FrameBox, card: Box | undefined): FrameBox {
 /** On a page of its own, a title whose box holds one line grows upwards. */
 function roomier(
   title: FrameBox | undefined,
-  { role, title: own }: TemplateFrame,
+  { role, title: own, sub }: TemplateFrame,
   ground: Ground,
   card?: Box,
 ): FrameBox | undefined {
   const pitch = 1.22 * (title?.size ?? 40)
   const most = title?.anchor === 'middle' ? 1.8 * pitch : 2 * pitch
-  if (!title || role === 'content' || (own?.h ?? 0) > Math.max(80, most)) return title
+  if (!title || role === 'content' || (own?.h ?? 0) > Math.max(80, most) || isAbove(sub, title)) return title
   const line = Math.min(title.h, pitch)
   const below = (title.h - line) * { top: 1, middle: 0.5, bottom: 0 }[title.anchor ?? 'bottom']
   const free = ground.withRoomAbove(title, 110)
   const y = Math.max(free.y, Math.min(title.y, (card?.y ?? 0) + inCard))
   return { ...title, y, h: bottomOf(free) - y - below, anchor: 'bottom' }
+}
+
+/** PowerPoint's own sections have the text over the title. */
+function isAbove(sub: FrameBox | undefined, title: FrameBox): boolean {
+  return !!sub && sub.y < title.y && bottomOf(sub) < title.y + 0.3 * title.h
 }
 
 export const leastSub = 48
@@ -123,6 +128,8 @@ function besideTitle(
   ground: Ground,
   card?: Box,
 ): [title: FrameBox, sub: FrameBox] {
+  if (own && isAbove(own, title))
+    return [title, { ...own, h: Math.min(bottomOf(own), title.y - 4) - own.y, anchor: 'bottom' }]
   const small = { ...title, size: undefined, bold: false }
   const below: FrameBox = { ...small, y: bottomOf(title) + 10, h: leastSub, anchor: 'top' }
   const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)

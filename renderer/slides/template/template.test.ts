@@ -223,6 +223,15 @@ test('the typefaces are those that its words are in, where the theme has only wh
   expect(faces(await framesOf(master, [own, own, slide]))).toEqual(['Orbitron', 'Cochin'])
 })
 
+test("a section's text that stands over its title stays there", async () => {
+  const text = placeholder('body', [57, 229, 816, 118])
+  const section = { obj: plain.obj, secHead: [placeholder('title', [57, 347, 816, 107]), text] }
+  const { title, sub } = (await framesOf(design('m', section))).section ?? {}
+  expect(sub).toMatchObject({ anchor: 'bottom', ...near({ y: 229 }) })
+  expect((sub?.y ?? 0) + (sub?.h ?? 0)).toBeLessThan(title?.y ?? 0)
+  expect(title?.y).toBeCloseTo(347, 0)
+})
+
 test('where the main colour is too dark for the page, that of the titles goes first', async () => {
   const title = placeholder('title').replace(
     '<a:p>',
