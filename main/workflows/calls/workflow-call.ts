@@ -102,7 +102,7 @@ async function approvedScripts(
     title: translate('运行工作流「{0}」', name),
     detail: description,
     workflow: {
-      ...{ name, description, script },
+      ...{ name, description, script: allThatRuns(script, scripts, call.args?.args) },
       phases: phases.map(({ title }) => title),
       saved: saved !== undefined,
       ...(where && { where }),
@@ -113,6 +113,12 @@ async function approvedScripts(
   else if (decision === 'session') consent.allowIn(convId, whole)
   consent.give()
   return scripts
+}
+
+/** What the user allows: also the arguments, which go to agents as their tasks, and the workflows that it starts. */
+function allThatRuns(script: string, scripts: readonly string[], args: unknown): string {
+  const given = args == null ? [] : [`// args\n${JSON.stringify(args, null, 2)}`]
+  return [script, ...given, ...scripts.filter(one => one !== script).map(one => `// workflow()\n${one}`)].join('\n\n')
 }
 
 function orderOf({ turn, call, script, meta, earlier }: Launch): RunOrder {
