@@ -37,13 +37,14 @@ export async function saveMade(id: string, path: string, context: FileToolContex
 
 /** The model sees at once what it has made. */
 export async function savePdf(
-  { bytes, missing, detail }: Printed & { detail?: string },
+  { bytes, missing, detail = '' }: Printed & { detail?: string },
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
   const { look, pages } = await proofOf(path, bytes, context)
   const done = translate('已保存 {0}（共 {1} 页）', path, pages) + unshown(missing)
-  const result = await saveBytes({ bytes, detail, done }, path, context)
+  const length = translate('{0} 页', pages)
+  const result = await saveBytes({ bytes, detail: detail || length, done }, path, context)
   return result.ok && look.length > 0 ? { ...result, look } : result
 }
 
