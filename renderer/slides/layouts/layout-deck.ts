@@ -51,7 +51,21 @@ export function layoutDeck(
     if (frame?.copy) result.copies = { ...result.copies, [frame.copy.id]: frame.copy }
   }
   m.done()
+  if (template) evenTitles(result.slides)
   return result
+}
+
+/** One long title is set smaller. The others then come closer to it, so that they don't jump from slide to slide. */
+function evenTitles(slides: LaidSlide[]): void {
+  const titles = slides.flatMap(({ els, bare }) => {
+    const title = els.find(({ name, tpl }) => name === 'Title' && !tpl)
+    return !bare && title?.t === 'text' ? title : []
+  })
+  const sizes = titles.map(({ size }) => size)
+  const most = Math.max(Math.min(...sizes), Math.round(0.87 * Math.max(...sizes)))
+  for (const title of titles) {
+    if (title.size > most) Object.assign(title, { size: most, line: Math.round((title.line * most) / title.size) })
+  }
 }
 
 /** A slide in one of the template's designs. */
