@@ -35,15 +35,18 @@ export async function saveMade(id: string, path: string, context: FileToolContex
   throw new ToolInputError(translate('{0} 是 {1} 文件，path 也要以 {1} 结尾', id, ending))
 }
 
+/** It may be too long to be drawn again, and is a good file all the same. */
+const noProof = () => ({ look: [], pages: 0 })
+
 /** The model sees at once what it has made. */
 export async function savePdf(
   { bytes, missing, detail = '' }: Printed & { detail?: string },
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
-  const { look, pages } = await proofOf(path, bytes, context)
-  const done = translate('已保存 {0}（共 {1} 页）', path, pages) + unshown(missing)
-  const length = translate('{0} 页', pages)
+  const { look, pages } = await proofOf(path, bytes, context).catch(noProof)
+  const length = pages > 0 ? translate('{0} 页', pages) : ''
+  const done = [translate('已保存 {0}', path), length && translate('（{0}）', length), unshown(missing)].join('')
   const result = await saveBytes({ bytes, detail: detail || length, done }, path, context)
   return result.ok && look.length > 0 ? { ...result, look } : result
 }

@@ -120,7 +120,7 @@ test('HTML becomes a PDF with the pictures that it names, on the paper that it a
     <img src="photos/a b%231.png"><img src="i3"><p style="break-before: page"><img src="${pathToFileURL(space.path('photos/b.jpg'))}">
     <a href="private.html">There</a> <img src="nothing.png"><img src="https://example.org/logo.png">`
   const made = await space.run('write_file', { path: 'out/flyer.pdf', content: html })
-  expect(made.text).toMatch(/共 2 页.*没能显示：\S*nothing.png、https:\/\/example.org\/logo.png$/)
+  expect(made.text).toMatch(/（2 页）.*没能显示：\S*nothing.png、https:\/\/example.org\/logo.png$/)
   expect(await coloursIn(made)).toMatchObject([
     { red: expect.toSatisfy(share => share > 5), green: expect.toSatisfy(share => share > 5), blue: 0 },
     { red: 0, green: 0, blue: expect.toSatisfy(share => share > 5) },
