@@ -248,7 +248,7 @@ export class SubAgent {
   }
 
   private logEnd({ failed }: ReplyCollector): void {
-    const { label, type, model, background, steps, startedAt, report, round } = this.run
+    const { id, type, model, background, steps, startedAt, report, round } = this.run
     const { worktree } = this.makeup.place
     const facts = [
       type,
@@ -258,6 +258,7 @@ export class SubAgent {
       round.number > 0 && `round ${round.number + 1}`,
     ]
     const work = `${steps} step(s), ${Math.round((Date.now() - startedAt) / 1000)} s, report of ${report.length} chars`
-    log(`sub-agent "${label}" (${facts.filter(Boolean).join(', ')}): ${work}${failed ? ` — ${failed}` : ''}`)
+    // Its name tells of the chat, which may be deleted before the log is.
+    log(`sub-agent ${id} (${facts.filter(Boolean).join(', ')}): ${work}${failed ? ` — ${failed}` : ''}`)
   }
 }

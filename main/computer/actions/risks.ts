@@ -47,7 +47,7 @@ export function riskOfLabel(name: string, type = '', appKey = ''): Risk | undefi
   const whole = asRead(name).replace(onlyEdits, '')
   const label = isCommand || isLink ? whole.slice(0, longestCommand) : whole
   if (!isCommand && !isLink && label.length > longestLabel) return undefined
-  if (isText.test(type) && (/[.。!！?？…:：]$/.test(label) || /^payments?$/i.test(label))) return undefined
+  if (isText.test(type) && (/[.。?？…:：]$/.test(label) || /^payments?$/i.test(label))) return undefined
   if (takesBack.test(label) || (isLink && tellsAbout.test(label))) return undefined
   if (/^forward$/i.test(label) && isMessagingApp(appKey)) return 'send' // elsewhere it is the way back from "Back"
   if (item.test(type) && inExplorer(appKey)) return undefined

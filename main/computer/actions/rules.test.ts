@@ -50,7 +50,7 @@ test.each([
   ['Hyperlink', 'How to pay your taxes', undefined],
   ['Hyperlink', 'Payment methods', undefined],
   ['CheckBox', 'Send me news', undefined],
-  ['Text', 'Buy now', 'pay'], // some buttons are only drawn
+  ['Text', 'Buy now!', 'pay'], // some buttons are only drawn
   ['Text', 'Please pay until 5 May.', undefined],
 ])('a %s named "%s" is a risk of: %s', (type, name, risk) => expect(riskOfLabel(name, type)).toBe(risk))
 

@@ -97,12 +97,12 @@ export class WorkflowRun {
   }
 
   start(): void {
-    const { script, meta, args, budget, relaunchOf, journal } = this.order
+    const { script, args, budget, relaunchOf, journal } = this.order
     this.thread.start(args, budget, message => this.fromScript(message))
     this.folder.keepScript(script)
     this.saving.now()
     const relaunch = relaunchOf ? ` (relaunch of ${relaunchOf}, ${journal.length} agent(s) kept)` : ''
-    log(`workflow ${this.id} "${meta.name}" started${relaunch}`)
+    log(`workflow ${this.id} started${relaunch}`)
     this.publishing.now()
   }
 
@@ -221,7 +221,7 @@ export class WorkflowRun {
       .catch(error => ({ value: null, error: messageOf(error) }))
     this.stagger.release(sort)
     agent.end(outcome)
-    if (agent.status === 'failed') log(`workflow ${this.id}: agent "${agent.label}" — ${outcome.error}`)
+    if (agent.status === 'failed') log(`workflow ${this.id}: an agent failed — ${outcome.error}`)
     this.record(agent)
   }
 
@@ -254,7 +254,7 @@ export class WorkflowRun {
     }
     const seconds = Math.round((Date.now() - this.startedAt) / 1000)
     const work = `${this.agents.length} agent(s), ${tokensOf(this.agents)} tokens, ${seconds} s`
-    log(`workflow ${this.id} "${this.order.meta.name}": ${status}${error && ` — ${error.slice(0, 200)}`}; ${work}`)
+    log(`workflow ${this.id}: ${status}${error && ` — ${error.slice(0, 200)}`}; ${work}`)
     this.publishing.now()
     this.saving.now()
     this.folder.keepResult(result)
