@@ -90,6 +90,8 @@ export interface TextElement extends ElementBase, Box {
   valign?: VerticalAlign
   nowrap?: boolean
   alpha?: number
+  /** Degrees by which it is turned about its middle, clockwise. */
+  turn?: number
   /** The layout's place for words that it fills. */
   fills?: TextPlace
 }

@@ -95,6 +95,8 @@ export interface GroundColors {
 
 /** A place for words, in points and inside its insets, with the look that they inherit there. */
 export interface FrameBox extends Box {
+  /** Degrees by which it is turned about its middle, clockwise. */
+  turn?: number
   size?: number
   color?: string
   bold?: boolean

@@ -46,6 +46,11 @@ test('a title has its place and look from the layout, and says only where it dif
   ])
 })
 
+test('a title that its template has turned is turned in the file', async () => {
+  const { read } = await written([{ els: [{ ...text, turn: 270 }] }])
+  expect(read(slide(1))).toContain('<a:xfrm rot="16200000">')
+})
+
 test.each([
   ['de-DE', 'Der Regen ist frei, und die Straße spart am meisten', 'Wir sind im Plan'],
   ['fr-FR', 'Les citernes sont dans la rue, et la pluie est gratuite', 'Une citerne pour la rue'],

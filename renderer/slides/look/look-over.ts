@@ -7,7 +7,7 @@ import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
-import { areaOf, bottomOf, liesInside, overlapOf, rightOf, sum } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf, seenBox, sum } from '../layouts/pieces/geometry'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement } from '../layouts/pieces/warnings'
@@ -141,8 +141,12 @@ function wordsBox(text: TextElement, m: TextMeasurer, theme: DeckTheme): Box {
   const height = text.nowrap ? text.line * paras.length : Math.min(h, block.h)
   const left = { l: 0, c: 0.5, r: 1 }[paras[0] ? paragraphShape(paras[0], text, theme).align : 'l']
   const above = { top: 0, middle: 0.5, bottom: 1 }[valign]
-  return { x: x + (w - width) * left, y: y + Math.max(0, h - height) * above, w: width, h: height }
+  const box = { x: x + (w - width) * left, y: y + Math.max(0, h - height) * above, w: width, h: height }
+  return text.turn ? seenBox({ ...text, ...box, x: x + (w - width) / 2, y: y + (h - height) / 2 }) : box
 }
+
+/** Around slanting words lies much that they don't touch. */
+const isAslant = (element: SlideElement) => element.t === 'text' && (element.turn ?? 0) % 90 !== 0
 
 function tellOfFaintWords({ slide, theme, m, ground, tell }: Looked): void {
   const faint = ownTexts(slide).filter(text => {
@@ -187,7 +191,14 @@ function tellOfSmallLabels({ slide, tell }: Looked): void {
 
 function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): void {
   const standing = slide.els.flatMap((element): { element: SlideElement; box: Box }[] => {
-    if (element.tpl || ornaments.includes(element.name ?? '') || element.t === 'line' || element.t === 'path') return []
+    if (
+      element.tpl ||
+      isAslant(element) ||
+      ornaments.includes(element.name ?? '') ||
+      element.t === 'line' ||
+      element.t === 'path'
+    )
+      return []
     if (element.t === 'rect' || element.t === 'ellipse' || element.w >= ground.page.w - 2) return []
     return [{ element, box: element.t === 'text' ? wordsBox(element, m, theme) : element }]
   })
@@ -222,7 +233,7 @@ function tellOfCovered({ slide, theme, m, tell }: Looked, page: Ground): void {
   const [left, right] = [0, whole.w / 2].map(x => page.main({ ...whole, x, w: whole.w / 2 }))
   if (left !== right || page.evenness(whole) < 0.9) return
   const covering = slide.els.find(element => {
-    if (element.tpl || !['text', 'table', 'chart', 'rect'].includes(element.t)) return false
+    if (element.tpl || isAslant(element) || !['text', 'table', 'chart', 'rect'].includes(element.t)) return false
     const box = element.t === 'text' ? wordsBox(element, m, theme) : (element as Box)
     const evenness = page.evenness(box)
     return evenness > 0.5 && (1 - evenness) * areaOf(box) > 400

@@ -77,6 +77,7 @@ function textHtml(text: TextElement, theme: DeckTheme): string {
     'flex-direction': 'column',
     'justify-content': verticalPlaces[text.valign ?? 'top'],
     opacity: text.alpha?.toString(),
+    transform: !!text.turn && `rotate(${text.turn}deg)`,
   })
   return tag('div', { style }, paragraphsHtml(text.paras, text, theme))
 }

@@ -2,7 +2,7 @@
 import type { Box } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
-import { areaOf, bottomOf, overlapOf, rightOf, spanOf, sum } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, isAlongSide, overlapOf, rightOf, seenBox, spanOf, sum } from '../layouts/pieces/geometry'
 import { type SlideLook, type SlideWord, visibleShare } from './example-slide'
 import { underlay } from './layouts'
 import type { DesignedSlide } from './own-looks'
@@ -128,8 +128,11 @@ function isStroke({ box, hasPicture }: SlideLook, title: SlideWord): boolean {
 
 /** All that is left between the title and the foot: what stands there on the ground is found by looking at it. */
 function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameBox | undefined): FrameBox {
-  const top = bottomOf(title.box) + 16
   const { page } = layout.context
+  const heading = seenBox(title.box)
+  // A title may stand upright along the side of the page.
+  const isBeside = isAlongSide(heading)
+  const top = isBeside ? heading.y : bottomOf(heading) + 16
   const own = words.find(({ ph }) => ph === 'body' || ph === 'obj')?.box ?? layout.body
   const isLarge = (box: FrameBox | undefined, least: number) => !!box && visibleShare(box, page) >= least
   // Where the slide's words fill little, the layout knows whether half of the page is for something else.
@@ -137,7 +140,8 @@ function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameB
   if (body) return { ...body, y: Math.max(body.y, top), h: Math.max(120, bottomOf(body) - Math.max(body.y, top)) }
   const look = longest(words.filter(word => word !== title))?.box ?? text
   // A title in the middle says little of where the text begins.
-  const left = title.box.align === 'c' && look ? Math.max(36, Math.min(title.box.x, look.x)) : title.box.x
+  const aligned = title.box.align === 'c' && look ? Math.max(36, Math.min(heading.x, look.x)) : heading.x
+  const left = isBeside ? rightOf(heading) + 24 : aligned
   const x = left < 0.3 * page.w ? left : 48
   const start = Math.max(top, Math.min(look?.y ?? top, top + 12))
   return {

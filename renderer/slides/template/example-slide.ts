@@ -1,4 +1,5 @@
 import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
+import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplatePart } from '../../../shared/slides/template'
 import { areaOf, bottomOf, boxOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { readBackground } from './drawing/background'
@@ -105,7 +106,8 @@ function slideWord(
   const placeholder = placeholderOf(shape)
   const inherited = placeholder && layout.near(placeholder)
   const [own, settings] = [nodeBox(shape, mapping), child(body, 'bodyPr')]
-  const place = own ? insideInsets(own, [settings], context, smallestBox) : inherited
+  const turned = own?.rot && titleTypes.includes(placeholder?.type ?? '') && { turn: own.rot }
+  const place = own ? { ...insideInsets(own, [settings], context, smallestBox), ...turned } : inherited
   if (!place || !isOnPage(place, context.page)) return undefined
   const size = Math.max(...looks.map(look => sizeOf(look, context) ?? 0)) || inherited?.size || 18
   const face = (script: 'latin' | 'ea') =>

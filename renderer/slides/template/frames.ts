@@ -1,6 +1,6 @@
 import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
-import { areaOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import { areaOf, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
 import {
@@ -91,10 +91,15 @@ function withOtherRoom(ranked: { frame: TemplateFrame; body?: FrameBox }[]): Tem
 }
 
 /** The frames of the other roles. The first layouts are those of the content's master. */
-function pagesBeside(content: TemplateFrame, layouts: TemplateLayout[], { cover: first, dividers, end }: Examples) {
-  // An empty first slide on a content layout is no cover where there is a layout for one.
-  const isEmpty = first?.words.length === 0 && !roles.cover(first.layout) && layouts.some(roles.cover)
-  const cover = isEmpty ? undefined : first
+function pagesBeside(
+  content: TemplateFrame,
+  layouts: TemplateLayout[],
+  { cover: first, dividers, contents, end }: Examples,
+) {
+  // Where there is a layout for covers, an empty first slide on another is none, nor is the only slide.
+  const isExample = first?.words.length === 0 || dividers.length + contents.length === 0
+  const isPage = isExample && !!first && !roles.cover(first.layout) && layouts.some(roles.cover)
+  const cover = isPage ? undefined : first
   const others = layouts.filter(({ title, part }) => title && part !== content.part)
   const usual = layouts.find(({ part }) => part === content.part)
   // Where the slides carry the look, a bare layout is what their program began with.
@@ -168,8 +173,10 @@ function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): C
 function suitability({ title, body, colors }: TemplateFrame, ground: Ground): number {
   if (!title || !body) return 0
   const room = Math.min(1, body.w / 760) * Math.min(1, body.h / 300) * ground.evenness(body) ** 2
-  const apart = 1 - Math.min(1, (4 * areaOf(overlapOf(title, body))) / areaOf(title))
-  const inLine = Math.min(Math.abs(title.x - body.x), Math.abs(rightOf(title) + title.x - rightOf(body) - body.x)) < 80
+  const apart = 1 - Math.min(1, (4 * areaOf(overlapOf(seenBox(title), body))) / areaOf(title))
+  const inLine =
+    !!title.turn ||
+    Math.min(Math.abs(title.x - body.x), Math.abs(rightOf(title) + title.x - rightOf(body) - body.x)) < 80
   const heading = Math.min(1, (title.w * title.h) / (600 * 40)) * Math.min(1, title.h / 24) * apart * (inLine ? 1 : 0.7)
   const short = 0.5 + 0.5 * Math.min(1, lettersIn(title) / 40)
   return (0.6 * room + 0.4 * heading) * short * ground.readable(colors?.text ?? '', body, forLargeWords)

@@ -1,7 +1,7 @@
 import type { Box, TextPlace } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFaces } from '../../../shared/slides/template'
-import { areaOf, boxOf, overlapOf, spanOf } from '../layouts/pieces/geometry'
+import { areaOf, boxOf, overlapOf, seenBox, spanOf } from '../layouts/pieces/geometry'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { alignOf, anchorOf, boldOf, colorOf, faceOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
@@ -52,6 +52,7 @@ export function placeholderBox(
   ]
   return {
     ...insideInsets(box, bodies, context, smallestBox),
+    ...(kind === 'title' && box.rot && { turn: box.rot }),
     size: firstOf(runs, run => sizeOf(run, context)),
     color: firstOf(runs, run => colorOf(run, context)),
     bold: firstOf(runs, boldOf),
@@ -107,7 +108,7 @@ export function placesOf(
   boxOf: (placeholder: Placeholder) => FrameBox | undefined,
 ): Places {
   const level = placeholders.filter(isLevel)
-  const isSeen = (box: Box) => isOnPage(box, page)
+  const isSeen = (box: FrameBox) => isOnPage(box, page)
   const boxes = (...types: string[]) =>
     level.filter(({ type }) => types.includes(type)).flatMap(one => boxOf(one) ?? [])
   const [titles, places] = [boxes(...titleTypes), boxes('body', 'obj', 'tbl', 'chart').filter(isSeen)]
@@ -129,6 +130,7 @@ function isLevel({ sp }: Placeholder): boolean {
 }
 
 /** Most of it is: what lies beside the page is never seen. */
-export function isOnPage(box: Box, page: Box): boolean {
-  return areaOf(overlapOf(box, page)) > 0.5 * areaOf(box)
+export function isOnPage(box: FrameBox, page: Box): boolean {
+  const seen = seenBox(box)
+  return areaOf(overlapOf(seen, page)) > 0.5 * areaOf(seen)
 }

@@ -1,7 +1,7 @@
 import { chroma, contrast, luminance } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
-import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, isAlongSide, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
 import { given } from './palette'
@@ -11,23 +11,23 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const ground = await draw(frame.under)
   const place = (box: FrameBox | undefined, ratio: number) => {
     if (!box) return undefined
-    const clear = box.h < 30 ? box : { ...box, ...ground.clearPart(box) } // of a footer, nothing would be left
-    return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, clear, ratio) }
+    const clear = box.h < 30 || box.turn ? box : { ...box, ...ground.clearPart(box) } // of a footer, nothing would be left
+    return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, seenBox(clear), ratio) }
   }
   const onPage = (box: FrameBox) => ({ ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) })
   const onPlain = (box?: FrameBox) => (box && ground.evenness(box) >= plain ? onPage(box) : undefined)
   const card = cardOf(frame)
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
   const heading = fromStart(place(frame.title, forLargeWords), frame.title)
-  const title = roomier(heading, frame, ground, card)
+  const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
   const [foot, num] = [frame.foot, frame.num].map(box => place(onPlain(box), forWords))
   const [ownTitle, sub] =
-    title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground, card) : [title, frame.sub]
+    title && !title.turn && frame.role !== 'content' ? besideTitle(title, frame.sub, ground, card) : [title, frame.sub]
   const body = place(frame.role === 'content' ? aboveFoot(sheet, ground) : sheet, forWords)
   return {
     ...frame,
     title: ownTitle,
-    body: body && frame.role === 'content' ? between(body, title, [foot, num]) : body,
+    body: body && frame.role === 'content' ? between(body, title && seenBox(title), [foot, num]) : body,
     sub: inTone(fromStart(place(sub, forWords), sub), ownTitle, palette, ground),
     mark: place(frame.mark, forLargeWords),
     foot,
@@ -153,9 +153,17 @@ function besideTitle(
   ]
 }
 
+/** What is left of the body beside a title that stands upright along one side of the page. */
+function beside(body: FrameBox, title: Box): FrameBox {
+  const isLeft = title.x + title.w / 2 < body.x + body.w / 2
+  const x = isLeft ? Math.max(body.x, rightOf(title) + 20) : body.x
+  return { ...body, x, w: (isLeft ? rightOf(body) : Math.min(rightOf(body), title.x - 20)) - x }
+}
+
 /** A title that is higher than the body may not reach into it, nor may the foot. */
-function between(body: FrameBox, title: FrameBox | undefined, feet: (FrameBox | undefined)[]): FrameBox {
-  const meets = (box: FrameBox) => rightOf(box) > body.x && box.x < rightOf(body)
+function between(body: FrameBox, title: Box | undefined, feet: (FrameBox | undefined)[]): FrameBox {
+  if (title && isAlongSide(title)) return between(beside(body, title), undefined, feet)
+  const meets = (box: Box) => rightOf(box) > body.x && box.x < rightOf(body)
   const top = title && title.y < body.y && meets(title) ? Math.min(bottomOf(title), body.y + 0.3 * body.h) : body.y
   const below = feet.flatMap(foot => (foot && foot.y > body.y + 0.7 * body.h && meets(foot) ? foot.y - 8 : []))
   const y = Math.max(body.y, top)

@@ -257,6 +257,19 @@ test('a title beside the page is never seen: the place for large words at the fo
   expect(content).toMatchObject({ title: near({ y: 470 }), body: { size: 20, ...near({ y: 100 }) } })
 })
 
+test('the only slide of a template is no cover where a layout is one', async () => {
+  const notice = { shapes: [placeholder('title', undefined, 'Notice'), placeholder('body', undefined, 'Two lines')] }
+  const title = [placeholder('ctrTitle', [40, 200, 880, 100]), block([0, 0, 960, 100])]
+  expect((await framesOf(design('m', { obj: plain.obj, title }), [notice])).cover?.part).toBe('m/title')
+})
+
+test('a title that stands upright at the side of the page keeps its place, and the body stands beside it', async () => {
+  const title = shape(xfrm([-170, 240, 420, 60], 'rot="16200000"'), textBody(''), '<p:ph type="title"/>')
+  const { content } = await framesOf(design('m', { obj: [title, placeholder('body')] }))
+  expect(content.title).toMatchObject({ turn: 270, ...near({ x: -170, w: 420 }) })
+  expect(content.body).toMatchObject(near({ x: 70 + 20, y: 100, w: 920 - 90 }))
+})
+
 test('the body ends above a badge that lies inside it', async () => {
   const { content } = await framesOf(design('m', plain, [block([820, 420, 60, 48])]))
   expect(content.body).toMatchObject(near({ x: 40, y: 100, w: 880 }))

@@ -1,10 +1,10 @@
 import type { Box, Size } from '../../../../shared/slides/elements'
 import type { PathSegment } from '../../../../shared/slides/paths'
 import { el, wrap } from '../xml'
-import { emu, percent, type Scaled } from './units'
+import { angle, emu, percent, type Scaled } from './units'
 
-export function position(box: Box, scale: Scaled): string {
-  return wrap('a:xfrm', offsetAndExtent(box, scale))
+export function position(box: Box, scale: Scaled, turn = 0): string {
+  return el('a:xfrm', { rot: turn ? angle(turn) : undefined }, offsetAndExtent(box, scale))
 }
 
 /** Only a line may be without width or height. */

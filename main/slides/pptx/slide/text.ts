@@ -42,7 +42,7 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
     wrap('p:nvSpPr', el('p:cNvPr', identity(text.name || 'Text', context)), kindOfBox(fills)),
     wrap(
       'p:spPr',
-      !isInPlace && position(withSlack(text), context) + presetGeometry('rect'),
+      !isInPlace && position(withSlack(text), context, text.turn) + presetGeometry('rect'),
       noFill,
       fills && noOutline,
     ),

@@ -1,7 +1,7 @@
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, shrinkToFloor } from '../pieces/fit'
-import { bottomOf, limited } from '../pieces/geometry'
+import { bottomOf, isAlongSide, limited, rightOf, seenBox } from '../pieces/geometry'
 import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
 import { apart, paragraph, plain, spaced, textAt } from '../pieces/text'
@@ -29,7 +29,7 @@ export function templateTitleSlide(words: TitleWords, box: FrameBox, context: La
   const sub = subtitleBox(box, context)
   const els = layers(
     words.number && frame?.mark && numberIn(frame.mark, words.number, numberColor, context),
-    textAt('Title', { ...title, h: box.h + over, valign: box.anchor ?? 'bottom' }, box.x, box.y, color),
+    textAt('Title', { ...title, h: box.h + over, valign: box.anchor ?? 'bottom', turn: box.turn }, box.x, box.y, color),
     subtitleAndNames(words, { ...sub, y: sub.y + (sub.y > box.y ? over : 0) }, context),
   )
   return { els, bare: true }
@@ -41,9 +41,12 @@ function numberIn(box: FrameBox, number: string, color: string, context: LayoutC
   return textAt('Number', { ...block, valign: box.anchor ?? 'middle', nowrap: true }, box.x, box.y, box.color ?? color)
 }
 
-function subtitleBox(title: FrameBox, { frame, contentFrame }: LayoutContext): FrameBox {
-  const y = bottomOf(title) + 14
-  const box: FrameBox = frame?.sub ?? { x: title.x, y, w: title.w, h: limited(contentFrame.bottom - y, 60, 160) }
+function subtitleBox(title: FrameBox, { page, frame, contentFrame }: LayoutContext): FrameBox {
+  const seen = seenBox(title)
+  const y = bottomOf(seen) + 14
+  const below = { x: seen.x, y, w: seen.w, h: limited(contentFrame.bottom - y, 60, 160) }
+  const beside = { x: rightOf(seen) + 24, y: page.h / 2, w: page.w - rightOf(seen) - 80, h: 160 }
+  const box: FrameBox = frame?.sub ?? (isAlongSide(seen) ? beside : below)
   return { ...box, align: box.align ?? title.align }
 }
 

@@ -5,6 +5,18 @@ export const rightOf = (box: Box) => box.x + box.w
 export const bottomOf = (box: Box) => box.y + box.h
 export const areaOf = (size: Size) => size.w * size.h
 
+/** What a box takes of the page, turned about its middle. */
+export function seenBox(box: Box & { turn?: number }): Box {
+  if (!box.turn) return box
+  const angle = (box.turn * Math.PI) / 180
+  const [across, down] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
+  const [w, h] = [box.w * across + box.h * down, box.w * down + box.h * across]
+  return { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h }
+}
+
+/** Of a title that was turned upright. */
+export const isAlongSide = ({ w, h }: Size) => h > 4 * w
+
 /** Only the box of something that has more. */
 export function boxOf({ x, y, w, h }: Box): Box {
   return { x, y, w, h }
