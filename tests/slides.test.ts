@@ -1,22 +1,31 @@
-import { readFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { talk } from '../main/slides/deck/deck.fixture'
+import { settingsDefaults } from '../shared/settings'
 import { browserProcess, type RunningProgram, startProgram } from './program/program'
-import { answerEndsWith, pasteFile, say } from './program/user'
+import { removeFolder } from './program/remove-folder'
+import { answerEndsWith, pasteFile, say, workIn } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 import { call } from './services/script'
 
+const folder = mkdtempSync(join(tmpdir(), 'talks-'))
 let service: ModelService
 let program: RunningProgram
 
 beforeAll(async () => {
   service = await startModelService()
-  program = await startProgram({ settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' } })
+  const workspace = { ...settingsDefaults.workspace, folders: [folder] }
+  program = await startProgram({
+    settings: { ...service.settings, workspace, onboarded: true, introSeen: true, language: 'en' },
+  })
+  await workIn(program.page, folder)
 })
 afterAll(async () => {
   await program.stop()
   service.stop()
+  await removeFolder(folder)
 })
 
 async function pasteDocument(name: string): Promise<void> {
@@ -68,6 +77,17 @@ test('they go on slides; the deck is changed in a later answer, also after the h
 
   const changed = await work('Shorter.', call('make_slides', { from: 'd1', edits: [{ slide: 2, remove: true }] }))
   expect(changed.at(-1)).toMatch(/^Done: d2 — 6 slides .* changed from d1\./)
+})
+
+test('a deck is saved as a PDF, which opens by its name in the answer', async () => {
+  const { page } = program
+  const saved = work('It is in the folder.', call('write_file', { path: 'talk.pdf', file: 'd2' }))
+  await page.getByRole('button', { name: 'Allow', exact: true }).click()
+  expect((await saved).at(-1)).toBe(`Saved ${join(folder, 'talk.pdf')} (6 pages)`)
+  await say(page, '#say Here: `talk.pdf`')
+  await page.getByRole('button', { name: 'talk.pdf', exact: true }).click()
+  await expect.poll(() => page.locator('.pv-body canvas').count()).toBeGreaterThan(0)
+  await page.keyboard.press('Escape')
 })
 
 test('a PowerPoint file that is sent becomes the template of the deck', async () => {

@@ -42,6 +42,7 @@ export async function withFolderPage<Result>(
 ): Promise<Result> {
   const { browser, signal } = context
   if (!browser) throw new Error('no browser')
+  const drawn = await browser.platform.hidden.open({ kind: 'folder-page', profile, size: screen, stayOn: true })
   const missing = new Set<string>()
   const own = pathInAddress(page.path)
   const site = browser.previews.addSite(async path => {
@@ -50,7 +51,6 @@ export async function withFolderPage<Result>(
     if (!answer && path !== '/favicon.ico') missing.add(path)
     return answer ?? { status: 404 }
   })
-  const drawn = await browser.platform.hidden.open({ kind: 'folder-page', profile, size: screen, stayOn: true })
   try {
     const work = async () => {
       await drawn.load(site.address + own)

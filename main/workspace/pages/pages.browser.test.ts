@@ -86,23 +86,24 @@ test('a page of a stranger runs nothing, and reaches neither a server nor a file
     'way/key.png',
     '%2e%2e/secret/key.png',
   ]
-  const holes = places.flatMap(place => [
+  const pictures = places.flatMap(place => [
     `<img src="${place}" width=99 height=99>`,
     `<div style="height:99px; background:url('${place}')"></div>`,
-    ...['iframe src', 'embed src', 'object data', 'video poster', 'input type=image src'].map(
-      tag => `<${tag}="${place}"></${tag.split(' ')[0]}>`,
-    ),
+    `<video poster="${place}"></video><input type=image src="${place}">`,
     `<svg><image href="${place}" width=99 height=99 /></svg>`,
   ])
+  const frames = [server, note, pathToFileURL(note).href].map(
+    place => `<iframe src="${place}"></iframe><embed src="${place}"><object data="${place}"></object>`,
+  )
   const links = 'preconnect dns-prefetch prefetch prerender preload modulepreload stylesheet icon manifest'.split(' ')
   const html = `<meta http-equiv=refresh content="0;url=${server}/refresh"><base href="/">
     <style>@import "${server}/import"; @font-face { font-family: f; src: url(${server}/font) } p { font-family: f }</style>
     ${links.map(rel => `<link rel="${rel}" as=image href="${server}/${rel}">`).join('')}
     <p>Words</p><img src="${space.path('in.png')}" width=200 height=200>
-    <iframe src="${pathToFileURL(note)}"></iframe><iframe src="${note}"></iframe><iframe srcdoc="${holes.join('').replaceAll('"', '&quot;')}"></iframe>
+    <iframe srcdoc="${pictures.join('').replaceAll('"', '&quot;')}"></iframe>
     <script>document.body.style.background = 'blue'; fetch('${server}/fetch')</script>
     <img src=x onerror="document.body.style.background = 'blue'"><img name=querySelectorAll><form name=documentElement></form>
-    ${holes.join('')}`
+    ${[...frames, ...pictures].join('')}`
   const printed = await space.run('write_file', { path: 'a.pdf', content: html })
   space.write('a.html', html)
   const seen = await space.run('read_file', { path: 'a.html', look: true })
