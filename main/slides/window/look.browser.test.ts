@@ -22,6 +22,7 @@ async function lay(written: SlideSpec[], template?: TemplateParts, theme: DeckSp
     texts: texts.filter(element => element.t === 'text'),
     warnings: laid.warnings,
     parts: laid.slides.map(({ part }) => part),
+    veils: laid.slides.flatMap(({ els }) => els.filter(({ name }) => name === 'Veil')).length,
   }
 }
 
@@ -75,6 +76,33 @@ test('a crowded slide takes another layout of the template that has the room, an
   const bullets = Array(7).fill('A point that takes four lines in half of the page. '.repeat(3))
   const { parts, warnings } = await lay([points, { layout: 'bullets', title: 'More', bullets }], template)
   expect([parts, warnings]).toEqual([['half', 'whole'], []])
+})
+
+test('small words on a busy photograph get something even beneath them', async () => {
+  const noise = await sharp({
+    create: {
+      width: 96,
+      height: 54,
+      channels: 3,
+      noise: { type: 'gaussian', mean: 128, sigma: 900 },
+      background: 'grey',
+    },
+  })
+    .png()
+    .toBuffer()
+  const places = [placeholder('ctrTitle', [40, 120, 880, 120]), placeholder('subTitle', [40, 260, 880, 120])]
+  const photo = picture('photo', [0, 0, 960, 540])
+  const slides: SlideSpec[] = [{ layout: 'title', title: 'Talk', subtitle: 'On something', authors: 'Anna' }]
+  const { texts, veils } = await lay(slides, {
+    size: { cx: 12192000, cy: 6858000 },
+    theme: themeXml,
+    master: { part: 'm', rels: { photo: 'photo.png' }, xml: sheet('sldMaster', [photo]) },
+    layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="title"' }) }],
+    others: [],
+    slides: [],
+    media: { 'photo.png': dataUrlOf('image/png', noise) },
+  })
+  expect([veils, ...texts.slice(1).map(({ color }) => color)]).toEqual([1, '#FFFFFF', '#FFFFFF'])
 })
 
 test('what covers a badge in the middle of the page is named', async () => {

@@ -8,7 +8,9 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf, seenBox, sum } from '../layouts/pieces/geometry'
+import { veilColor, white } from '../layouts/pieces/ink'
 import { TextMeasurer } from '../layouts/pieces/measurer'
+import { rect } from '../layouts/pieces/shapes'
 import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement } from '../layouts/pieces/warnings'
 import { forLargeWords } from './colors-on'
@@ -45,6 +47,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     } else {
       keepWordsWhole(looked)
       makeLegible(looked, () => true)
+      veilPhotograph(looked)
     }
     tellOfSmallLabels(looked)
     // What is too much for a slide comes out small and crowded: that has been said.
@@ -131,6 +134,25 @@ function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, gr
   const [clearest] = fine.length > 0 ? fine : shares.toSorted((a, b) => b.share - a.share)
   // On a ground of all tones nothing is clear, and what is hardly clearer is not worth another colour.
   return clearest && clearest.share > (shares[0]?.share ?? 0) + 0.2 ? clearest.one : color
+}
+
+/** On a busy photograph no colour makes small words clear: something even has to lie beneath them. */
+function veilPhotograph({ slide, theme, m, ground }: Looked): void {
+  const small = ownTexts(slide).filter(({ name = '', size }) => ['Subtitle', 'Authors'].includes(name) && size < 26)
+  const boxes = small.map(text => wordsBox(text, m, theme))
+  const isLost = ({ color }: TextElement, i: number) => {
+    const box = boxes[i] ?? ground.page
+    return ground.readable(color, box, 3.5) < 0.75 && ground.readable(ground.main(box), box, 1.4) > 0.25
+  }
+  const [first] = small
+  if (!first || !small.some(isLost)) return
+  const [x, y] = [Math.min(...boxes.map(box => box.x)) - 12, Math.min(...boxes.map(box => box.y)) - 6]
+  const [w, h] = [Math.max(...boxes.map(rightOf)) + 12 - x, Math.max(...boxes.map(bottomOf)) + 8 - y]
+  const veil = rect({ x, y, w, h }, veilColor, { alpha: 0.6, radius: 6, name: 'Veil' })
+  slide.els = slide.els.flatMap(element => {
+    const words = small.find(text => text === element)
+    return words ? [...(words === first ? [veil] : []), { ...words, color: white }] : element
+  })
 }
 
 /** Where the words really stand: a box is often much larger. */
