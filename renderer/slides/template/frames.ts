@@ -172,7 +172,9 @@ function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): C
 /** How good slides will look in it, 0 to about 1: room, the place of the title, and words that can be read. */
 function suitability({ title, body, colors }: TemplateFrame, ground: Ground): number {
   if (!title || !body) return 0
-  const room = Math.min(1, body.w / 760) * Math.min(1, body.h / 300) * ground.evenness(body) ** 2
+  const evenness = ground.evenness(body)
+  // A drawing in the midst of the words is worse than a little at their edge.
+  const room = Math.min(1, body.w / 760) * Math.min(1, body.h / 300) * evenness ** (evenness < 0.9 ? 4 : 2)
   const apart = 1 - Math.min(1, (4 * areaOf(overlapOf(seenBox(title), body))) / areaOf(title))
   const inLine =
     !!title.turn ||
