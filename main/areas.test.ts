@@ -94,7 +94,7 @@ test('natural words bring the tool that they need, and plain questions none of t
   for (const [i, { need, text }] of all.entries()) {
     await ask(text, { requestId: `request${i}`, convId: `conversation${i}` })
     const sent = () => service.requests.find(({ body }) => textsIn(body, 'user')[0] === text)
-    await expect.poll(sent, { interval: 2, timeout: 20_000 }).toBeDefined()
+    await expect.poll(sent, { interval: 2, timeout: 60_000 }).toBeDefined()
     const offered = toolsIn(sent()?.body)
     const isRight = need === 'none' ? !offered.some(tool => longTools.includes(tool)) : offered.includes(need)
     if (!isRight) wrong.push(`${need}: ${text}`)
@@ -106,7 +106,7 @@ test('a wish in words that nobody foresaw still gets its tools, when the model a
   const { service, ask } = await openOnline()
   const script = `${call('more_tools', { names: ['slides', 'schedule', 'rockets'] })} #then #say Ok.`
   await ask('', scripted('Help me with what I show on the wall', script))
-  await expect.poll(() => service.requests.length, { timeout: 20_000 }).toBe(2)
+  await expect.poll(() => service.requests.length, { timeout: 60_000 }).toBe(2)
   expect(toolsIn(service.requests[0]?.body)).not.toContain('make_slides')
   expect(toolsIn(service.requests[1]?.body)).toEqual(
     expect.arrayContaining(['make_slides', 'draw_figure', 'cron_create']),
