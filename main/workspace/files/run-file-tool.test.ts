@@ -287,6 +287,8 @@ test('a new table in Chinese opens in Excel, unless programs run here', async ()
   expect((await space.run('read_file', { path: 'a.csv' })).text).toContain(`\n\n${content}`)
   await space.run('edit_file', { path: 'a.csv', old_string: '日期,', new_string: '天,' })
   expect(space.read('a.csv')).toBe('\ufeff天,金额\n12-01,20\n')
+  await make('letter.doc', '<p>你好</p>')
+  expect(space.read('letter.doc')).toBe('\ufeff<p>你好</p>')
   await make('latin.csv', 'day,sum')
   space.context.commands = true
   await make('b.csv')

@@ -25,7 +25,7 @@ export const writeFile: FileTool = async (args, context) => {
   const isLarge = before !== null && before.size > largestText
   const bytes = before && !isLarge ? await readGuarded(path, roots, largestText) : null
   const change = await workOut(
-    { op: 'write', bytes, content, marked: !before && isForExcel(path, content, context) },
+    { op: 'write', bytes, content, marked: !before && isForOffice(path, content, context) },
     context.signal,
   )
   if (isLarge) {
@@ -61,8 +61,8 @@ const longNumberNote =
 
 /**
  * Excel takes a table without a byte-order mark for one in the system's old encoding. Where commands run, so do programs,
- * and many would read the mark as a part of the first column's name.
+ * and many would read the mark as a part of the first column's name. Word takes a page under its name in the same way.
  */
-function isForExcel(path: string, content: string, { commands }: FileToolContext): boolean {
-  return !commands && /\.csv$/i.test(path) && /[^\x00-\x7f]/.test(content)
+function isForOffice(path: string, content: string, { commands }: FileToolContext): boolean {
+  return (/\.doc$/i.test(path) || (!commands && /\.csv$/i.test(path))) && /[^\x00-\x7f]/.test(content)
 }
