@@ -1,4 +1,4 @@
-import { chroma, contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import { chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import type { GroundColors } from '../../../shared/slides/template'
 import type { Ground } from './ground'
@@ -18,7 +18,11 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
   const text = clearest(texts, ground, box, forWords)
   // Red on dark blue reaches the contrast, and yet nobody likes to read it.
   const isDim = (accent: string) => luminance(background) < 0.1 && contrast(accent, background) < forWords
-  const ordered = accents.toSorted((one, other) => Number(isDim(one)) - Number(isDim(other)))
+  // What has the ground's own colour would come out as one pale tone of it.
+  const others = accents.filter(accent => colorDistance(accent, background) > 60)
+  const ordered = (others.length > 0 ? others : accents).toSorted(
+    (one, other) => Number(isDim(one)) - Number(isDim(other)),
+  )
   return { background, text, accents: ordered.map(accent => deepened(accent, text, background)) }
 }
 

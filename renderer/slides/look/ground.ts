@@ -87,10 +87,11 @@ export class Ground {
     return this.withoutIslands(clear, isClear, evenness)
   }
 
-  /** A badge may lie near the foot of a box and not touch it. One cut is made, if nothing is in the way after it. */
+  /** A badge or a logo may lie near the edge of a box and not touch it. One cut is made, if nothing is in the way after it. */
   private withoutIslands(box: Box, isClear: (strip: Box) => boolean, evenness: (part: Box) => number): Box {
     const rests = [fromTop, fromBottom].flatMap(cut => {
-      const depths = Array.from({ length: Math.floor((0.2 * box.h) / grain) }, (_, i) => i * grain)
+      const most = Math.max(0.2 * box.h, Math.min(40, 0.45 * box.h))
+      const depths = Array.from({ length: Math.floor(most / grain) }, (_, i) => i * grain)
       const last = depths.findLast(depth => !isClear(cut(box, depth)[0]))
       const rest = last === undefined ? box : cut(box, last + grain + 8)[1]
       return rest !== box && evenness(rest) >= 0.998 ? [rest] : []

@@ -58,6 +58,7 @@ export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBo
   const { under, copy } = frameOf({ ...slide, looks: plain })
   return {
     ...frameOf(slide),
+    isBare: slide.isBare,
     role: 'content',
     title: places.title,
     body: places.body,

@@ -162,7 +162,7 @@ function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): C
     const plain = { frame: plainFrame(slide, 'content'), bonus }
     const shared = slide.looks.filter(look => contents.some(other => other !== slide && other.looks.some(isLike(look))))
     // Ornaments of a title are worth that it holds fewer words.
-    const ornaments = own?.untitled ? 0.15 : 0
+    const ornaments = (own?.untitled ? 0.15 : 0) - (slide.isBare ? 0.2 : 0)
     const design = 0.3 + 0.03 * Math.min(5, shared.length) - 0.1 * lookCover(slide) + ornaments
     return own ? [{ frame: own, bonus: bonus + design }, plain] : [plain]
   })

@@ -176,9 +176,9 @@ const prefixes = `xmlns:a="${schemas}/drawingml/2006/main" xmlns:p="${schemas}/p
 export function filledWith(fill: string, page: Box, frame: TemplateFrame): TemplateFrame {
   const name = 'Template Background'
   const color = `<a:solidFill><a:srgbClr val="${fill.slice(1)}"/></a:solidFill><a:effectLst/>`
-  return {
-    ...frame,
-    under: [{ t: 'rect', ...page, fill, name, tpl: true }, ...frame.under.filter(one => one.name !== name)],
-    ...(frame.copy && { copy: { ...frame.copy, bg: `<p:bg ${prefixes}><p:bgPr>${color}</p:bgPr></p:bg>` } }),
-  }
+  const filled = ({ under, copy }: Pick<TemplateFrame, 'under' | 'copy'>) => ({
+    under: [{ t: 'rect' as const, ...page, fill, name, tpl: true }, ...under.filter(one => one.name !== name)],
+    ...(copy && { copy: { ...copy, bg: `<p:bg ${prefixes}><p:bgPr>${color}</p:bgPr></p:bg>` } }),
+  })
+  return { ...frame, ...filled(frame), ...(frame.untitled && { untitled: filled(frame.untitled) }) }
 }
