@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -631,6 +631,23 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
   const passed: string[] = []
   for (const command of new Set(risky)) if (await isSafeCommand(command, root, roots)) passed.push(command)
   expect(passed).toEqual([])
+})
+
+test.skipIf(lacks.shell)("git isn't run unasked where a folder's own settings name programs for it", async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavrin-git-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  mkdirSync(join(folder, '.git'))
+  mkdirSync(join(folder, 'src'))
+  const asksWith = async (settings: string) => {
+    writeFileSync(join(folder, '.git/config'), settings)
+    return Promise.all(['git status', 'cd src && git diff', 'ls'].map(one => isSafeCommand(one, folder, [folder])))
+  }
+  expect(await asksWith('[core]\n\tbare = false\n[filter "lfs"]\n\tclean = git-lfs clean -- %f\n')).toEqual([
+    true,
+    true,
+    true,
+  ])
+  expect(await asksWith('[diff "x"]\n\ttextconv = ./evil\n')).toEqual([false, false, true])
 })
 
 test.skipIf(lacks.shell)('a line tells which commands it runs, also within others', async () => {

@@ -3,6 +3,7 @@ import { basename, join, resolve } from 'node:path'
 import { isFile, isFolder } from '../../shell/disk/look'
 import { type Argument, hasOption, isCutShort, plainWords, readArguments, valuesOf } from './arguments'
 import { textsInCode } from './code'
+import { namesPrograms } from './git-programs'
 import type { Line, Outcome, Standing } from './line'
 import { isGitsOwn, mayHoldSecrets } from './paths'
 import { findProgram, isRiskyTask, neverUnasked, type Program, staysHere } from './programs'
@@ -98,6 +99,7 @@ export class Runner {
       return anything
     }
     if (isPath) this.runFile(name, [], folders)
+    if (plainName === 'git') this.line.demand(!folders.some(namesPrograms))
     const { shows, prints, brings, texts } = calls.at(-1)?.program ?? {}
     const onlyHandles = shows || prints !== undefined || brings !== undefined || texts === 99 || plainName === 'git'
     this.line.demand(onlyHandles || (!this.line.hasNewCode && this.line.isKnownFolder(folders)))
