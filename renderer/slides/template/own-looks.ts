@@ -63,7 +63,8 @@ const stamps =
   /confiden[ctz]|vertraulich|poufn|конфиденц|סודי|سري|机密|機密|保密|社外秘|internal use|nur intern|uso interno|usage interne|内部|draft|preliminary|entwurf|vorläufig|brouillon|borrador|bozza|rascunho|черновик|טיוטה|مسودة|草稿|初稿|下書き/i
 
 /** What a template says where words are to go. */
-const sample = /lorem|ipsum|click|your |text here|subtitle|untertitel|sous-titre|subtítulo|点击|单击|输入|添加|标题/i
+const sample =
+  /lorem|ipsum|click|your (title|text|name|logo)|text here|subtitle|untertitel|sous-titre|subtítulo|点击|单击|输入|添加|标题/i
 
 const isPassing = ({ text, isAslant }: SlideWord) =>
   isAslant ||
