@@ -79,17 +79,9 @@ test('a crowded slide takes another layout of the template that has the room, an
 })
 
 test('small words on a busy photograph get something even beneath them', async () => {
-  const noise = await sharp({
-    create: {
-      width: 96,
-      height: 54,
-      channels: 3,
-      noise: { type: 'gaussian', mean: 128, sigma: 900 },
-      background: 'grey',
-    },
-  })
-    .png()
-    .toBuffer()
+  const checks = Array.from({ length: 96 * 54 }, (_, i) => (((i % 96) + Math.floor(i / 96)) % 2) * 255)
+  const raw = { width: 96, height: 54, channels: 1 } as const
+  const busy = await sharp(Buffer.from(checks), { raw }).png().toBuffer()
   const places = [placeholder('ctrTitle', [40, 120, 880, 120]), placeholder('subTitle', [40, 260, 880, 120])]
   const photo = picture('photo', [0, 0, 960, 540])
   const slides: SlideSpec[] = [{ layout: 'title', title: 'Talk', subtitle: 'On something', authors: 'Anna' }]
@@ -100,7 +92,7 @@ test('small words on a busy photograph get something even beneath them', async (
     layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="title"' }) }],
     others: [],
     slides: [],
-    media: { 'photo.png': dataUrlOf('image/png', noise) },
+    media: { 'photo.png': dataUrlOf('image/png', busy) },
   })
   expect([veils, ...texts.slice(1).map(({ color }) => color)]).toEqual([1, '#FFFFFF', '#FFFFFF'])
 })
