@@ -428,6 +428,9 @@ test('searches find names by pattern and lines by their text', async () => {
     'src/App.TSX:1: const Needle = 1',
     'src/App.TSX:2: // another needle',
   ])
+  space.write('many.txt', 'ship\n'.repeat(7))
+  expect((await space.run('search_files', { query: 'ship' })).text).toContain('每个文件只列出前 5 处')
+  expect(await search({ query: 'ship', path: 'many.txt' })).toHaveLength(7)
   expect(await search({ query: '你好' })).toEqual(['gbk.txt:1: 你好'])
   expect(await search({ query: 'xneedle', path: 'big.txt' })).toHaveLength(1) // named, so it is worth the time
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })

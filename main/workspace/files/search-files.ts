@@ -24,10 +24,15 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
       : await inThread<SearchResult>(searchThread, { query, mode, folders, roots }, signal) // it reads thousands of files
   const goesOn =
     mode !== 'name' && result.hits.length === 0 && (await searchDocuments(query, result, { signal, extract }))
-  const { hits, searched, documents, late } = result
+  const { hits, searched, documents, late, cut } = result
 
   const note = late ? translate('（文件夹太大，只搜索了一部分；可以指定 path 缩小范围）') : ''
-  const capped = hits.length >= mostHits ? translate('（只显示前 80 处）') : ''
+  const capped =
+    hits.length >= mostHits
+      ? translate('（只显示前 80 处）')
+      : cut
+        ? translate('（每个文件只列出前 5 处：要数全部，就用 path 指定那个文件）')
+        : ''
   const text =
     hits.length > 0
       ? translate('找到 {0} 处{1}{2}：\n{3}', hits.length, capped, note, hits.join('\n'))
@@ -69,7 +74,9 @@ async function searchDocuments(
     if (text === null) left.push(path)
     else {
       result.searched++
-      result.hits.push(...linesWith(query.toLowerCase(), path, text).slice(0, 5))
+      const found = linesWith(query.toLowerCase(), path, text)
+      result.hits.push(...found.slice(0, 5))
+      if (found.length > 5) result.cut = true
     }
   }
   result.documents = left

@@ -26,6 +26,8 @@ export interface SearchResult {
   documents: string[]
   /** The time ran out. */
   late: boolean
+  /** Some files have more than is listed. */
+  cut?: boolean
 }
 
 export const mostHits = 80
@@ -96,6 +98,7 @@ class FolderSearch {
     const found = linesWith(this.query, path, text)
     const room = Math.min(limits.hits, mostHits - this.result.hits.length)
     this.result.hits.push(...found.slice(0, room))
+    if (found.length > room) this.result.cut = true
   }
 }
 
