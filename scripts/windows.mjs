@@ -153,21 +153,30 @@ export function startNode(args, { output, env = {}, cwd = root }) {
   return child
 }
 
-/** Shows what the script prints, and answers its exit code. */
-async function runNode(args, options) {
+/** Shows what the script prints, and answers its exit code; null when it has said nothing for `quietMs`, and was ended. */
+async function runNode(args, { quietMs = Number.POSITIVE_INFINITY, ...options } = {}) {
   const output = join(folderUntilEnd(tmpdir()), 'output')
   const child = startNode(args, { output, ...options })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit(1))
   const reader = openSync(output, 'r')
   const chunk = Buffer.alloc(65_536)
+  let heard = Date.now()
   const show = () => {
-    for (let size = 0; (size = readSync(reader, chunk)) > 0; ) process.stdout.write(chunk.subarray(0, size))
+    for (let size = 0; (size = readSync(reader, chunk)) > 0; heard = Date.now())
+      process.stdout.write(chunk.subarray(0, size))
   }
-  const timer = setInterval(show, 100)
+  let isStuck = false
+  const timer = setInterval(() => {
+    show()
+    if (isStuck || Date.now() - heard < quietMs) return
+    isStuck = true
+    endWine()
+    child.kill('SIGKILL')
+  }, 100)
   const code = await new Promise(resolve => child.on('exit', resolve))
   clearInterval(timer)
   show()
-  return code ?? 1
+  return isStuck ? null : (code ?? 1)
 }
 
 function folderUntilEnd(parent) {
@@ -192,9 +201,12 @@ export async function runTests(args) {
   const vitest = join(root, 'node_modules/vitest/vitest.mjs')
   const [config, desktop] = ['vitest.config.mjs', 'desktop.cjs'].map(name => join(sources, name))
   const env = { DISPLAY: await openDisplay() }
-  return await runNode([`--require=${desktop}`, vitest, 'run', `--root=${folder}`, `--config=${config}`, ...switches], {
-    env,
-  })
+  const run = [`--require=${desktop}`, vitest, 'run', `--root=${folder}`, `--config=${config}`, ...switches]
+  // On a crowded machine Wine itself came to a standstill once, without any load. The longest test takes a minute.
+  const code = await runNode(run, { env, quietMs: 240_000 })
+  if (code !== null) return code
+  console.error('Wine has said nothing for four minutes: the tests begin anew.')
+  return (await runNode(run, { env, quietMs: 240_000 })) ?? 1
 }
 
 /** A screen of its own, until this process ends: the tests open windows, and press keys. */
