@@ -83,6 +83,8 @@ export interface TextElement extends ElementBase, Box {
   color: string
   font?: FontRole
   bold?: boolean
+  /** Shown in capitals, however it is written. */
+  caps?: boolean
   /** Instead of the theme's font. */
   face?: FontTriple
   /** Extra space between letters. */
@@ -94,6 +96,8 @@ export interface TextElement extends ElementBase, Box {
   turn?: number
   /** The layout's place for words that it fills. */
   fills?: TextPlace
+  /** That place has a fill or an outline of its own, which shows behind the words. */
+  onPlate?: boolean
 }
 
 /** A place for words as a layout has it. Only what fills one is in the outline, and is read out as a title or a point. */

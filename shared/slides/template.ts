@@ -71,6 +71,8 @@ export interface TemplateFrame {
   mark?: FrameBox
   /** All that the layout has for words. */
   places?: TextPlace[]
+  /** The fill and the outline of the layout's place for the title: they show only where there is a title. */
+  plate?: SlideElement
   /** Background, then decorations. All carry `tpl`. */
   under: SlideElement[]
   /** It lacks a ground, and gets one in the template's main colour. */
@@ -100,6 +102,7 @@ export interface FrameBox extends Box {
   size?: number
   color?: string
   bold?: boolean
+  caps?: boolean
   align?: Align
   anchor?: VerticalAlign
   face?: TemplateFaces

@@ -46,6 +46,11 @@ test('a title has its place and look from the layout, and says only where it dif
   ])
 })
 
+test('a title keeps the fill that its place has, and the capitals', async () => {
+  const { read } = await written([{ els: [{ ...text, fills: { type: 'title' }, onPlate: true, caps: true }] }])
+  expect(read(slide(1))).toMatch(/<p:ph type="title"\/><\/p:nvPr><\/p:nvSpPr><p:spPr\/>.* cap="all"/)
+})
+
 test('a title that its template has turned is turned in the file', async () => {
   const { read } = await written([{ els: [{ ...text, turn: 270 }] }])
   expect(read(slide(1))).toContain('<a:xfrm rot="16200000">')

@@ -125,7 +125,10 @@ function inReadingOrder(
   if (layout === 'canvas' || layout === 'html' || !readsLeftwards(els)) return all
   if (frame?.title && frame.role !== 'content') return all
   if (!frame || bare) return all.map(element => mirrored(element, page))
-  return [...els.map(element => (element.name === 'Title' ? element : mirrored(element, contentFrame))), ...footer]
+  return [
+    ...els.map(element => (element.name === 'Title' || element.tpl ? element : mirrored(element, contentFrame))),
+    ...footer,
+  ]
 }
 
 /** The layout for a slide of a deck without a template. */

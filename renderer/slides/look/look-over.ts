@@ -76,7 +76,7 @@ function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
       const pieces = text.nowrap
         ? [runsText(para.runs)]
         : wordsOfText(runsText(para.runs)).flatMap(word => word.split(afterHyphen))
-      const look = { size, font: text.font, bold: text.bold || para.runs.some(({ bold }) => bold) }
+      const look = { size, font: text.font, caps: text.caps, bold: text.bold || para.runs.some(({ bold }) => bold) }
       const longest = m.width(
         pieces.map(piece => ({ runs: [{ text: piece }] })),
         look,

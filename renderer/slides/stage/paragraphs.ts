@@ -4,7 +4,10 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { escapeHtml } from '../../content/escape-html'
 import { css, tag } from '../markup'
 
-export type TextLook = Pick<TextElement, 'size' | 'line' | 'color' | 'font' | 'bold' | 'letter' | 'face' | 'nowrap'>
+export type TextLook = Pick<
+  TextElement,
+  'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'letter' | 'face' | 'nowrap'
+>
 
 const alignments = { l: 'left', c: 'center', r: 'right' }
 
@@ -18,6 +21,7 @@ export function paragraphsHtml(paras: readonly TextPara[], look: TextLook, theme
     'font-family': look.face?.css ?? fontList(look.font, theme),
     'font-weight': look.bold ? '700' : '400',
     color: look.color,
+    'text-transform': look.caps && 'uppercase',
     'letter-spacing': look.letter,
     'white-space': look.nowrap ? 'pre' : 'pre-wrap',
     'overflow-wrap': 'anywhere',

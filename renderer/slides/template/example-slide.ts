@@ -5,7 +5,7 @@ import { areaOf, bottomOf, boxOf, overlapOf, rightOf } from '../layouts/pieces/g
 import { readBackground } from './drawing/background'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
-import { alignOf, anchorOf, boldOf, colorOf, faceOf, insideInsets, sizeOf, textOf } from './drawing/text'
+import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, insideInsets, sizeOf, textOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import type { TemplateLayout } from './layouts'
 import { attribute, child, children, descendants, firstOf, rootOf, withoutAlternatives } from './nodes'
@@ -117,6 +117,7 @@ function slideWord(
     size,
     color: firstOf(looks, look => colorOf(look, context)) ?? inherited?.color,
     bold: firstOf(looks, boldOf) ?? inherited?.bold,
+    caps: firstOf(looks, capsOf) ?? inherited?.caps,
     face: { latin: face('latin'), ea: face('ea') },
     align: alignOf(child(body, 'p', 'pPr')) ?? inherited?.align ?? 'l',
     anchor: anchorOf(settings) ?? inherited?.anchor ?? 'top',

@@ -1,6 +1,6 @@
 import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
-import { areaOf, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
+import { areaOf, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
 import {
@@ -58,7 +58,10 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     const own = paletteOf(layout)
     const palette = isOfficeBlue(own) ? withDrawn(own, drawn, seen) : withoutLeftovers(own, drawn, seen)
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame
-    return settle({ ...ground, places: layout.texts }, palette, draw)
+    const [title, place] = [frame.title, layout.title]
+    const isInPlace = !!title && !!place && liesInside(title, place, 0.5) && liesInside(place, title, 0.5)
+    const plate = frame.role === 'content' && isInPlace ? layout.plate : undefined
+    return settle({ ...ground, places: layout.texts, plate }, palette, draw)
   }
   const [content, cover, section, end, blank, ...roomier] = await Promise.all([
     ready(frames.content),

@@ -6,7 +6,15 @@ import { slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, flag, type Node, rootOf } from './nodes'
-import { type Placeholder, type Places, placeholderBox, placeholdersOf, placesOf, textPlacesOf } from './placeholders'
+import {
+  type Placeholder,
+  type Places,
+  placeholderBox,
+  placeholdersOf,
+  placesOf,
+  plateOf,
+  textPlacesOf,
+} from './placeholders'
 
 /** One of a template's layouts, with all that it inherits from its master. */
 export interface TemplateLayout extends Places {
@@ -25,6 +33,8 @@ export interface TemplateLayout extends Places {
   /** Where the layout's master has the body. */
   masterBody?: FrameBox
   texts: TextPlace[]
+  /** What shows behind a title. */
+  plate?: SlideElement
   bg?: SlideElement
   /** The master's decorations, then its own. */
   deco: SlideElement[]
@@ -82,6 +92,7 @@ function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, '
   const { placeholders, bg, deco, context } = readSheet(root, { ...master.context, rels })
   const boxOf = (placeholder?: Placeholder) => placeholder && placeholderBox(placeholder, master.placeholders, context)
   const ofType = (...types: string[]) => placeholders.filter(({ type }) => types.includes(type))
+  const [title] = ofType(...titleTypes)
   return {
     part,
     name: attribute(child(root, 'cSld'), 'name') ?? '',
@@ -92,6 +103,7 @@ function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, '
     foot: boxOf(ofType('ftr')[0]),
     num: boxOf(ofType('sldNum')[0]),
     texts: textPlacesOf(placeholders, master.placeholders, context),
+    plate: title && plateOf(title, master.placeholders, context),
     masterBody: boxOf(master.placeholders.find(({ type }) => type === 'body')),
     bg: bg ?? master.bg,
     deco: flag(root, 'showMasterSp') === false ? deco : [...master.deco, ...deco],

@@ -1,9 +1,11 @@
-import type { Box, TextPlace } from '../../../shared/slides/elements'
+import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFaces } from '../../../shared/slides/template'
 import { areaOf, boxOf, overlapOf, seenBox, spanOf } from '../layouts/pieces/geometry'
+import { fillChild } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
-import { alignOf, anchorOf, boldOf, colorOf, faceOf, insideInsets, sizeOf } from './drawing/text'
+import { shapeElement } from './drawing/shapes'
+import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import { attribute, child, children, firstOf, type Node, placeholderMark } from './nodes'
 
@@ -56,10 +58,27 @@ export function placeholderBox(
     size: firstOf(runs, run => sizeOf(run, context)),
     color: firstOf(runs, run => colorOf(run, context)),
     bold: firstOf(runs, boldOf),
+    caps: firstOf(runs, capsOf),
     face: facesOf(runs, context),
     align: firstOf([child(paragraph, 'pPr'), ...levels], alignOf) ?? 'l',
     anchor: firstOf(bodies, anchorOf) ?? (kind === 'title' ? 'middle' : 'top'),
   }
+}
+
+/** How the place for a title is filled and outlined: in part the layout may say it, in part the master. */
+export function plateOf(title: Placeholder, ofMaster: Placeholder[], context: PartContext): SlideElement | undefined {
+  const shapes = [title.sp, ofMaster.find(({ type }) => type === 'title')?.sp]
+  const box = firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
+  const plate = title.sp.cloneNode(true) as Element
+  const looks = [
+    (spPr: Node) => children(spPr, 'prstGeom', 'custGeom')[0],
+    fillChild,
+    (spPr: Node) => child(spPr, 'ln'),
+  ]
+  const said = looks.flatMap(read => firstOf(shapes, shape => read(child(shape, 'spPr'))) ?? [])
+  child(plate, 'spPr')?.replaceChildren(...said.map(node => node.cloneNode(true)))
+  const drawn = box && !box.rot && shapeElement(plate, box, context)
+  return drawn ? { ...drawn, tpl: true } : undefined
 }
 
 /** The layout's placeholders for words, with what those on a slide inherit: other than sample words, these aren't. */

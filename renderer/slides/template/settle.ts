@@ -8,7 +8,7 @@ import { given } from './palette'
 
 /** Looks at what lies beneath a frame: its boxes keep clear of pictures and shapes, and get colours that can be read. */
 export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
-  const ground = await draw(frame.under)
+  const ground = await draw([...frame.under, ...(frame.plate ? [frame.plate] : [])])
   const place = (box: FrameBox | undefined, ratio: number) => {
     if (!box) return undefined
     const clear = box.h < 30 || box.turn ? box : { ...box, ...ground.clearPart(box) } // of a footer, nothing would be left

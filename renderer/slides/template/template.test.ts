@@ -223,6 +223,21 @@ test('the typefaces are those that its words are in, where the theme has only wh
   expect(faces(await framesOf(master, [own, own, slide]))).toEqual(['Orbitron', 'Cochin'])
 })
 
+test('a title shows on the fill that its place has, in the capitals of the template', async () => {
+  const dark = design('m', plain, [], background('222222'))
+  const look = `${xfrm([0, 20, 700, 60])}<a:prstGeom prst="rect"/>${fill('FFC60A')}`
+  const xml = dark.master.xml
+    .replace(placeholder('title', [40, 20, 880, 60]), shape(look, '', '<p:ph type="title"/>'))
+    .replace('sz="4000"', 'sz="4000" cap="all"')
+  const { content, cover } = await framesOf({ ...dark, master: { ...dark.master, xml } })
+  expect(content).toMatchObject({
+    plate: { t: 'rect', w: 700, fill: '#FFC60A', tpl: true },
+    title: { color: '#333333', caps: true },
+    body: { color: '#FFFFFF' },
+  })
+  expect(cover).toMatchObject({ plate: undefined, title: { color: '#FFFFFF' } })
+})
+
 test("a section's text that stands over its title stays there", async () => {
   const text = placeholder('body', [57, 229, 816, 118])
   const section = { obj: plain.obj, secHead: [placeholder('title', [57, 347, 816, 107]), text] }

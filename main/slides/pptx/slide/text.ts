@@ -24,7 +24,8 @@ export const noInsets = { lIns: 0, tIns: 0, rIns: 0, bIns: 0 }
 
 export function writeTextBox(text: TextElement, context: ShapeContext): string {
   const { fills } = text
-  const isInPlace = !!fills?.look?.box && liesAlike(text, fills.look.box)
+  const keepsPlate = !!fills && !!text.onPlate
+  const isInPlace = keepsPlate || (!!fills?.look?.box && liesAlike(text, fills.look.box))
   const body = {
     // What a layout may have turned or set in columns was not laid out so.
     ...(fills && { rot: 0, vert: 'horz' }),
@@ -43,13 +44,13 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
     wrap(
       'p:spPr',
       !isInPlace && position(withSlack(text), context, text.turn) + presetGeometry('rect'),
-      noFill,
-      fills && noOutline,
+      !keepsPlate && noFill,
+      fills && !keepsPlate && noOutline,
     ),
     wrap(
       'p:txBody',
       el('a:bodyPr', body, isLine ? '<a:normAutofit/>' : '<a:noAutofit/>'),
-      fills ? plainLetters : '<a:lstStyle/>',
+      fills || text.caps ? lettersIn(text.caps ? 'all' : 'none') : '<a:lstStyle/>',
       ...paras.map(para => writeParagraph(para, text, context)),
     ),
   )
@@ -70,12 +71,10 @@ function liesAlike(one: Box, other: Box): boolean {
 }
 
 /** Capitals and the like would be inherited too, and take more room than was measured. */
-const plainLetters = wrap(
-  'a:lstStyle',
-  ...[1, 2].map(level =>
-    wrap(`a:lvl${level}pPr`, '<a:defRPr i="0" u="none" strike="noStrike" cap="none" spc="0" baseline="0"/>'),
-  ),
-)
+function lettersIn(cap: 'all' | 'none'): string {
+  const look = el('a:defRPr', { i: 0, u: 'none', strike: 'noStrike', cap, spc: 0, baseline: 0 })
+  return wrap('a:lstStyle', ...[1, 2].map(level => wrap(`a:lvl${level}pPr`, look)))
+}
 
 /** Lines are a fixed distance apart, so that the words are as tall in any typeface as they were laid out. */
 export function writeParagraph(para: TextPara, look: TextLook, context: SlideWriteContext): string {

@@ -134,7 +134,7 @@ export function fitPlaceholder(
   const passes = ({ h, line }: TextBlock) => h <= line * lines + 1 && h <= Math.max(box.h + 2, line + 1)
   const [block] = shrink(
     { from, to: Math.max(0.8 * min, 0.5 * from) },
-    tried => m.text(paras, reserve * box.w, { ...spaced(tried, 1.22), font: 'head', bold: !!box.bold }),
+    tried => m.text(paras, reserve * box.w, { ...spaced(tried, 1.22), font: 'head', bold: !!box.bold, caps: box.caps }),
     passes,
   )
   return [{ ...block, w: box.w, h: box.h }, passes(block)]

@@ -37,7 +37,16 @@ function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): S
   if (!fits) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
   return {
-    els: layers(textAt('Title', { ...block, valign: box.anchor ?? 'middle', turn: box.turn }, box.x, box.y, color)),
+    els: layers(
+      frame?.plate && { ...frame.plate },
+      textAt(
+        'Title',
+        { ...block, valign: box.anchor ?? 'middle', turn: box.turn, onPlate: !!frame?.plate },
+        box.x,
+        box.y,
+        color,
+      ),
+    ),
     bottom: frame?.body ? frame.body.y - 24 : bottomOf(box) + 2,
   }
 }

@@ -4,7 +4,7 @@ import { stressRuns } from '../../../../shared/slides/paragraphs'
 
 export type TextStyle = Pick<
   TextElement,
-  'size' | 'line' | 'font' | 'bold' | 'letter' | 'face' | 'valign' | 'nowrap' | 'turn'
+  'size' | 'line' | 'font' | 'bold' | 'caps' | 'letter' | 'face' | 'valign' | 'nowrap' | 'turn' | 'onPlate'
 >
 
 /** Words that know their size and still lack a place and a colour. */

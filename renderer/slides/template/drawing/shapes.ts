@@ -59,7 +59,7 @@ function pictureElement(picture: Element, box: Box, context: PartContext): Slide
 /** Bent and curved ones are drawn straight. "flowChartConnector" is none of them, but a circle. */
 const lineLike = /^line$|Connector\d/
 
-function shapeElement(shape: Element, box: Placement, context: PartContext): SlideElement | undefined {
+export function shapeElement(shape: Element, box: Placement, context: PartContext): SlideElement | undefined {
   const [spPr, style] = [child(shape, 'spPr'), child(shape, 'style')]
   const [fill, line] = [shapeFill(spPr, style, context), readLine(spPr, style, context)]
   const preset = child(spPr, 'prstGeom')

@@ -30,6 +30,11 @@ export function boldOf(run: Node): boolean | undefined {
   return flag(run, 'b')
 }
 
+export function capsOf(run: Node): boolean | undefined {
+  const given = attribute(run, 'cap')
+  return given === undefined ? undefined : given === 'all'
+}
+
 export function alignOf(paragraph: Node): Align | undefined {
   const given = attribute(paragraph, 'algn')
   return given === undefined ? undefined : (lookUp<Align>({ ctr: 'c', r: 'r' }, given) ?? 'l')
