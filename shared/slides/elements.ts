@@ -151,6 +151,8 @@ export interface TextRun {
   face?: FontTriple
   /** Of a sub- or superscript: before it is made smaller. */
   size?: number
+  /** It is the slide's number, and changes when the slide is moved. */
+  isPageNumber?: boolean
   script?: 'sup' | 'sub'
 }
 

@@ -106,6 +106,8 @@ export interface FrameBox extends Box {
   align?: Align
   anchor?: VerticalAlign
   face?: TemplateFaces
+  /** The template writes there itself, on every slide. */
+  isFilled?: boolean
 }
 
 /** What is copied from a slide of the template under one of ours. */

@@ -113,6 +113,11 @@ test.each<[string, SlideElement, ...(string | RegExp)[]]>([
     para({ runs: [{ text: '' }, { text: 'a\nb', mono: true }] }),
     /<\/a:pPr><a:r>.*"Consolas".*<a:t>a<\/a:t><\/a:r><a:br>.*<a:t>b</,
   ],
+  [
+    'the number of the page, which changes with its place',
+    para({ runs: [{ text: '5', isPageNumber: true }] }),
+    /<a:fld id="\{[\dA-F-]{36}\}" type="slidenum"><a:rPr .*<a:t>5<\/a:t><\/a:fld>/,
+  ],
   ['round corners', { ...rect, radius: 8 }, 'fmla="val 20000"'],
   ['a pill', { ...rect, radius: 40 }, 'fmla="val 50000"'],
   [

@@ -134,7 +134,7 @@ test("in a template each slide goes into the frame for its role, and into that f
   const copy = { id: 'slide1', slide: 'slide1', xml: '<sp/>' }
   const template: TemplateFrames = {
     fonts: { head: {}, body: {} },
-    content: frame('content', { body: { x: 120, y: 140, w: 600, h: 300 } }),
+    content: frame('content', { body: { x: 120, y: 140, w: 600, h: 300 }, num: { ...title, y: 500, isFilled: true } }),
     cover: frame('cover', { copy }),
     section: frame('section', { mark: { x: 0, y: 0, w: 90, h: 300 } }),
     blank: frame('blank', { title: undefined }),
@@ -154,9 +154,10 @@ test("in a template each slide goes into the frame for its role, and into that f
     '02',
     'li@example.org',
   ])
-  expect(['Title', 'Content', 'Logo'].map(name => named(slides[1], name))).toMatchObject([
+  expect(['Title', 'Content', 'Logo', 'Slide Number'].map(name => named(slides[1], name))).toMatchObject([
     title,
     { x: 120, y: 142, w: 600 },
     undefined,
+    { tpl: true }, // the template writes it
   ])
 })

@@ -5,7 +5,7 @@ import { readBackground } from './drawing/background'
 import { slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { type PartContext, readTheme } from './drawing/theme'
-import { attribute, child, flag, type Node, rootOf } from './nodes'
+import { attribute, child, descendants, flag, type Node, placeholderMark, rootOf } from './nodes'
 import {
   type Placeholder,
   type Places,
@@ -48,6 +48,8 @@ interface Sheet {
   bg?: SlideElement
   deco: SlideElement[]
   context: PartContext
+  /** Where it writes the page's number itself. */
+  num?: FrameBox
 }
 
 export function readLayouts(
@@ -83,14 +85,24 @@ function readSheet(root: Node, context: PartContext): Sheet {
     bg: readBackground(child(root, 'cSld'), context),
     deco: treeElements(tree, slideMapping(context.k), context),
     context,
+    num: writtenNumber(tree, context),
   }
+}
+
+/** A text box with the number, as LibreOffice writes it, shows on every slide; a placeholder only where a slide has it too. */
+function writtenNumber(tree: Node, context: PartContext): FrameBox | undefined {
+  const holdsNumber = (sp: Element) => descendants(sp, 'fld').some(field => attribute(field, 'type') === 'slidenum')
+  const sp = tree && descendants(tree, 'sp').find(one => !placeholderMark(one) && holdsNumber(one))
+  const box = sp && placeholderBox({ type: 'sldNum', idx: '', sp }, [], context)
+  return box && { ...box, isFilled: true }
 }
 
 function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, 'master'> {
   const { part, rels } = layout
   const root = soundRootOf(layout)
-  const { placeholders, bg, deco, context } = readSheet(root, { ...master.context, rels })
+  const { placeholders, bg, deco, context, num } = readSheet(root, { ...master.context, rels })
   const boxOf = (placeholder?: Placeholder) => placeholder && placeholderBox(placeholder, master.placeholders, context)
+  const showsMaster = flag(root, 'showMasterSp') !== false
   const ofType = (...types: string[]) => placeholders.filter(({ type }) => types.includes(type))
   const [title] = ofType(...titleTypes)
   return {
@@ -101,12 +113,12 @@ function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, '
     ...placesOf(placeholders, context.page, boxOf),
     pictures: ofType('pic').flatMap(one => boxOf(one) ?? []),
     foot: boxOf(ofType('ftr')[0]),
-    num: boxOf(ofType('sldNum')[0]),
+    num: num ?? (showsMaster ? master.num : undefined) ?? boxOf(ofType('sldNum')[0]),
     texts: textPlacesOf(placeholders, master.placeholders, context),
     plate: title && plateOf(title, master.placeholders, context),
     masterBody: boxOf(master.placeholders.find(({ type }) => type === 'body')),
     bg: bg ?? master.bg,
-    deco: flag(root, 'showMasterSp') === false ? deco : [...master.deco, ...deco],
+    deco: showsMaster ? [...master.deco, ...deco] : deco,
     near({ type, idx }) {
       const alike = [...ofType(type), ...(titleTypes.includes(type) ? ofType(...titleTypes) : [])]
       return boxOf(alike.find(one => idx && one.idx === idx) ?? alike[0])

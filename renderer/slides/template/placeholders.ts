@@ -46,7 +46,7 @@ export function placeholderBox(
   ]
   const paragraph = child(sp, 'txBody', 'p')
   const runs = [
-    child(paragraph, 'r', 'rPr'),
+    child(children(paragraph, 'r', 'fld')[0], 'rPr'),
     ...levels.map(level => child(level, 'defRPr')),
     // LibreOffice writes no styles: the look stands in an empty paragraph, or with the master's sample words.
     child(paragraph, 'endParaRPr'),

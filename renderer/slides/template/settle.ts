@@ -20,7 +20,7 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
   const heading = fromStart(place(frame.title, forLargeWords), frame.title)
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
-  const [foot, num] = [frame.foot, frame.num].map(box => place(onPlain(box), forWords))
+  const [foot, num] = [frame.foot, frame.num].map(box => (box?.isFilled ? box : place(onPlain(box), forWords)))
   const [ownTitle, sub] =
     title && !title.turn && frame.role !== 'content' ? besideTitle(title, frame.sub, ground, card) : [title, frame.sub]
   const body = place(frame.role === 'content' ? aboveFoot(sheet, ground) : sheet, forWords)

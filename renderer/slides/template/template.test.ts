@@ -208,6 +208,16 @@ test('layouts give frames by their type, with what they inherit from the master'
   await expect(framesOf(design('m', plain, ['<p:sp']))).rejects.toThrow('damaged')
 })
 
+test('a page number that the master writes itself is known, and one that only has a place there is not written', async () => {
+  const number = textBody('‹#›', 14).replaceAll('a:r>', 'a:fld>').replace('<a:fld>', '<a:fld type="slidenum">')
+  const written = shape(xfrm([800, 500, 120, 20]), number)
+  const place = shape(xfrm([700, 500, 120, 20]), number, '<p:ph type="sldNum"/>')
+  const numOf = async (...decorations: string[]) =>
+    (await framesOf(design('m', { obj: [...plain.obj, place] }, decorations))).content.num
+  expect(await numOf(written)).toMatchObject({ isFilled: true, size: 14, ...near({ x: 800, y: 500 }) })
+  expect(await numOf()).toEqual(expect.not.objectContaining({ isFilled: true }))
+})
+
 test('the typefaces are those that its words are in, where the theme has only what every program begins with', async () => {
   const inFace = (face: string) => (xml: string) =>
     xml.replace(

@@ -117,6 +117,9 @@ export function bullet(mark: ParagraphMark, number: number | undefined): string 
   ].join('')
 }
 
+/** Fields of one kind may share their id. */
+const pageNumberField = '{6E0B6C5A-3D1F-4B7E-9C42-8A5D17F2E390}'
+
 function writeTextRuns(run: TextRun, around: string, look: TextLook, context: SlideWriteContext): string {
   const { theme } = context
   const ownFace = run.face ?? look.face
@@ -146,6 +149,8 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
     (ink !== inherited?.color || look.alpha !== undefined) && solidFill(ink, look.alpha),
     !isFaceInherited(faces, run.text, inherited) && typefaces(faces),
   )
+  if (run.isPageNumber)
+    return el('a:fld', { id: pageNumberField, type: 'slidenum' }, settings, wrap('a:t', escapeXml(run.text)))
   return linesOf(run.text)
     .map(line => wrap('a:r', settings, wrap('a:t', escapeXml(line))))
     .join(wrap('a:br', settings))

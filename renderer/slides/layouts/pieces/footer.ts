@@ -1,5 +1,4 @@
-import type { Align } from '../../../../shared/slides/deck'
-import type { SlideElement } from '../../../../shared/slides/elements'
+import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import { ellipsize } from '../../../../shared/values'
 import type { LayoutContext } from '../context'
@@ -10,30 +9,27 @@ import { plain, spaced, textAt } from './text'
 export function footerElements(footer: string, number: number, context: LayoutContext): SlideElement[] {
   const { theme, page, frame } = context
   const { x, w } = context.contentFrame
-  const text = ellipsize(footer, 60)
+  const text = plain(ellipsize(footer, 60), frame && 'l')
+  const pageNumber: TextPara[] = [{ runs: [{ text: String(number), isPageNumber: true }], align: 'r' }]
   if (frame) {
     return layers(
-      frame.foot && placeholderText('Footer', text, frame.foot, 'l', theme.muted),
-      frame.num && placeholderText('Slide Number', String(number), frame.num, 'r', theme.muted),
+      frame.foot && placeholderText('Footer', text, frame.foot, theme.muted),
+      frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme.muted),
     )
   }
   const small = { size: 10, line: 14, h: 16 }
   return layers(
     theme.band && rect({ x: 0, y: page.h - 4, w: page.w, h: 4 }, theme.accent, { name: 'Rule' }),
-    textAt('Footer', { ...small, paras: plain(text), w: 600 }, x, page.h - 28, theme.muted),
-    textAt(
-      'Slide Number',
-      { ...small, paras: plain(String(number), 'r'), w: 80 },
-      x + w - 80,
-      page.h - 28,
-      theme.muted,
-    ),
+    textAt('Footer', { ...small, paras: text, w: 600 }, x, page.h - 28, theme.muted),
+    textAt('Slide Number', { ...small, paras: pageNumber, w: 80 }, x + w - 80, page.h - 28, theme.muted),
   )
 }
 
-/** `align` and `color` hold where the template's box names none. */
-function placeholderText(name: string, text: string, box: FrameBox, align: Align, color: string) {
+/** The alignment of `words` and `color` hold where the template's box names none. */
+function placeholderText(name: string, words: TextPara[], box: FrameBox, color: string) {
   const { w, h, bold, anchor: valign = 'middle' } = box
   const style = { ...spaced(limited(box.size ?? 10, 10, 18), 1.3), bold, valign, nowrap: true }
-  return textAt(name, { ...style, paras: plain(text, box.align ?? align), w, h }, box.x, box.y, box.color ?? color)
+  const paras = words.map(para => ({ ...para, align: box.align ?? para.align }))
+  const text = textAt(name, { ...style, paras, w, h }, box.x, box.y, box.color ?? color)
+  return text && box.isFilled ? { ...text, tpl: true } : text
 }
