@@ -5,10 +5,9 @@ import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
 import { areaOf, bottomOf, isAlongSide, overlapOf, rightOf, seenBox, spanOf, sum } from '../layouts/pieces/geometry'
 import { type SlideLook, type SlideWord, visibleShare } from './example-slide'
 import { underlay } from './layouts'
-import type { DesignedSlide } from './own-looks'
+import { type DesignedSlide, endWords } from './own-looks'
 import type { Places } from './placeholders'
 
-const endWords = /谢|thank|danke|merci|gracias|批评指正|敬请|q\s*&\s*a|questions/i
 const contentsWords = /目录|contents|outline|agenda/i
 const sectionNumber = /^((part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇))$/i
 

@@ -66,6 +66,9 @@ const stamps =
 const sample =
   /lorem|ipsum|click|your (title|text|name|logo)|text here|subtitle|untertitel|sous-titre|subtítulo|点击|单击|输入|添加|标题/i
 
+/** What a last page says. */
+export const endWords = /谢|thank|danke|merci|gracias|批评指正|敬请|q\s*&\s*a|questions/i
+
 const isPassing = ({ text, isAslant }: SlideWord) =>
   isAslant ||
   text.length > 60 ||
@@ -123,6 +126,10 @@ class OldDeck {
     return count > 0 && count >= others.length / 2
   }
 
+  private thanks(slide: number): boolean {
+    return !!this.slides[slide]?.pieces.some(({ words }) => words.some(({ text }) => endWords.test(text)))
+  }
+
   private isOuter(slide: number): boolean {
     return slide === 0 || slide === this.slides.length - 1
   }
@@ -155,6 +162,8 @@ class OldDeck {
     const isShown = look.hasPicture && !look.edge && size > 0.05
     const often = (isShown || saysMuch) && !isOuter ? Math.max(2, inner.length / 3) : 2
     if (this.timesOf(look, isOuter ? this.keys : inner) >= often) return look
+    // The last slide of a template is often its only page of content, and the picture there an example.
+    if (isShown && slide > 0 && !this.thanks(slide)) return undefined
     const fillsFrame = this.slides.some(({ layout }) => layout.pictures.some(frame => covers(frame, box)))
     if (look.hasPicture && fillsFrame) return undefined
     if (this.changes(look, slide, isOuter) || (this.isGiven && isShown)) return undefined

@@ -396,6 +396,10 @@ describe('example slides', () => {
       (await shown(shot(0, 0, 960, 540), shot(100, 280, 700, 250).replace('"photo"', '"old"'))).section?.under,
     ).toEqual([expect.objectContaining({ t: 'image', w: 960 })])
     expect(JSON.stringify((await shown(shot(0, 0, 960, 540))).section)).not.toMatch(/anna/i)
+    const only = {
+      shapes: [band, shot(600, 280, 250, 180), heading('Our week'), words('Swimming', [50, 140, 500, 300])],
+    }
+    expect((await framesOf(design('m', plain), [cover, only])).content.under).toMatchObject([{ fill: '#AA0001' }])
   })
 
   test.each<[string, (title: string) => string[]]>([
