@@ -21,7 +21,7 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
   return slides.map((slide, i) => {
     const { pieces, bg, bgXml, ...rest } = slide
     const fixed = pieces.filter(piece => deck.isFixture(piece, i))
-    const fixtures = fixed.filter(piece => !isChapter(piece, fixed, page))
+    const fixtures = fixed.filter(piece => !deck.isChapter(piece, i))
     const words = pieces
       .filter(piece => !fixtures.includes(piece) && !deck.returns(piece, i))
       .flatMap(piece => piece.words)
@@ -41,13 +41,6 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
 
 /** A ground of its own lay under the picture. */
 const hasColor = (bg?: SlideElement) => bg?.t === 'rect' && !!bg.fill && luminance(bg.fill) < 0.8
-
-/** One of several names in a row at the top: the chapters of the old talk. */
-function isChapter({ whole }: SlidePiece, fixtures: SlidePiece[], page: Size): boolean {
-  const isBeside = (other?: Box) =>
-    !!whole && !!other && other.y === whole.box.y && other.h === whole.box.h && other.w === whole.box.w
-  return !!whole && whole.box.y < 0.15 * page.h && fixtures.filter(other => isBeside(other.whole?.box)).length >= 3
-}
 
 /** More slides than a template has to show its designs: then somebody has given this talk. */
 const manySlides = 8
@@ -126,6 +119,23 @@ class OldDeck {
     return count > 0 && count >= others.length / 2
   }
 
+  /** One of several names in a row at the top: the chapters of the old talk, of which each slide may stress another. */
+  isChapter({ whole }: SlidePiece, slide: number): boolean {
+    if (!whole || whole.box.y >= 0.15 * this.page.h) return false
+    const row = this.slides[slide]?.pieces.filter(other => other.whole && isBeside(other.whole.box, whole.box)) ?? []
+    return row.length >= 3 && row.filter(one => this.elsewhere(one, slide).length > 0).length >= 3
+  }
+
+  /** What stands at its place on other slides, and says the same, whatever it looks like there. */
+  private elsewhere(piece: SlidePiece, slide: number): SlidePiece[] {
+    const box = faceOf(piece)?.box
+    const isSame = (other: SlidePiece) => {
+      const at = faceOf(other)?.box
+      return !!box && !!at && isBeside(at, box) && at.x === box.x && saidIn(other) === saidIn(piece)
+    }
+    return this.slides.flatMap(({ pieces }, i) => (i === slide ? [] : pieces.filter(isSame)))
+  }
+
   private thanks(slide: number): boolean {
     return !!this.slides[slide]?.pieces.some(({ words }) => words.some(({ text }) => endWords.test(text)))
   }
@@ -190,6 +200,11 @@ class OldDeck {
 }
 
 const saidIn = ({ words }: SlidePiece) => words.map(({ text }) => text).join(' ')
+
+const faceOf = ({ whole, look }: SlidePiece) => whole ?? look
+
+/** In one row, and of one size. */
+const isBeside = (one: Box, other: Box) => one.y === other.y && one.w === other.w && one.h === other.h
 
 /** The same drawing at the same place. */
 const keyOf = ({ els }: SlideLook) => JSON.stringify(els)

@@ -403,7 +403,13 @@ describe('example slides', () => {
   })
 
   test.each<[string, (title: string) => string[]]>([
-    ['its chapters', () => ['Why', 'How', 'End'].map((name, i) => words(name, [40 + 150 * i, 4, 140, 20], 10))],
+    [
+      'its chapters, the current one in bold,',
+      title =>
+        ['What', 'Why', 'End'].map((name, i) =>
+          words(name, [40 + 150 * i, 4, 140, 20], 10).replace('<a:rPr', name === title ? '<a:rPr b="1"' : '<a:rPr'),
+        ),
+    ],
     ["its speaker's name", () => [words('University · A. Novak', [40, 500, 400, 20], 10)]],
     ['its bent words', title => [bent(title)]],
   ])('of an old talk, %s are left out', async (_, shapesOn) => {
