@@ -20,12 +20,14 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
   const deck = new OldDeck(slides, page)
   return slides.map((slide, i) => {
     const { pieces, bg, bgXml, ...rest } = slide
-    const fixed = pieces.filter(piece => deck.isFixture(piece, i))
-    const fixtures = fixed.filter(piece => !deck.isChapter(piece, i))
+    const chapters = pieces.filter(piece => deck.isChapter(piece, i))
+    const fixtures = pieces.filter(piece => deck.isFixture(piece, i) && !chapters.includes(piece))
     const words = pieces
       .filter(piece => !fixtures.includes(piece) && !deck.returns(piece, i))
       .flatMap(piece => piece.words)
-    const looks = pieces.map(piece => (fixtures.includes(piece) ? piece.whole : deck.ownLook(piece, i)))
+    const looks = pieces
+      .filter(piece => !chapters.includes(piece))
+      .map(piece => (fixtures.includes(piece) ? piece.whole : deck.ownLook(piece, i)))
     const isLost = ({ look }: SlidePiece) => look?.hasPicture && look.share >= 0.8 && !looks.includes(look)
     return {
       ...rest,
@@ -119,21 +121,21 @@ class OldDeck {
     return count > 0 && count >= others.length / 2
   }
 
-  /** One of several names in a row at the top: the chapters of the old talk, of which each slide may stress another. */
-  isChapter({ whole }: SlidePiece, slide: number): boolean {
-    if (!whole || whole.box.y >= 0.15 * this.page.h) return false
-    const row = this.slides[slide]?.pieces.filter(other => other.whole && isBeside(other.whole.box, whole.box)) ?? []
-    return row.length >= 3 && row.filter(one => this.elsewhere(one, slide).length > 0).length >= 3
+  /** One of several names or marks in a row: the chapters of the old talk, of which each slide may stress another. */
+  isChapter(piece: SlidePiece, slide: number): boolean {
+    const row = this.slides[slide]?.pieces.filter(other => isBeside(other, piece)) ?? []
+    if (new Set(row.map(one => faceOf(one)?.box.x)).size < 3) return false
+    const isNamed = piece.words.length > 0 && (piece.whole?.box.y ?? Infinity) < 0.15 * this.page.h
+    const returning = row.map(one => this.elsewhere(one, slide)).filter(({ length }) => length > 0)
+    return returning.length >= 3 && (isNamed || returning.some(looks => new Set(looks).size > 1))
   }
 
-  /** What stands at its place on other slides, and says the same, whatever it looks like there. */
-  private elsewhere(piece: SlidePiece, slide: number): SlidePiece[] {
-    const box = faceOf(piece)?.box
-    const isSame = (other: SlidePiece) => {
-      const at = faceOf(other)?.box
-      return !!box && !!at && isBeside(at, box) && at.x === box.x && saidIn(other) === saidIn(piece)
-    }
-    return this.slides.flatMap(({ pieces }, i) => (i === slide ? [] : pieces.filter(isSame)))
+  /** What the piece looks like here and on the other slides, where one with the same words stands at its place. */
+  private elsewhere(piece: SlidePiece, slide: number): string[] {
+    const isSame = (other: SlidePiece) =>
+      isBeside(other, piece) && faceOf(other)?.box.x === faceOf(piece)?.box.x && saidIn(other) === saidIn(piece)
+    const others = this.slides.flatMap(({ pieces }, i) => (i === slide ? [] : pieces.filter(isSame)))
+    return others.length > 0 ? [piece, ...others].map(one => JSON.stringify(faceOf(one)?.els)) : []
   }
 
   private thanks(slide: number): boolean {
@@ -204,7 +206,10 @@ const saidIn = ({ words }: SlidePiece) => words.map(({ text }) => text).join(' '
 const faceOf = ({ whole, look }: SlidePiece) => whole ?? look
 
 /** In one row, and of one size. */
-const isBeside = (one: Box, other: Box) => one.y === other.y && one.w === other.w && one.h === other.h
+function isBeside(one: SlidePiece, other: SlidePiece): boolean {
+  const [box, next] = [faceOf(one)?.box, faceOf(other)?.box]
+  return !!box && !!next && box.y === next.y && box.w === next.w && box.h === next.h
+}
 
 /** The same drawing at the same place. */
 const keyOf = ({ els }: SlideLook) => JSON.stringify(els)

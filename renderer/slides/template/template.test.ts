@@ -410,6 +410,13 @@ describe('example slides', () => {
           words(name, [40 + 150 * i, 4, 140, 20], 10).replace('<a:rPr', name === title ? '<a:rPr b="1"' : '<a:rPr'),
         ),
     ],
+    [
+      'the marks that count its chapters',
+      title =>
+        ['What', 'Why', 'When', 'End'].map((name, i) =>
+          block([700 + 50 * i, 130, 40, 16], name === title ? 'AA0003' : 'DDDDDD'),
+        ),
+    ],
     ["its speaker's name", () => [words('University · A. Novak', [40, 500, 400, 20], 10)]],
     ['its bent words', title => [bent(title)]],
   ])('of an old talk, %s are left out', async (_, shapesOn) => {
