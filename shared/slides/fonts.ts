@@ -75,6 +75,8 @@ const wideFacePattern =
 /** For a Latin face that this computer lacks: what takes about its room, so that words fit where it is there. */
 export function standIns(name: string): string[] {
   if (hasChinese(name)) return []
+  // Its bold figures are nearly half as wide again as those of Times.
+  if (/georgia/i.test(name)) return ['Gelasio', "'DejaVu Serif'", "'Times New Roman'"]
   if (serifFacePattern.test(name)) return ["'Times New Roman'", "'Liberation Serif'"]
   return wideFacePattern.test(name) ? ['Verdana', "'DejaVu Sans'"] : ['Arial', "'Liberation Sans'"]
 }
