@@ -14,9 +14,12 @@ export interface TemplateParts extends TemplateDesign {
   media: Record<string, string>
 }
 
-/** The smallest page of the template's proportions that has room for the layouts: a narrow one is higher, a flat one wider. */
+/**
+ * The smallest page of the template's proportions that has room for the layouts: a narrow one is higher, a flat one
+ * wider. The smaller it is, the larger are the words on the real page, so a high one may be narrower than others.
+ */
 export function pageLike({ cx, cy }: TemplateParts['size']): Box {
-  const scale = Math.max(640 / cx, 540 / cy)
+  const scale = Math.max(540 / cx, 540 / cy, Math.min(640 / cx, 960 / cy))
   return { x: 0, y: 0, w: Math.round(cx * scale), h: Math.round(cy * scale) }
 }
 

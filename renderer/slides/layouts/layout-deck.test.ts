@@ -161,3 +161,21 @@ test("in a template each slide goes into the frame for its role, and into that f
     { tpl: true }, // the template writes it
   ])
 })
+
+test("on an upright page the points are as large as the template's own, elsewhere they aren't", () => {
+  const sizeIn = (w: number) => {
+    const box = { x: 60, y: 100, w, h: 400, size: 24 }
+    const content: TemplateFrame = {
+      part: 'a',
+      name: 'a',
+      role: 'content',
+      title: { ...box, y: 20 },
+      body: box,
+      under: [],
+    }
+    const { slides } = lay([points], {}, { fonts: { head: {}, body: {} }, content })
+    const words = named(slides[0], 'Content')
+    return words?.t === 'text' && words.size
+  }
+  expect([sizeIn(320), sizeIn(840)]).toEqual([22, 21])
+})

@@ -1,6 +1,6 @@
 import { twoDigits } from '../../../../shared/format'
 import type { Layout } from '../context'
-import { shrink } from '../pieces/fit'
+import { largestSize, shrink } from '../pieces/fit'
 import { columnsIn, isUpright, tallest, textColumns } from '../pieces/geometry'
 import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -17,7 +17,7 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const h = Math.min(upright ? 96 : count > 1 ? 66 : 74, room.h / rows)
   const current = (slide.current ?? 0) - 1
   const [blocks] = shrink(
-    { from: 21, to: 16 },
+    { from: largestSize(21, room, context), to: 16 },
     size =>
       items.map((item, i) =>
         m.words(item, w - 72, { ...spaced(size, 1.3), bold: i === current, stress: theme.accent }),

@@ -1,24 +1,28 @@
 import type { Layout } from '../context'
-import { clipped, fitPoints } from '../pieces/fit'
+import { clipped, fitPoints, largestSize } from '../pieces/fit'
 import { bottomOf, isUpright, limited, tallest, withGap } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
 import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { textAt } from '../pieces/text'
+import { spaced, textAt } from '../pieces/text'
 
 export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const { m, theme, warn } = context
   const [title, room] = underTitle(slide.title, 26, context)
   const count = slide.bullets.length
-  const kicker = m.words(slide.kicker, room.w - 48, { size: 17, line: 24, bold: true, stress: theme.accent })
+  // A long title is set smaller, and its points then with it.
+  const heading = title.find(element => element.t === 'text')?.size ?? 26
+  const from = limited(heading - 2, 14, largestSize(21, room, context))
+  const kicker = m.words(slide.kicker, room.w - 48, {
+    ...spaced(Math.max(17, from - 4), 1.4),
+    bold: true,
+    stress: theme.accent,
+  })
   const media = pickMedia(slide)
   const under = !!media && (isUpright(room) || isLong(media, room, context))
   const w = media && !under ? Math.round(room.w * 0.58) : room.w
   const left = room.h - withGap(26 + 18, kicker)
   const above = { ...room, w, h: under ? 0.58 * left - 20 : left }
-  // A long title is set smaller, and its points then with it.
-  const heading = title.find(element => element.t === 'text')?.size ?? 26
-  const from = limited(heading - 2, 14, 21)
   const [points, fits] = fitPoints(context, slide.bullets, above, { from, to: 14 })
   if (!fits) warn('too many points to fit — split this slide into two, or shorten the points')
   else if (count > 7)

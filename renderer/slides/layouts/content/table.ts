@@ -1,4 +1,5 @@
 import type { Layout } from '../context'
+import { largestSize } from '../pieces/fit'
 import { isUpright, limited, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers } from '../pieces/shapes'
@@ -15,7 +16,7 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const [table, fits] = squeezeTable(
     slide,
     { w, h: most },
-    { start, flat: Math.max(14, start - 2), least: 10 },
+    { start: largestSize(start, room, context), flat: Math.max(14, start - 2), least: 10 },
     context.m,
   )
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')

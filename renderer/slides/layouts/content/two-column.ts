@@ -2,13 +2,13 @@ import type { ColumnContent, SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
-import { clipped, type Fitted, fitBullets, fitFormula, fitText } from '../pieces/fit'
+import { clipped, type Fitted, fitBullets, fitFormula, fitText, largestSize } from '../pieces/fit'
 import { isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { type Layer, layers, line, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
-import { apart, given, paragraph, type TextBlock, textAt } from '../pieces/text'
+import { apart, given, paragraph, spaced, type TextBlock, textAt } from '../pieces/text'
 
 const gap = 40
 
@@ -55,10 +55,11 @@ const sideBySide: Arrangement = (slide, room, context) => {
 /** The second begins where the first ends. */
 const underEachOther: Arrangement = (slide, room, context) => {
   const most = (room.h - gap) / 2
+  const largest = largestSize(19, room, context)
   const columnAt = (y: number, content: ColumnContent, name: string | undefined): Column => {
-    const head = columnTitle(name, room.w, context)
+    const head = columnTitle(name, room.w, context, largest - 2)
     const above = withGap(10, head)
-    const { els, h } = layoutColumn(content, { ...room, y: y + above, h: most - above }, context)
+    const { els, h } = layoutColumn(content, { ...room, y: y + above, h: most - above }, context, largest)
     return { els: [textAt('Column Title', head, room.x, y, context.theme.accent), els], h: above + h }
   }
   const first = columnAt(room.y, slide.left, slide.leftTitle)
@@ -68,8 +69,8 @@ const underEachOther: Arrangement = (slide, room, context) => {
   return [first.els, withStep(1, context, second.els), rule]
 }
 
-function columnTitle(text: string | undefined, w: number, { m }: LayoutContext): TextBlock {
-  return m.words(text, w, { size: 17, line: 24, bold: true })
+function columnTitle(text: string | undefined, w: number, { m }: LayoutContext, size = 17): TextBlock {
+  return m.words(text, w, { ...spaced(size, 1.4), bold: true })
 }
 
 /** Placed from the top of its box; `h` is how much of that it takes. */
@@ -87,8 +88,7 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
   const context = { ...slide, build: false } // the slide builds column by column, not point by point
   const { bullets, text, equation, chart, table } = content
   const { x, y, w } = box
-  if (bullets)
-    return wordsColumn(fitBullets(context, bullets, box, { from: Math.min(largest, 19), to: 12 }), box, context)
+  if (bullets) return wordsColumn(fitBullets(context, bullets, box, { from: largest, to: 12 }), box, context)
   if (text) {
     const paras = given(...text.split('\n')).map(line => proseLine(line, context.theme.accent))
     return wordsColumn(fitText(context, apart(paras, 10), box, { from: Math.min(largest, 18), to: 12 }), box, context)

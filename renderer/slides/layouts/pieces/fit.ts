@@ -2,7 +2,7 @@ import type { BulletItem } from '../../../../shared/slides/deck'
 import type { Box, Size, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
-import { columnsIn, limited, textColumns } from './geometry'
+import { columnsIn, isUpright, limited, textColumns } from './geometry'
 import { bulletParas, spaced, type TextBlock, type TextStyle } from './text'
 
 /** Font sizes to try, from the largest. */
@@ -42,6 +42,11 @@ export function shrink<Measured>(
 }
 
 export const smallestSize = 8
+
+/** The size to try first. An upright page has room for words as large as the template's own. */
+export function largestSize(usual: number, room: Size, { frame }: LayoutContext): number {
+  return isUpright(room) ? Math.round(limited(frame?.body?.size ?? usual, usual, 1.25 * usual)) : usual
+}
 
 /**
  * For the body of a slide. What fits at none of the sizes counts as too much, but goes on shrinking: should the model

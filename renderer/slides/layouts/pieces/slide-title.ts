@@ -4,7 +4,7 @@ import type { FrameBox } from '../../../../shared/slides/template'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext, Logo } from '../context'
 import { fitPlaceholder, shrink } from './fit'
-import { bottomOf } from './geometry'
+import { bottomOf, isUpright } from './geometry'
 import { white } from './ink'
 import { bar, type Layer, layers, rect } from './shapes'
 import { heading, paragraph, spaced, type TextBlock, textAt } from './text'
@@ -31,7 +31,8 @@ export function slideTitle(text: string, context: LayoutContext): SlideTitle {
 
 function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): SlideTitle {
   const { theme, frame } = context
-  const lines = box.w < 300 ? 7 : 2 // beside the content, a title has a narrow column of its own
+  // Beside the content, a title has a narrow column of its own.
+  const lines = box.w < 300 ? 7 : isUpright(context.page) ? 3 : 2
   const paras = [paragraph(text, theme.accent, { align: box.align })]
   const [block, fits] = fitPlaceholder(context, paras, box, { size: 28, min: 16, max: 44, lines })
   if (!fits) context.warn(tooLongForTemplate)
