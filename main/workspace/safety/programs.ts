@@ -1,5 +1,7 @@
 import { type Argument, hasOption, plainWords, readArguments, valuesOf } from './arguments'
 import { isPlainAwk, isPlainJq, isPlainSed, isPlainSql } from './code'
+import { curlTakes, onlyFetches } from './curl'
+import { git, gitCommands } from './git'
 import { mayHoldSecrets } from './paths'
 
 /** Variables that usually hold keys. */
@@ -35,8 +37,8 @@ export interface Program {
   shows?: true
   changes?: string
   /**
-   * What it writes: names below the folder, or in the one for what is temporary; a value, in which a slash only stands when it gets one; the words that it
-   * gets; the lines that it reads. Without this, and with the options `parts`, nobody knows. `lists`: with these, names.
+   * What it writes: names below the folder, or in the one for what is temporary; a value, in which a slash only stands
+   * when it gets one; the words that it gets; the lines that it reads. Without this, and with the options `parts`, nobody knows. `lists`: with these, names.
    */
   prints?: 'names' | 'temporary' | 'value' | 'words' | 'input' | 'nothing'
   parts?: string
@@ -49,6 +51,9 @@ export interface Program {
   /** It runs a command for what it reads, which this option puts in place of a mark. */
   fromInput?: string
 }
+
+/** By their names. Behind a colon stand the commands of a program; it has no others. */
+export type KnownPrograms = [names: string, program?: Program][]
 
 /** These always ask, also as the name of a task, or in a variable from which another program may run them. */
 export const neverUnasked = new Set(
@@ -67,16 +72,10 @@ const riskyTask = new RegExp(
 
 export const isRiskyTask = (name: string) => riskyTask.test(name) || neverUnasked.has(name.toLowerCase())
 
-const gitRunsOthers =
-  '--upload-pack --receive-pack --exec --ext-diff --textconv --template --config -O --open-files-in-pager --output'
-const gitSearches = '-S -G --grep --author --since --until --after --before --date= --format= --pretty='
-const messages = '-m --message'
-
 /**
- * The programs that may run unasked, and with what they may not. A program that stands nowhere here asks. Behind a colon
- * stand the commands of a program; it has no others.
+ * The programs that may run unasked, and with what they may not. A program that stands nowhere here asks.
  */
-const table: [names: string, program?: Program][] = [
+const table: KnownPrograms = [
   // They only look, compare and count.
   [
     `nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du bc md5sum sha1sum sha224sum
@@ -425,86 +424,8 @@ const table: [names: string, program?: Program][] = [
     { sends: true, asks: '-Method -Body -InFile -Form -CustomMethod', takes: '-Uri -OutFile', brings: 'output' },
   ],
   ['ping dig nslookup host', { sends: true, asks: '-f', texts: 99 }],
-
-  // What loses work, runs what others wrote or publishes asks. So does each word that is none of git's: an alias.
-  ['git: stash', { takes: messages }],
-  [
-    `git: log show diff blame annotate shortlog cat-file grep whatchanged range-diff diff-tree diff-index diff-files help
-    format-patch var`,
-    { text: gitSearches, asks: gitRunsOthers, shows: true, lists: '--name-only' },
-  ],
-  [
-    `git: status describe rev-parse rev-list ls-files ls-tree merge-base name-rev for-each-ref show-ref show-branch cherry
-    count-objects fsck version check-ignore check-attr`,
-    {
-      asks: gitRunsOthers,
-      prints: 'names',
-      parts: '--show-toplevel --show-cdup --git-dir --absolute-git-dir --git-common-dir --git-path --format',
-    },
-  ],
-  ['git: add mv', { asks: gitRunsOthers }],
-  ['git: commit', { text: `${messages} --author --date`, asks: gitRunsOthers }],
-  ['git: fetch ls-remote', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress }],
-  ['git: pull', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress, brings: 'output' }],
-  [
-    'git: clone',
-    { asks: `${gitRunsOthers} -c -u`, takes: '-b --branch --depth -o', only: isPlainAddress, brings: 'downloads' },
-  ],
-  ['git: init', { asks: gitRunsOthers }],
-  ['git: merge cherry-pick revert am apply', { text: messages, asks: '--abort --quit --skip --unsafe-paths' }],
-  ['git: checkout', { asks: '-- -f --force -B -p --patch --ours --theirs --pathspec-from-file', only: changesBranch }],
-  ['git: switch', { asks: '-C -f --force --force-create --discard-changes' }],
-  ['git: restore', { only: args => hasOption(args, '-S --staged') && !hasOption(args, '-W --worktree') }],
-  ['git: branch', { asks: '-d -D -M -C -f --delete --force', prints: 'names' }],
-  ['git: tag', { text: messages, asks: '-d -f --delete --force' }],
-  ['git: gc', { asks: '--prune --aggressive' }],
-  ['git: config', { texts: 99, only: isPlainConfig }],
-  ['git stash: push save list show apply pop branch', { text: messages }],
-  ['git remote: show get-url add', { only: isPlainAddress }],
-  ['git submodule: status init update summary sync add', { asks: '-f --force', only: isPlainAddress }],
-  ['git worktree: list add', { asks: '-f --force -B' }],
-  ['git bisect: start good bad old new skip log'],
-  ['git reflog, git notes: show list'],
-  ['git lfs: ls-files status track pull fetch'],
+  ...gitCommands,
 ]
-
-/** For the words before its command. */
-const git: Program = {
-  takes: '-C -c --namespace',
-  asks: '--exec-path --git-dir --work-tree --config-env',
-  only: args => valuesOf(args, '-c').every(setting => plainSettings.test(setting.split('=')[0] ?? '')),
-}
-
-/** All others name programs that git runs, or files that hold such settings. */
-const plainSettings = new RegExp(
-  `^(?:${[
-    'user\\.(?:name|email)|(?:color|advice|log)\\.\\w+|init\\.defaultbranch|pull\\.(?:rebase|ff)|commit\\.gpgsign',
-    'core\\.(?:quotepath|autocrlf|filemode|ignorecase|longpaths|abbrev)|push\\.(?:default|autosetupremote)',
-    'merge\\.conflictstyle|diff\\.(?:renames|algorithm|colormoved)|http\\.version|gc\\.auto',
-  ].join('|')})$`,
-  'i',
-)
-
-function isPlainConfig(args: readonly Argument[]): boolean {
-  const [first = '', ...more] = plainWords(args)
-  if (hasOption(args, '--get --get-all --get-regexp --list -l') || /^(?:get|list)$/.test(first)) return true
-  if (hasOption(args, '-e --edit --unset --unset-all --remove-section --rename-section --replace-all')) return false
-  const [key = '', ...values] = first === 'set' ? more : [first, ...more]
-  if (values.length === 0) return true
-  return plainSettings.test(key) && !hasOption(args, '--global --system -f --file --worktree')
-}
-
-/** `ext::sh -c …` is an address to git, and "+" before a branch overwrites it. */
-function isPlainAddress(args: readonly Argument[]): boolean {
-  return !args.some(({ value }) => value.includes('::') || value.startsWith('+'))
-}
-
-/** `git checkout README.md` throws changes away, `git checkout main` does not. */
-function changesBranch(args: readonly Argument[], isThere: (path: string) => boolean): boolean {
-  if (hasOption(args, '-b --orphan')) return true
-  const [name = '.', ...more] = plainWords(args)
-  return more.length === 0 && !/^\.|[*?[:\0]|\.[a-z]\w{0,5}$|\/$/i.test(name) && !isThere(name)
-}
 
 /** `% Delete` calls the method of that name. */
 function isBlockOrProperty(word: string): boolean {
@@ -550,44 +471,6 @@ function isPlainMake(args: readonly Argument[]): boolean {
     const value = /^[\w.]+[:+?]?=(.*)$/s.exec(word)?.[1] ?? ''
     return !/\$[({]|`/.test(word) && !/^[^-\s].*\s/.test(value) && !neverUnasked.has(value)
   })
-}
-
-function curlData(): string {
-  return '-d --data --data-raw --data-binary --data-urlencode --data-ascii --json -F --form -T --upload-file'
-}
-
-function curlTakes(): string {
-  return `${curlData()} -X --request -H --header -o --output --output-dir -A --user-agent -e --referer -m --max-time -r
-    --range --connect-timeout -w --write-out -b --cookie -c --cookie-jar -u --user --retry --retry-delay`
-}
-
-/** With others it reads files, takes other ways or believes other certificates. */
-const curlOptions = new RegExp(
-  `^(?:-[sSfLoOHXmIivrCAeGg46#b]+|--(?:${[
-    'silent|show-error|fail(?:-with-body)?|location|output(?:-dir)?|remote-name(?:-all)?|header|request|max-time|head',
-    'include|verbose|range|continue-at|user-agent|referer|get|globoff|ipv[46]|progress-bar|no-progress-meter|cookie',
-    'compressed|create-dirs|connect-timeout|retry(?:-[a-z-]+)?|http[\\d.]+|url|parallel|limit-rate|remote-time|write-out',
-  ].join('|')})|-w)$`,
-)
-
-/** Whether it only talks to programs of this computer. */
-export function staysHere(args: readonly Argument[]): boolean {
-  const here = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\]|0\.0\.0\.0)(?::[\d*]+)?(?:[/?#]|$)/i
-  return plainWords(args).every(address => here.test(address))
-}
-
-/** From elsewhere it only fetches. A program of this computer may be told all but to delete. */
-function onlyFetches(args: readonly Argument[]): boolean {
-  const method = valuesOf(args, '-X --request').join(' ')
-  if (/delete/i.test(method)) return false
-  if (staysHere(args)) return true
-  const isKnown = args.every(({ option }) => option === '' || curlOptions.test(option))
-  const isWeb = plainWords(args).every(address => !/^(?!https?:|file:)[a-z]+:\/\//i.test(address))
-  // "@" and a lone name stand for a file that is sent.
-  const sendsFile =
-    valuesOf(args, '-H --header').some(header => header.startsWith('@')) ||
-    valuesOf(args, '-b --cookie').some(cookie => !cookie.includes('='))
-  return isKnown && isWeb && !sendsFile && !hasOption(args, curlData()) && /^(?:get|head|options)?$/i.test(method)
 }
 
 const programs = new Map<string, Program>([['git', git]])
