@@ -125,8 +125,6 @@ export interface UsageStats {
   features: Record<string, Record<string, UsageTotals>>
   /** The last 300 tasks, oldest first. */
   tasks: UsageTask[]
-  /** No title of a deleted incognito chat is left, as earlier versions left them. */
-  titlesCleared?: true
 }
 
 export function emptyUsageTotals(): UsageTotals {

@@ -221,14 +221,15 @@ test('a branch does without a file that is gone, but shares none for which the d
   expect((await store.branchConversation('chat', message.id))?.atts[0]?.file).toBe('gone.png')
 })
 
-test('of a deleted incognito chat only the numbers stay, also when it began as a usual one', () => {
+test('of a deleted chat only the numbers stay, also of one that earlier versions deleted', () => {
   const { conversations, usage } = openStores(dir)
-  for (const id of ['usual', 'private']) {
-    conversations.saveConversation(conversation(id, id === 'private' ? { noMemory: true } : {}))
+  for (const id of ['deleted', 'earlier', 'kept']) {
+    if (id !== 'earlier') conversations.saveConversation(conversation(id))
     usage.startTask({ id, convId: id, title: `Words of ${id}`, model: 'm', provider: 'p', mode: 'save' })
-    conversations.deleteConversation(id)
   }
+  conversations.deleteConversation('deleted')
   usage.flush()
+  openStores(dir).usage.flush()
   const stored = readFileSync(join(dir, 'usage.json'), 'utf8')
-  expect([stored.includes('Words of usual'), stored.includes('Words of private')]).toEqual([true, false])
+  expect(stored.match(/Words of \w+/g)).toEqual(['Words of kept'])
 })

@@ -34,14 +34,12 @@ export function openStores(dataDir: string): Stores {
   const agentRuns = new AgentRunStore(dataDir, isDeleted)
   const madeFiles = new MadeFiles(dataDir, attachments, isDeleted)
   const [settings, usage] = [new SettingsStore(dataDir), new UsageStore(dataDir)]
-  usage.clearOldTitles(id => existsSync(join(dataDir, 'conversations', `${id}.json`)))
+  usage.forgetTitles(id => !existsSync(join(dataDir, 'conversations', `${id}.json`)))
   conversations.onDelete(id => {
     checkpoints.dropConversation(id)
     agentRuns.drop(id)
     madeFiles.drop(id)
-    // It may have begun as a usual one.
-    const hasTitles = usage.get().tasks.some(({ convId, title }) => convId === id && title)
-    if (hasTitles && conversations.getConversation(id)?.noMemory) usage.forgetTitles(id)
+    usage.forgetTitles(convId => convId === id)
   })
   return { dataDir, settings, attachments, madeFiles, conversations, usage, checkpoints, agentRuns }
 }

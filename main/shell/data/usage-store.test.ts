@@ -38,22 +38,6 @@ test('a record counts for its day, hour, feature and task, and is there after a 
   expect(book.tasks[0]).toMatchObject({ title: 'What is it', steps: 1, input: 100, tools: { web_search: 1 } })
 })
 
-test('titles of chats that were deleted before incognito ones kept none go once', () => {
-  const titles = (old: UsageStore) => old.get().tasks.map(({ title }) => title)
-  const usage = new UsageStore(dir)
-  for (const convId of ['gone', 'there'])
-    usage.startTask({ id: convId, convId, title: convId, model: 'm', provider: 'Service', mode: 'save' })
-  Reflect.deleteProperty(usage.get(), 'titlesCleared')
-  usage.flush()
-  const next = new UsageStore(dir)
-  next.clearOldTitles(id => id === 'there')
-  expect(titles(next)).toEqual(['', 'there'])
-  next.flush()
-  const later = new UsageStore(dir)
-  later.clearOldTitles(() => false)
-  expect(titles(later)).toEqual(['', 'there'])
-})
-
 test('only the latest hours, records and tasks are kept', () => {
   const usage = new UsageStore(dir)
   const first = new Date(2025, 2, 1, 10).getTime()

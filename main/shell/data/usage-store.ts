@@ -76,18 +76,11 @@ export class UsageStore {
     this.book.tasks = [...this.book.tasks, { ...task, title, start: now, end: now, ...sums }].slice(-tasksKept)
   }
 
-  /** Of an incognito chat only the numbers stay. */
-  forgetTitles(convId: string): void {
-    for (const task of this.book.tasks) if (task.convId === convId) task.title = ''
-    this.save()
-  }
-
-  /** Once. Which of the deleted chats were incognito can't be told any more: the titles of all of them go. */
-  clearOldTitles(exists: (convId: string) => boolean): void {
-    if (this.book.titlesCleared) return
-    for (const task of this.book.tasks) if (task.title && !exists(task.convId)) task.title = ''
-    this.book.titlesCleared = true
-    this.save()
+  /** Of chats that are gone only the numbers stay. */
+  forgetTitles(isGone: (convId: string) => boolean): void {
+    const gone = this.book.tasks.filter(task => task.title && isGone(task.convId))
+    for (const task of gone) task.title = ''
+    if (gone.length > 0) this.save()
   }
 
   taskTool(taskId: string, tool: string): void {
@@ -140,14 +133,5 @@ function count(tokens: number): number {
 }
 
 function emptyBook(): UsageStats {
-  return {
-    since: Date.now(),
-    days: {},
-    hours: {},
-    models: {},
-    recent: [],
-    features: {},
-    tasks: [],
-    titlesCleared: true,
-  }
+  return { since: Date.now(), days: {}, hours: {}, models: {}, recent: [], features: {}, tasks: [] }
 }
