@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type At, block, picture, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
+import { type At, block, fill, picture, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
 import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { TemplateParts } from '../../../shared/slides/template'
@@ -78,23 +78,41 @@ test('a crowded slide takes another layout of the template that has the room, an
   expect([parts, warnings]).toEqual([['half', 'whole'], []])
 })
 
-test('small words on a busy photograph get something even beneath them', async () => {
-  const checks = Array.from({ length: 96 * 54 }, (_, i) => (((i % 96) + Math.floor(i / 96)) % 2) * 255)
-  const raw = { width: 96, height: 54, channels: 1 } as const
-  const busy = await sharp(Buffer.from(checks), { raw }).png().toBuffer()
+const cover: SlideSpec[] = [{ layout: 'title', title: 'Talk', subtitle: 'On something', authors: 'Anna' }]
+
+/** With a cover on a photograph of 96 by 54 pixels. */
+async function onPhotograph(color: string, pixel: (x: number, y: number) => [number, number, number]) {
+  const pixels = Array.from({ length: 96 * 54 }, (_, i) => pixel(i % 96, Math.floor(i / 96)))
+  const raw = { width: 96, height: 54, channels: 3 } as const
+  const photo = await sharp(Buffer.from(pixels.flat()), { raw }).png().toBuffer()
+  const inColor = (shape: string) => shape.replace('</p:txBody>', `${listStyle(color)}</p:txBody>`)
   const places = [placeholder('ctrTitle', [40, 120, 880, 120]), placeholder('subTitle', [40, 260, 880, 120])]
-  const photo = picture('photo', [0, 0, 960, 540])
-  const slides: SlideSpec[] = [{ layout: 'title', title: 'Talk', subtitle: 'On something', authors: 'Anna' }]
-  const { texts, veils } = await lay(slides, {
+  return lay(cover, {
     size: { cx: 12192000, cy: 6858000 },
     theme: themeXml,
-    master: { part: 'm', rels: { photo: 'photo.png' }, xml: sheet('sldMaster', [photo]) },
-    layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="title"' }) }],
+    master: { part: 'm', rels: { photo: 'photo.png' }, xml: sheet('sldMaster', [picture('photo', [0, 0, 960, 540])]) },
+    layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', places.map(inColor), { attributes: 'type="title"' }) }],
     others: [],
     slides: [],
-    media: { 'photo.png': dataUrlOf('image/png', busy) },
+    media: { 'photo.png': dataUrlOf('image/png', photo) },
+  })
+}
+
+const listStyle = (color: string) =>
+  color && `<a:lstStyle><a:lvl1pPr><a:defRPr>${fill(color)}</a:defRPr></a:lvl1pPr></a:lstStyle>`
+
+test('small words on a busy photograph get something even beneath them', async () => {
+  const { texts, veils } = await onPhotograph('', (x, y) => {
+    const grey = ((x + y) % 2) * 255
+    return [grey, grey, grey]
   })
   expect([veils, ...texts.slice(1).map(({ color }) => color)]).toEqual([1, '#FFFFFF', '#FFFFFF'])
+})
+
+test("a template's white subtitle stays white on a photograph of water, which gets darker beneath it", async () => {
+  const { laid, texts } = await onPhotograph('FFFFFF', x => [110 - 0.6 * x, 170 - 0.8 * x, 196 - 0.7 * x])
+  expect(texts.map(({ color }) => color)).toEqual(['#FFFFFF', '#FFFFFF', '#FFFFFF'])
+  expect(laid.slides[0]?.els.map(({ name }) => name)).toContain('Shade')
 })
 
 test('what covers a badge in the middle of the page is named', async () => {

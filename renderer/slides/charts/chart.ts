@@ -6,10 +6,21 @@ import { horizontalBars } from './horizontal-bars'
 import { axes, plotOf } from './plot'
 import { bars, lines } from './series'
 
-/** `rtl`: drawn as in a mirror, but for its words. */
-export function chartSvg(chart: ChartSpec, theme: DeckTheme, size: Size, rtl?: boolean): string {
-  const { w, h } = size
-  const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${w} ${h}` }
+interface ChartLook {
+  /** Drawn as in a mirror, but for its words. */
+  rtl?: boolean
+  /** By how much its words and lines are larger than usual. */
+  zoom?: number
+}
+
+export function chartSvg(
+  chart: ChartSpec,
+  theme: DeckTheme,
+  { w, h }: Size,
+  { rtl, zoom = 1 }: ChartLook = {},
+): string {
+  const size = { w: w / zoom, h: h / zoom }
+  const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${size.w} ${size.h}` }
   const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style: 'display:block' }
   return tag('svg', { ...frame, ...look }, ...marksOf(chart, theme, size))
 }

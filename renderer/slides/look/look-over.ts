@@ -1,6 +1,6 @@
 // The one look at a slide after it has been laid out: what a designer would not let pass is mended here, or told to the
 // model by slide and element.
-import { contrast, mixColor } from '../../../shared/slides/colors'
+import { contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideLayout } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, LayoutResult, SlideElement, TextElement, TextRun } from '../../../shared/slides/elements'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
@@ -19,6 +19,8 @@ import type { Ground, GroundPainter } from './ground'
 /** On these the model places and colours things itself, so it is told. Only what it left to the theme is mended. */
 const free: SlideLayout[] = ['canvas', 'html']
 
+const besideTitle = ['Subtitle', 'Authors']
+
 /** Meant to be faint. */
 const ornaments = ['Watermark', 'Mark']
 
@@ -36,11 +38,13 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     const layout = deck.slides[i]?.layout ?? 'bullets'
     const tell = (text: string) => laid.warnings.push(`slide ${i + 1} (${layout}): ${text}`)
     const theme = slide.theme ?? laid.theme
-    const ground = await painter.on(
-      theme,
-      slide.els.filter(({ t, tpl }) => tpl || !['text', 'math', 'table', 'chart'].includes(t)),
-    )
-    const looked = { slide, theme, m, ground, tell }
+    const seenUnder = () =>
+      painter.on(
+        theme,
+        slide.els.filter(({ t, tpl }) => tpl || !['text', 'math', 'table', 'chart'].includes(t)),
+      )
+    const looked = { slide, theme, m, ground: await seenUnder(), tell }
+    if (shadePhotograph(looked)) looked.ground = await seenUnder()
     if (free.includes(layout)) {
       makeLegible(looked, color => color === laid.theme.text)
       tellOfFaintWords(looked)
@@ -136,9 +140,33 @@ function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, gr
   return clearest && clearest.share > (shares[0]?.share ?? 0) + 0.2 ? clearest.one : color
 }
 
+/** Pale words on a template's photograph stay as they are: what lies beneath them gets a little darker, without an edge. */
+function shadePhotograph({ slide, theme, m, ground }: Looked): boolean {
+  const small = ownTexts(slide).filter(({ name = '' }) => besideTitle.includes(name))
+  const boxes = small.map(text => wordsBox(text, m, theme))
+  const [first] = boxes
+  const isOnPicture = ({ x, y }: Box) =>
+    slide.els.some(one => one.tpl && one.t === 'image' && liesInside({ x, y, w: 1, h: 1 }, one, 0))
+  const isPale = ({ color }: TextElement, i: number) =>
+    luminance(color) > 0.6 && ground.readable(color, boxes[i] ?? ground.page, 4) < 0.85
+  if (!first || !isOnPicture(first) || !small.some(isPale)) return false
+  const [top, bottom] = [Math.min(...boxes.map(({ y }) => y)), Math.max(...boxes.map(bottomOf))]
+  const soft = 0.6 * (bottom - top) + 30
+  const band = { ...ground.page, y: top - soft, h: bottom - top + 2 * soft }
+  // A white panel or a wave at the foot would turn grey.
+  if (ground.readable(white, band, 1.3) < 0.99) return false
+  // Black would make the photograph grey.
+  const color = mixColor(ground.main(band), veilColor, 0.4)
+  const edge = soft / band.h
+  const stops = [0, edge, 1 - edge, 1].map(pos => ({ pos, color, alpha: pos % 1 ? 0.5 : 0 }))
+  const at = slide.els.findIndex(({ tpl }) => !tpl)
+  slide.els = slide.els.toSpliced(at, 0, { t: 'rect', ...band, grad: { angle: 180, stops }, name: 'Shade' })
+  return true
+}
+
 /** On a busy photograph no colour makes small words clear: something even has to lie beneath them. */
 function veilPhotograph({ slide, theme, m, ground }: Looked): void {
-  const small = ownTexts(slide).filter(({ name = '', size }) => ['Subtitle', 'Authors'].includes(name) && size < 26)
+  const small = ownTexts(slide).filter(({ name = '', size }) => besideTitle.includes(name) && size < 26)
   const boxes = small.map(text => wordsBox(text, m, theme))
   const isLost = ({ color }: TextElement, i: number) => {
     const box = boxes[i] ?? ground.page

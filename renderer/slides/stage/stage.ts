@@ -12,6 +12,7 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { bridge } from '../bridge'
 import { chartSvg } from '../charts/chart'
 import { drawingHtml } from '../drawings/drawing'
+import { isUpright } from '../layouts/pieces/geometry'
 import { css, filling, placedAt, tag } from '../markup'
 import { renderFormula } from './formulas'
 import { imageHtml, videoPoster } from './media'
@@ -46,7 +47,11 @@ const painters: Painters = {
   image: (image, stage) => imageHtml(image, sourceOf(image.src, stage)),
   video: (video, stage, index) => partBox(video, index, videoPoster(sourceOf(video.src, stage), !stage.partsOnly)),
   math: (math, _, index) => partBox(math, index, mathHtml(math)),
-  chart: (chart, { theme }, index) => partBox(chart, index, chartSvg(chart.chart, theme, chart, chart.rtl)),
+  chart(part, { theme, page }, index) {
+    // An upright page is seen from afar.
+    const look = { rtl: part.rtl, zoom: isUpright(page) ? 1.3 : 1 }
+    return partBox(part, index, chartSvg(part.chart, theme, part, look))
+  },
   draw: (draw, { theme }, index) => partBox(draw, index, drawingHtml(draw, theme)),
 }
 

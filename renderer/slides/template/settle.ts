@@ -1,7 +1,7 @@
 import { chroma, contrast, luminance } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
-import { areaOf, bottomOf, isAlongSide, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, isAlongSide, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
 import { given } from './palette'
@@ -23,12 +23,14 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const [foot, num] = [frame.foot, frame.num].map(box => (box?.isFilled ? box : place(onPlain(box), forWords)))
   const [ownTitle, sub] =
     title && !title.turn && frame.role !== 'content' ? besideTitle(title, frame.sub, ground, card) : [title, frame.sub]
-  const body = place(frame.role === 'content' ? aboveFoot(sheet, ground) : sheet, forWords)
+  const body = place(frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet, forWords)
   return {
     ...frame,
     title: ownTitle,
     body: body && frame.role === 'content' ? between(body, title && seenBox(title), [foot, num]) : body,
-    sub: inTone(fromStart(place(sub, forWords), sub), ownTitle, palette, ground),
+    sub: isOnPhotograph(sub, frame, ground)
+      ? sub
+      : inTone(fromStart(place(sub, forWords), sub), ownTitle, palette, ground),
     mark: place(frame.mark, forLargeWords),
     foot,
     num,
@@ -49,16 +51,36 @@ function fromStart(clear: FrameBox | undefined, own: FrameBox | undefined): Fram
 }
 
 /** What stands right below the body, such as the company's name, would be touched by its last line. */
-function aboveFoot(body: FrameBox | undefined, ground: Ground): FrameBox | undefined {
+function aboveFoot(body: FrameBox | undefined, { under }: TemplateFrame, ground: Ground): FrameBox | undefined {
   if (!body) return undefined
   const clear = ground.clearPart({ ...body, h: body.h + 10 })
-  return { ...body, h: Math.min(bottomOf(body), bottomOf(clear)) - body.y }
+  // A hairline is too thin to be seen in the ground.
+  const drawn = under.flatMap(one => {
+    const { x, y, w } = one.t === 'line' ? { x: one.x1, y: Math.min(one.y1, one.y2), w: one.x2 - one.x1 } : one
+    const isBelow = y > bottomOf(body) - 6 && y < bottomOf(body) + footGap
+    return isBelow && x < rightOf(body) && x + w > body.x ? y - footGap : []
+  })
+  return { ...body, h: Math.min(bottomOf(body), bottomOf(clear), ...drawn) - body.y }
 }
+
+/** Between the content and what the template draws below it. */
+const footGap = 14
 
 /** Where the main colour hardly shows, a strong colour that the template gives its titles does. */
 function withTitle(title: string | undefined, accents: string[], page: string): string[] {
   const isFaint = contrast(accents[0] ?? page, page) < 3.5
   return title && isFaint && chroma(title) >= 60 && contrast(title, page) >= 4.5 ? [title, ...accents] : accents
+}
+
+/**
+ * On a photograph, which has details and tones everywhere, the designer has seen the subtitle: it keeps its place and
+ * its colour. If that is pale there, the look after the layout darkens the photograph beneath it.
+ */
+function isOnPhotograph(sub: FrameBox | undefined, { under }: TemplateFrame, ground: Ground): boolean {
+  if (!sub?.color) return false
+  const photograph = under.find(one => one.t === 'image' && liesInside(sub, one, 1))
+  const isVaried = ground.readable(ground.main(ground.page), ground.page, 1.1) > 0.6
+  return !!photograph && isVaried && luminance(sub.color) > 0.6 && ground.readable(sub.color, startOf(sub), 2) >= 0.8
 }
 
 /** A subtitle goes with its title, and only the start of its box matters: a line in it is rarely full. */

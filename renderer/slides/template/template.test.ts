@@ -301,6 +301,11 @@ test('the body ends above a badge that lies inside it', async () => {
   expect(content.body?.h).toBeLessThanOrEqual(320)
 })
 
+test('the body keeps its distance from a hairline below it', async () => {
+  const { content } = await framesOf(design('m', plain, [block([40, 482, 880, 1])]))
+  expect((content.body?.y ?? 0) + (content.body?.h ?? 0)).toBeCloseTo(482 - 14)
+})
+
 test.each([
   ['FFFFFF', [], '#333333'],
   ['222222', [], '#FFFFFF'],

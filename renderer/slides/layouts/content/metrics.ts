@@ -1,5 +1,5 @@
 import type { Layout } from '../context'
-import { shrinkToFloor } from '../pieces/fit'
+import { largestSize, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, narrowed, perRowIn, tallest, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers, rect, withStep } from '../pieces/shapes'
@@ -24,8 +24,8 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   )
   const measured = metrics.map(({ value, label, note }) => ({
     value: m.text(plain(value, 'c'), w - 28, style),
-    label: m.words(label, w - 32, { size: 16, line: 22, align: 'c' }),
-    note: m.words(note, w - 32, { size: 12.5, line: 18, align: 'c' }),
+    label: m.words(label, w - 32, { ...spaced(largestSize(16, room, context), 1.38), align: 'c' }),
+    note: m.words(note, w - 32, { ...spaced(largestSize(12.5, room, context), 1.44), align: 'c' }),
   }))
   const heightOf = (piece: 'value' | 'label' | 'note') => tallest(measured.map(metric => metric[piece]))
   const pad = rows > 1 ? 16 : 32

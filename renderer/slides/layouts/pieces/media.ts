@@ -10,10 +10,11 @@ import type {
 import { turnedDown } from '../../drawings/mermaid'
 import { svgSize } from '../../drawings/svg'
 import type { LayoutContext } from '../context'
+import { largestSize } from './fit'
 import { boxOf, containedIn } from './geometry'
 import { veilColor } from './ink'
 import { rect } from './shapes'
-import { type TextBlock, textAt } from './text'
+import { spaced, type TextBlock, textAt } from './text'
 
 export interface Media {
   kind: keyof FigureContent
@@ -97,7 +98,8 @@ export interface Caption extends TextBlock {
 }
 
 /** Measured first, because what it stands under gets the room that is left. */
-export function captionBlock(text: string | undefined, w: number, { m, theme }: LayoutContext, align?: Align): Caption {
-  const block = m.words(text, w, { size: 12.5, line: 18, stress: theme.text, align })
+export function captionBlock(text: string | undefined, w: number, context: LayoutContext, align?: Align): Caption {
+  const { m, theme, page } = context
+  const block = m.words(text, w, { ...spaced(largestSize(12.5, page, context), 1.44), stress: theme.text, align })
   return { ...block, at: (x, y) => textAt('Caption', block, x, y, theme.muted) }
 }
