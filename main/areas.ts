@@ -41,14 +41,17 @@ export function setUpAreas(program: Program): void {
   const drawing = slides.setup(program)
   const filming = studio.setup(program, speech.setup(program))
 
+  const slidesHelp: workspace.SlidesHelp = {
+    drawPdfPage: (...page) => slides.drawPdfPage(drawing.window, ...page),
+    fileOfDeck: slides.fileOfDeck,
+    printDeck: (turn, id) => slides.printDeck(drawing, turn, id),
+  }
+
   /** In the order in which the model reads them. */
   const families = [
     web.webTools(program, pages, models),
-    workspace.workspaceTools(program, registry, {
-      drawPdfPage: (...page) => slides.drawPdfPage(drawing.window, ...page),
-      fileOfDeck: slides.fileOfDeck,
-      printDeck: (turn, id) => slides.printDeck(drawing, turn, id),
-    }),
+    workspace.workspaceTools(program, registry, slidesHelp),
+    workspace.chatFileTools(program, slidesHelp),
     chat.planTools,
     chat.moreTools,
     memory.memoryTools(openMemory),

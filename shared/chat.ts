@@ -50,6 +50,7 @@ export interface ChatRequest {
   /** The conversation's pictures, videos, sounds and subtitles. */
   media?: MediaItem[]
   decks?: DeckRecord[]
+  files?: MadeFile[]
   templates?: TemplateRef[]
   pdfs?: PdfEntry[]
   /** The model worked with the computer in one of the last answers. */
@@ -90,6 +91,17 @@ export interface DeckRecord {
   /** How many there are. */
   slides: number
   theme?: string
+}
+
+/** A letter, table or other file that was made for the user in the conversation. */
+export interface MadeFile {
+  /** "w" and a number. */
+  id: string
+  name: string
+  /** Its address. */
+  src: string
+  /** Address of the text that it was made of. A slide deck's PDF has none. */
+  source?: string
 }
 
 /** A PowerPoint file the user sent, to be used as a template. */

@@ -3,6 +3,7 @@
  * and to know the media it made. Cards of file, command and web tools stand in `workspace.ts`, those of agents in
  * `agents.ts`, those of generations in `generation.ts`.
  */
+import type { MadeFile } from './chat'
 import type { AppTier } from './settings'
 import type { PlanStep } from './tool'
 
@@ -177,6 +178,15 @@ export interface SlidesToolMeta {
   changed?: number[]
   /** Slides with faults. A kept one stayed as it was before. */
   left?: { n: number; at: number; kept?: boolean; why: string }[]
+  error?: string
+}
+
+/** Card data of `make_file`. The model may also only have read one. */
+export interface FileToolMeta extends Partial<MadeFile> {
+  kind: 'file'
+  bytes?: number
+  /** Of a PDF. */
+  pages?: number
   error?: string
 }
 

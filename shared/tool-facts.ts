@@ -37,6 +37,7 @@ const tools = {
   move_file: { feature: 'files', agents: 'changing', tempting: false, writes: false, retold: false },
   create_directory: { feature: 'files', agents: 'changing', tempting: false, writes: false, retold: false },
   delete_file: { feature: 'files', agents: 'changing', tempting: false, writes: false, retold: false },
+  make_file: { feature: 'files', agents: 'changing', tempting: false, writes: true, retold: true },
   web_search: { feature: 'search', agents: 'looking', tempting: true, writes: false, retold: true },
   fetch_url: { feature: 'search', agents: 'looking', tempting: true, writes: false, retold: true },
   update_plan: { feature: null, agents: 'looking', tempting: false, writes: false, retold: false },

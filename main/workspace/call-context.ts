@@ -5,6 +5,7 @@ import type { Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
 import type { DrawPdfPage, FileToolContext } from './files/file-tool'
+import { madeFilesOf } from './files/make-file'
 
 /** Folder of the copies that are taken before changes. */
 export function backupsIn(dataDir: string): string {
@@ -38,8 +39,9 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     ...(turn.request.vision && { see: bytes => bytesToPicturePart(bytes, platform.pictures) }),
     async fileOfChat(id) {
       const { pdfs = [], templates = [] } = turn.request
-      const sent = [...pdfs, ...templates].find(file => file.id === id)
-      return readAttachment(turn.media.find(id)?.ref ?? sent?.ref ?? slides?.fileOfDeck(turn, id), attachments)
+      const sent = [...pdfs, ...templates].find(file => file.id === id)?.ref
+      const made = madeFilesOf(turn).find(file => file.id === id)?.src ?? slides?.fileOfDeck(turn, id)
+      return readAttachment(turn.media.find(id)?.ref ?? sent ?? made, attachments)
     },
     drawPdfPage: slides?.drawPdfPage,
     printDeck: slides && (id => slides.printDeck(turn, id)),

@@ -12,6 +12,7 @@ import { runCommand, runCommandToolDef } from './commands/run-command'
 import type { TaskRegistry } from './commands/shell-task'
 import { fileToolDefs } from './files/file-tool-defs'
 import { lendMedia } from './files/lend-media'
+import { madeFilesOf, makeFile, makeFileToolDef, offersFiles } from './files/make-file'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
 import { getReadyForCommands } from './safety/is-safe-command'
@@ -37,7 +38,34 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
         review: () => review.run(),
       }
     },
-    refuse: () => failedCall(translate('Error: 这次对话没有打开本地文件夹'), translate('没有打开本地文件夹')),
+    refuse: () =>
+      failedCall(
+        translate('Error: 这次对话没有打开本地文件夹。要给用户做一个文件，用 make_file'),
+        translate('没有打开本地文件夹'),
+      ),
+  }
+}
+
+/** A letter or table for a user who has opened no folder. */
+export function chatFileTools(program: Program, slides: SlidesHelp): ToolFamily {
+  return {
+    owns: name => name === 'make_file',
+    neededFor: ['files'],
+    offer(turn) {
+      if (!offersFiles(turn)) return null
+      return {
+        tools: [makeFileToolDef],
+        async run(call) {
+          if (!call.args) return brokenArguments()
+          const { attachments } = program
+          return makeFile(call.args, {
+            ...fileContextOf(program, turn, call, slides),
+            attachments,
+            files: madeFilesOf(turn),
+          })
+        },
+      }
+    },
   }
 }
 

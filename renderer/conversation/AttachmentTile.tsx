@@ -47,7 +47,8 @@ function PictureTile({ a, src }: { a: Attachment; src: string }) {
   )
 }
 
-function FileTile({ a, src }: { a: Attachment; src?: string }) {
+/** Opens in the preview. */
+export function FileTile({ a, src }: { a: Attachment; src?: string }) {
   const active = useStore(({ preview }) => preview !== null && 'att' in preview && preview.att.id === a.id)
   return (
     <div className={classNames('att-file openable', active && 'active')}>

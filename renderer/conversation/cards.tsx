@@ -25,6 +25,7 @@ const SkillCard = onFirstUse(() => import('./mcp/SkillCard'), 'SkillCard')
 const StudioCard = onFirstUse(() => import('./studio/StudioCard'), 'StudioCard')
 const SlidesCard = onFirstUse(() => import('./slides/SlidesCard'), 'SlidesCard')
 const PdfCard = onFirstUse(() => import('./figures/PdfCard'), 'PdfCard')
+const MadeFileCard = onFirstUse(() => import('./files/MadeFileCard'), 'MadeFileCard')
 const DiagramCard = onFirstUse(() => import('./figures/DiagramCard'), 'DiagramCard')
 const BrowserStepCard = onFirstUse(() => import('./screen/BrowserStepCard'), 'BrowserStepCard')
 const ComputerStep = onFirstUse(() => import('./screen/ComputerStep'), 'ComputerStep')
@@ -57,6 +58,7 @@ export const conversationCards: ToolCard[] = [
   plainCard(['make_slides'], SlidesCard),
   plainCard(['pdf_figures', 'pdf_page'], PdfCard),
   plainCard(['draw_figure'], DiagramCard),
+  plainCard(['make_file'], MadeFileCard),
   plainCard(['browser'], BrowserStepCard),
   plainCard(({ name, meta }) => computerTools.has(name) || meta?.kind === 'computer', ComputerStep),
   plainCard(['verify'], VerifyCard),

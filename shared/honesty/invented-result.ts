@@ -59,7 +59,7 @@ function showsWork(question: string, answer: string): boolean {
 const results = {
   pages: ['web_search', 'fetch_url'],
   text: ['read_file', 'list_directory', 'search_files', 'memory_view', 'memory_edit', 'search_chats', 'agent'],
-  files: ['write_file', 'edit_file', 'move_file', 'create_directory', 'delete_file'],
+  files: ['write_file', 'make_file', 'edit_file', 'move_file', 'create_directory', 'delete_file'],
   pictures: ['generate_image', 'draw_figure', 'make_slides', 'pdf_figures', 'pdf_page'],
   videos: ['generate_video', 'edit_video', 'make_subtitles', 'render_animation'],
   nothing: ['update_plan', 'use_skill', 'load_tools', 'more_tools'],

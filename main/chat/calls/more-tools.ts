@@ -11,7 +11,7 @@ const groups: Record<string, [use: string, title: string]> = {
   video: ['editing, subtitles', '视频'],
   browser: ['acting on websites: book, order, fill in forms', '浏览器'],
   schedule: ['reminders, regular tasks', '定时任务'],
-  files: ['PDFs, letters', '文件'],
+  files: ['PDF, Word, Excel', '文件'],
 }
 
 const moreToolsDef = functionTool(
@@ -26,7 +26,7 @@ const moreToolsDef = functionTool(
 /** Most tools come by the user's words. This one is for wishes that no list of words foresees. */
 export const moreTools: ToolFamily = {
   owns: name => name === 'more_tools',
-  offer({ sub, isLocal, isOllama, roots }) {
+  offer({ sub, isLocal, isOllama }) {
     if (sub || isLocal || isOllama) return null
     return {
       tools: [moreToolsDef],
@@ -40,11 +40,7 @@ export const moreTools: ToolFamily = {
         }
         if (names.length === 0)
           return { ok: false, text: `Error: name some of these: ${Object.keys(groups).join(', ')}.`, meta }
-        const folder =
-          'Files are made in a folder that the user opens with the folder button under the input box: tell them.'
-        const needsFolder = names.includes('files') && roots.length === 0
-        const text = 'What there is of them here is ready: call it now.'
-        return { ok: true, text: needsFolder ? folder : text, meta, tools: names }
+        return { ok: true, text: 'What there is of them here is ready: call it now.', meta, tools: names }
       },
     }
   },

@@ -1,12 +1,13 @@
 import { textPart } from '../../../shared/chat'
 import { type DrawingKind, themeNames } from '../../../shared/slides/deck'
 import type { Drawing } from '../../../shared/slides/jobs'
+import { textEdits, withTextEdits } from '../../../shared/text-edits'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { DrawToolMeta } from '../../../shared/tool-cards'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { Refusal } from '../../../shared/tool-failure'
-import { fieldsOf, oneOf, valueText } from '../../../shared/values'
+import { oneOf } from '../../../shared/values'
 import { picturePart, readAttachment } from '../../chat'
 import { storeFile } from '../../shell'
 import { drawingFault, drawingKindIn } from '../deck/content'
@@ -16,7 +17,7 @@ import { Place } from '../deck/place'
 import { deckFileName, guarded, type SlidesCall, type SlidesContext } from '../tool-context'
 import { drawFigure } from '../window/pictures'
 
-const { text, integer, list, record } = toolArgument
+const { text, integer } = toolArgument
 
 const backgrounds = ['white', 'transparent', 'theme'] as const
 
@@ -43,10 +44,7 @@ export const drawFigureToolDef = functionTool(
     from: text(
       'To change a figure drawn before: its id. With edits, it is drawn anew; without edits or code, you see it and its code.',
     ),
-    edits: list(
-      record({ find: text(), replace: text() }, ['find', 'replace']),
-      'Exact pieces of that code, replaced wherever they occur.',
-    ),
+    edits: textEdits,
   },
 )
 
@@ -67,7 +65,7 @@ export function runDrawFigure(call: SlidesCall, context: SlidesContext): Promise
       const look = png ? [textPart(`[Tavrin: ${id}]`), picturePart('image/png', png.bytes)] : undefined
       return { ok: true, text: `The ${kind} of ${id}:\n${code}`, meta: { kind: 'draw', lang: kind }, look }
     }
-    const all = { ...old.args, ...given, [kind]: edited(code, changes) }
+    const all = { ...old.args, ...given, [kind]: withTextEdits(code, changes) }
     const drawn = await draw(all, context, show)
     return { ...drawn, meta: { ...drawn.meta, args: all } }
   })
@@ -100,21 +98,6 @@ function figureBefore(from: unknown, { index }: SlidesContext) {
   const kind = drawingKindIn(args)
   if (!kind) throw new Refusal(translate('没有这张示意图'), `${wanted} is no figure drawn here: give its code.`)
   return { id, ref, kind, args, code: codeText(args[kind]).trim() }
-}
-
-/** Edits that each double the code would soon fill the memory. */
-const longestCode = 2_000_000
-
-function edited(code: string, edits: unknown[]): string {
-  return edits.map(fieldsOf).reduce<string>((text, { find, replace }) => {
-    const [old, next] = [valueText(find), valueText(replace)]
-    const pieces = old ? text.split(old) : []
-    if (text.length + (pieces.length - 1) * (next.length - old.length) > longestCode) {
-      throw new Refusal(translate('代码太长了'), 'with these edits the code would be too long to draw.')
-    }
-    if (pieces.length > 1) return pieces.join(next)
-    throw new Refusal(translate('没找到要改的地方'), `${JSON.stringify(old)} is not in its code:\n${text}`)
-  }, code)
 }
 
 function drawingOf(args: Fields, context: SlidesContext): Drawing {

@@ -36,7 +36,7 @@ export async function saveMade(id: string, path: string, context: FileToolContex
 }
 
 /** It may be too long to be drawn again, and is a good file all the same. */
-const noProof = () => ({ look: [], pages: 0 })
+export const noProof = () => ({ look: [], pages: 0 })
 
 /** The model sees at once what it has made. */
 export async function savePdf(

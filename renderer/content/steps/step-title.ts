@@ -4,7 +4,7 @@ import { isNativeComputerAction } from '../../../shared/computer'
 import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolMeta } from '../../../shared/tool'
-import type { McpToolMeta } from '../../../shared/tool-cards'
+import type { FileToolMeta, McpToolMeta } from '../../../shared/tool-cards'
 import type { OwnStep, ToolName } from '../../../shared/tool-facts'
 import { asText, ellipsize } from '../../../shared/values'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
@@ -50,6 +50,7 @@ const titles: Record<ToolName | OwnStep, (call: Call) => string> = {
   search_files: ({ text }) => translate('在文件里搜索「{0}」', ellipsize(text('query'), 48)),
   write_file: changing,
   edit_file: changing,
+  make_file: ({ card, text }) => translate('制作 {0}', card<FileToolMeta>('file')?.name || text('name')),
   move_file: ({ file }) => translate('移动 {0}', file('from')),
   delete_file: ({ file }) => translate('删除 {0}', file('path')),
   create_directory: ({ file }) => translate('新建文件夹 {0}', file('path')),

@@ -20,7 +20,13 @@ import { allowedOf } from '../conversations/choices'
 import { thinkFields } from '../models/effort'
 import { buildChatMessages } from './chat-messages'
 import { toolsCalled } from './honesty-note'
-import { collectMediaCatalogue, collectSlideDecks, pdfAttachments, slideTemplates } from './media-catalogue'
+import {
+  collectMadeFiles,
+  collectMediaCatalogue,
+  collectSlideDecks,
+  pdfAttachments,
+  slideTemplates,
+} from './media-catalogue'
 import type { TurnFlags } from './turn-flags'
 import { stripImages } from './user-content'
 
@@ -149,6 +155,7 @@ function chatFields(
     skills: true,
     media: collectMediaCatalogue(history),
     decks: collectSlideDecks(history),
+    files: collectMadeFiles(history),
     templates: slideTemplates(history),
     pdfs: pdfAttachments(history),
     ...(research && { research }),

@@ -1,4 +1,4 @@
-import type { DeckRecord, PdfEntry, TemplateRef } from '../../../shared/chat'
+import type { DeckRecord, MadeFile, PdfEntry, TemplateRef } from '../../../shared/chat'
 import {
   type Attachment,
   activeVariant,
@@ -9,8 +9,10 @@ import {
   toolMeta,
 } from '../../../shared/conversation'
 import { type GenPart, type MediaItem, promptStart } from '../../../shared/generation'
+import type { ToolMeta } from '../../../shared/tool'
 import type {
   DrawToolMeta,
+  FileToolMeta,
   PdfFigureCard,
   PdfToolMeta,
   SlidesToolMeta,
@@ -128,12 +130,24 @@ function studioMedia(meta: VideoToolMeta, catalogue: Catalogue): NewItem {
 
 /** Slide decks made so far, by agents too, to be changed or taken further. */
 export function collectSlideDecks(messages: Message[]): DeckRecord[] {
+  return cardsOf<SlidesToolMeta>(messages, 'slides').flatMap(({ id, spec, src, title = '', slides = 0, theme }) =>
+    id && spec ? [{ id, spec, title, slides, ...(src && { src }), ...(theme && { theme }) }] : [],
+  )
+}
+
+/** The same of letters, tables and other files. */
+export function collectMadeFiles(messages: Message[]): MadeFile[] {
+  return cardsOf<FileToolMeta>(messages, 'file').flatMap(({ id, name, src, source }) =>
+    id && name && src ? [{ id, name, src, ...(source && { source }) }] : [],
+  )
+}
+
+/** Those of calls that went well. */
+function cardsOf<Meta extends ToolMeta>(messages: Message[], kind: Meta['kind']): Meta[] {
   return messages.flatMap(message =>
     flattenParts(message.role === 'assistant' ? (activeVariant(message)?.parts ?? []) : []).flatMap(part => {
-      const meta = part.type === 'tool' && part.status === 'done' ? toolMeta<SlidesToolMeta>(part, 'slides') : undefined
-      if (!meta?.id || !meta.spec || meta.error) return []
-      const { id, spec, src, title = '', slides = 0, theme } = meta
-      return [{ id, spec, title, slides, ...(src && { src }), ...(theme && { theme }) }]
+      const meta = part.type === 'tool' && part.status === 'done' ? toolMeta<Meta>(part, kind) : undefined
+      return meta && !meta.error ? [meta] : []
     }),
   )
 }

@@ -10,6 +10,7 @@ import type {
   ChatSearchMeta,
   ComputerMeta,
   DrawToolMeta,
+  FileToolMeta,
   McpToolMeta,
   PdfToolMeta,
   SkillToolMeta,
@@ -151,6 +152,11 @@ const pdf: Line<PdfToolMeta> = ({ meta, outcome, error }) => {
   return translate('从 PDF「{0}」截出 {1} 张图：{2}', file, figures.length, list.join(translate('，')))
 }
 
+const file: Line<FileToolMeta> = ({ meta: { id, name = '' }, outcome, error }) => {
+  if (outcome === 'failed') return translate('制作文件：失败（{0}）', error)
+  return id ? translate('制作文件：做出了 {0}「{1}」，已经显示给用户', id, name) : ''
+}
+
 const draw: Line<DrawToolMeta> = ({ meta, outcome, error }) => {
   if (outcome === 'failed') return translate('绘制示意图：失败（{0}）', error)
   const facts = [meta.lang?.toUpperCase(), sizeOf(meta)].filter(Boolean).join(' · ')
@@ -247,6 +253,7 @@ const lines: Record<RetoldTool, Line<never>> = {
   render_animation: video,
   make_slides: slides,
   draw_figure: draw,
+  make_file: file,
   pdf_figures: pdf,
   pdf_page: pdf,
   agent,

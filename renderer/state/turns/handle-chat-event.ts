@@ -63,7 +63,7 @@ function writeEnd(requestId: string, convId: string): void {
 }
 
 /** Cards of tools whose results the model goes on with by their ids. */
-const makingKinds = new Set(['gen', 'pdf', 'draw', 'slides', 'video'])
+const makingKinds = new Set(['gen', 'pdf', 'draw', 'slides', 'file', 'video'])
 
 /** What is paid for, or took minutes to make, must find its card after a crash. */
 function isPrecious(event: TurnEvent): boolean {

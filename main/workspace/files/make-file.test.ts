@@ -1,0 +1,48 @@
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import type { MadeFile } from '../../../shared/chat'
+import type { FileToolMeta } from '../../../shared/tool-cards'
+import { AttachmentStore } from '../../shell'
+import { Workspace } from '../workspace.fixture'
+import { makeFile } from './make-file'
+
+/** A chat without a folder. */
+function chat() {
+  const { base, context } = new Workspace()
+  const attachments = new AttachmentStore(base)
+  const files: MadeFile[] = []
+  const make = (args: Record<string, unknown>) => makeFile(args, { ...context, roots: [], files, attachments })
+  const read = (id: string) => {
+    const { src = '' } = files.find(file => file.id === id) ?? {}
+    return readFileSync(attachments.attachmentPathOfRef(src) ?? '', 'utf8')
+  }
+  return { make, read, files }
+}
+
+test('a letter is written, read, changed and taken into another format, and each version stays', async () => {
+  const { make, read, files } = chat()
+  const letter = await make({ name: 'letters/To the café?.html', content: '<p>Dear [name], dear [name]</p>' })
+  expect(letter.meta).toMatchObject({ kind: 'file', id: 'w1', name: 'To the café .html', bytes: 31 })
+  expect((await make({ from: 'w1' })).text).toContain('Dear [name]')
+  await make({ from: 'w1', edits: [{ find: '[name]', replace: 'Zoë' }] })
+  expect((await make({ from: 'w2', name: 'letter.doc' })).meta).toMatchObject({ id: 'w3', name: 'letter.doc' })
+  expect(read('w1')).toBe('<p>Dear [name], dear [name]</p>')
+  expect(read('w3')).toBe('\ufeff<p>Dear Zoë, dear Zoë</p>') // else Word takes it for the system's old encoding
+  const missed = await make({ from: 'w2', edits: [{ find: '[name]', replace: 'Ann' }] })
+  expect(missed).toMatchObject({ ok: false, text: expect.stringContaining('Dear Zoë') })
+  expect(files).toHaveLength(3)
+})
+
+test.each([
+  [{ name: 'letter.docx', content: '<p>Hello</p>' }, '.doc'],
+  [{ name: 'letter', content: 'Hello' }, 'letter.pdf'],
+  [{ name: 'letter.pdf', content: 'Hello' }, 'HTML'],
+  [{ name: 'letter.pdf' }, 'content'],
+  [{ from: '../../settings.json', name: 'settings.json' }, '../../settings.json'],
+  [{ from: 'w7', name: 'old.pdf' }, 'w7'],
+])('%j is refused with what to do instead, and nothing is made', async (args, hint) => {
+  const { make, files } = chat()
+  const { ok, text, meta } = await make(args)
+  expect({ ok, files, told: text.includes(hint) }, text).toEqual({ ok: false, files: [], told: true })
+  expect((meta as FileToolMeta).error).toBeTruthy()
+})
