@@ -6,7 +6,7 @@ import { attribute, child, children, firstOf, flag, type Node, whole } from '../
 import { colorChild, schemeColor } from './colors'
 import type { Placement } from './placement'
 import type { PartContext } from './theme'
-import { turnedWords } from './turned-words'
+import { turnedWords, type Upright } from './turned-words'
 
 // Each of these reads one thing from the settings of a run, a paragraph or a text body, or finds it unsaid there.
 
@@ -61,8 +61,16 @@ export function textOf(run: Element): string {
   return child(run, 't')?.textContent ?? ''
 }
 
-/** How far the words of a shape are turned in it. Those that stand above each other are not drawn. */
-const directions: Record<string, number> = { horz: 0, vert: 90, vert270: 270 }
+/** How far the words of a shape are turned in it, and which of their letters aren't. */
+const directions: Record<string, { turn: number; upright?: Upright }> = {
+  horz: { turn: 0 },
+  vert: { turn: 90 },
+  vert270: { turn: 270 },
+  eaVert: { turn: 90, upright: 'mixed' },
+  mongolianVert: { turn: 90, upright: 'mixed' },
+  wordArtVert: { turn: 90, upright: 'upright' },
+  wordArtVertRtl: { turn: 90, upright: 'upright' },
+}
 
 /** The words in a decoration. */
 export function shapeTextElement(
@@ -72,8 +80,7 @@ export function shapeTextElement(
 ): TextElement | DrawElement | undefined {
   const body = child(shape, 'txBody')
   const [settings, level] = [child(body, 'bodyPr'), child(body, 'lstStyle', 'lvl1pPr')]
-  const turn = lookUp(directions, attribute(settings, 'vert') ?? 'horz')
-  if (turn === undefined) return undefined
+  const { turn, upright } = lookUp(directions, attribute(settings, 'vert') ?? 'horz') ?? { turn: 0 }
   const [w, h] = turn ? [outer.h, outer.w] : [outer.w, outer.h]
   const box = { x: outer.x + (outer.w - w) / 2, y: outer.y + (outer.h - h) / 2, w, h }
   const [own, master] = [child(level, 'defRPr'), child(context.textStyles, 'otherStyle', 'lvl1pPr', 'defRPr')]
@@ -103,7 +110,7 @@ export function shapeTextElement(
     valign: anchorOf(settings) ?? 'top',
     name: 'Template Text',
   }
-  return rot + turn === 0 ? text : turnedWords(text, rot + turn, context)
+  return rot + turn === 0 ? text : turnedWords(text, rot + turn, context, upright)
 }
 
 /** The runs between its line breaks, without the sign that stands for the slide's number. */

@@ -1,21 +1,36 @@
 import type { Box, DrawElement, TextElement } from '../../../../shared/slides/elements'
 import { escapeHtml } from '../../../content/escape-html'
-import { tag } from '../../markup'
+import { css, tag } from '../../markup'
 import { pathText } from './outline'
 import type { PartContext } from './theme'
 
-/** Words that don't stand upright, as a picture: those of a `text` that is turned about its middle. */
-export function turnedWords(text: TextElement, degrees: number, { theme }: PartContext): DrawElement {
+/** Which letters stand upright in words that run downwards: those of Chinese and its like, or all. */
+export type Upright = 'mixed' | 'upright'
+
+/** Words that aren't level, as a picture: those of a `text` that is turned about its middle. */
+export function turnedWords(
+  text: TextElement,
+  degrees: number,
+  { theme }: PartContext,
+  upright?: Upright,
+): DrawElement {
   const { w, h, size, line, paras, valign = 'top' } = text
   const [cos, sin] = [Math.cos, Math.sin].map(of => Math.abs(of((degrees * Math.PI) / 180))) as [number, number]
   const box: Box = { x: 0, y: 0, w: w * cos + h * sin, h: w * sin + h * cos }
   const top = (h - line * paras.length) * { top: 0, middle: 0.5, bottom: 1 }[valign]
-  const lines = paras.map(({ runs, align = 'l' }, i) =>
-    tag(
+  const lines = paras.map(({ runs, align = 'l' }, i) => {
+    const x = { l: 0, c: w / 2, r: w }[align]
+    // A column hangs on its middle, a line stands on its foot.
+    const y = top + i * line + (upright ? line / 2 : size)
+    return tag(
       'text',
       {
-        x: { l: 0, c: w / 2, r: w }[align],
-        y: top + i * line + size,
+        x,
+        y,
+        ...(upright && {
+          transform: pathText('rotate(-90', x, y, ')'),
+          style: css({ 'writing-mode': 'vertical-rl', 'text-orientation': upright }),
+        }),
         'text-anchor': { l: 'start', c: 'middle', r: 'end' }[align],
         'font-size': size,
         'font-weight': text.bold ? 700 : 400,
@@ -23,8 +38,8 @@ export function turnedWords(text: TextElement, degrees: number, { theme }: PartC
         fill: runs[0]?.color ?? text.color,
       },
       escapeHtml(runs.map(run => run.text).join('')),
-    ),
-  )
+    )
+  })
   const transform = pathText(
     'translate(',
     box.w / 2,
