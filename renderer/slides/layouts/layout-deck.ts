@@ -152,6 +152,9 @@ function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {
   }
 }
 
+/** Without a title they write one. */
+const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
+
 function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
   const { content, cover, section, end, blank } = frames
   const overPicture = background ? blank : content
@@ -167,7 +170,7 @@ function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateF
     html: free,
   }
   const frame = wanted[layout] ?? content
-  const isMute = (layout === 'quote' || layout === 'statement') && !title?.trim()
+  const isMute = layout === 'quote' || (!title?.trim() && !selfNamed.includes(layout))
   return isMute && frame.untitled ? { ...frame, ...frame.untitled } : frame
 }
 

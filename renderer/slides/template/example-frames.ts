@@ -53,7 +53,7 @@ export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBo
     ? { title: headingBox(title, slide.layout.context.page, plate), body: bodyOf(slide, title, text) }
     : usual
   const { foot, num } = slide.layout
-  const plain = slide.looks.filter(look => look !== plate && !(title && isStroke(look, title)))
+  const plain = title ? withoutTitle(slide, title, plate) : slide.looks
   const { under, copy } = frameOf({ ...slide, looks: plain })
   return {
     ...frameOf(slide),
@@ -119,11 +119,30 @@ function plateOf({ looks, layout }: DesignedSlide, title: SlideWord): SlideLook 
   return looks.find(look => look.share < 0.2 && look.box.w < 0.9 * layout.context.page.w && isAround(look))
 }
 
-/** A short line that stresses the title. */
-function isStroke({ box, hasPicture }: SlideLook, title: SlideWord): boolean {
-  const { x, y } = title.box
-  const isNear = box.x >= x - 20 && box.y >= y - 14 && bottomOf(box) <= bottomOf(title.box) + 14
-  return !hasPicture && isNear && Math.min(box.w, box.h) <= 8 && Math.max(box.w, box.h) <= 200
+const bracketOrCorner = /prst="(halfFrame|corner|\w+Brac\w+)"/
+
+/** A short stroke, a bracket or the mark of a corner, beside the title or close over or under it. */
+function isOrnament({ box, hasPicture, xml }: SlideLook, { box: title }: SlideWord): boolean {
+  const isNear =
+    box.x <= rightOf(title) + 24 &&
+    rightOf(box) >= title.x - 24 &&
+    box.y >= title.y - 14 &&
+    bottomOf(box) <= bottomOf(title) + 14
+  const isThin = Math.min(box.w, box.h) <= 16
+  return !hasPicture && isNear && Math.max(box.w, box.h) <= 200 && (isThin || bracketOrCorner.test(xml))
+}
+
+/** What the slide keeps when it has no title. */
+function withoutTitle({ looks, layout }: DesignedSlide, title: SlideWord, plate?: SlideLook): SlideLook[] {
+  const others = looks.filter(look => look !== plate && !isOrnament(look, title))
+  const drawn = [...others.map(({ box }) => box), ...layout.deco.flatMap(one => ('x' in one ? one : []))]
+  // A line parts the title from the rest, but a logo over it needs the line as well.
+  const isAlone = ({ y }: Box) => !drawn.some(box => bottomOf(box) <= y && box.w < 0.5 * layout.context.page.w)
+  return others.filter(({ box }) => !(isRuleUnder(box, title.box) && isAlone(box)))
+}
+
+function isRuleUnder({ y, w, h }: Box, title: Box): boolean {
+  return y > title.y + title.h / 2 && y <= bottomOf(title) + 40 && w > 200 && h <= 8
 }
 
 /** All that is left between the title and the foot: what stands there on the ground is found by looking at it. */

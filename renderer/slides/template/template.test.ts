@@ -149,6 +149,11 @@ describe('decorations', () => {
       [{ ...svg('Lab</text>'), ...near({ x: 90, y: 10, w: 20, h: 200 }) }],
     ],
     [
+      'words in a column',
+      shape(xfrm([900, 100, 20, 200]), textBody('图书馆').replace('<a:bodyPr', '<a:bodyPr vert="eaVert"')),
+      [{ ...svg('writing-mode:vertical-rl'), ...near({ x: 900, y: 100, w: 20, h: 200 }) }],
+    ],
+    [
       'a free shape',
       shape(xfrm([0, 0, 20, 20]) + ring + fill('112233')),
       [svg('M 20 10 A 10 10 0 0 1 0 10 A 10 10 0 0 1 20 10')],
@@ -498,6 +503,20 @@ describe('example slides', () => {
     })
     const { y = 0, h = 0 } = cover?.sub ?? {}
     expect([y > 220, y + h <= 331]).toEqual([true, true])
+  })
+
+  test('brackets beside a title and the line under it go with it, but not the line under a logo', async () => {
+    const brackets = ['leftBracket', 'rightBracket'].map((name, i) =>
+      shape(`${xfrm([40 + 800 * i, 20, 20, 50])}<a:prstGeom prst="${name}"/><a:ln w="12700">${fill('AA0005')}</a:ln>`),
+    )
+    const line = block([40, 100, 880, 2], 'AA0006')
+    const logo = picture('photo', [880, 20, 60, 40])
+    const untitled = async (...more: string[]) => {
+      const slide = { shapes: [...brackets, line, ...more, words('Why', [70, 30, 760, 40], 28), body] }
+      return (await framesOf(design('m', plain), [cover, slide, slide])).content.untitled?.under
+    }
+    expect(await untitled()).toEqual([])
+    expect(await untitled(logo)).toMatchObject([{ fill: '#AA0006' }, { src: 'tpl:photo.png' }])
   })
 
   test('a cover whose photograph was one of many gets a plain ground', async () => {

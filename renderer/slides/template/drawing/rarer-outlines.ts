@@ -37,6 +37,12 @@ function anglesOf({ handle }: Measures, from: number, to: number): [from: number
   return [angle('adj1', from), angle('adj2', to)]
 }
 
+/** From its open side to its back, and to the open side again. */
+function bracket({ h, cut }: Measures, open: number, back: number): string {
+  const r = Math.min(cut(8333), h / 2)
+  return pathText('M', open, 0, 'Q', back, 0, back, r, 'V', h - r, 'Q', back, h, open, h)
+}
+
 /** Inside `size`, with the same room on all sides. */
 const framed = ({ w, h }: Size, r: number) =>
   polygon(0, 0, w, 0, w, h, 0, h) + polygon(r, r, w - r, r, w - r, h - r, r, h - r)
@@ -191,8 +197,8 @@ export const rarerOutlines: Record<string, Outline> = {
     const { start, arc } = arcAlong(measures, ...anglesOf(measures, 0, 16_200_000))
     return pathText(start, arc, 'L', measures.w / 2, measures.h / 2, 'Z')
   },
-  leftBracket: ({ w, h }) => pathText('M', w, 0, 'Q', 0, 0, 0, h / 2, 'Q', 0, h, w, h),
-  rightBracket: ({ w, h }) => pathText('M 0 0 Q', w, 0, w, h / 2, 'Q', w, h, 0, h),
+  leftBracket: measures => bracket(measures, measures.w, 0),
+  rightBracket: measures => bracket(measures, 0, measures.w),
   upArrow: ({ w, h, handle, cut }) => {
     const [half, head] = [(w * handle('adj1', 50000)) / 2, Math.min(h, cut(50000, 'adj2'))]
     const x = w / 2
