@@ -1,6 +1,6 @@
 // The pictures and lines of a page, as boxes: they tell where a figure is, whatever the text around it looks like.
 import type { PDFPageProxy } from 'pdfjs-dist'
-import { type Area, areaOf, type Bounds, boxOf, common, type Matrix, product } from './boxes'
+import { type Area, areaOf, type Bounds, boxOf, common, heightOf, type Matrix, product, widthOf } from './boxes'
 import { isCaption } from './captions'
 import { type PageText, pdfPageText } from './text-lines'
 
@@ -32,7 +32,9 @@ const square = [0, 0, 1, 1]
  */
 export async function contentOf(page: PDFPageProxy, before?: PageContent): Promise<PageContent> {
   const text = await pdfPageText(page)
-  const mayGoOn = before?.lines.some(line => isCaption(line) && /^\s*(?:tab|表)/i.test(line.text))
+  const isTable = before?.lines.some(line => isCaption(line) && /^\s*(?:tab|表)/i.test(line.text))
+  const isInside = ({ y0 }: Area) => before && y0 > 0.15 * before.h && y0 < 0.85 * before.h
+  const mayGoOn = isTable || (before && before.drawings.filter(isInside).length > 3)
   if (text.lines.length > 0 && !text.lines.some(isCaption) && !mayGoOn) return { ...text, drawings: [], isScan: false }
   return { ...text, ...(await pageDrawings(page, text)) }
 }
@@ -63,7 +65,8 @@ async function pageDrawings(
 
   function cutTo(box: Area): void {
     const clip = common(state.clip, box)
-    set({ clip, frame: state.frame ?? (isMostOfPage(clip) ? null : clip) })
+    const isRule = Math.min(widthOf(clip), heightOf(clip)) < 3 // some programs cut each line of a table to its own place
+    set({ clip, frame: state.frame ?? (isMostOfPage(clip) || isRule ? null : clip) })
   }
   function draw(box: Area): void {
     const seen = common(state.clip, box)

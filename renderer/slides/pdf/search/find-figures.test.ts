@@ -127,6 +127,43 @@ test('a table that goes on over the page is cut twice', async () => {
   expect(figures.map(([label]) => label)).toEqual(['Table 1', 'Table 1'])
 })
 
+test('a table may draw its lines cell by cell, each in a place of its own, and go on over several pages', async () => {
+  const cut = (...sides: Parameters<typeof rectangle>) => `q ${rectangle(...sides)} W n ${rectangle(...sides)} f Q`
+  const cells = (top: number) =>
+    [0, 30, 60].flatMap(down => [
+      ...[60, 180].map(x => cut(x, top + down, x + 120, top + down + 0.5)),
+      ...[60, 180, 299.5].map(x => cut(x, top + down, x + 0.5, top + down + 30)),
+      words('Tug', 70, top + down + 18),
+      words('120', 190, top + down + 18),
+    ])
+  const code = [block(60, 200, 300, 240), words('Table 1: Ships.', 60, 262)]
+  const pages = [[paragraph(50, 60, 10), ...code, ...cells(270)], cells(60), [...cells(60), paragraph(50, 200, 20)]]
+  expect(await find(...pages.map(page => page.join(' ')))).toEqual({
+    missed: [],
+    figures: [
+      ['Table 1', 57, 268, 303, 362],
+      ['Table 1', 60, 60, 300, 150],
+      ['Table 1', 60, 60, 300, 150],
+    ],
+  })
+})
+
+test('a word across each page, and the rules of its head and foot, are no part of a table', async () => {
+  const stamp = `BT /F1 80 Tf 0.7 0.7 -0.7 0.7 150 150 Tm (Draft) Tj ET`
+  const page = (top: number) => [
+    ...[rule(60, 550, 44), stamp, paragraph(50, 80), words(`Table ${top}: Ships.`, 60, top)],
+    ...[10, 30, 50, 70].map(down => rule(60, 550, top + down)),
+    ...[24, 44, 64].map(down => row(top + down)),
+    ...[rule(60, 550, 745), words('The keepers', 60, 760)],
+  ]
+  const { figures } = await find(...[400, 450, 500].map(top => page(top).join(' ')))
+  expect(figures.map(([label, , top, , bottom]) => [label, top, bottom])).toEqual([
+    ['Table 400', 408, 472],
+    ['Table 450', 458, 522],
+    ['Table 500', 508, 572],
+  ])
+})
+
 test('panels with captions of their own are one figure, and two figures side by side are two', async () => {
   const panels = [
     block(60, 80, 200, 180),

@@ -79,13 +79,16 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
   }
   for (const { found, area } of tables) {
     for (const step of [-1, 1]) {
-      const number = found.number + step
-      const content = pages.get(number)
-      const page = content && !content.isScan && readPage(content, paper)
-      const rest = page && restOfTable(area, found.page, page, step)
-      if (!rest || cut.has(`${number} ${rest.id}`)) continue
-      cut.add(`${number} ${rest.id}`)
-      add({ ...found, page, number }, rest, false)
+      for (let last = { area, page: found.page, number: found.number }; ; ) {
+        const number = last.number + step
+        const content = pages.get(number)
+        const page = content && !content.isScan && readPage(content, paper)
+        const rest = page && restOfTable(last.area, last.page, page, step)
+        if (!rest || cut.has(`${number} ${rest.id}`)) break
+        cut.add(`${number} ${rest.id}`)
+        add({ ...found, page, number }, rest, false)
+        last = { area: rest, page, number }
+      }
     }
   }
   for (const found of all) {

@@ -1,5 +1,5 @@
-// What a page has only because it is a page of this paper: its head and foot, with their rules.
-import { type Area, areaOf, common, widthOf } from './boxes'
+// What a page has only because it is a page of this paper: its head and foot, with their rules, and what is stamped on it.
+import { type Area, areaOf, common, heightOf, widthOf } from './boxes'
 import { isCaption } from './captions'
 import type { Drawing } from './drawings'
 import type { PageText, PdfTextLine } from './text-lines'
@@ -12,7 +12,7 @@ const isFramed = (line: Area, { drawings }: { drawings: readonly Drawing[] }) =>
   drawings.some(({ frame }) => frame && areaOf(common(frame, line)) > 0.5 * areaOf(line))
 const isNumber = ({ text }: PdfTextLine) => /^\W*(?:\d+|[ivxl]+)\W*$/.test(text)
 
-/** Whether something stands in the head or foot of its page. */
+/** Whether something stands in the head or foot of its page, or across each page. */
 export function findFurniture(
   pages: Pages,
 ): (thing: Area, page: PageText & { drawings: readonly Drawing[] }) => boolean {
@@ -23,26 +23,27 @@ export function findFurniture(
   const margin = Math.max(0.15, Math.min(top + 0.005, 0.18))
   const inMargin = (thing: Area, h: number) => thing.y1 < ('text' in thing ? margin : 0.15) * h || thing.y0 > 0.85 * h
   for (const page of pages) {
-    const { lines, drawings, h } = page
+    const { lines, drawings, turned, h } = page
     const keys = [
       ...lines
         .filter(line => inMargin(line, h) && !isFramed(line, page))
         .map(line => `${Math.round(line.base)} ${wordsOf(line)}`),
-      ...drawings.filter(drawing => inMargin(drawing, h)).map(placeOf),
+      ...[...drawings, ...turned].map(placeOf),
     ]
     for (const key of new Set(keys)) places.set(key, (places.get(key) ?? 0) + 1)
   }
   const head = headOf(pages)
+  const drawnPages = pages.filter(({ drawings }) => drawings.length > 0).length // elsewhere they weren't read
   return (thing, page) => {
     const { lines, w, h } = page
     const numbers = numbered.get(page) ?? marginNumbers(page)
     numbered.set(page, numbers)
     if (numbers.has(thing as PdfTextLine)) return true
+    if (page.turned.includes(thing)) return isStamp(thing, page)
     if (!inMargin(thing, h)) return false
     if (!('text' in thing)) {
-      // A table may begin or end in the margin. It has more rules of that length.
-      if (lines.some(isCaption) && sameLength(thing, page) > 2) return false
-      if ((places.get(placeOf(thing)) ?? 0) >= Math.max(3, 0.2 * pages.length)) return true
+      if (lines.some(isCaption) && isOfTable(thing, page)) return false
+      if ((places.get(placeOf(thing)) ?? 0) >= Math.max(3, 0.2 * drawnPages)) return true
       const isRule = thing.y1 - thing.y0 < 3 && widthOf(thing) > 0.4 * w
       return isRule && lines.some(line => isRunning(line, page) && Math.abs(line.base - thing.y0) < 1.6 * line.size)
     }
@@ -50,6 +51,13 @@ export function findFurniture(
     // A picture's frame may reach over the head. Only what other pages say there too is no part of the picture.
     const isFurniture = isFramed(thing, page) ? isRepeated : isRunning
     return row.some(line => isFurniture(line, page))
+  }
+
+  /** A word across the page, or along its side. The name of an axis may come again at its place, too. */
+  function isStamp(words: Area, { w }: PageText): boolean {
+    const isLarge = Math.min(widthOf(words), heightOf(words)) > 20
+    const isAtSide = words.x1 < 0.08 * w || words.x0 > 0.92 * w
+    return (isLarge || isAtSide) && (places.get(placeOf(words)) ?? 0) >= Math.max(3, 0.4 * pages.length)
   }
 
   function isRunning(line: PdfTextLine, page: PageText): boolean {
@@ -77,8 +85,14 @@ export function findFurniture(
   }
 }
 
-const sameLength = (rule: Area, { drawings }: { drawings: readonly Drawing[] }) =>
-  drawings.filter(({ x0, x1 }) => Math.abs(x0 - rule.x0) < 1 && Math.abs(x1 - rule.x1) < 1).length
+/** A table may begin or end in the margin. It has more rules of that length, with its rows between them. */
+function isOfTable(rule: Area, { drawings, lines, h }: PageText & { drawings: readonly Drawing[] }): boolean {
+  const alike = drawings.filter(({ x0, x1 }) => Math.abs(x0 - rule.x0) < 1 && Math.abs(x1 - rule.x1) < 1)
+  const gapTo = ({ y0, y1 }: Area) => (rule.y0 < h / 2 ? y0 - rule.y1 : rule.y0 - y1)
+  const gap = Math.min(...alike.map(gapTo).filter(gap => gap > 1))
+  const between = lines.filter(line => gapTo(line) > -2 && gapTo(line) < gap)
+  return alike.length > 2 && (gap < 8 || (between.length > 0 && !between.some(isCaption)))
+}
 
 /** Where the heads of the pages stand, whatever they say: on a line of its own, farther from the text than its lines are. */
 function headOf(pages: Pages): number | null {

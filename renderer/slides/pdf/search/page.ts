@@ -32,7 +32,9 @@ export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts
   const drawings = content.drawings.filter(drawing => !isFurniture(drawing, content))
   // On a page that lies on its side, the head and foot stand at the sides.
   const turned = content.turned.filter(
-    ({ x0, x1 }) => content.w < content.h || (x0 > 0.1 * content.w && x1 < 0.9 * content.w),
+    words =>
+      !isFurniture(words, content) &&
+      (content.w < content.h || (words.x0 > 0.1 * content.w && words.x1 < 0.9 * content.w)),
   )
   const text = { ...content, lines, drawings, turned }
   const columns = findTextColumns(text, bodySize)
