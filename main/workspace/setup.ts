@@ -1,4 +1,5 @@
 import { isAbsolute, join } from 'node:path'
+import type { Off } from '../../desktop'
 import { changeRequests } from '../../shared/channels/files'
 import { answerRequests, isFolder, type Program } from '../shell'
 import { backupsIn } from './call-context'
@@ -10,10 +11,14 @@ import { planRewind } from './undo/rewind-plan'
 import { restoreRewindSnapshot } from './undo/rewind-snapshot'
 import { type UndoContext, undoFileChange } from './undo/undo-change'
 
+/** Pages that the window shows. It asks for them again when they have gone. */
+const mostShown = 5
+
 /** When the program has started and nobody waits for the disk. */
 const pruneAfterMs = 20_000
 
-export function setup({ platform, settings, dataDir, appDir }: Program): void {
+export function setup(program: Program): void {
+  const { platform, settings, dataDir, appDir } = program
   findEnginesIn(join(appDir, 'engines'))
   const backupDir = backupsIn(dataDir)
   const context = (): UndoContext => ({
@@ -21,11 +26,19 @@ export function setup({ platform, settings, dataDir, appDir }: Program): void {
     folders: settings.current.workspace.folders,
     trash: path => platform.shell.trash(path),
   })
+  const shown: Off[] = []
   answerRequests(platform.channels, changeRequests, {
     undoChange: (_, change) => undoFileChange(change, context()),
     rewindPlan: (_, journal) => planRewind(journal, context()),
     rewindFiles: (_, journal) => rewindFiles(journal, context()),
     rewindUndo: (_, undoId) => restoreRewindSnapshot(undoId, context()),
+    async showPage(_, html, path) {
+      const files = { roots: context().folders, browser: program, fileOfChat: async () => null }
+      const { address, end } = (await import('./pages/folder-page')).servePage({ html, path }, files)
+      shown.push(end)
+      if (shown.length > mostShown) shown.shift()?.()
+      return address
+    },
     async projectAgents(_, folder) {
       if (!isAbsolute(folder) || !isFolder(folder)) return null
       const found = await readProjectInstructions(folder, context().folders)

@@ -25,6 +25,8 @@ import './FilePreview.css'
 export interface FileViewProps {
   bytes: Uint8Array
   extension: string
+  /** Files that it names lie beside this one. */
+  address: string
 }
 
 const views: Record<string, ComponentType<FileViewProps>> = {
@@ -53,7 +55,11 @@ export function FilePreview({ src, name }: { src: PreviewTarget; name: string })
   if ('error' in read) return <PanelNote icon={FileIcon}>{read.error}</PanelNote>
   if (plays) return <MediaPreview kind={medium} name={name} source={read.bytes} onError={() => setUnplayable(true)} />
   const View = lookUp(views, extension) ?? (isText(name, read.bytes) ? TextPreview : undefined)
-  return View ? <View bytes={read.bytes} extension={extension} /> : <Unknown name={name} address={address} />
+  return View ? (
+    <View bytes={read.bytes} extension={extension} address={address} />
+  ) : (
+    <Unknown name={name} address={address} />
+  )
 }
 
 /** Old messages kept only the text of their files. */

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { lookUp } from '../../shared/look-up'
 import { translate } from '../../shared/texts/translate'
 import { codeLanguage } from '../content/code/languages'
@@ -8,20 +8,35 @@ import { SegmentedControl } from '../kit/SegmentedControl'
 import { CodeView, longestText } from './CodeView'
 import type { FileViewProps } from './FilePreview'
 import { PreviewTools } from './PreviewTools'
+import { isWebPage, WebPage } from './WebPage'
 
 /** As many bytes as can be shown: a letter takes up to four. */
 const mostBytes = longestText * 4
 
 /** A text in the form it was written for: typeset, as a notebook, or as code. */
-export function TextPreview({ bytes, extension }: FileViewProps) {
+export function TextPreview({ bytes, extension, address }: FileViewProps) {
   const notebook = useMemo(() => (extension === 'ipynb' ? notebookText(bytes) : undefined), [bytes, extension])
   const text = useMemo(() => decodeText(bytes.subarray(0, mostBytes), bytes.length > mostBytes), [bytes])
   if (notebook !== undefined) return <MarkdownPage text={notebook} />
-  if (extension === 'md' || extension === 'markdown') return <MarkdownPreview text={text} />
+  if (extension === 'md' || extension === 'markdown') {
+    return (
+      <PageOrSource text={text} lang="markdown">
+        <MarkdownPage text={text} />
+      </PageOrSource>
+    )
+  }
+  if (isWebPage(extension, text)) {
+    return (
+      <PageOrSource text={text} lang="html">
+        <WebPage bytes={bytes} path={address} />
+      </PageOrSource>
+    )
+  }
   return <CodeView text={text} lang={previewLanguage(extension)} />
 }
 
-function MarkdownPreview({ text }: { text: string }) {
+/** What is written in it, and how. */
+function PageOrSource({ children, text, lang }: { children: ReactNode; text: string; lang: string }) {
   const [form, setForm] = useState<'page' | 'source'>('page')
   return (
     <>
@@ -35,7 +50,7 @@ function MarkdownPreview({ text }: { text: string }) {
           ]}
         />
       </PreviewTools>
-      {form === 'page' ? <MarkdownPage text={text} /> : <CodeView text={text} lang="markdown" />}
+      {form === 'page' ? children : <CodeView text={text} lang={lang} />}
     </>
   )
 }

@@ -68,6 +68,21 @@ test.each<[string, Uint8Array, string | RegExp]>([
   expect((await screen.findAllByText(seen)).length).toBeGreaterThan(0)
 })
 
+test('a letter for Word and a web page are shown as pages that greet no other server, and as their source', async () => {
+  const shown: string[] = []
+  Object.assign(main.answers, {
+    readFile: () =>
+      text('<link rel=preconnect href="https://a.org"><p>Dear Ada<a href="https://b.org">b</a><a href="c.html">c</a>'),
+    showPage: (html: string) => shown.push(html) && 'zivel-preview://site/a.doc',
+  })
+  open(file('letter.doc'))
+  await waitFor(() => expect(screen.getByTitle('预览').getAttribute('sandbox')).not.toContain('scripts'))
+  expect(shown[0]).not.toContain('preconnect')
+  expect(shown[0]).toMatch(/<p>Dear Ada<a href="https:..b.org" target="_blank">b<.a><a href="#">c/)
+  fireEvent.click(screen.getByText('源码'))
+  expect(await screen.findByText(/preconnect/)).toBeTruthy()
+})
+
 test('a file that nobody can show opens in the program that the system has for it', async () => {
   Object.assign(main.answers, { readFile: () => new Uint8Array(10), openFile: () => false })
   open(file('a.bin'))

@@ -22,6 +22,8 @@ export const changeRequests = {
   rewindFiles: ask<[journal: RewindEntry[]], RewindResult>('rewind:files'),
   /** Answers the number of paths put back. */
   rewindUndo: ask<[undoId: string], number>('rewind:undo'),
+  /** The address of a page that is drawn with the files of its folder, and neither runs scripts nor loads from the web. */
+  showPage: ask<[html: string, path: string], string>('page:show'),
   /** The folder's instruction file for the assistant. */
   projectAgents: ask<[folder: string], { file: string; chars: number } | null>('project:agents'),
 }

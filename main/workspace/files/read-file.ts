@@ -7,6 +7,7 @@ import type { ToolResult } from '../../../shared/tool'
 import { numberBetween } from '../../../shared/values'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { statOf } from '../disk/stat-of'
+import { isLetter } from '../pages/folder-page'
 import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
@@ -42,7 +43,8 @@ export const readFile: FileTool = async (args, context) => {
   if (info.size > largestText) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', size))
   const bytes = await readGuarded(path, roots, largestText)
   if (pictureExtensions.has(extension)) return pictureOf(path, bytes, context)
-  if (args.look === true && /^(?:html?|svg)$/.test(extension)) return lookAtWebPage(path, bytes, args, context)
+  const isPage = /^(?:html?|svg)$/.test(extension) || (isLetter(path) && !looksBinary(bytes))
+  if (args.look === true && isPage) return lookAtWebPage(path, bytes, args, context)
   if (looksBinary(bytes)) {
     const kind = extension || translate('无扩展名')
     throw new ToolInputError(translate('这是二进制文件（{0}，{1}），无法作为文字读取', kind, size))

@@ -27,12 +27,30 @@ const drawnWithin = 60_000
 const largestPart = 200 * 1024 * 1024
 
 /**
- * The page may be anybody's. It runs nothing, and loads only pictures, fonts and styles, which `fileFor` chooses. Its
- * profile reaches neither the network nor this computer's ports, whatever the browser may want to load beyond the policy.
+ * The page may be anybody's. It runs nothing, and loads only pictures, fonts and styles, which `fileFor` chooses. Where
+ * it is drawn for the model, its profile reaches neither the network nor this computer's ports, whatever the browser may
+ * want to load beyond the policy. Links that the user clicks open outside.
  */
 const policy =
-  "sandbox; default-src 'none'; img-src 'self' data:; style-src 'self' 'unsafe-inline'; font-src 'self' data:"
+  "sandbox allow-popups allow-popups-to-escape-sandbox; default-src 'none'; img-src 'self' data:; style-src 'self' 'unsafe-inline'; font-src 'self' data:"
 const profile = { name: 'folder-page', proxy: 'offline' } as const
+
+/** Where a page's files may come from. */
+type PageFiles = Pick<FileToolContext, 'roots' | 'fileOfChat' | 'browser'>
+
+/** Serves a page with the files that it names, until it is taken back. `missing` takes what is not found. */
+export function servePage(page: FolderPage, files: PageFiles, missing = new Set<string>()) {
+  const { browser } = files
+  if (!browser) throw new Error('no browser')
+  const own = pathInAddress(page.path)
+  const site = browser.previews.addSite(async path => {
+    if (path === decodeURIComponent(own)) return pageAnswer(page)
+    const answer = await fileFor(path, page, files).catch(() => null)
+    if (!answer && path !== '/favicon.ico') missing.add(path)
+    return answer ?? { status: 404 }
+  })
+  return { address: site.address + own, end: site.end }
+}
 
 /** Opens a page as the user's own browser would show it. `missing` names what it could not load. */
 export async function withFolderPage<Result>(
@@ -44,23 +62,17 @@ export async function withFolderPage<Result>(
   if (!browser) throw new Error('no browser')
   const drawn = await browser.platform.hidden.open({ kind: 'folder-page', profile, size: screen, stayOn: true })
   const missing = new Set<string>()
-  const own = pathInAddress(page.path)
-  const site = browser.previews.addSite(async path => {
-    if (path === decodeURIComponent(own)) return pageAnswer(page.html)
-    const answer = await fileFor(path, page, context).catch(() => null)
-    if (!answer && path !== '/favicon.ico') missing.add(path)
-    return answer ?? { status: 404 }
-  })
+  const served = servePage(page, context, missing)
   try {
     const work = async () => {
-      await drawn.load(site.address + own)
+      await drawn.load(served.address)
       for (const address of await unshownIn(drawn)) missing.add(address)
       return use(drawn, [...missing])
     }
     return await within(drawnWithin, work(), () => tooSlow(signal), signal)
   } finally {
     drawn.destroy()
-    site.end()
+    served.end()
   }
 }
 
@@ -69,15 +81,26 @@ function tooSlow(signal: AbortSignal): never {
   throw new ToolInputError(translate('页面太复杂，画不出来'))
 }
 
-function pageAnswer(html: string): Answer {
+function pageAnswer({ html, path }: FolderPage): Answer {
   const headers = {
     'Content-Type': 'text/html; charset=utf-8',
     'Cache-Control': 'no-store',
     'Content-Security-Policy': policy,
+    'X-DNS-Prefetch-Control': 'off',
     // Where a page names no language, browsers may give Chinese its Japanese shapes.
     ...(/\p{Script=Han}/u.test(html) && !/[\u3040-\u30ff\uac00-\ud7af]/.test(html) && { 'Content-Language': 'zh-CN' }),
   }
-  return { status: 200, headers, body: withPlainPaths(html) }
+  const body = withPlainPaths(html)
+  return { status: 200, headers, body: isLetter(path) ? onPaper(body) : body }
+}
+
+/** Word opens web pages under this name. */
+export const isLetter = (path: string) => extname(path).toLowerCase() === '.doc'
+
+/** Word puts margins around what names none. */
+function onPaper(html: string): string {
+  const style = '<style>body { max-width: 17cm; margin: 0 auto; padding: clamp(20px, 8vw, 2cm) }</style>'
+  return html.replace(/^\s*(?:<!doctype[^>]*>)?/i, start => start + style)
 }
 
 /** Paths with a drive or `file:` before them would lead away from the site. */
@@ -92,7 +115,7 @@ function pathInAddress(path: string): string {
 }
 
 /** Its path may go out from the page, or like those of our tools from the first folder; and an id is a picture of the chat. */
-async function fileFor(asked: string, page: FolderPage, context: FileToolContext): Promise<Answer | null> {
+async function fileFor(asked: string, page: FolderPage, context: PageFiles): Promise<Answer | null> {
   const { roots, fileOfChat } = context
   const path = asked.replace(/^\/(?=[a-z]:)/i, '')
   const [folder, root = ''] = [dirname(page.path), roots[0]]
@@ -117,7 +140,7 @@ async function placeInside(place: string, roots: readonly string[]): Promise<str
 const largestSide = 3500
 const heavy = 3 * 1024 * 1024
 
-async function partAnswer(bytes: Uint8Array, extension: string, { browser }: FileToolContext): Promise<Answer | null> {
+async function partAnswer(bytes: Uint8Array, extension: string, { browser }: PageFiles): Promise<Answer | null> {
   const type = contentTypeOf(extension)
   const headers = { 'Access-Control-Allow-Origin': '*', 'Cache-Control': 'no-store' } // the page has no origin of its own
   if (/^(?:font|text\/css|image\/svg)/.test(type)) {

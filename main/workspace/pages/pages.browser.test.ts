@@ -134,3 +134,10 @@ test('HTML becomes a PDF with the pictures that it names, on the paper that it a
   for (const content of ['# Plain words', '%PDF-1.4 <a>'])
     expect((await space.run('write_file', { path: 'b.pdf', content })).text).toContain('HTML')
 })
+
+test('a letter for Word is seen as the sheet of paper that it will be', async () => {
+  const space = spaceWith({ 'letter.doc': '<p style="background: red; height: 900px">Dear Ada' })
+  const [sheet] = await coloursIn(await space.run('read_file', { path: 'letter.doc', look: true }))
+  expect(sheet?.red).toBeGreaterThan(25)
+  expect(sheet?.red).toBeLessThan(45) // percent: there is a margin on both sides
+})
