@@ -9,6 +9,7 @@ const expressions = [
   '0 0 13 * 5',
   '15 8,20 1-7 */2 *',
   '0 0 29 2 *',
+  '0 18 L * *',
   '7 */6 * * *',
 ]
 const from = new Date('2025-01-01T00:00Z').getTime()

@@ -41,7 +41,7 @@ export function neverRuns(schedule: TaskSchedule, now: number): string | undefin
 export function previewOf(schedule: TaskSchedule | null, now: number): string {
   if (!schedule)
     return translate(
-      '这个 cron 表达式看不懂：五段（分 时 日 月 周），可以用 *、数字、范围 1-5、步长 */15、列表 1,15,30',
+      '这个 cron 表达式看不懂：五段（分 时 日 月 周），可以用 *、数字、范围 1-5、步长 */15、列表 1,15,30，日还可以用 L（最后一天）',
     )
   const never = neverRuns(schedule, now)
   if (never) return never

@@ -6,6 +6,8 @@ export interface ParsedCron {
   hour: Set<number>
   /** Day of the month. */
   dom: Set<number>
+  /** The expression names the last day of the month. */
+  lastDay: boolean
   month: Set<number>
   /** Day of the week, Sunday being 0. */
   dow: Set<number>
@@ -21,14 +23,17 @@ export function parseCron(expression: string): ParsedCron | null {
   if (!fields) return null
   const minute = parseCronField(fields[0], 0, 59)
   const hour = parseCronField(fields[1], 0, 23)
-  const dom = parseCronField(fields[2], 1, 31)
+  const days = fields[2].split(',')
+  const numbered = days.filter(day => day !== 'L')
+  const lastDay = numbered.length < days.length
+  const dom = lastDay && numbered.length === 0 ? new Set<number>() : parseCronField(numbered.join(','), 1, 31)
   const month = parseCronField(fields[3], 1, 12)
   const dow = parseCronField(fields[4], 0, 7)
   if (!minute || !hour || !dom || !month || !dow) return null
   const weekdays = dow.delete(7) ? new Set([0, ...dow]) : dow
   const anyDay = { domAny: fields[2] === '*', dowAny: fields[4] === '*' }
   const steady = fields[0].startsWith('*') || fields[1] === '*'
-  return { minute, hour, dom, month, dow: weekdays, ...anyDay, steady }
+  return { minute, hour, dom, lastDay, month, dow: weekdays, ...anyDay, steady }
 }
 
 type CronFields = [minute: string, hour: string, dom: string, month: string, dow: string]
@@ -78,9 +83,9 @@ export function nextCronMatch(expression: string | ParsedCron, time: number): nu
 }
 
 /** `day` holds the date in its UTC fields. When both day fields are restricted, either of them is enough. */
-function dayMatches({ month, dom, dow, domAny, dowAny }: ParsedCron, day: Date): boolean {
+function dayMatches({ month, dom, lastDay, dow, domAny, dowAny }: ParsedCron, day: Date): boolean {
   if (!month.has(day.getUTCMonth() + 1)) return false
-  const byDate = dom.has(day.getUTCDate())
+  const byDate = dom.has(day.getUTCDate()) || (lastDay && new Date(day.getTime() + dayMs).getUTCDate() === 1)
   const byWeekday = dow.has(day.getUTCDay())
   return domAny || dowAny ? byDate && byWeekday : byDate || byWeekday
 }

@@ -32,6 +32,7 @@ const shapes: Record<string, (...numbers: string[]) => string> = {
   'N N * * N': (minute, hour, day) => weekly(Number(day), clock(hour, minute)),
   'N N */N * *': (minute, hour, days) => translate('每 {0} 天 {1}', days, clock(hour, minute)),
   'N N N N *': (minute, hour, day, month) => translate('{0} 月 {1} 日 {2}', month, day, clock(hour, minute)),
+  'N N L * *': (minute, hour) => translate('每月最后一天 {0}', clock(hour, minute)),
   'N N N * *': (minute, hour, day) => translate('每月 {0} 日 {1}', day, clock(hour, minute)),
 }
 
@@ -45,7 +46,7 @@ export function describeCron(expression: string): string {
 /** Several times of day, weekdays, days of the month or months: "每周一、周三 09:00", "每月 1、15 日 09:00". */
 function describeTimes(expression: string): string | undefined {
   const cron = parseCron(expression)
-  if (!cron || cron.steady || cron.minute.size * cron.hour.size > 4) return undefined
+  if (!cron || cron.steady || cron.lastDay || cron.minute.size * cron.hour.size > 4) return undefined
   const list = (values: Iterable<string | number>) => [...values].join(translate('、'))
   const times = list([...cron.hour].flatMap(hour => [...cron.minute].map(minute => clock(`${hour}`, `${minute}`))))
   const { dom, month, dow, domAny, dowAny } = cron
