@@ -17,7 +17,7 @@ const bonusForNewness = 0.02
  * Scores alone would put first a long chat that is full of one common keyword. The chat that is meant has them all, and
  * the rare ones tell most. `searched` is the number of all chats. Of equal ones the earlier in the list goes first.
  */
-export function bestMatches(matches: Match[], searched: number, count: number): Match[] {
+export function bestMatches(matches: Match[], searched: number): Match[] {
   const least = matches.reduce((best, { score }) => Math.min(goodScore, Math.max(best, score)), 0)
   const usualLength = matches.reduce((sum, { doc }) => sum + doc.text.length + 1, 0) / matches.length
   const rarities = (matches[0]?.counts ?? []).map((_, keyword) => {
@@ -34,6 +34,5 @@ export function bestMatches(matches: Match[], searched: number, count: number): 
     .filter(({ score }) => score >= least)
     .map(match => ({ match, fit: fitOf(match) }))
     .sort((a, b) => b.fit - a.fit)
-    .slice(0, count)
     .map(({ match }) => match)
 }

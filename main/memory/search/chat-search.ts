@@ -16,6 +16,9 @@ export interface ChatSearchResult {
 export type OpenedChat = Omit<ChatSearchDoc, 'at'>
 
 const mostHits = 5
+const mostOfDay = 50
+/** A day or a month. */
+const datePattern = /^\d{4}-\d\d(?:-\d\d)?$/
 /** So long a search works before the rest of the program has its turn. */
 const stretchMs = 8
 
@@ -31,6 +34,8 @@ export class ChatSearch {
   }
 
   async search(keywords: string, current?: string): Promise<ChatSearchResult> {
+    const dated = datePattern.test(keywords) ? await this.newest(current, keywords) : null
+    if (dated && dated.hits.length > 0) return dated
     const query = new ChatQuery(keywords)
     const matches: Match[] = []
     let since = performance.now()
@@ -44,17 +49,25 @@ export class ChatSearch {
       since = performance.now()
     }
     await giveWay()
-    const hits = bestMatches(matches, all.length, mostHits).map(hitOf)
-    return { hits, text: describeHits(hits) }
+    const found = bestMatches(matches, all.length)
+    const hits = found.slice(0, mostHits).map(match => hitOf(match))
+    const more = found.length > hits.length ? `the best of ${found.length}; more keywords find others` : ''
+    return { hits, text: describeHits(hits, more) }
   }
 
-  /** For "what we did yesterday", which names nothing. */
-  newest(current?: string): ChatSearchResult {
+  /** For "what we did yesterday", which names nothing. With a date all that were last written in then. */
+  async newest(current?: string, date = ''): Promise<ChatSearchResult> {
+    const most = date ? mostOfDay : 2 * mostHits
     const hits: ChatSearchHit[] = []
-    for (const { id } of this.conversations.listConversations()) {
-      const doc = id !== current && this.docOf(id)
-      if (doc) hits.push(hitOf({ doc, place: 0 }))
-      if (hits.length === 2 * mostHits) break
+    for (const { id, updatedAt } of this.conversations.listConversations()) {
+      if (id === current || !dayKey(updatedAt).startsWith(date)) continue
+      const doc = this.docOf(id)
+      if (doc && hits.length === most) {
+        const next = date.length > 7 ? 'keywords' : `a day as the query ("${dayKey(updatedAt)}")`
+        return { hits, text: describeHits(hits, `the newest, there are more: ${next} will find them`) }
+      }
+      if (doc) hits.push(hitOf({ doc, place: 0 }, date ? 100 : undefined))
+      await giveWay()
     }
     return { hits, text: describeHits(hits) }
   }
@@ -76,17 +89,17 @@ export class ChatSearch {
   }
 }
 
-function hitOf({ doc: { text, ...doc }, place }: Pick<Match, 'doc' | 'place'>): ChatSearchHit {
+function hitOf({ doc: { text, ...doc }, place }: Pick<Match, 'doc' | 'place'>, length = 260): ChatSearchHit {
   const start = Math.max(0, place - 90)
-  const end = start + 260
+  const end = start + length
   const words = oneLine(text.slice(start, end)).toWellFormed()
   return { ...doc, snippet: `${start > 0 ? '…' : ''}${words}${end < text.length ? '…' : ''}` }
 }
 
-function describeHits(hits: ChatSearchHit[]): string {
+function describeHits(hits: ChatSearchHit[], more = ''): string {
   if (hits.length === 0) return 'No earlier conversation matches. Try other keywords, or ask the user.'
   return [
-    `${hits.length} earlier conversation(s) found:`,
+    `${hits.length} earlier conversation(s) found${more ? ` (${more})` : ''}:`,
     ...hits.map(({ id, title, at, snippet }, i) => `[${i + 1}] 「${title}」 (${dayKey(at)}, id: ${id})\n${snippet}`),
     'To read more of one, call search_chats with its id.',
   ].join('\n\n')

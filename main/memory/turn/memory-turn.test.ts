@@ -99,6 +99,20 @@ test('earlier chats are found by their words, best first, and read by their ids'
   expect(text.length).toBeLessThan(9100)
 })
 
+test('of many chats the model is told that there are more, and reaches them by their day', async () => {
+  const { run, save } = startTools()
+  for (let n = 0; n < 62; n++)
+    save(`chat${n}`, `Lighthouse ${n}`, '', { updatedAt: new Date(2020, 2, n < 12 ? 8 : 9).getTime() })
+  const firstLine = async (query: string) => (await run('search_chats', { query })).text.split('\n')[0]
+  expect(await firstLine('')).toBe(
+    '10 earlier conversation(s) found (the newest, there are more: a day as the query ("2020-03-09") will find them):',
+  )
+  expect(await firstLine('2020-03-08')).toBe('12 earlier conversation(s) found:')
+  expect(await firstLine('2020-03-09')).toBe('50 earlier conversation(s) found:')
+  expect(await firstLine('2020-03')).toMatch(/^50 .*there are more: a day/)
+  expect(await firstLine('lighthouse')).toMatch(/^5 .*the best of 62/)
+})
+
 test('a chat with all the keywords, or the rare one, goes before those that are full of a common one', async () => {
   const { save, found } = startTools()
   for (const n of [1, 2, 3, 4, 5, 6]) save(`common${n}`, 'python '.repeat(9), '', { title: 'Python' })

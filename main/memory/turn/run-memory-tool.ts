@@ -41,7 +41,7 @@ async function searchChats(args: Args, { chats, origin }: MemoryToolContext): Pr
     return { ok: true, text: `Conversation 「${title}」:\n\n${text}`, meta }
   }
   const query = givenText(args, 'query', 'q')?.trim() ?? ''
-  const { hits, text } = query ? await chats.search(query, origin.convId) : chats.newest(origin.convId)
+  const { hits, text } = await (query ? chats.search(query, origin.convId) : chats.newest(origin.convId))
   return { ok: true, text, meta: { kind: 'chats', query, hits } }
 }
 
