@@ -104,12 +104,12 @@ test('natural words bring the tool that they need, and plain questions none of t
 
 test('a wish in words that nobody foresaw still gets its tools, when the model asks for them', async () => {
   const { service, ask } = await openOnline()
-  const script = `${call('more_tools', { names: ['slides', 'schedule', 'rockets'] })} #then #say Ok.`
+  const script = `${call('more_tools', { names: ['slides', 'schedule', 'computer', 'rockets'] })} #then #say Ok.`
   await ask('', scripted('Help me with what I show on the wall', script))
   await expect.poll(() => service.requests.length, { timeout: 60_000 }).toBe(2)
   expect(toolsIn(service.requests[0]?.body)).not.toContain('make_slides')
   expect(toolsIn(service.requests[1]?.body)).toEqual(
-    expect.arrayContaining(['make_slides', 'draw_figure', 'cron_create']),
+    expect.arrayContaining(['make_slides', 'draw_figure', 'cron_create', 'computer']),
   )
 })
 

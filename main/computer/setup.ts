@@ -19,10 +19,11 @@ export function setup(program: Program, system = facts): { tools: ToolFamily; wa
   }
   const available = platform.caps.screenPictures && helperPath(appDir, system) !== null
 
-  function isWanted({ request, settings, question, mayChange, convId }: Turn): boolean {
+  function isWanted({ request, settings, question, needs, mayChange, convId }: Turn): boolean {
     if (!mayChange || !request.convId || !request.power?.computer || !request.vision) return false
     if (!settings.computer.enabled || !available) return false
-    return computerIntentPattern.test(question) || request.computerUsed || !!computer?.hasComputerGrants(convId)
+    if (computerIntentPattern.test(question) || needs.has('computer')) return true
+    return !!request.computerUsed || !!computer?.hasComputerGrants(convId)
   }
 
   answerRequests(platform.channels, computerRequests, {
@@ -43,6 +44,7 @@ export function setup(program: Program, system = facts): { tools: ToolFamily; wa
   return {
     tools: {
       owns: isComputerTool,
+      neededFor: ['computer'],
       offer: async turn => (isWanted(turn) ? (await import('./tools/offer')).offerComputer(await open(), turn) : null),
       ...(!available && { refuse: notHere }),
     },

@@ -10,6 +10,7 @@ const groups: Record<string, [use: string, title: string]> = {
   animation: ['animated explanations', '动画'],
   video: ['editing, subtitles', '视频'],
   browser: ['acting on websites: book, order, fill in forms', '浏览器'],
+  computer: ['acting in other programs', '操作电脑'],
   schedule: ['reminders, regular tasks', '定时任务'],
   files: ['PDF, Word, Excel', '文件'],
 }
@@ -19,14 +20,18 @@ const moreToolsDef = functionTool(
   `Get more tools when the task needs them: ${Object.entries(groups)
     .map(([name, [use]]) => `${name} (${use})`)
     .join('; ')}.`,
-  { names: { type: 'array', items: { type: 'string', enum: Object.keys(groups) } } },
+  { names: { type: 'array', items: { type: 'string' } } },
   ['names'],
 )
+
+/** The button is called as the user sees it. */
+const powerFirst = () =>
+  `For other programs the user first has to choose ${translate('「{0}」', translate('全力'))} in the thinking menu beside the send button, and a model that sees pictures: tell them.`
 
 /** Most tools come by the user's words. This one is for wishes that no list of words foresees. */
 export const moreTools: ToolFamily = {
   owns: name => name === 'more_tools',
-  offer({ sub, isLocal, isOllama }) {
+  offer({ sub, isLocal, isOllama, request }) {
     if (sub || isLocal || isOllama) return null
     return {
       tools: [moreToolsDef],
@@ -40,7 +45,10 @@ export const moreTools: ToolFamily = {
         }
         if (names.length === 0)
           return { ok: false, text: `Error: name some of these: ${Object.keys(groups).join(', ')}.`, meta }
-        return { ok: true, text: 'What there is of them here is ready: call it now.', meta, tools: names }
+        const ready = 'What there is of them here is ready: call it now.'
+        const isLacking = names.includes('computer') && !request.power?.computer
+        const text = isLacking ? [powerFirst(), ...(names.length > 1 ? [ready] : [])].join(' ') : ready
+        return { ok: true, text, meta, tools: names }
       },
     }
   },

@@ -22,9 +22,11 @@ export function offerComputer(computer: Computer, turn: Turn): ToolOffer {
     usesNativeComputerTool(request.model) &&
     !noComputerToolsetHosts.has(normalizeBaseUrl(request.baseURL))
 
+  const guidance = computerPromptBlock(native, onWindows)
   return {
     tools: native ? [nativeComputerTool, computerAppsToolDefinition] : [computerToolDefinition(onWindows)],
-    guidance: { computer: computerPromptBlock(native, onWindows) },
+    guidance: { computer: guidance },
+    arrival: guidance,
     repeatable: true,
     afterFailure: call =>
       notExecuted(call, 'an earlier computer action in this turn failed.', translate('前面一步没成功，这一步没有做')),
