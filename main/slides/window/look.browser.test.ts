@@ -164,6 +164,21 @@ function templateOf(w: number, h: number): TemplateParts {
   }
 }
 
+test('on a ruled page points stand on its lines, and a table has plain paper beneath it', async () => {
+  const template = templateOf(960, 540)
+  const rules = Array.from({ length: 13 }, (_, i) => block([30, 120 + 31 * i, 900, 1]))
+  template.master.xml = sheet('sldMaster', rules)
+  const table: SlideSpec = { layout: 'table', title: 'Table', rows: Array.from({ length: 4 }, () => ['A', 'B']) }
+  const { laid, texts } = await lay([points, table], template)
+  const [content] = texts.filter(({ name }) => name === 'Content')
+  const baseline = (content?.y ?? 0) + 31 / 2 + 0.35 * (content?.size ?? 0)
+  const above = rules.map((_, i) => 120 + 31 * i - baseline).find(distance => distance > 0)
+  expect([content?.line, content?.paras.map(({ before }) => before)]).toEqual([31, [0, 0]])
+  expect([(above ?? 0) > 2, (above ?? 0) < 7]).toEqual([true, true])
+  const papers = laid.slides.map(({ els }) => els.filter(({ name }) => name === 'Paper').length)
+  expect(papers).toEqual([0, 1])
+})
+
 const columns: SlideSpec = { layout: 'two-column', title: 'Two', left: { text: 'One' }, right: { text: 'Other' } }
 
 test.each([

@@ -15,6 +15,7 @@ import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement } from '../layouts/pieces/warnings'
 import { forLargeWords } from './colors-on'
 import type { Ground, GroundPainter } from './ground'
+import { fitToRules } from './ruled-page'
 
 /** On these the model places and colours things itself, so it is told. Only what it left to the theme is mended. */
 const free: SlideLayout[] = ['canvas', 'html']
@@ -38,6 +39,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     const layout = deck.slides[i]?.layout ?? 'bullets'
     const tell = (text: string) => laid.warnings.push(`slide ${i + 1} (${layout}): ${text}`)
     const theme = slide.theme ?? laid.theme
+    fitToRules(slide, theme, m, free.includes(layout))
     const seenUnder = () =>
       painter.on(
         theme,
