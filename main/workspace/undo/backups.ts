@@ -1,6 +1,6 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, cp, mkdir, opendir, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { copyFile, cp, mkdir, opendir, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { fileDate } from '../../../shared/format'
 import { lowerCaseId } from '../../../shared/random-id'
@@ -21,11 +21,14 @@ export async function backupFile({ backupDir }: { backupDir: string }, path: str
   return copy
 }
 
-/** Copies what a path stands for, with all that is in it. There must be nothing at the target. */
+/** Copies what a path stands for, with all that is in it and its dates. There must be nothing at the target. */
 export async function copyItem(from: string, to: string): Promise<void> {
-  const isFolder = (await stat(from)).isDirectory()
-  if (isFolder) await cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
-  else await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
+  const item = await stat(from)
+  if (item.isDirectory()) {
+    return cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
+  }
+  await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
+  await utimes(to, item.atime, item.mtime).catch(() => {}) // not every file system lets us
 }
 
 const keyLength = 32

@@ -1,6 +1,7 @@
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rename, rm, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { lowerCaseId } from '../../../shared/random-id'
+import { isThere } from '../disk/is-there'
 import { copyItem } from './backups'
 
 /** Puts a copy of a file or folder in the place of what is there now. That goes only when the copy is whole. */
@@ -11,6 +12,8 @@ export async function replaceItem(from: string, path: string): Promise<void> {
   const [next, old] = [`${beside}-next`, `${beside}-old`]
   try {
     await copyItem(from, next)
+    const now = new Date()
+    if (await isThere(path)) await utimes(next, now, now) // programs that build from it must see the change
     // A file takes another's place in one step. With folders it needs two.
     await rename(next, path).catch(() => swap(next, path, old))
   } catch (error) {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fileDate } from '../../../shared/format'
@@ -38,8 +38,13 @@ test('every change can be taken back', async () => {
   rmSync(space.path('made/x'))
   expect(await undo(made)).toBe('已删除新建的空文件夹')
 
+  const taken = new Date('2024-08-01T12:00:00')
+  utimesSync(space.path('folder/b.txt'), taken, taken)
+  const file = await change('delete_file', { path: 'folder/b.txt' })
+  await undo(file)
   const deleted = await change('delete_file', { path: 'folder' })
   expect(await undo(deleted)).toBe('已从备份恢复')
+  expect(statSync(space.path('folder/b.txt')).mtime).toEqual(taken)
   expect(space.read('folder/b.txt')).toBe('b')
   await expect(undo({ ...deleted, backup: undefined })).rejects.toThrow('可以从回收站还原')
 })
