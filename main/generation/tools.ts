@@ -36,5 +36,6 @@ export function generationTools(workshop: Workshop): ToolFamily {
 function refuse(name: string): ToolResult {
   const [model, error] =
     name === 'generate_video' ? ['video', translate('没有可用的视频模型')] : ['image', translate('没有可用的图片模型')]
-  return failedCall(`Error: no ${model} model is set up.`, error)
+  const where = translate('图片与视频') // as the settings call that page
+  return failedCall(`Error: no ${model} model can be used here. The user can set one up in Settings → ${where}.`, error)
 }
