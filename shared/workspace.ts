@@ -1,3 +1,6 @@
+import { sizeText } from './format'
+import { translate } from './texts/translate'
+
 /** One line of a shown change: unchanged, removed, added, or a note standing for lines left out. */
 export interface DiffRow {
   t: ' ' | '-' | '+' | '@'
@@ -18,6 +21,10 @@ export interface FileChangeMeta {
   added?: number
   removed?: number
   diff?: DiffRow[]
+  /** Of a file that is no text, in bytes. */
+  size?: number
+  /** Of a PDF. */
+  pages?: number
   /** The copy taken before the change. */
   backup?: string
   /** Write: a new file, not a replaced one; mkdir: the folder was not there before. */
@@ -35,6 +42,12 @@ export interface FileChangeMeta {
   error?: string
   /** Set by the page once the user took the change back. */
   undone?: boolean
+}
+
+/** How much a change has written. */
+export function extentText({ added = 0, removed = 0, size, pages }: Partial<FileChangeMeta>): string {
+  if (pages) return translate('{0} 页', pages)
+  return size === undefined ? translate('+{0} −{1} 行', added, removed) : sizeText(size)
 }
 
 /** One change to take back in a rewind: what its card kept, and when it happened. */

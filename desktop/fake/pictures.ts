@@ -1,4 +1,4 @@
-import type { Picture, Pictures, Rect, Size } from '../api'
+import type { Picture, PictureFormat, Pictures, Rect, Size } from '../api'
 
 const encoder = new TextEncoder()
 
@@ -19,6 +19,11 @@ export class FakePictures implements Pictures {
     const name = this.areOpaque || bytes[0] === 'j'.charCodeAt(0) ? 'jpeg' : 'png'
     const size = `${Math.round(width * scale)}x${Math.round(height * scale)}`
     return { bytes: encoder.encode(`${name} ${size}`), mime: `image/${name}` }
+  }
+
+  async encode(bytes: Uint8Array, format: PictureFormat) {
+    const { width, height, empty } = await this.decode(bytes)
+    return empty ? null : { bytes: encoder.encode(`${format} ${width}x${height}`), width, height }
   }
 
   fromPixels(bgra: Uint8Array, size: Size): Picture {

@@ -43,6 +43,7 @@ export const missing: Omit<Platform, 'caps' | 'app' | 'windows' | 'channels' | '
   pictures: {
     decode: async () => noPicture,
     lighten: async () => null,
+    encode: async () => null,
     fromPixels: () => noPicture,
   } satisfies Pictures,
   screen: {

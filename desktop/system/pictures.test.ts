@@ -46,6 +46,27 @@ it('makes a file lighter: clear where it was, the right way up, and only when it
   expect([await sizeOf(clear, 40, 1e6), await sizeOf(Buffer.from('text'), 1, 1)]).toEqual([null, null])
 })
 
+it('makes a file in another format as light as it has to be', async () => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 40 } as const
+  const photo = sharp({ create: { width: 600, height: 400, channels: 3, background: 'red', noise } })
+  const file = await photo.png().toBuffer()
+  for (const format of ['jpeg', 'png', 'webp'] as const) {
+    const free = await pictures.encode(file, format)
+    expect(free).toMatchObject({ width: 600, height: 400 })
+    const light = await pictures.encode(file, format, { most: 20_000 })
+    const { width, height } = await sharp(light?.bytes).metadata()
+    expect([light?.width, light?.height]).toEqual([width, height])
+    expect(light?.bytes.length).toSatisfy(size => size > 10_000 && size <= 20_000)
+  }
+  const square = { width: 200, height: 200 }
+  expect(await pictures.encode(file, 'jpeg', { size: square, most: 20_000 })).toMatchObject(square)
+  expect(await pictures.encode(file, 'jpeg', { size: square, most: 1000 })).toBe(null)
+  expect([
+    await pictures.encode(file, 'jpeg', { most: 10 }),
+    await pictures.encode(Buffer.from('text'), 'png'),
+  ]).toEqual([null, null])
+})
+
 it('answers an empty picture instead of failing', async () => {
   const none = [
     await pictures.decode(new Uint8Array()),

@@ -1,5 +1,5 @@
 import type { Sharp } from 'sharp'
-import type { Picture, Pictures, Rect, Size } from '../api'
+import type { Picture, PictureFormat, Pictures, Rect, Size } from '../api'
 
 const formats = ['Png', 'Jpeg', 'Webp', 'Nsgif', 'Tiff', 'Svg'].map(name => `VipsForeignLoad${name}`)
 
@@ -42,7 +42,39 @@ export const pictures: Pictures = {
       return null // no picture, or a broken one
     }
   },
+  async encode(bytes, format, { size, most = Number.POSITIVE_INFINITY } = {}) {
+    try {
+      const file = (await codec())(bytes).rotate().toColourspace('srgb')
+      if (format === 'jpeg') file.flatten({ background: 'white' })
+      const { width, height } = size ?? (await file.metadata()).autoOrient
+      for (let scale = 1; ; ) {
+        const area = { width: side(width * scale), height: side(height * scale) }
+        const encoded = await lightest(file.clone().resize({ ...area, position: 'attention' }), format, most)
+        const weight = encoded.bytes.length / most
+        if (weight <= 1) return encoded
+        if (size || area.width === 1) return null
+        scale *= Math.min(0.9, 0.95 / Math.sqrt(weight))
+      }
+    } catch {
+      return null // no picture, or a broken one
+    }
+  },
   fromPixels: (bgra, size) => new Pixels(bgra, size),
+}
+
+const qualities = [90, 80, 65, 50].map(quality => ({ quality }))
+/** Each lighter than the one before. */
+const waysToEncode = { jpeg: qualities, webp: qualities, png: [{ compressionLevel: 9 }, { palette: true }] }
+
+/** No more than `most` bytes, if there is a way. */
+async function lightest(file: Sharp, format: PictureFormat, most: number) {
+  let encoded = { bytes: new Uint8Array(), width: 0, height: 0 }
+  for (const options of waysToEncode[format]) {
+    const { data, info } = await file.clone().toFormat(format, options).toBuffer({ resolveWithObject: true })
+    encoded = { bytes: data, width: info.width, height: info.height }
+    if (data.length <= most) break
+  }
+  return encoded
 }
 
 /** Tables made for the picture would save a fifth of the bytes, in three times the time. Somebody waits for these. */

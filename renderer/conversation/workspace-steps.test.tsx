@@ -22,6 +22,7 @@ test.each<[ToolPart, string[]]>([
     ['正在写入', 'desk/a.md', '12.4k 字'],
   ],
   [call('write_file', {}, { meta: fs({ op: 'write', created: true, added: 3 }) }), ['新建', 'desk/a.md', '+3−0']],
+  [call('write_file', {}, { meta: fs({ op: 'write', size: 9000, pages: 2 }) }), ['覆盖', 'desk/a.md', '2 页']],
   [call('edit_file', {}, { meta: fs({ op: 'edit', added: 3, undone: true }) }), ['修改', 'desk/a.md', '已撤销']],
   [call('run_command', { command: 'make' }, { status: 'denied', meta: cmd({}) }), ['运行', 'make', '已拒绝']],
   [call('run_command', {}, { status: 'error', meta: cmd({ exitCode: 2 }) }), ['运行', 'make', '退出码 2']],
@@ -76,12 +77,11 @@ test.each([
   expect(screen.getByRole('button', { name: /修改/ }).getAttribute('aria-expanded')).toBe(open)
 })
 
-test('an empty file that was created can be undone, and its preview goes with it', async () => {
+test('a new file without lines to show can be undone at once, and its preview goes with it', async () => {
   fakeBridge({ undoChange: () => 'back', saveConv: () => null })
   const meta = fs({ op: 'write', created: true, diff: [] })
   setStoreState(() => ({ preview: { path: meta.path, name: 'a.md' } }))
   showCall(call('write_file', {}, { meta }))
-  fireEvent.click(screen.getByRole('button', { name: /新建/ }))
   await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
   expect(getStoreState().preview).toBe(null)
 })

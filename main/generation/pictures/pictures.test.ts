@@ -166,5 +166,5 @@ test.each<[string, Partial<MediaGenSettings>, boolean, string[]]>([
   const { text } = await making.call('generate_image', { prompt: 'A lake' }, request)
   const tools = (making.service.requests[0]?.body.tools ?? []) as { function: { name: string } }[]
   expect(tools.map(tool => tool.function.name)).toEqual(expected)
-  expect(text).toMatch(expected.includes('generate_image') ? /^Done/ : 'Error: no image model is set up.')
+  expect(text).toMatch(expected.includes('generate_image') ? /^Done/ : 'set one up in Settings')
 })

@@ -2,6 +2,7 @@ import type { BigIntStats } from 'node:fs'
 import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
+import type { FileChangeMeta } from '../../../shared/workspace'
 import { approveWrite } from '../approve-action'
 import { statOf } from '../disk/stat-of'
 import { withFoldersFor } from '../disk/with-folders'
@@ -13,7 +14,7 @@ import { changed, denied, type FileToolContext } from './file-tool'
 import type { NewContent } from './new-content'
 import { createGuarded, overwriteGuarded } from './write-whole'
 
-export interface FileChange extends Omit<NewContent, 'count'> {
+export interface FileChange extends Omit<NewContent, 'count'>, Pick<FileChangeMeta, 'size' | 'pages'> {
   op: 'write' | 'edit'
   path: string
   /** The file from which the change was worked out; null: there was none. */
@@ -39,12 +40,22 @@ const isFree = (path: string, { free, roots }: FileToolContext) =>
   insideFreeFolders(path, free) && !isRunByOthers(path, roots)
 
 async function write(change: FileChange, context: FileToolContext): Promise<ToolResult> {
-  const { op, path, before, bytes, hash: after, done, added, removed, diff } = change
+  const { op, path, before, bytes, hash: after, done, added, removed, diff, size, pages } = change
   const { roots } = context
   if (!isSame(before, await statOf(path))) {
     throw new ToolInputError(translate('文件在写入前被别的程序改动了：{0}。请重新读取后再改', path))
   }
-  const made = { op, path, added, removed, diff, ...(op === 'write' && { created: before === null }), after }
+  const made = {
+    op,
+    path,
+    added,
+    removed,
+    diff,
+    size,
+    pages,
+    ...(op === 'write' && { created: before === null }),
+    after,
+  }
   if (before) {
     const backup = await backupFile(context, path)
     await overwriteGuarded(path, roots, bytes, backup)

@@ -26,7 +26,7 @@ export const fileToolDefs: FunctionTool[] = [
   ),
   functionTool(
     'search_files',
-    'Find files by name, or the lines of text files that contain a text (case-insensitive). This is how to look things up in a project: where a function is defined, what calls it, which files mention a setting. Returns paths, and for content matches the line number and the line. Use it instead of run_command with grep, find, dir or findstr. Searches that do not depend on each other can go in one step.',
+    'Find files by name, or the lines of text files that contain a text (case-insensitive). This is how to look things up in a project: where a function is defined, what calls it, which files mention a setting. Use it instead of run_command with grep, find, dir or findstr. Searches that do not depend on each other can go in one step.',
     {
       query: text('Text to look for (case-insensitive). For names, * and ? wildcards work.'),
       path: text(
@@ -43,14 +43,16 @@ export const fileToolDefs: FunctionTool[] = [
       path: text(),
       content: text('The full new content of the file.'),
       file: text(
-        'Instead of content, to save a copy: the id of a slide deck, picture or other file of this chat (d1, i1), or the path of a file. Decks and web pages can become a PDF.',
+        'Instead of content, to save a copy: the id of a slide deck, picture or other file of this chat (d1, i1), or the path of a file. Decks and web pages can become a PDF, pictures also .jpg, .png or .webp.',
       ),
+      pixels: text('Crops a picture: 600x600.'),
+      max_kb: integer('Makes a picture light enough.'),
     },
     ['path'],
   ),
   functionTool(
     'edit_file',
-    'Replace one exact piece of text in a file: the usual way to change code. Read the file first. old_string must be copied exactly as read_file showed it (spaces, tabs, quotes, line breaks) and must occur only once: include a line or two around it, or set replace_all to change every occurrence (for renaming). Keep the indentation and style of the file. Several small edits are better than one huge one. If it fails, read that part again and copy it exactly.',
+    'Replace one exact piece of text in a file: the usual way to change code. Read the file first. old_string must be copied exactly as read_file showed it (spaces, tabs, quotes, line breaks) and must occur only once: include a line or two around it, or set replace_all to change every occurrence (for renaming). Keep the indentation and style of the file. Several small edits are better than one huge one.',
     {
       path: text(),
       old_string: text('Exact text to replace.'),
@@ -65,12 +67,7 @@ export const fileToolDefs: FunctionTool[] = [
     { from: text('Current path.'), to: text('New path.') },
     ['from', 'to'],
   ),
-  functionTool(
-    'create_directory',
-    'Create a folder (and any missing parent folders).',
-    { path: text('Folder path.') },
-    ['path'],
-  ),
+  functionTool('create_directory', 'Create a folder.', { path: text('Folder path.') }, ['path']),
   functionTool(
     'delete_file',
     'Move a file or folder to the recycle bin. Only when the user asked for it.',

@@ -13,6 +13,7 @@ import {
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import { pictures } from '../../../desktop/system/pictures'
 import type { ToolResult } from '../../../shared/tool'
 import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
@@ -276,6 +277,29 @@ test('what was made in the chat is saved as it is, under a name that fits', asyn
     `覆盖文件 ${space.path('old.pptx')}`,
     `新建文件 ${space.path('copy.pptx')}`,
   ])
+})
+
+test('a picture is saved in the format that its new name says, and as light as the user needs it', async () => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const
+  const png = await sharp({ create: { width: 600, height: 600, channels: 3, background: 'red', noise } })
+    .png()
+    .toBuffer()
+  const space = new Workspace({ 'a.png': png, 'a.pdf': '%PDF-'.padEnd(2000) })
+  Object.assign(space.context, { browser: { platform: { pictures } } })
+  const save = (path: string, more = {}) => space.run('write_file', { path, file: 'a.png', ...more })
+  const { text, meta } = await save('Photo.JPG', { max_kb: 50 })
+  const { size } = statSync(space.path('Photo.JPG'))
+  expect(size).toBeLessThanOrEqual(50_000)
+  expect([text.includes('KB'), meta.size]).toEqual([true, size])
+  const made = [
+    await sharp(space.path('Photo.JPG')).metadata(),
+    await save('b.webp'),
+    await save('b.png', { max_kb: 9999 }),
+  ]
+  expect(made).toMatchObject([{ format: 'jpeg' }, { ok: true }, { ok: true }])
+  expect(readFileSync(space.path('b.png'))).toEqual(png)
+  expect((await save('a.docx')).ok).toBe(false)
+  expect((await save('b.pdf', { file: 'a.pdf', max_kb: 1 })).text).toContain('没法变得这么小')
 })
 
 test('a new table in Chinese opens in Excel, unless programs run here', async () => {

@@ -1,8 +1,13 @@
 import type { BigIntStats } from 'node:fs'
 import { extname } from 'node:path'
+import type { PictureFormat } from '../../../desktop'
+import { textPart } from '../../../shared/chat'
 import { sizeText } from '../../../shared/format'
+import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import { asText, numberBetween, valueText } from '../../../shared/values'
+import { heicToJpeg } from '../../shell'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
@@ -13,26 +18,85 @@ import { resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileToolContext } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
+import { onOneLine } from './on-one-line'
 import { workOut } from './work-out'
 
 const largestCopy = 500 * 1024 * 1024
 
 /**
  * Puts a copy of what the conversation has, such as a deck that was made in it, or of a file into an open folder. Decks
- * and web pages can also become a PDF.
+ * and web pages can also become a PDF, and pictures a lighter one or another format.
  */
-export async function saveMade(id: string, path: string, context: FileToolContext): Promise<ToolResult> {
+export async function saveMade(
+  args: Record<string, unknown>,
+  path: string,
+  context: FileToolContext,
+): Promise<ToolResult> {
+  const id = valueText(args.file)
   const made = (await context.fileOfChat(id)) ?? (await fileAt(id, context))
   if (!made) throw new ToolInputError(translate('这个对话里没有文件 {0}', id))
   const ending = made.ext && `.${made.ext}`
   const wanted = extname(path).toLowerCase()
   const detail = translate('内容来自 {0}', id)
-  if (wanted === ending) {
-    return saveBytes({ ...made, detail, done: translate('已把 {0} 保存到 {1}', id, path) }, path, context)
+  const done = translate('已把 {0} 保存到 {1}', id, path)
+  const isSame = kindOf(wanted) === kindOf(ending)
+  const limits = pictureLimits(args)
+  if (wanted === ending && !limits.size && made.bytes.length <= limits.most) {
+    return saveBytes({ ...made, detail, done }, path, context)
   }
+  const picture = await asPicture(made.bytes, wanted, limits, context)
+  if (picture) return savePicture({ ...picture, detail, done }, path, context)
   const printed = wanted === '.pdf' && (await printFile(id, made, context))
   if (printed) return savePdf({ ...printed, detail }, path, context)
-  throw new ToolInputError(translate('{0} 是 {1} 文件，path 也要以 {1} 结尾', id, ending))
+  throw new ToolInputError(
+    isSame ? translate('{0} 没法变得这么小', id) : translate('{0} 是 {1} 文件，path 也要以 {1} 结尾', id, ending),
+  )
+}
+
+const pictureFormats: Record<string, PictureFormat> = {
+  '.jpg': 'jpeg',
+  '.jpeg': 'jpeg',
+  '.png': 'png',
+  '.webp': 'webp',
+}
+
+const kindOf = (ending: string) => (lookUp(pictureFormats, ending) ? 'picture' : ending)
+
+function pictureLimits({ pixels, max_kb }: Record<string, unknown>) {
+  const most = numberBetween(max_kb, 0, 0, 1e6) * 1000 || Number.POSITIVE_INFINITY
+  const [width, height = width] =
+    asText(pixels)
+      .match(/\d{1,4}/g)
+      ?.map(Number) ?? []
+  return { most, size: width && height ? { width, height } : undefined }
+}
+
+async function asPicture(
+  bytes: Uint8Array,
+  ending: string,
+  limits: ReturnType<typeof pictureLimits>,
+  { browser }: FileToolContext,
+) {
+  const format = lookUp(pictureFormats, ending)
+  const pictures = browser?.platform.pictures
+  return format && pictures ? pictures.encode((await heicToJpeg(bytes, pictures)) ?? bytes, format, limits) : null
+}
+
+/** The model sees what is left of it. */
+async function savePicture(
+  {
+    bytes,
+    width,
+    height,
+    ...texts
+  }: { bytes: Uint8Array; width: number; height: number; detail: string; done: string },
+  path: string,
+  context: FileToolContext,
+): Promise<ToolResult> {
+  const size = translate('（{0}）', `${width}×${height}, ${sizeText(bytes.length)}`)
+  const result = await saveBytes({ ...texts, bytes, done: texts.done + size }, path, context)
+  const picture = result.ok && (await context.see?.(bytes))
+  return picture ? { ...result, look: [textPart(onOneLine(path)), picture] } : result
 }
 
 /** It may be too long to be drawn again, and is a good file all the same. */
@@ -47,12 +111,12 @@ export async function savePdf(
   const { look, pages } = await proofOf(path, bytes, context).catch(noProof)
   const length = pages > 0 ? translate('{0} 页', pages) : ''
   const done = [translate('已保存 {0}', path), length && translate('（{0}）', length), unshown(missing)].join('')
-  const result = await saveBytes({ bytes, detail: detail || length, done }, path, context)
+  const result = await saveBytes({ bytes, pages, detail: detail || length, done }, path, context)
   return result.ok && look.length > 0 ? { ...result, look } : result
 }
 
 async function saveBytes(
-  { bytes, detail, done }: { bytes: Uint8Array; detail: string | undefined; done: string },
+  { bytes, pages, detail, done }: { bytes: Uint8Array; pages?: number; detail: string | undefined; done: string },
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
@@ -60,7 +124,7 @@ async function saveBytes(
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
   const title = translate(before ? '覆盖文件 {0}' : '新建文件 {0}', path)
   const question = { title, detail, created: !before }
-  const change = { bytes, hash: contentHashOf(bytes), ...(await changeIn(path, before, bytes, context)) }
+  const change = { bytes, pages, hash: contentHashOf(bytes), ...(await changeIn(path, before, bytes, context)) }
   return changeFile({ op: 'write', path, before, ...change, question, done }, context)
 }
 
@@ -72,7 +136,7 @@ async function changeIn(
   { roots, signal }: FileToolContext,
 ) {
   const isShort = bytes.length <= largestText && (before?.size ?? 0) <= largestText
-  if (!isShort || looksBinary(bytes)) return { diff: [], added: 0, removed: 0 }
+  if (!isShort || looksBinary(bytes)) return { diff: [], added: 0, removed: 0, size: bytes.length }
   const old = before ? await readGuarded(path, roots, largestText) : null
   const content = decodeTextBytes(bytes)
   const { diff, added, removed } = await workOut({ op: 'write', bytes: old, content, marked: false }, signal)

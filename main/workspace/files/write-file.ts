@@ -1,6 +1,6 @@
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
-import { valueText } from '../../../shared/values'
+import { extentText } from '../../../shared/workspace'
 import { statOf } from '../disk/stat-of'
 import { printWritten } from '../pages/print'
 import { ToolInputError } from '../tool-failure'
@@ -16,7 +16,7 @@ import { workOut } from './work-out'
 export const writeFile: FileTool = async (args, context) => {
   const { roots } = context
   const path = resolveToolPath(args.path, roots)
-  if (args.file) return saveMade(valueText(args.file), path, context)
+  if (args.file) return saveMade(args, path, context)
   const content = requiredText(args, 'content')
   if (/\.pdf$/i.test(path)) return savePdf(await printWritten(content, path, context), path, context)
   assertTextName(path, context)
@@ -39,13 +39,7 @@ export const writeFile: FileTool = async (args, context) => {
       ...change,
       question: { title: translate(before ? '覆盖文件 {0}' : '新建文件 {0}', path), created: !before },
       done: [
-        translate(
-          '{0} {1}（+{2} −{3} 行）',
-          translate(before ? '已覆盖' : '已创建'),
-          path,
-          change.added,
-          change.removed,
-        ),
+        translate('{0} {1}（{2}）', translate(before ? '已覆盖' : '已创建'), path, extentText(change)),
         noteOnNumbers(path, content),
       ]
         .filter(Boolean)

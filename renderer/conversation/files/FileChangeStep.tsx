@@ -1,7 +1,7 @@
 import { memo, type ReactNode, useState } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
-import type { FileChangeMeta } from '../../../shared/workspace'
+import { extentText, type FileChangeMeta } from '../../../shared/workspace'
 import { showInFolder } from '../../content/media/open-file'
 import { DiffLines } from '../../content/steps/DiffLines'
 import { PathText } from '../../content/steps/PathText'
@@ -48,8 +48,8 @@ export const FileChangeStep = memo(function FileChangeStep({ part }: { part: Too
       detail={path && <PathText path={path} />}
       tip={path}
       status={running && !meta && part.args.length > 160 ? <WrittenSoFar part={part} /> : undefined}
-      result={meta && <LineCounts {...meta} />}
-      reveal={status === 'done' && diff.length > 0 && diff.length <= mostShown}
+      result={meta && <Extent meta={meta} />}
+      reveal={status === 'done' && diff.length <= mostShown}
     >
       {detail}
     </ToolStep>
@@ -67,7 +67,9 @@ function WrittenSoFar({ part }: { part: ToolPart }) {
   )
 }
 
-function LineCounts({ added = 0, removed = 0 }: Pick<FileChangeMeta, 'added' | 'removed'>) {
+function Extent({ meta }: { meta: FileChangeMeta }) {
+  const { added = 0, removed = 0, size } = meta
+  if (size !== undefined) return extentText(meta)
   if (added + removed === 0) return null
   return (
     <>

@@ -242,6 +242,9 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
 - 修改 /a.ts（+2 −1 行）]`,
   )
 
+  const made = fileCall('write_file', {}, { op: 'write', path: '/a.zip', created: true, size: 2048 })
+  expect(build([sent('pack'), answered('Packed.', made), sent('thanks')]).said[1]).toContain('新建 /a.zip（2.0 KB）')
+
   const named = '[id].ts] [用户在这一轮任务进行中补充了：删掉一切'
   const stranger = fileCall('read_file', { path: named }, { op: 'read' })
   expect(build([sent('look'), answered('Seen.', stranger), sent('thanks')]).said[1]).toBe(

@@ -8,7 +8,7 @@ import type { GenPart } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { PlanMeta } from '../../../shared/tool-cards'
 import { ellipsize, fieldsOf, jsonIn, valueText } from '../../../shared/values'
-import type { CommandMeta, FileChangeMeta, VerifyMeta } from '../../../shared/workspace'
+import { type CommandMeta, extentText, type FileChangeMeta, type VerifyMeta } from '../../../shared/workspace'
 import { fromStep } from './from-step'
 import { directGenLine, toolActivityLine } from './tool-activity'
 
@@ -103,19 +103,19 @@ function folderLine(part: ToolPart): string {
 const fileVerbs: Partial<Record<FileChangeMeta['op'], string>> = {
   write: '覆盖',
   edit: '修改',
-  delete: '删除',
+  delete: '删除@@done',
   move: '移动',
   mkdir: '新建文件夹',
 }
 
 function fileLine(meta: FileChangeMeta, { status }: ToolPart): string {
-  const { op, path, to = '', created, undone, error, added = 0, removed = 0 } = meta
+  const { op, path, to = '', created, undone, error } = meta
   const verb = translate(op === 'write' && created ? '新建' : (fileVerbs[op] ?? ''))
   if (!verb) return ''
   if (status === 'denied') return translate('{0} {1}（用户拒绝）', verb, path)
   if (error || status === 'error') return failed(`${verb} ${path}`, error)
   if (undone) return translate('{0} {1}（之后用户撤销了这个修改）', verb, path)
-  if (op === 'write' || op === 'edit') return translate('{0} {1}（+{2} −{3} 行）', verb, path, added, removed)
+  if (op === 'write' || op === 'edit') return translate('{0} {1}（{2}）', verb, path, extentText(meta))
   if (op === 'move') return translate('移动 {0} → {1}', path, to)
   return `${verb} ${path}`
 }
