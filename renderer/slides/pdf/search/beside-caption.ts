@@ -128,6 +128,7 @@ function wordsOver(words: Piece[], caption: Caption, page: Page, taken: Readonly
 /** Whether a piece over what has been found belongs to something else. */
 function endsFigure(piece: Piece, { y0 }: Area, { kind }: Caption, page: Page): boolean {
   if (!piece.drawn) return isSentence(piece, page)
+  if (piece.y1 > y0 + 2) return false // it stands beside that
   const isOther = isPanel(piece, page) && !(kind === 'table' && isGrid(piece.lines))
   return isOther || y0 - piece.y1 > (kind === 'table' ? 2.5 * page.bodySize : 0.12 * page.h)
 }
@@ -163,7 +164,10 @@ function roomOver({ drawn, lines }: Piece, { kind }: Caption, { h, bodySize }: P
 /** Running text on a ground of its own, such as code. */
 function isPanel({ lines, ...piece }: Piece, page: Page): boolean {
   const rows = new Set(lines.map(({ base }) => Math.round(base)))
-  const share = isCode({ lines }, page) ? 0.4 : 0.55
+  const isInCode = isCode({ lines }, page)
+  // The parts of a diagram have short names.
+  if (!isInCode && lines.filter(line => lengthOf(line) > 25).length < 0.5 * rows.size) return false
+  const share = isInCode ? 0.4 : 0.55
   return rows.size * (lines[0]?.size ?? 0) > share * heightOf(piece)
 }
 
@@ -192,9 +196,12 @@ function isLabel(
   if (!line) return false
   const gap = (box.y0 - piece.y1) / line.size
   if (kind === 'table' && line.size < 0.93 * page.bodySize) return gap < 1.2
-  const isWithin = piece.x0 > box.x0 - 12 && piece.x1 < box.x1 + 12
+  const isName = words.some(other => other.lines[0] !== line && Math.abs((other.lines[0]?.base ?? 0) - line.base) < 1)
+  const overhang = isName && overlapOf(piece, box) > 0.5 * widthOf(piece) ? 3 * line.size : 12
+  const isWithin = piece.x0 > box.x0 - overhang && piece.x1 < box.x1 + overhang
   if (!isWithin || isSentence({ lines: [line] }, page)) return false
   if (!page.plainFonts.has(line.font)) return gap < 4
+  if (line.size > 1.15 * page.bodySize) return false // a heading
   // In the letters of the text: a title in the middle, or the names of columns.
   const isTitle =
     kind === 'figure' &&
@@ -202,7 +209,6 @@ function isLabel(
     line.size < 1.1 * page.bodySize &&
     !page.codeFonts.has(line.font) &&
     ![...page.borders].some(({ font }) => font === line.font)
-  const isName = words.some(other => other.lines[0] !== line && Math.abs((other.lines[0]?.base ?? 0) - line.base) < 1)
   return gap < (isTitle ? 4 : isName && !page.codeFonts.has(line.font) ? 1.5 : 0.6)
 }
 
@@ -248,6 +254,7 @@ function withSides(start: Area, caption: Caption, page: Page, taken: ReadonlySet
   const limits = limitsOf(caption, page)
   const rest = new Set(page.pieces.filter(({ id }) => !taken.has(id)))
   const walls = [...page.borders, ...page.pieces.filter(({ id }) => taken.has(id))]
+  const others = page.columns.filter(column => overlapOf(column, start) <= 0 && overlapOf(column, caption) <= 0)
   const middle = (area: Span) => Math.abs((area.x0 + area.x1 - caption.x0 - caption.x1) / 2)
   for (let grown = true; grown; ) {
     grown = false
@@ -255,6 +262,7 @@ function withSides(start: Area, caption: Caption, page: Page, taken: ReadonlySet
       const height = Math.min(piece.y1, box.y1) - Math.max(piece.y0, box.y0)
       if (height < 0.5 * Math.min(piece.y1 - piece.y0, box.y1 - box.y0) || overlapOf(piece, box) < -0.3 * page.w)
         continue
+      if (others.some(column => overlapOf(column, piece) > 0.5 * widthOf(piece))) continue
       const wider = around([box, piece])
       if (overlapOf(piece, box) < -60 && middle(wider) > middle(box)) continue // a panel far off, if the caption stands between
       rest.delete(piece)
