@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
+import { csvRows } from '../../shared/csv'
 import {
   archive,
   endlessWorkbook,
@@ -16,7 +17,6 @@ import { processFile } from '../state/process-file'
 import { getStoreState } from '../state/renderer-store'
 import { extractText } from './extract-text'
 import { withWholeCharacters } from './pdf'
-import { csvRows } from './plain-text'
 import { xlsxSheets } from './sheets'
 import { docxToHtml } from './word-html'
 import { numberText } from './word-lists'

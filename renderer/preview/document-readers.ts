@@ -1,4 +1,5 @@
-import { csvRows, decodeText } from '../documents/plain-text'
+import { csvRows } from '../../shared/csv'
+import { decodeText } from '../documents/plain-text'
 import { xlsxSheets } from '../documents/sheets'
 import { pptxSlides } from '../documents/slides'
 import { TextBudget, TooLarge } from '../documents/text-budget'

@@ -11,6 +11,7 @@ import { isLetter } from '../pages/folder-page'
 import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
+import { columnSums } from './column-sums'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
@@ -20,6 +21,8 @@ const pictureExtensions = new Set('png jpg jpeg gif webp tif tiff bmp avif heic 
 
 const usualLines = 2000
 const mostLines = 5000
+/** So many a model can add up by itself. */
+const fewLines = 10
 
 /** Gives the model a file's text, or some of its lines, and shows it pictures. */
 export const readFile: FileTool = async (args, context) => {
@@ -79,7 +82,13 @@ function partOf(path: string, text: string, args: Record<string, unknown>) {
   const more = tooLong || end < total
 
   const shown = start > 1 || more ? translate('，这里是第 {0}-{1} 行', start, end) : ''
-  const header = translate('文件：{0}（共 {1} 行{2}）', path, total, shown)
+  const tables = total > fewLines ? columnSums(path, text).slice(0, 10) : []
+  const added = tables.map(({ name, sums }) => (name === path ? sums : `${name.slice(path.length + 1)} ${sums}`))
+  const sums =
+    added.length > 0
+      ? translate('。各列合计：{0}。要加总含某个词的行，用 search_files', onOneLine(added.join('; ')))
+      : ''
+  const header = translate('文件：{0}（共 {1} 行{2}）', path, total, shown + sums)
   const body = lines.join('\n').slice(0, mostLetters)
   const tail = tooLong ? tailOfLongLine(start, mostLetters, end < total) : more ? tailOfPart(end, ranged) : ''
   return looked(`${header}\n\n${body}${tail}`, { op: 'read', path, count: total })

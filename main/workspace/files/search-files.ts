@@ -5,6 +5,7 @@ import { isThere } from '../disk/is-there'
 import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
+import { columnSums } from './column-sums'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
 import { onOneLine } from './on-one-line'
 import { isDocument, linesWith, mostHits, type SearchResult } from './search-folders'
@@ -24,7 +25,7 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
       : await inThread<SearchResult>(searchThread, { query, mode, folders, roots }, signal) // it reads thousands of files
   const goesOn =
     mode !== 'name' && result.hits.length === 0 && (await searchDocuments(query, result, { signal, extract }))
-  const { hits, searched, documents, late, cut } = result
+  const { hits, searched, documents, late, cut, sums } = result
 
   const note = late ? translate('（文件夹太大，只搜索了一部分；可以指定 path 缩小范围）') : ''
   const capped =
@@ -40,7 +41,10 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
   const unread = goesOn
     ? translate('\n还有 {0} 个文档没来得及搜索：再调用一次就接着搜索', documents.length)
     : passedOver(documents)
-  const found = looked(text + (mode === 'name' ? '' : unread), {
+  const added = sums.map(({ name, rows, sums }) =>
+    translate('\n{0} 里找到的 {1} 行，各列合计：{2}', onOneLine(name), rows, sums),
+  )
+  const found = looked(text + added.join('') + (mode === 'name' ? '' : unread), {
     op: 'search',
     path: folders.join('; '),
     count: hits.length,
@@ -49,8 +53,9 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
 }
 
 async function searchDocument(query: string, path: string, extract: FileToolContext['extract']): Promise<SearchResult> {
-  const hits = linesWith(query.toLowerCase(), path, await extract(path)).slice(0, mostHits)
-  return { hits, searched: 1, documents: [], late: false }
+  const text = await extract(path)
+  const hits = linesWith(query.toLowerCase(), path, text).slice(0, mostHits)
+  return { hits, searched: 1, documents: [], late: false, sums: columnSums(path, text, query.toLowerCase()) }
 }
 
 const documentsTakeMs = 40_000
@@ -77,6 +82,7 @@ async function searchDocuments(
       const found = linesWith(query.toLowerCase(), path, text)
       result.hits.push(...found.slice(0, 5))
       if (found.length > 5) result.cut = true
+      result.sums.push(...columnSums(path, text, query.toLowerCase()))
     }
   }
   result.documents = left

@@ -4,6 +4,7 @@ import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { isOpen } from '../disk/is-open'
 import { entersWorktrees } from '../git/own-worktrees'
+import { type ColumnSums, columnSums } from './column-sums'
 import { onOneLine } from './on-one-line'
 import { skippedFolders } from './skipped-folders'
 
@@ -28,6 +29,8 @@ export interface SearchResult {
   late: boolean
   /** Some files have more than is listed. */
   cut?: boolean
+  /** Of the rows that were found in tables. */
+  sums: ColumnSums[]
 }
 
 export const mostHits = 80
@@ -55,7 +58,7 @@ export function searchFolders(request: SearchRequest): SearchResult {
 }
 
 class FolderSearch {
-  readonly result: SearchResult = { hits: [], searched: 0, documents: [], late: false }
+  readonly result: SearchResult = { hits: [], searched: 0, documents: [], late: false, sums: [] }
   private readonly query: string
   private readonly isPattern: boolean
   private readonly end = performance.now() + timeLimitMs
@@ -99,6 +102,7 @@ class FolderSearch {
     const room = Math.min(limits.hits, mostHits - this.result.hits.length)
     this.result.hits.push(...found.slice(0, room))
     if (found.length > room) this.result.cut = true
+    this.result.sums.push(...columnSums(path, text, this.query))
   }
 }
 

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { columnSums } from './column-sums'
+
+const payments = '03/01/2026,TESCO 12,-0.10\n04/01/2026,ALDI,-5\n05/01/2026,"Tesco, again",-0.20'
+const sheet = (name: string, rows: string) => `--- 工作表：${name} ---\n${rows}\n`
+
+test.each<[string, string, string, ...string[]]>([
+  ['a.csv', `Date,What,Amount\n${payments}`, 'tesco', 'a.csv 2: Amount -0.30'],
+  ['a.csv', payments, '', 'a.csv 3: 3 -5.30'],
+  ['a.csv', 'Name,Pay,Account\nA,"£1,200.50",12345678\nB,£99,12345679\nTotal,"£1,299.50",', '', 'a.csv 2: Pay 1299.50'],
+  ['a.csv', 'Datum;Betrag\n1.2.2026;-1.234,50\n2.2.2026;0,75', '', 'a.csv 2: Betrag -1233.75'],
+  ['a.xlsx', sheet('账', '项目\t金额\n饭 5" 盘\t¥12.5\n车\t3元\n合计\t15.5'), '', 'a.xlsx 2: 金额 15.5'],
+  [
+    'a.xls',
+    `${sheet('一班', '\t数学\n甲\t1\n乙\t2')}\n${sheet('二班', '\t数学\n丙\t3\n丁\t4')}`,
+    '',
+    ...['a.xls (一班) 2: 数学 3', 'a.xls (二班) 2: 数学 7'],
+  ],
+  ['unclear.csv', 'a,1\nb,2\nc,3', ''],
+  ['words.csv', 'a,b\n1,2\n3,n/a\n4,n/a', 'n/a', 'words.csv 2: a 7'],
+  ['notes.txt', 'a,b\n1,2\n3,4', ''],
+  ['empty.csv', '', ''],
+])('the columns of %s add up %#', (path, text, query, ...sums) => {
+  expect(columnSums(path, text, query).map(({ name, rows, sums }) => `${name} ${rows}: ${sums}`)).toEqual(sums)
+})

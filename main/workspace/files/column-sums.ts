@@ -1,0 +1,84 @@
+import { csvRows } from '../../../shared/csv'
+
+export interface ColumnSums {
+  /** Of the table: the file's path, and the sheet where there are several. */
+  name: string
+  /** How many were added up. */
+  rows: number
+  /** "Amount -12.50; Fee 3" */
+  sums: string
+}
+
+/** What takes longer to add up than a model may wait. */
+const longestText = 5_000_000
+
+/**
+ * Many models add up in their heads, and are wrong. So a table brings the sums of those rows that have the `query`, which
+ * is in lower case. Nothing comes of what is no table, or has nothing to add up.
+ */
+export function columnSums(path: string, text: string, query = ''): ColumnSums[] {
+  if (text.length > longestText) return []
+  if (/\.[ct]sv$/i.test(path)) {
+    const separator = separatorOf(text)
+    return sumsOf(path, csvRows(text, separator), separator, query)
+  }
+  if (!/\.(?:xlsx?|ods)$/i.test(path)) return []
+  // Workbooks are read as text, with tabs between the cells.
+  const [, ...sheets] = text.split(/^--- 工作表：(.*) ---$/m)
+  return sheets.flatMap((sheet, i) => {
+    if (i % 2 === 0) return []
+    const rows = sheet.split('\n').map(line => line.split('\t'))
+    return sumsOf(sheets.length > 2 ? `${path} (${sheets[i - 1]})` : path, rows, '\t', query)
+  })
+}
+
+function separatorOf(text: string): string {
+  const [first = ''] = text.split('\n', 1)
+  const countOf = (sign: string) => first.split(sign).length
+  return [',', ';', '\t'].reduce((best, sign) => (countOf(sign) > countOf(best) ? sign : best))
+}
+
+function sumsOf(name: string, table: string[][], separator: string, query: string): ColumnSums[] {
+  const all = table.filter(row => row.length > 1)
+  const [first = []] = all
+  const numbers = first.filter(cell => plainNumber(cell, separator) !== null && !isName(cell))
+  const hasNames = numbers.length === 0
+  if (!hasNames && numbers.every(cell => /^\d+$/.test(cell))) return [] // these may be names or amounts
+  const rows = all
+    .slice(hasNames ? 1 : 0)
+    .filter(row => !isTotal(row) && row.some(cell => cell.toLowerCase().includes(query)))
+  const sums = first.flatMap((title, column) => {
+    const cells = rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
+    const sum = sumOf(cells, separator)
+    return sum === null ? [] : `${(hasNames && title.trim()) || column + 1} ${sum}`
+  })
+  return sums.length > 0 ? [{ name, rows: rows.length, sums: sums.join('; ') }] : []
+}
+
+/** Years, dates and the numbers of accounts are no amounts. */
+const isName = (cell: string) => /^(?:(?:19|20)\d\d|\d{6,})$/.test(cell)
+
+const total = /^(?:(?:grand |sub-?)?totals?|sum|合计|总计|小计|共计)\s*[:：]?$/i
+const isTotal = (row: string[]) => total.test(row.find(cell => cell.trim())?.trim() ?? '')
+
+/** Null where not all are amounts. */
+function sumOf(cells: string[], separator: string): string | null {
+  if (cells.length < 2 || cells.every(isName)) return null
+  const amounts = cells.map(cell => plainNumber(cell, separator))
+  if (!amounts.every(amount => amount !== null)) return null
+  const decimals = amounts.reduce((most, amount) => Math.max(most, Math.min(6, amount.split('.')[1]?.length ?? 0)), 0)
+  const unit = 10 ** decimals // whole numbers add up without rounding
+  return (amounts.reduce((sum, amount) => sum + Math.round(Number(amount) * unit), 0) / unit).toFixed(decimals)
+}
+
+/** "£1,234.50" → "1234.50". Where commas don't separate the cells, they may stand before the decimals. */
+function plainNumber(cell: string, separator: string): string | null {
+  const bare = cell
+    .trim()
+    .replace(/^([-+−]?)\s*[$£€¥￥]\s*|\s*[€元]$/g, '$1')
+    .replace('−', '-')
+  if (/^[-+]?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(bare)) return bare.replaceAll(',', '')
+  if (separator !== ',' && /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/.test(bare))
+    return bare.replaceAll('.', '').replace(',', '.')
+  return null
+}

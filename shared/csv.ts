@@ -1,0 +1,31 @@
+/** Rows of a file with separated values. A quoted field may hold separators and line breaks. */
+export function csvRows(text: string, separator = ','): string[][] {
+  const rows: string[][] = []
+  let row: string[] = []
+  let field = ''
+  let quoted = false
+  const endField = () => {
+    row.push(field)
+    field = ''
+  }
+  for (let i = 0; i < text.length; i++) {
+    const char = text[i]
+    if (quoted) {
+      if (char !== '"') field += char
+      else if (text[i + 1] === '"') field += text[++i]
+      else quoted = false
+    } else if (char === '"') quoted = true
+    else if (char === separator) endField()
+    else if (char === '\n') {
+      field = field.replace(/\r$/, '')
+      endField()
+      rows.push(row)
+      row = []
+    } else field += char
+  }
+  if (field || row.length) {
+    endField()
+    rows.push(row)
+  }
+  return rows
+}
