@@ -143,7 +143,7 @@ export function slidesChat(say: Say): Conversation {
   ])
 }
 
-/** Figures from a PDF, its pages, and figures drawn by the model. */
+/** Figures from a PDF, its pages, figures drawn by the model, and a letter. */
 export function figuresChat(say: Say): Conversation {
   const file = 'optimal-filtering.pdf'
   const figures = Array.from({ length: 7 }, (_, i) => ({
@@ -165,6 +165,7 @@ export function figuresChat(say: Say): Conversation {
       { name: say('误差随时间的变化', 'Errors over time'), svg: '<svg/>' },
       { meta: { kind: 'draw', lang: 'svg', ...meta }, ...more },
     )
+  const letter = { kind: 'file', id: 'w1', src: 'zivel-file://att/letter.pdf', name: say('申诉信.pdf', 'Appeal.pdf') }
   return chat('figures', say('图', 'Figures'), [
     sent(say('把论文里的图找出来', 'Find the figures in the paper')),
     answer([
@@ -184,6 +185,8 @@ export function figuresChat(say: Say): Conversation {
       draw(picture),
       draw({ ...picture, src: drawing(say('透明', 'Clear'), 960, 540, 'none'), clear: true }),
       draw({ error: say('代码有误', 'The code has a mistake') }, { status: 'error' }),
+      tool('make_file', {}, { meta: { ...letter, bytes: 23_500, pages: 1 } }),
+      tool('make_file', {}, { meta: { kind: 'file', name: letter.name } }),
     ]),
     sent(say('再画一张', 'Another one')),
     answer([draw({}, { status: 'running', meta: undefined })], { status: 'streaming', finishedAt: undefined }),

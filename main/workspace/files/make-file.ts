@@ -38,7 +38,7 @@ export const makeFileToolDef = functionTool(
 const intent = anyOf(
   /pdf|excel|docx?\b|xlsx?\b|csv|打印|文档|表格|[做写建].{0,10}网页|传单|海报|证书|试卷|请假条|收据/,
   /word ?(版|文档|格式)|[用存成要发]个? ?word|\b(in|into|as|to|for|an?) (ms |microsoft )?word\b(?! (for|that|of|with|to)\b)|\bword (doc\w*|files?|version|format)\b/,
-  /\bprint(?!\(| statement)(s|ed|er|able|out|ing)?\b|spreadsheet|\b(leaflet|flyer|poster|invoice|receipt|certificate|worksheet)s?\b/,
+  /\bprint(?!\(| statement)(s|ed|er|able|out|ing)?\b|for the (fridge|wall|door|notice ?board)\b|spreadsheet|\b(leaflet|flyer|poster|invoice|receipt|certificate|worksheet)s?\b/,
   /\b(make|build|create|write)\b.{0,30}\b(web ?(page|site)|html)\b|\b(as|in) an? (\w+ )?(file|document)\b|文件(发|给)我|[做存]成.{0,6}文件/,
 )
 

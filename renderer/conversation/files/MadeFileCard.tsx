@@ -15,6 +15,7 @@ export const MadeFileCard = memo(function MadeFileCard({ part }: { part: ToolPar
   const meta = toolMeta<FileToolMeta>(part, 'file')
   const { id, name = textArg(parseToolArgsLoose(part.args), 'name'), src, bytes: size = 0, pages } = meta ?? {}
   const file = src?.slice(attachmentUrl('').length)
+  const tile = { id: part.id, kind: 'file', name, mime: '', size, text: '', ...(pages && { pages }) } as const
   return (
     <ResultStep
       part={part}
@@ -24,9 +25,7 @@ export const MadeFileCard = memo(function MadeFileCard({ part }: { part: ToolPar
       id={id}
       detail={file ? '' : name}
     >
-      {file && (
-        <FileTile a={{ id: part.id, kind: 'file', name, mime: '', size, file, ...(pages && { pages }) }} src={src} />
-      )}
+      {file && <FileTile a={{ ...tile, file }} src={src} />}
     </ResultStep>
   )
 })
