@@ -3,6 +3,10 @@ import type { SlideElement } from '../../../shared/slides/elements'
 import type { LeftOutSlide } from '../deck/slide-list'
 import type { MadeDeck } from './made-deck'
 
+/** Says no more than what is looked for. */
+const nothingFound =
+  'No fault found on any slide, as far as that is checked: words that are cut off, too small, too pale, or on top of something. How it looks as a whole was not judged.'
+
 /** What the model is told of its deck: what came of it, what is wrong, and how to mend that. */
 export function deckAnswer(made: MadeDeck): string {
   const { id, warnings, notes } = made
@@ -10,7 +14,7 @@ export function deckAnswer(made: MadeDeck): string {
   return [
     summaryOf(made),
     leftOutText(made),
-    warnings.length > 0 ? [unfit, ...warnings].join('\n- ') : 'Everything fitted on its slide.',
+    warnings.length > 0 ? [unfit, ...warnings].join('\n- ') : nothingFound,
     notes.length > 0 && `Note: ${notes.join('; ')}.`,
     `To change this deck, call make_slides with from: "${id}" and edits (only the slides that change).`,
   ]

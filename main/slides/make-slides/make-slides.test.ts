@@ -100,7 +100,7 @@ test('a deck is stored with its previews, the model hears how to mend it, and ca
     ),
     expect.stringMatching(/^Left out — a slide that had something wrong; d8 was made without it\./),
     '- slide 2 as you wrote it: slide 2 (bullets): bullets are needed → put it back: {after: 1, insert: [the slide, fixed]}',
-    'Everything fitted on its slide.',
+    expect.stringMatching(/^No fault found on any slide, as far as that is checked: /),
   ])
   expect(lookOf(first).at(-1)).toMatch(/\n5\. Each thing listed above.*\n.*from: "d8"/)
   // The formula goes in as a picture with a margin, which ends at the page's edge.

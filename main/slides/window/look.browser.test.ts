@@ -130,6 +130,19 @@ test('what covers a badge in the middle of the page is named', async () => {
   expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(table\): "table" lies over something/)])
 })
 
+test('a title that touches a line of the template moves away from it, and other words that one crosses are named', async () => {
+  const template = (lines: string[]): TemplateParts => ({
+    ...templateOf(960, 540),
+    master: { part: 'm', rels: {}, xml: sheet('sldMaster', lines) },
+  })
+  const title: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['Many words '.repeat(12)] }
+  const one = await lay([title], template([block([480, 90, 1, 440])]))
+  expect(one.warnings).toEqual([expect.stringMatching(/^slide 1 \(bullets\): "Many words .* touches something/)])
+  const [plain, lined] = [await lay([points], template([])), await lay([points], template([block([40, 46, 400, 1])]))]
+  const heightOf = ({ texts }: typeof plain) => texts.find(({ name }) => name === 'Title')?.y ?? 0
+  expect([heightOf(lined) > heightOf(plain), lined.warnings]).toEqual([true, []])
+})
+
 test('a word that is too long for its place is set smaller, and not broken', async () => {
   const label = 'Donaudampfschifffahrtsgesellschaft'
   const { texts } = await lay([{ layout: 'metrics', title: 'Numbers', metrics: Array(4).fill({ value: '1', label }) }])

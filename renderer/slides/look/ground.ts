@@ -4,6 +4,7 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { areaOf, overlapOf } from '../layouts/pieces/geometry'
 import { newCanvas } from '../pictures/canvas'
 import { renderStage } from '../stage/stage'
+import { CloseUp } from './close-up'
 
 /** Points of the page to a pixel of a ground: words are much larger than that. */
 const grain = 4
@@ -235,6 +236,7 @@ export type DrawGround = (under: SlideElement[]) => Promise<Ground>
 export class GroundPainter {
   private readonly pictures = new Map<string, Promise<string>>()
   private readonly drawn = new Map<string, Promise<Ground>>()
+  private readonly closeUps = new Map<string, Promise<CloseUp>>()
 
   constructor(
     private readonly page: Box,
@@ -248,8 +250,25 @@ export class GroundPainter {
     return ground
   }
 
-  /** As the stage does. A page can't photograph itself, but it can draw a picture that holds markup. */
   private async draw(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
+    const { w, h } = this.page
+    const picture = await this.picture(theme, els)
+    const pen = newCanvas(grainsOf(this.page), theme.bg)
+    if (picture) pen.drawImage(picture, 0, 0, w / grain, h / grain)
+    return new Ground(this.page, pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height).data)
+  }
+
+  /** With a pixel for each point. */
+  async closeUp(theme: DeckTheme, els: SlideElement[]): Promise<CloseUp> {
+    const key = JSON.stringify([theme.bg, els])
+    const drawn =
+      this.closeUps.get(key) ?? this.picture(theme, els).then(picture => new CloseUp(this.page, theme.bg, picture))
+    this.closeUps.set(key, drawn)
+    return drawn
+  }
+
+  /** As the stage does. A page can't photograph itself, but it can draw a picture that holds markup. */
+  private async picture(theme: DeckTheme, els: SlideElement[]): Promise<HTMLImageElement | undefined> {
     const holder = document.createElement('template')
     holder.innerHTML = renderStage(
       { els },
@@ -261,14 +280,15 @@ export class GroundPainter {
     const page = new XMLSerializer().serializeToString(holder.content)
     const frame = `<foreignObject width="${w}" height="${h}">${page}</foreignObject>`
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${w}" height="${h}">${frame}</svg>`
-    const pen = newCanvas(grainsOf(this.page), theme.bg)
     const picture = new Image()
     picture.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`
-    await picture.decode().then(
-      () => pen.drawImage(picture, 0, 0, w / grain, h / grain),
-      error => console.warn('a ground could not be drawn', String(error)),
+    return picture.decode().then(
+      () => picture,
+      error => {
+        console.warn('a ground could not be drawn', String(error))
+        return undefined
+      },
     )
-    return new Ground(this.page, pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height).data)
   }
 
   /** A picture inside a picture can't fetch anything, and need not be larger than a ground. */

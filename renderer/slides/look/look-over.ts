@@ -15,6 +15,7 @@ import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement } from '../layouts/pieces/warnings'
 import { forLargeWords } from './colors-on'
 import type { Ground, GroundPainter } from './ground'
+import { Clearance } from './keep-clear'
 import { fitToRules } from './ruled-page'
 
 /** On these the model places and colours things itself, so it is told. Only what it left to the theme is mended. */
@@ -35,6 +36,8 @@ interface Looked {
 
 export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: GroundPainter): Promise<void> {
   const m = new TextMeasurer(laid.theme)
+  const clearance = new Clearance(laid, painter)
+  await clearance.settleTitles()
   for (const [i, slide] of laid.slides.entries()) {
     const layout = deck.slides[i]?.layout ?? 'bullets'
     const tell = (text: string) => laid.warnings.push(`slide ${i + 1} (${layout}): ${text}`)
@@ -49,18 +52,23 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     if (shadePhotograph(looked)) looked.ground = await seenUnder()
     if (free.includes(layout)) {
       makeLegible(looked, color => color === laid.theme.text)
-      tellOfFaintWords(looked)
     } else {
       keepWordsWhole(looked)
       makeLegible(looked, () => true)
       veilPhotograph(looked)
     }
+    tellOfFaintWords(looked)
     tellOfSmallLabels(looked)
     // What is too much for a slide comes out small and crowded: that has been said.
     if (laid.warnings.some(text => text.startsWith(`slide ${i + 1} (`))) continue
     if (free.includes(layout)) continue
     tellOfSmallWords(looked)
     tellOfCollisions(looked)
+    const [touching] = await clearance.disturbed(slide)
+    if (touching) {
+      tell(`"${describeElement(touching)}" touches something that the template draws there — say it in fewer words`)
+      continue
+    }
     const bare = slide.els.filter(({ tpl }) => tpl)
     if (bare.length > 0 && !slide.els.some(hidesPage(looked))) tellOfCovered(looked, await painter.on(theme, bare))
   }

@@ -1,0 +1,54 @@
+import type { Box } from '../../../shared/slides/elements'
+import { overlapOf } from '../layouts/pieces/geometry'
+import { newCanvas } from '../pictures/canvas'
+
+/** By how much a channel changes at an edge that can be seen, and at one that can't be overlooked. */
+const faint = 22
+const strong = 45
+
+/** What a template draws on a page, with a pixel for each point: thin lines show here. */
+export class CloseUp {
+  private readonly rgba: Uint8ClampedArray
+  private readonly width: number
+
+  constructor(
+    private readonly page: Box,
+    ground: string,
+    picture: HTMLImageElement | undefined,
+  ) {
+    const pen = newCanvas(page, ground)
+    if (picture) pen.drawImage(picture, 0, 0, page.w, page.h)
+    this.width = pen.canvas.width
+    this.rgba = pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height).data
+  }
+
+  /** Something crosses or touches words that fill this box. Of what is pale, only a line through all of them counts. */
+  disturbs({ x, y, w, h }: Box): boolean {
+    const around = { x: x - 2, y: y - 2, w: w + 4, h: h + 4 }
+    const middle = { x, y: y + 0.25 * h, w, h: 0.5 * h }
+    return this.edgesIn(around, strong) >= Math.max(10, 0.7 * h) || this.edgesIn(middle, faint) >= 0.9 * w
+  }
+
+  /** How many of its points lie on edges. */
+  private edgesIn(box: Box, step: number): number {
+    const { x, y, w, h } = overlapOf(box, this.page)
+    const [right, bottom] = [Math.min(this.width, Math.round(x + w)), Math.round(y + h)]
+    let count = 0
+    for (let row = Math.max(1, Math.round(y)); row < bottom; row++) {
+      for (let column = Math.max(1, Math.round(x)); column < right; column++) {
+        const pixel = row * this.width + column
+        if (this.changeAt(pixel, 1) > step || this.changeAt(pixel, this.width) > step) count++
+      }
+    }
+    return count
+  }
+
+  /** From the pixel so many before it. */
+  private changeAt(pixel: number, back: number): number {
+    const change = (channel: number) => {
+      const i = 4 * pixel + channel
+      return Math.abs((this.rgba[i] ?? 0) - (this.rgba[i - 4 * back] ?? 0))
+    }
+    return Math.max(change(0), change(1), change(2))
+  }
+}
