@@ -4,7 +4,7 @@ import { bytesToPicturePart, readAttachment, type ToolRun, type Turn } from '../
 import type { Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
-import type { DrawPdfPage, FileToolContext } from './files/file-tool'
+import type { DrawPdfPage, FileToolContext, TakePdfPages } from './files/file-tool'
 import { madeFilesOf } from './files/make-file'
 
 /** Folder of the copies that are taken before changes. */
@@ -20,6 +20,7 @@ export function approverOf(turn: Turn, call: Pick<ToolRun, 'approve'>): Approver
 /** What another area does for the file tools. */
 export interface SlidesHelp {
   drawPdfPage: DrawPdfPage
+  takePdfPages: TakePdfPages
   /** The address of a deck that was made in the turn's conversation. */
   fileOfDeck(turn: Turn, id: string): string | undefined
   /** The deck as a PDF; null for an id that is none. */
@@ -44,6 +45,7 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
       return readAttachment(turn.media.find(id)?.ref ?? sent ?? made, attachments)
     },
     drawPdfPage: slides?.drawPdfPage,
+    takePdfPages: slides?.takePdfPages,
     printDeck: slides && (id => slides.printDeck(turn, id)),
     browser: program,
     trash: path => platform.shell.trash(path),

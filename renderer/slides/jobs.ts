@@ -3,7 +3,7 @@ import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/sli
 import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
 import { showDrawing } from './drawings/show-drawing'
-import { cutPdfPart, findFiguresInPdf, showPdfPage } from './pdf/pdf-jobs'
+import { cutPdfPart, findFiguresInPdf, joinPdfParts, showPdfPage } from './pdf/pdf-jobs'
 import { convertToPng } from './pictures/canvas'
 import { figureSheet, slideSheet } from './pictures/contact-sheets'
 
@@ -17,6 +17,7 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
   figsheet: figureSheet,
   'pdf:find': findFiguresInPdf,
   'pdf:part': cutPdfPart,
+  'pdf:join': joinPdfParts,
   'pdf:page': showPdfPage,
 }
 

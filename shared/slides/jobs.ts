@@ -21,6 +21,8 @@ export interface SlidesJobs {
   'pdf:part'(job: PdfFile & { page: number; box: PageBox; trim: boolean }): PdfCut & { pages: number }
   /** With a grid over it. */
   'pdf:page'(job: PdfFile & { page: number }): { png: Uint8Array; pages: number } & Size
+  /** All parts in one new PDF. */
+  'pdf:join'(job: { parts: PdfPart[] }): Uint8Array
 }
 
 export type JobType = keyof SlidesJobs
@@ -61,6 +63,13 @@ export interface PdfFile {
   /** The file's address. The window keeps the last few files open under theirs. */
   key: string
   bytes: Uint8Array
+}
+
+/** Some pages of a PDF, in the order in which they are wanted. */
+export interface PdfPart {
+  bytes: Uint8Array
+  /** Counted from 1. Without a last page a range goes to the end. */
+  ranges: [first: number, last?: number][]
 }
 
 /** Fractions of a page's width and height. */

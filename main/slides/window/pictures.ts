@@ -1,6 +1,6 @@
 import type { Picture } from '../../../desktop'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
-import type { Drawing, PdfFile } from '../../../shared/slides/jobs'
+import type { Drawing, PdfFile, PdfPart } from '../../../shared/slides/jobs'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
 
@@ -89,6 +89,11 @@ export async function drawPdfPage(
   signal: AbortSignal,
 ): Promise<{ png: Uint8Array; pages: number }> {
   return window.queueSlidesJob('pdf:part', { ...file, page, box: [0, 0, 1, 1], trim: false }, signal)
+}
+
+/** Pages of PDFs as one new PDF. */
+export function takePdfPages(window: SlidesWindow, parts: PdfPart[], signal: AbortSignal): Promise<Uint8Array> {
+  return window.queueSlidesJob('pdf:join', { parts }, signal)
 }
 
 /** The picture itself when its longer side is short enough. */

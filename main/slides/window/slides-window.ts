@@ -18,6 +18,7 @@ const timeLimits: Record<JobType, number> = {
   'pdf:find': 180_000,
   'pdf:part': 90_000,
   'pdf:page': 90_000,
+  'pdf:join': 180_000,
 }
 
 /** The window, while one operation has it. */

@@ -1,4 +1,5 @@
 import type { ContentPart } from '../../../shared/chat'
+import type { PdfPart } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { deniedText, type Writer } from '../approve-action'
@@ -21,6 +22,7 @@ export interface FileToolContext extends Writer {
   fileOfChat(id: string): Promise<{ bytes: Uint8Array; ext: string } | null>
   /** For scans, whose text nobody can extract. */
   drawPdfPage?: DrawPdfPage | undefined
+  takePdfPages?: TakePdfPages | undefined
   /** Shows and prints web pages. */
   browser?: PageHost
   /** A deck of the conversation as a PDF; null for an id that is none. */
@@ -34,6 +36,9 @@ export type DrawPdfPage = (
   page: number,
   signal: AbortSignal,
 ) => Promise<{ png: Uint8Array; pages: number }>
+
+/** They become one new PDF. */
+export type TakePdfPages = (parts: PdfPart[], signal: AbortSignal) => Promise<Uint8Array>
 
 export type FileTool = (args: Record<string, unknown>, context: FileToolContext) => Promise<ToolResult>
 

@@ -12,6 +12,7 @@ import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
 import { proofOf, unshown } from '../pages/look'
+import { joinPdfPages } from '../pages/pdf-pages'
 import { type Printed, printFile } from '../pages/print'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
@@ -33,11 +34,16 @@ export async function saveMade(
   context: FileToolContext,
 ): Promise<ToolResult> {
   const id = valueText(args.file)
-  const made = (await context.fileOfChat(id)) ?? (await fileAt(id, context))
-  if (!made) throw new ToolInputError(translate('这个对话里没有文件 {0}', id))
-  const ending = made.ext && `.${made.ext}`
+  const read = async (file: string) => (await context.fileOfChat(file)) ?? fileAt(file, context)
+  const made = await read(id)
   const wanted = extname(path).toLowerCase()
   const detail = translate('内容来自 {0}', id)
+  if (!made) {
+    const joined = wanted === '.pdf' && (await joinPdfPages(id, read, context))
+    if (joined) return savePdf({ bytes: joined, missing: [], detail }, path, context)
+    throw new ToolInputError(translate('这个对话里没有文件 {0}', id))
+  }
+  const ending = made.ext && `.${made.ext}`
   const done = translate('已把 {0} 保存到 {1}', id, path)
   const isSame = kindOf(wanted) === kindOf(ending)
   const limits = pictureLimits(args)

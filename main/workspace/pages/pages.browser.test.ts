@@ -6,10 +6,11 @@ import { pathToFileURL } from 'node:url'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ContentPart } from '../../../shared/chat'
+import type { PdfPart } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'
 import { lacks } from '../../../tests/lacks'
 import { bytesToPicturePart } from '../../chat'
-import { drawPdfPage } from '../../slides'
+import { drawPdfPage, takePdfPages } from '../../slides'
 import { type RunningSlidesWindow, startSlidesWindow } from '../../slides/window/window.fixture'
 import { Workspace } from '../workspace.fixture'
 
@@ -41,6 +42,7 @@ function spaceWith(files: Record<string, string | Uint8Array>): Workspace {
     see,
     drawPdfPage: (...page: Parameters<typeof drawPdfPage> extends [unknown, ...infer Rest] ? Rest : never) =>
       drawPdfPage(window, ...page),
+    takePdfPages: (parts: PdfPart[], signal: AbortSignal) => takePdfPages(window, parts, signal),
   })
   return space
 }
@@ -140,4 +142,22 @@ test('a letter for Word is seen as the sheet of paper that it will be', async ()
   const [sheet] = await coloursIn(await space.run('read_file', { path: 'letter.doc', look: true }))
   expect(sheet?.red).toBeGreaterThan(25)
   expect(sheet?.red).toBeLessThan(45) // percent: there is a margin on both sides
+})
+
+test('pages of PDFs become a new PDF, in the order in which they are named', async () => {
+  const space = spaceWith({})
+  const page = (colour: string) => `<div style="break-after: page; height: 50mm; background: ${colour}"></div>`
+  const write = (path: string, args: object) => space.run('write_file', { path, ...args })
+  await write('a #1.pdf', { content: `${page('red')}${page('lime')}${page('blue')}` })
+  await write('b.pdf', { content: page('red') })
+  const taken = await write('c.pdf', { file: 'a #1.pdf#3,1-2 + b.pdf' })
+  const seen = [
+    ...(await coloursIn(taken)),
+    ...(await coloursIn(await space.run('read_file', { path: 'c.pdf', look: true, offset: 4 }))),
+  ]
+  const strongest = seen.map(({ black: _, ...colours }) => Object.entries(colours).sort((a, b) => b[1] - a[1])[0]?.[0])
+  expect([taken.meta.pages, strongest], taken.text).toEqual([4, ['blue', 'red', 'green', 'red']])
+  expect((await write('d.pdf', { file: 'b.pdf#2' })).text).toContain('the PDF has 1 pages')
+  space.write('e.pdf', '%PDF-')
+  expect((await write('d.pdf', { file: 'b.pdf + e.pdf' })).ok).toBe(false)
 })

@@ -1,5 +1,5 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
-import type { JobPayload, JobResult, PdfFigure, PdfFile } from '../../../shared/slides/jobs'
+import type { JobPayload, JobResult, PdfFigure, PdfFile, PdfPart } from '../../../shared/slides/jobs'
 import { loadPdf } from '../../documents/pdf'
 import { renderPdfBox, renderPdfFigure, renderPdfPage } from './render'
 import { contentOf, type PageContent } from './search/drawings'
@@ -39,6 +39,35 @@ export async function showPdfPage(job: JobPayload<'pdf:page'>): Promise<JobResul
   return { ...(await renderPdfPage(await pageOf(pdf, job.page))), pages: pdf.numPages }
 }
 
+export async function joinPdfParts({ parts }: JobPayload<'pdf:join'>): Promise<JobResult<'pdf:join'>> {
+  const open: PDFDocumentProxy[] = []
+  try {
+    for (const { bytes } of parts) open.push(await readPdf(bytes))
+    let before = 0
+    const taken = parts.map(({ bytes, ranges }, i) => {
+      const document = i === 0 ? null : bytes.slice() // the reader wants a buffer that holds nothing else
+      const wanted = pagesIn(ranges, open[i]?.numPages ?? 0)
+      const pages = wanted.toSorted((a, b) => a - b)
+      const pageIndices = pages.map(page => before + wanted.indexOf(page)) // where each of them goes
+      before += wanted.length
+      return { document, includePages: pages.map(page => page - 1), pageIndices }
+    })
+    const joined = await open[0]?.extractPages(taken)
+    if (!joined) throw new Error('these pages could not be taken out of the PDF')
+    return joined
+  } finally {
+    await Promise.all(open.map(pdf => pdf.destroy()))
+  }
+}
+
+function pagesIn(ranges: PdfPart['ranges'], count: number): number[] {
+  const pages = ranges.flatMap(([first, last = count]) => {
+    if (first < 1 || last > count || first > last) throw new Error(`the PDF has ${count} pages`)
+    return Array.from({ length: last - first + 1 }, (_, i) => first + i)
+  })
+  return [...new Set(pages)]
+}
+
 function pageOf(pdf: PDFDocumentProxy, page: number): Promise<PDFPageProxy> {
   if (page < 1 || page > pdf.numPages) throw new Error(`the PDF has ${pdf.numPages} pages`)
   return pdf.getPage(page)
@@ -48,15 +77,17 @@ function pageOf(pdf: PDFDocumentProxy, page: number): Promise<PDFPageProxy> {
 const pdfDocumentCache = new Map<string, PDFDocumentProxy>()
 
 async function openPdfDocument({ key, bytes }: PdfFile): Promise<PDFDocumentProxy> {
-  const pdf =
-    pdfDocumentCache.get(key) ??
-    (await loadPdf(bytes).catch((error: Error) => {
-      throw error.cause ?? error // a model reads it, so in the reader's own English
-    }))
+  const pdf = pdfDocumentCache.get(key) ?? (await readPdf(bytes))
   pdfDocumentCache.set(key, pdf)
   for (const [oldKey, old] of [...pdfDocumentCache].slice(0, -3)) {
     pdfDocumentCache.delete(oldKey)
     await old.destroy()
   }
   return pdf
+}
+
+function readPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
+  return loadPdf(bytes).catch((error: Error) => {
+    throw error.cause ?? error // a model reads it, so in the reader's own English
+  })
 }
