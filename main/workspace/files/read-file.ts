@@ -1,4 +1,4 @@
-import { extname } from 'node:path'
+import { basename, extname } from 'node:path'
 import { textPart } from '../../../shared/chat'
 import { sizeText } from '../../../shared/format'
 import { takenAt } from '../../../shared/media/jpeg-exif'
@@ -16,6 +16,7 @@ import { type FileTool, type FileToolContext, looked } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
 import { isDocument } from './search-folders'
+import { largestZip, zipText } from './zip-files'
 
 const pictureExtensions = new Set('png jpg jpeg gif webp tif tiff bmp avif heic ico'.split(' '))
 
@@ -42,6 +43,10 @@ export const readFile: FileTool = async (args, context) => {
       if (extension !== 'pdf') throw error
       return lookAtPdf(path, args, context, error)
     }
+  }
+  if (extension === 'zip') {
+    const hint = translate('压缩包里的文件。要取出一个，用 write_file，file 写成 "{0}#名字"', basename(path))
+    return partOf(path, `${hint}\n${zipText(await readGuarded(path, roots, largestZip))}`, args)
   }
   if (info.size > largestText) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', size))
   const bytes = await readGuarded(path, roots, largestText)

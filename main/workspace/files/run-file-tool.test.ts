@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import {
   linkSync,
   mkdirSync,
@@ -11,6 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { strToU8, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { pictures } from '../../../desktop/system/pictures'
@@ -300,6 +302,25 @@ test('a picture is saved in the format that its new name says, and as light as t
   expect(readFileSync(space.path('b.png'))).toEqual(png)
   expect((await save('a.docx')).ok).toBe(false)
   expect((await save('b.pdf', { file: 'a.pdf', max_kb: 1 })).text).toContain('没法变得这么小')
+})
+
+test('an archive tells its files, and gives them out one by one', async () => {
+  const photo = randomBytes(3000)
+  const zip = Buffer.from(zipSync({ 'beach/a b.jpg': photo, 'note.txt': strToU8('x'.repeat(3000)), 'XXXX.txt': photo }))
+  for (let at = zip.indexOf('XXXX'); at >= 0; at = zip.indexOf('XXXX')) zip.write('\xd5\xd5\xc6\xac', at, 'latin1') // GBK
+  const damaged = Buffer.from(zip)
+  damaged.writeUInt8((photo[9] ?? 0) ^ 1, zip.indexOf(photo) + 9)
+  const space = new Workspace({ 'a.zip': zip, 'damaged.zip': damaged, 'cut.zip': zip.subarray(0, 3000) })
+  const { text } = await space.run('read_file', { path: 'a.zip' })
+  for (const name of ['beach/a b.jpg (2.9 KB)', 'note.txt', '照片.txt']) expect(text).toContain(name)
+  const take = (path: string, file: string) => space.run('write_file', { path, file })
+  await take('b.jpg', 'a.zip#beach/a b.jpg')
+  await take('照片.txt', 'a.zip#照片.txt')
+  for (const name of ['b.jpg', '照片.txt']) expect(readFileSync(space.path(name))).toEqual(photo)
+  expect(await take('../out.txt', 'a.zip#note.txt')).toMatchObject({ ok: false })
+  expect((await take('c.txt', 'a.zip#none.txt')).text).toContain('none.txt')
+  expect((await take('c.jpg', 'damaged.zip#beach/a b.jpg')).text).toContain('损坏')
+  expect((await space.run('read_file', { path: 'cut.zip' })).text).toContain('损坏')
 })
 
 test('a new table in Chinese opens in Excel, unless programs run here', async () => {

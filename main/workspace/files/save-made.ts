@@ -21,6 +21,7 @@ import type { FileToolContext } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
 import { workOut } from './work-out'
+import { fileInZip } from './zip-files'
 
 const largestCopy = 500 * 1024 * 1024
 
@@ -34,7 +35,8 @@ export async function saveMade(
   context: FileToolContext,
 ): Promise<ToolResult> {
   const id = valueText(args.file)
-  const read = async (file: string) => (await context.fileOfChat(file)) ?? fileAt(file, context)
+  const read = async (file: string) =>
+    (await context.fileOfChat(file)) ?? (await fileAt(file, context)) ?? fromZip(file, context)
   const made = await read(id)
   const wanted = extname(path).toLowerCase()
   const detail = translate('内容来自 {0}', id)
@@ -147,6 +149,14 @@ async function changeIn(
   const content = decodeTextBytes(bytes)
   const { diff, added, removed } = await workOut({ op: 'write', bytes: old, content, marked: false }, signal)
   return { diff, added, removed }
+}
+
+/** "photos.zip#beach.jpg" */
+async function fromZip(file: string, context: FileToolContext) {
+  const [, path, name = ''] = /^(.*?\.zip)#(.+)$/i.exec(file) ?? []
+  const zip = path && (await fileAt(path, context))
+  const bytes = zip && fileInZip(zip.bytes, name)
+  return bytes ? { bytes, ext: extname(name).slice(1).toLowerCase() } : null
 }
 
 async function fileAt(path: string, { roots }: FileToolContext) {

@@ -1,0 +1,45 @@
+import { crc32 } from 'node:zlib'
+import { unzipSync } from 'fflate'
+import { sizeText } from '../../../shared/format'
+import { translate } from '../../../shared/texts/translate'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
+import { ToolInputError } from '../tool-failure'
+
+/** In memory. A file that unpacks to more is made to fill it. */
+export const largestZip = 500 * 1024 * 1024
+
+/** The files of an archive, a line each. */
+export function zipText(bytes: Uint8Array): string {
+  const lines: string[] = []
+  unzip(bytes, (name, size) => {
+    if (!name.endsWith('/')) lines.push(`${name} (${sizeText(size)})`)
+    return false
+  })
+  return lines.join('\n')
+}
+
+/** Null when there is no such file in it. */
+export function fileInZip(bytes: Uint8Array, wanted: string): Uint8Array | null {
+  const [file] = Object.values(unzip(bytes, (name, size) => name === wanted && size <= largestZip))
+  if (!file) return null
+  // The unpacker takes a locked file for an open one.
+  const sum = Buffer.alloc(4)
+  sum.writeUInt32LE(crc32(file))
+  if (file.length > 0 && !Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(sum)) throw broken()
+  return file
+}
+
+function unzip(bytes: Uint8Array, filter: (name: string, size: number) => boolean): Record<string, Uint8Array> {
+  try {
+    return unzipSync(bytes, { filter: ({ name, originalSize }) => filter(readable(name), originalSize) })
+  } catch {
+    throw broken()
+  }
+}
+
+const broken = () => new ToolInputError(translate('压缩包损坏了，或者有密码'))
+
+/** Windows in Chinese writes names in its own encoding, which the unpacker takes for Western letters. */
+function readable(name: string): string {
+  return /^[\x00-\xff]*[\x80-\xff]{2}[\x00-\xff]*$/.test(name) ? decodeTextBytes(Buffer.from(name, 'latin1')) : name
+}
