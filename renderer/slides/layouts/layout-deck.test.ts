@@ -5,6 +5,7 @@ import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { layoutDeck } from './layout-deck'
+import { rightOf, seenBox } from './pieces/geometry'
 
 // Words have no size in this DOM. What depends on their size is tested in the real window.
 function lay(slides: SlideSpec[], more: Partial<DeckSpec> = {}, template?: TemplateFrames) {
@@ -178,4 +179,13 @@ test("on an upright page the points are as large as the template's own, elsewher
     return words?.t === 'text' && words.size
   }
   expect([sizeIn(320), sizeIn(840)]).toEqual([22, 21])
+})
+
+test("a template's slanting title begins where it does there, and ends on the page", () => {
+  const title = { x: 12, y: -13, w: 857, h: 91, size: 40, turn: -8 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, under: [] }
+  const words = named(lay([points], {}, { fonts: { head: {}, body: {} }, content }).slides[0], 'Title')
+  const seen = words?.t === 'text' ? seenBox(words) : title
+  expect(seen.x).toBeCloseTo(seenBox({ ...title, y: 6.5, h: 52 }).x)
+  expect([seen.y > -9, rightOf(seen) > 500]).toEqual([true, true])
 })

@@ -52,7 +52,7 @@ export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBo
   const places = title
     ? { title: headingBox(title, slide.layout.context.page, plate), body: bodyOf(slide, title, text) }
     : usual
-  const { foot, num } = slide.layout
+  const { foot, num = slide.num } = slide.layout
   const plain = title ? withoutTitle(slide, title, plate) : slide.looks
   const { under, copy } = frameOf({ ...slide, looks: plain })
   return {
@@ -92,7 +92,8 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
   const { places, layout } = slide
   const title = places.title ?? layout.title
   const body = places.body ?? layout.body ?? layout.masterBody
-  const boxes = role === 'cover' ? { sub: places.sub ?? layout.sub } : { body, foot: layout.foot, num: layout.num }
+  const { foot, num = slide.num } = layout
+  const boxes = role === 'cover' ? { sub: places.sub ?? layout.sub } : { body, foot, num }
   return { ...frameOf({ ...slide, looks: [] }), role, title, ...boxes }
 }
 
@@ -160,7 +161,7 @@ function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameB
   const look = longest(words.filter(word => word !== title))?.box ?? text
   // A title in the middle says little of where the text begins.
   const aligned = title.box.align === 'c' && look ? Math.max(36, Math.min(heading.x, look.x)) : heading.x
-  const left = isBeside ? rightOf(heading) + 24 : aligned
+  const left = isBeside ? Math.max(rightOf(heading) + 24, layout.masterBody?.x ?? 0) : aligned
   const x = left < 0.3 * page.w ? left : 48
   const start = Math.max(top, Math.min(look?.y ?? top, top + 12))
   return {

@@ -82,7 +82,8 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
     places: placesOf(placeholdersOf(child(cSld, 'spTree')), context.page, one => {
       const [own, inherited] = [placeholderBox(one, [], { ...context, textStyles: undefined }), layout.near(one)]
       if (!own || !inherited) return own ?? inherited
-      return { ...inherited, ...boxOf(own), size: own.size ?? inherited.size, color: own.color ?? inherited.color }
+      const { turn, size = inherited.size, color = inherited.color } = own
+      return { ...inherited, ...boxOf(own), turn, size, color }
     }),
   }
 }

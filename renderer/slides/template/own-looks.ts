@@ -2,6 +2,7 @@
 // too. What belongs to the look has to be told from what the old slides show, which must not get into a new deck.
 import { luminance } from '../../../shared/slides/colors'
 import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
+import type { FrameBox } from '../../../shared/slides/template'
 import { areaOf, overlapOf } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
 
@@ -12,6 +13,8 @@ export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
   /** Those of the words that have the place and size of words on other slides, as headings do. */
   alike: SlideWord[]
   text: string
+  /** Where it has its number, typed by hand or by a program that knows no place for it. */
+  num?: FrameBox
   /** What lay behind the whole slide was content: a new slide needs another ground. */
   isBare: boolean
 }
@@ -36,6 +39,7 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
       looks: looks.flatMap(look => look ?? []),
       words,
       alike: words.filter(word => deck.hasAlike(word, i)),
+      num: words.find(word => deck.isNumber(word, i))?.box,
       text: words.map(({ text }) => text).join(' '),
     }
   })
@@ -64,6 +68,9 @@ const sample =
 /** What a last page says. */
 export const endWords = /谢|thank|danke|merci|gracias|批评指正|敬请|q\s*&\s*a|questions/i
 
+/** One word in capitals. Where no other name returns, it is the company's and no title of a talk. */
+const wordmark = /^\p{Lu}{3,}$/u
+
 const isPassing = ({ text, isAslant }: SlideWord) =>
   isAslant ||
   text.length > 60 ||
@@ -90,11 +97,12 @@ class OldDeck {
     this.keys = this.looks.map(looks => new Set(looks.map(keyOf)))
     this.isGiven = slides.length > manySlides
     const talk = this.largest(0)?.text
-    const isName = ({ words }: SlidePiece) =>
-      words.every(word => !isPassing(word) && !(talk && word.text.includes(talk)))
-    this.names = new Set(
-      slides.flatMap(({ pieces }, i) => pieces.filter(one => this.returns(one, i) && isName(one)).map(saidIn)),
+    const returning = slides.flatMap(({ pieces }, i) =>
+      pieces.filter(one => this.returns(one, i) && !one.words.some(isPassing)),
     )
+    const others = returning.filter(({ words }) => !words.some(({ text }) => talk && text.includes(talk)))
+    const isHouse = others.length === 0 && wordmark.test(talk ?? '')
+    this.names = new Set((isHouse ? returning : others).map(saidIn))
   }
 
   /** Such as the company's name at the foot, which the cover and the last page may have at another place. */
@@ -119,6 +127,16 @@ class OldDeck {
     const others = this.slides.filter((_, i) => i !== slide && !this.isOuter(i))
     const count = others.filter(({ pieces }) => pieces.some(({ words }) => words.some(isAlike))).length
     return count > 0 && count >= others.length / 2
+  }
+
+  /** In the margin, and others have another number there. */
+  isNumber({ text, box }: SlideWord, slide: number): boolean {
+    const isCount = (words: string) => /^\d{1,3}$/.test(words)
+    if (!isCount(text) || (box.y > 0.12 * this.page.h && box.y < 0.85 * this.page.h)) return false
+    return this.slides.some(({ pieces }, i) => {
+      const others = i === slide ? [] : pieces.flatMap(({ words }) => words)
+      return others.some(one => isCount(one.text) && one.text !== text && one.box.x === box.x && one.box.y === box.y)
+    })
   }
 
   /** One of several names or marks in a row: the chapters of the old talk, of which each slide may stress another. */

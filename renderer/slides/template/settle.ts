@@ -20,9 +20,9 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
   const heading = fromStart(place(frame.title, forLargeWords), frame.title)
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
-  const [foot, num] = [frame.foot, frame.num].map(box => (box?.isFilled ? box : place(onPlain(box), forWords)))
+  const [foot, num] = [frame.foot, spotOf(frame.num)].map(box => (box?.isFilled ? box : place(onPlain(box), forWords)))
   const [ownTitle, sub] =
-    title && !title.turn && frame.role !== 'content' ? besideTitle(title, frame.sub, ground, card) : [title, frame.sub]
+    title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground, card) : [title, frame.sub]
   const body = place(frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet, forWords)
   return {
     ...frame,
@@ -39,6 +39,13 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
       accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),
     }),
   }
+}
+
+/** The part of its place where a page number stands: what else lies under the place doesn't touch it. */
+function spotOf(box: FrameBox | undefined): FrameBox | undefined {
+  if (!box || box.isFilled) return box
+  const w = Math.min(box.w, 3 * (box.size ?? 12))
+  return { ...box, x: box.x + { l: 0, c: 0.5, r: 1 }[box.align ?? 'r'] * (box.w - w), w }
 }
 
 /** Words begin, or have their middle, where the template has it: of a title's box only the far end can be taken away. */
@@ -132,6 +139,12 @@ function roomier(
   return { ...title, y, h: bottomOf(free) - y - below, anchor: 'bottom' }
 }
 
+function underSlant(sub: FrameBox, title: Box): FrameBox {
+  if (isAlongSide(title)) return sub
+  const y = Math.max(sub.y, bottomOf(title))
+  return { ...sub, y, h: Math.max(leastSub, bottomOf(sub) - y), anchor: 'top' }
+}
+
 /** PowerPoint's own sections have the text over the title. */
 function isAbove(sub: FrameBox | undefined, title: FrameBox): boolean {
   return !!sub && sub.y < title.y && bottomOf(sub) < title.y + 0.3 * title.h
@@ -149,7 +162,8 @@ function besideTitle(
   own: FrameBox | undefined,
   ground: Ground,
   card?: Box,
-): [title: FrameBox, sub: FrameBox] {
+): [title: FrameBox, sub?: FrameBox] {
+  if (title.turn) return [title, own && underSlant(own, seenBox(title))]
   if (own && isAbove(own, title))
     return [title, { ...own, h: Math.min(bottomOf(own), title.y - 4) - own.y, anchor: 'bottom' }]
   const small = { ...title, size: undefined, bold: false }

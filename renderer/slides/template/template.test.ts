@@ -491,6 +491,17 @@ describe('example slides', () => {
     expect(content.under[0]).toMatchObject({ fill: '#AA0003' })
   })
 
+  test('slanting titles, numbers that were typed and a name that had the cover for itself are kept', async () => {
+    const slides = ['What', 'Why', 'How'].map((text, i) => {
+      const title = placeholder('title', [40, 20, 880, 60], text).replace('<a:xfrm ', '<a:xfrm rot="21120000" ')
+      return { shapes: [title, body, words('OWL', [60, 510, 80, 20], 12), words(`${i + 2}`, [900, 510, 40, 20], 10)] }
+    })
+    const first = { shapes: [words('OWL', [50, 200, 800, 80], 44)] }
+    const { content } = await framesOf(design('m', plain), [first, ...slides])
+    expect(content).toMatchObject({ title: { turn: 352 }, num: near({ x: 900, y: 510 }) })
+    expect(content.copy?.xml).toContain('>OWL<')
+  })
+
   test('a title keeps to its plate, which a slide without a title lacks, and words keep to their card', async () => {
     const plate = block([40, 20, 760, 60], 'AA0004')
     const slide = { shapes: [plate, words('Why', [60, 30, 120, 40], 28), body] }

@@ -4,7 +4,7 @@ import type { FrameBox } from '../../../../shared/slides/template'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext, Logo } from '../context'
 import { fitPlaceholder, shrink } from './fit'
-import { bottomOf, isUpright } from './geometry'
+import { bottomOf, isUpright, liesInside, seenBox } from './geometry'
 import { white } from './ink'
 import { bar, type Layer, layers, rect } from './shapes'
 import { heading, paragraph, spaced, type TextBlock, textAt } from './text'
@@ -29,10 +29,11 @@ export function slideTitle(text: string, context: LayoutContext): SlideTitle {
   return box ? titleInTemplate(text, box, context) : titleInLook(text, context)
 }
 
-function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): SlideTitle {
-  const { theme, frame } = context
+function titleInTemplate(text: string, place: FrameBox, context: LayoutContext): SlideTitle {
+  const { theme, frame, page } = context
+  const box = (place.turn ?? 0) % 90 === 0 ? place : onSlant(place, page)
   // Beside the content, a title has a narrow column of its own.
-  const lines = box.w < 300 ? 7 : isUpright(context.page) ? 3 : 2
+  const lines = box.w < 300 ? 7 : isUpright(page) ? 3 : 2
   const paras = [paragraph(text, theme.accent, { align: box.align })]
   const [block, fits] = fitPlaceholder(context, paras, box, { size: 28, min: 16, max: 44, lines })
   if (!fits) context.warn(tooLongForTemplate)
@@ -50,6 +51,27 @@ function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): S
     ),
     bottom: frame?.body ? frame.body.y - 24 : bottomOf(box) + 2,
   }
+}
+
+/** A title that slants is one line, which ends where it would leave the page. */
+function onSlant(title: FrameBox, page: Box): FrameBox {
+  const { turn = 0, size = 28, align = 'l', anchor = 'middle' } = title
+  const h = Math.min(title.h, 1.3 * size)
+  const line = { ...title, y: title.y + { top: 0, middle: 0.5, bottom: 1 }[anchor] * (title.h - h), h }
+  const angle = (turn * Math.PI) / 180
+  // It is turned about its middle, which moves when its far end is taken away.
+  const shorter = (by: number): FrameBox => {
+    const shift = { l: -0.5, c: 0, r: 0.5 }[align] * by
+    return {
+      ...line,
+      x: line.x + by / 2 + shift * Math.cos(angle),
+      y: line.y + shift * Math.sin(angle),
+      w: line.w - by,
+    }
+  }
+  const tries = Array.from({ length: 12 }, (_, i) => shorter((i * title.w) / 20))
+  // Over its letters a line is empty.
+  return tries.find(one => liesInside(seenBox(one), page, 0.2 * size)) ?? line
 }
 
 /** What a look has to draw with. */
