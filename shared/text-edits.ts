@@ -8,7 +8,7 @@ const { text, list, record } = toolArgument
 /** How a model changes something that it wrote before without writing all of it again. */
 export const textEdits = list(
   record({ find: text(), replace: text() }, ['find', 'replace']),
-  'Exact pieces of that code, replaced wherever they occur.',
+  'Exact pieces of its text, replaced wherever they occur.',
 )
 
 /** Edits that each double the text would soon fill the memory. */
@@ -19,9 +19,9 @@ export function withTextEdits(written: string, edits: unknown[]): string {
     const [old, next] = [valueText(find), valueText(replace)]
     const pieces = old ? text.split(old) : []
     if (text.length + (pieces.length - 1) * (next.length - old.length) > longest) {
-      throw new Refusal(translate('代码太长了'), 'with these edits the code would be too long to draw.')
+      throw new Refusal(translate('内容太长了'), 'with these edits its text would be too long.')
     }
     if (pieces.length > 1) return pieces.join(next)
-    throw new Refusal(translate('没找到要改的地方'), `${JSON.stringify(old)} is not in its code:\n${text}`)
+    throw new Refusal(translate('没找到要改的地方'), `${JSON.stringify(old)} is not in its text:\n${text}`)
   }, written)
 }

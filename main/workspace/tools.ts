@@ -2,7 +2,7 @@ import { modeOf } from '../../shared/leave'
 import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tool'
 import { failedCall } from '../../shared/tool-failure'
-import type { ToolFamily, ToolRun, Turn } from '../chat'
+import { mediaListText, type ToolFamily, type ToolRun, type Turn } from '../chat'
 import type { Program } from '../shell'
 import { approverOf, fileContextOf, type SlidesHelp, shellContextOf } from './call-context'
 import { WorkReview } from './checks/work-review'
@@ -53,8 +53,11 @@ export function chatFileTools(program: Program, slides: SlidesHelp): ToolFamily 
     neededFor: ['files'],
     offer(turn) {
       if (!offersFiles(turn)) return null
+      const pictures = turn.media.usable().length > 0 ? mediaListText(turn.media.items) : ''
       return {
         tools: [makeFileToolDef],
+        guidance: { media: pictures },
+        arrival: pictures,
         async run(call) {
           if (!call.args) return brokenArguments()
           const { attachments } = program
