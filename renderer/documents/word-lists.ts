@@ -1,4 +1,5 @@
 import { lookUp } from '../../shared/look-up'
+import { bulletGlyph } from '../../shared/office/bullet-glyph'
 import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../shared/office/xml'
 import { numberOf, valueIn } from './word-styles'
 
@@ -69,30 +70,6 @@ function readLevel(level: XmlElement): ListLevel {
     start: numberOf(childOf(level, 'w:start')) ?? 1,
     font: (fonts && attributeOf(fonts.attributes, 'w:ascii')) ?? '',
   }
-}
-
-const wingdingsBullets: Record<string, string> = {
-  l: '●',
-  n: '■',
-  q: '❑',
-  u: '◆',
-  v: '❖',
-  Ø: '➢',
-  ü: '✓',
-  '§': '▪',
-  Ÿ: '•',
-  ð: '➔',
-  à: '➢',
-}
-
-/** Bullets are often letters of a picture font, which the page doesn't have. */
-function bulletGlyph(text: string, font: string): string {
-  const code = text.charCodeAt(0)
-  const char = code >= 0xf000 && code <= 0xf0ff ? String.fromCharCode(code - 0xf000) : text.charAt(0)
-  if (!char || (char >= '\ue000' && char <= '\uf8ff')) return '•'
-  if (/wingdings/i.test(font)) return wingdingsBullets[char] ?? '•'
-  if (/symbol/i.test(font) || char === '·') return '•'
-  return char === 'o' ? '◦' : char
 }
 
 const chineseDigits = '零一二三四五六七八九'

@@ -1,7 +1,7 @@
 import type { Align } from './deck'
 import type { TextPara, TextRun } from './elements'
 import { hasChinese } from './fonts'
-import type { DeckTheme } from './themes'
+import type { BulletMark, DeckTheme } from './themes'
 
 /** Single stars stand around words, and not in a product or after a value that has a footnote. */
 const marked = /(\*\*[^*]+\*\*|(?<![\w*])\*(?=[^\s*])[^*\n]*[^\s*]\*(?![\w*])|(?<![\w*])\*[^\s*]\*(?![\w*])|`[^`]+`)/
@@ -62,15 +62,18 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   const sub = para.level === 1
   const smaller = (length: number) => (sub ? Math.round(length * 0.86 * 2) / 2 : length)
   const numbered = para.number !== undefined
-  const bulletIndent = sub ? 36 : 20
+  const ownMark = para.bullet && !para.mark && para.indent === undefined ? theme.marks?.[sub ? 1 : 0] : undefined
+  const markRoom = ownMark ? Math.max(15, ownMarkWidth(ownMark, smaller(text.size))) : 15
+  const bulletIndent = (sub ? 21 : 5) + markRoom
   const indent = para.indent ?? (numbered ? 26 : para.bullet ? bulletIndent : 0)
   const rtl = runsLeftwards(runsText(para.runs))
   const align = rtl && para.align !== 'c' ? 'r' : (para.align ?? 'l')
   const shape = { size: smaller(text.size), line: smaller(text.line), rtl, align, indent }
   if (!numbered && !para.bullet) return { ...shape, mark: null }
-  const at = para.markAt ?? indent - (numbered ? 24 : 15)
+  const at = para.markAt ?? indent - (numbered ? 24 : markRoom)
   const color = para.markColor ?? (numbered || sub ? theme.muted : theme.accent)
-  return { ...shape, mark: { ...markOf(para, theme), at, color } }
+  const look = ownMark && !numbered ? { ...ownMark, font: ownMarkFont(ownMark.text) } : markOf(para, theme)
+  return { ...shape, mark: { ...look, at, color } }
 }
 
 function markOf({ number, mark, level }: TextPara, theme: DeckTheme): Omit<ParagraphMark, 'at' | 'color'> {
@@ -99,6 +102,16 @@ const symbolMark = /[\u2190-\u2bff\u{1f300}-\u{1faff}]/u
 export function markFont(mark: string, theme: DeckTheme): MarkFont {
   if (eastAsianMark.test(mark)) return { name: theme.body.ea, css: theme.body.css }
   return symbolMark.test(mark) ? symbolFont : plainMarkFont
+}
+
+/** Templates write their marks in Arial, which has only the commonest. */
+function ownMarkFont(mark: string): MarkFont {
+  return symbolMark.test(mark) && !/[■□▪▫▲►▼◄◊○●◦→←↑↓]/.test(mark) ? symbolFont : plainMarkFont
+}
+
+/** With the space after it. */
+function ownMarkWidth({ text, scale }: BulletMark, size: number): number {
+  return Math.round(size * ((ownMarkFont(text) === symbolFont ? 0.85 : 0.65) * scale + 0.35))
 }
 
 /** The room that such a mark needs before its words. */

@@ -1,6 +1,6 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, SlideElement, TextPlace } from './elements'
-import type { DeckTheme } from './themes'
+import type { BulletMark, DeckTheme } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
 export interface TemplateParts extends TemplateDesign {
@@ -42,6 +42,8 @@ export interface TemplatePart {
 /** The designs found in a template: one for each role that a slide can have. */
 export interface TemplateFrames {
   fonts: { head: TemplateFaces; body: TemplateFaces }
+  /** Of points and of sub-points. */
+  marks?: (BulletMark | undefined)[]
   content: TemplateFrame
   /** Other designs for content, whose room has another shape: a crowded slide may do better there. */
   roomier?: TemplateFrame[]

@@ -73,6 +73,12 @@ test('marks get their place, colour and a face that holds them', () => {
     mark: { text: '–', at: 21, color: theme.muted },
   })
   expect(shape({ number: 3 })).toMatchObject({ indent: 26, mark: { text: '3.', at: 2, scale: 0.9 } })
+  const own = paragraphShape(
+    { runs: [], bullet: true },
+    { size: 20, line: 27 },
+    { ...theme, marks: [{ text: '◆', scale: 1 }] },
+  )
+  expect(own).toMatchObject({ indent: 29, mark: { text: '◆', at: 5, font: { name: 'Segoe UI Symbol' } } })
   expect(['→', '➤', '→→', '-'].map(mark => markFont(mark, theme).name)).toEqual([
     'Microsoft YaHei',
     'Segoe UI Symbol',

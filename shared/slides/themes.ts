@@ -30,6 +30,14 @@ export interface DeckTheme {
   titleAlign?: 'c'
   /** Address of a picture under every slide. */
   backdrop?: string
+  /** A template's own bullets, of points and of sub-points. */
+  marks?: (BulletMark | undefined)[]
+}
+
+export interface BulletMark {
+  text: string
+  /** Of the words' size. */
+  scale: number
 }
 
 const faces = { head: sansFont, body: sansFont, mono: monoFont }

@@ -9,9 +9,9 @@ import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {
   const themed = (frame: TemplateFrame): TemplateFrame => ({
     ...frame,
-    theme: frame.colors && templateTheme(deck, frame.colors, frames.fonts),
+    theme: frame.colors && { ...templateTheme(deck, frame.colors, fonts), marks },
   })
-  const { fonts, content, roomier = [], ...others } = frames
+  const { fonts, marks, content, roomier = [], ...others } = frames
   const entries = Object.entries(others).map(([role, frame]) => [role, frame && themed(frame)])
   return { fonts, content: themed(content), roomier: roomier.map(themed), ...Object.fromEntries(entries) }
 }

@@ -54,6 +54,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       makeLegible(looked, color => color === laid.theme.text)
     } else {
       keepWordsWhole(looked)
+      keepLastWordsTogether(looked)
       makeLegible(looked, () => true)
       veilPhotograph(looked)
     }
@@ -108,6 +109,35 @@ function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
   })
   if (tooLong[0]) tell(`"${describeElement(tooLong[0])}" has a word that is too long for its place — shorten it`)
 }
+
+/** A word alone on the last line of a heading or a quote takes the one before it along. */
+function keepLastWordsTogether({ slide, m }: Looked): void {
+  for (const text of ownTexts(slide).filter(({ name = '' }) => headings.includes(name))) {
+    const [para, ...more] = text.paras
+    const gap = para && more.length === 0 ? runsText(para.runs).trimEnd().lastIndexOf(' ') : -1
+    if (!para || gap < 0) continue
+    let at = 0
+    const runs = para.runs.map(run => {
+      const i = gap - at
+      at += run.text.length
+      const before = run.text.slice(0, Math.max(0, i))
+      const isHere = i >= 0 && i < run.text.length
+      return {
+        before: { ...run, text: before },
+        joined: isHere ? { ...run, text: `${before}\u00a0${run.text.slice(i + 1)}` } : run,
+      }
+    })
+    const joined = runs.map(run => run.joined)
+    // Another program may break a little earlier or later.
+    const heights = (runs: TextRun[]) =>
+      [1.05, 1, 0.95].map(share => m.text([{ ...para, runs }], share * text.w, text).h)
+    const usual = heights(para.runs)
+    const isAlone = heights(runs.map(run => run.before)).some((h, i) => h < (usual[i] ?? 0))
+    if (isAlone && heights(joined).every((h, i) => h <= (usual[i] ?? 0))) text.paras = [{ ...para, runs: joined }]
+  }
+}
+
+const headings = ['Title', 'Quote', 'Statement', 'Takeaway']
 
 const afterHyphen = /(?<=\p{L}[-–/])(?=\p{L})/u
 const leastSize = ({ name }: TextElement) => (name === 'References' ? 9 : 10)

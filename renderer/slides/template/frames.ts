@@ -74,7 +74,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   // A last page with no room for an address is one without words.
   const last = (end?.sub?.h ?? 0) >= leastSub ? end : undefined
   const fonts = typefacesOf(layoutOf(chosen.part), slides)
-  return { fonts, content, roomier, cover, section, end: last, blank }
+  return { fonts, marks: layoutOf(chosen.part).marks, content, roomier, cover, section, end: last, blank }
 }
 
 /** No photograph shows through the words. */

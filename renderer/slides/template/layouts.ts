@@ -1,12 +1,19 @@
 import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
-import type { FrameBox, TemplateDesign, TemplatePart, TemplateParts } from '../../../shared/slides/template'
+import type {
+  FrameBox,
+  TemplateDesign,
+  TemplateFrames,
+  TemplatePart,
+  TemplateParts,
+} from '../../../shared/slides/template'
 import { readBackground } from './drawing/background'
 import { slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, descendants, flag, type Node, placeholderMark, rootOf } from './nodes'
 import {
+  marksOf,
   type Placeholder,
   type Places,
   placeholderBox,
@@ -33,6 +40,7 @@ export interface TemplateLayout extends Places {
   /** Where the layout's master has the body. */
   masterBody?: FrameBox
   texts: TextPlace[]
+  marks: TemplateFrames['marks']
   /** What shows behind a title. */
   plate?: SlideElement
   bg?: SlideElement
@@ -50,6 +58,8 @@ interface Sheet {
   context: PartContext
   /** Where it writes the page's number itself. */
   num?: FrameBox
+  /** The master's place for it, where no layout has one. */
+  spareNum?: Placeholder
 }
 
 export function readLayouts(
@@ -67,7 +77,9 @@ export function readLayouts(
     k: page.w / size.cx,
     textStyles: child(root, 'txStyles'),
   })
-  return layouts.map(layout => ({ ...readLayout(layout, sheet), master: master.part }))
+  const isNumbered = layouts.some(({ xml }) => xml.includes('type="sldNum"'))
+  const spareNum = isNumbered ? undefined : sheet.placeholders.find(({ type }) => type === 'sldNum')
+  return layouts.map(layout => ({ ...readLayout(layout, { ...sheet, spareNum }), master: master.part }))
 }
 
 /** A deck would take the broken part along, and no program could open it. */
@@ -113,8 +125,9 @@ function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, '
     ...placesOf(placeholders, context.page, boxOf),
     pictures: ofType('pic').flatMap(one => boxOf(one) ?? []),
     foot: boxOf(ofType('ftr')[0]),
-    num: num ?? (showsMaster ? master.num : undefined) ?? boxOf(ofType('sldNum')[0]),
+    num: num ?? (showsMaster ? master.num : undefined) ?? boxOf(ofType('sldNum')[0] ?? master.spareNum),
     texts: textPlacesOf(placeholders, master.placeholders, context),
+    marks: marksOf(ofType('body', 'obj')[0], master.placeholders, context),
     plate: title && plateOf(title, master.placeholders, context),
     masterBody: boxOf(master.placeholders.find(({ type }) => type === 'body')),
     bg: bg ?? master.bg,

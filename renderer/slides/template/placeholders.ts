@@ -1,13 +1,15 @@
+import { bulletGlyph } from '../../../shared/office/bullet-glyph'
 import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFaces } from '../../../shared/slides/template'
-import { areaOf, boxOf, overlapOf, seenBox, spanOf } from '../layouts/pieces/geometry'
+import type { BulletMark } from '../../../shared/slides/themes'
+import { areaOf, boxOf, limited, overlapOf, seenBox, spanOf } from '../layouts/pieces/geometry'
 import { fillChild } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { shapeElement } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
-import { attribute, child, children, firstOf, type Node, placeholderMark } from './nodes'
+import { attribute, child, children, firstOf, type Node, placeholderMark, share } from './nodes'
 
 /** A shape that is a place for content. */
 export interface Placeholder {
@@ -63,6 +65,26 @@ export function placeholderBox(
     align: firstOf([child(paragraph, 'pPr'), ...levels], alignOf) ?? 'l',
     anchor: firstOf(bodies, anchorOf) ?? (kind === 'title' ? 'middle' : 'top'),
   }
+}
+
+/** The bullets of points and sub-points. None where they are the usual ones, pictures or numbers. */
+export function marksOf(
+  body: Placeholder | undefined,
+  ofMaster: Placeholder[],
+  { textStyles }: PartContext,
+): (BulletMark | undefined)[] {
+  const shapes = [body?.sp, ofMaster.find(({ type }) => type === 'body')?.sp]
+  return ['lvl1pPr', 'lvl2pPr'].map(name => {
+    const levels = [
+      ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', name)),
+      child(textStyles, 'bodyStyle', name),
+    ]
+    const sign = firstOf(levels, level => children(level, 'buNone', 'buAutoNum', 'buChar', 'buBlip')[0])
+    const face = firstOf(levels, level => attribute(child(level, 'buFont'), 'typeface')) ?? ''
+    const text = bulletGlyph(attribute(sign, 'char') ?? '', face)
+    const size = firstOf(levels, level => child(level, 'buSzPct'))
+    return text === '•' ? undefined : { text, scale: size ? limited(share(size, 'val'), 0.5, 1.2) : 1 }
+  })
 }
 
 /** How the place for a title is filled and outlined: in part the layout may say it, in part the master. */

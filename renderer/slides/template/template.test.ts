@@ -221,6 +221,8 @@ test('a page number that the master writes itself is known, and one that only ha
     (await framesOf(design('m', { obj: [...plain.obj, place] }, decorations))).content.num
   expect(await numOf(written)).toMatchObject({ isFilled: true, size: 14, ...near({ x: 800, y: 500 }) })
   expect(await numOf()).toEqual(expect.not.objectContaining({ isFilled: true }))
+  const ofMaster = await framesOf(design('m', plain, [place]))
+  expect(ofMaster.content.num).toMatchObject(near({ x: 700, y: 500 }))
 })
 
 test('the typefaces are those that its words are in, where the theme has only what every program begins with', async () => {
@@ -251,6 +253,18 @@ test('a title shows on the fill that its place has, in the capitals of the templ
     body: { color: '#FFFFFF' },
   })
   expect(cover).toMatchObject({ plate: undefined, title: { color: '#FFFFFF' } })
+})
+
+test('points have the bullets of the template, also those that it writes as letters of a picture font', async () => {
+  const level = (n: number, mark: string) => `<a:lvl${n}pPr>${mark}</a:lvl${n}pPr>`
+  const square = level(1, '<a:buSzPct val="80000"/><a:buFont typeface="Wingdings"/><a:buChar char="§"/>')
+  const { master, ...others } = design('m', plain)
+  const marked = master.xml.replace('</p:bodyStyle>', `${level(2, '<a:buChar char="•"/>')}</p:bodyStyle>`)
+  const xml = marked.replace('<p:bodyStyle>', `<p:bodyStyle>${square}`)
+  expect((await framesOf({ ...others, master: { ...master, xml } })).marks).toEqual([
+    { text: '▪', scale: 0.8 },
+    undefined,
+  ])
 })
 
 test("a section's text that stands over its title stays there", async () => {

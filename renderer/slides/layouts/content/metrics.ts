@@ -24,8 +24,8 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   )
   const measured = metrics.map(({ value, label, note }) => ({
     value: m.text(plain(value, 'c'), w - 28, style),
-    label: m.words(label, w - 32, { ...spaced(largestSize(16, room, context), 1.38), align: 'c' }),
-    note: m.words(note, w - 32, { ...spaced(largestSize(12.5, room, context), 1.44), align: 'c' }),
+    label: m.words(label, w - 20, { ...spaced(largestSize(16, room, context), 1.38), align: 'c' }),
+    note: m.words(note, w - 20, { ...spaced(largestSize(12.5, room, context), 1.44), align: 'c' }),
   }))
   const heightOf = (piece: 'value' | 'label' | 'note') => tallest(measured.map(metric => metric[piece]))
   const pad = rows > 1 ? 16 : 32
@@ -44,8 +44,8 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
       context,
       rect({ x, y, w, h }, theme.surface, { radius: 14 }),
       textAt('Value', value, x + 14, start + pad, theme.accent),
-      textAt('Label', label, x + 16, start + labelTop, theme.text),
-      textAt('Note', note, x + 16, start + labelTop + label.h + 8, theme.muted),
+      textAt('Label', label, x + 10, start + labelTop, theme.text),
+      textAt('Note', note, x + 10, start + labelTop + label.h + 8, theme.muted),
     )
   })
   return { els: layers(title, cards, caption.at(area.x, top + whole + 16)) }
