@@ -98,12 +98,15 @@ function drawnOver(
   taken: ReadonlySet<unknown>,
 ): Side {
   const below = page.pieces.filter(({ drawn, y1 }) => !drawn && y1 < caption.y0 + 4)
-  const withWords = (area: Area) =>
-    around([area, ...below.filter(line => line.y1 > area.y0 && sharedPart(line, area) > 0.5)])
-  let box = withWords(withSides(withWords(drawn), caption, page, taken))
-  for (const line of words) {
-    if (line.y1 > box.y0) continue
-    if (!isLabel(line, box, caption, page, words)) break
+  const isIn = (line: Area, area: Area) => line.y1 > area.y0 && sharedPart(line, area) > (line.y0 < area.y1 ? 0.2 : 0.5) // a label may stand over the edge
+  const withWords = (area: Area) => around([area, ...below.filter(line => isIn(line, area))])
+  let box = withWords(drawn)
+  for (let round = 0; round < 2; round++) box = withWords(withSides(box, caption, page, taken))
+  let under = box // the row that is looked at
+  for (const [i, line] of words.entries()) {
+    if (Math.abs(line.y1 - (words[i - 1]?.y1 ?? 0)) > 1) under = box
+    if (line.y1 > under.y0) continue
+    if (!isLabel(line, under, caption, page, words)) break
     box = around([box, line])
   }
   return { area: padded(box), core, gap, drawn: true }
@@ -156,7 +159,7 @@ function contentBeside(caption: Caption, page: Page): Side | null {
 
 /** How much white may lie under a piece before it belongs to something else. */
 function roomOver({ drawn, lines }: Piece, { kind }: Caption, { h, bodySize }: Page, isFirst: boolean): number {
-  if (!drawn) return isFirst ? 0.06 * h : 4 * (lines[0]?.size ?? bodySize)
+  if (!drawn) return isFirst ? 0.06 * h : 4 * Math.max(lines[0]?.size ?? 0, bodySize)
   if (isFirst) return 0.2 * h
   return kind === 'table' ? 2 * bodySize : 0.1 * h
 }
@@ -197,7 +200,7 @@ function isLabel(
   const gap = (box.y0 - piece.y1) / line.size
   if (kind === 'table' && line.size < 0.93 * page.bodySize) return gap < 1.2
   const isName = words.some(other => other.lines[0] !== line && Math.abs((other.lines[0]?.base ?? 0) - line.base) < 1)
-  const overhang = isName && overlapOf(piece, box) > 0.5 * widthOf(piece) ? 3 * line.size : 12
+  const overhang = isName && sharedPart(piece, box) > 0.4 ? 3 * line.size : 12
   const isWithin = piece.x0 > box.x0 - overhang && piece.x1 < box.x1 + overhang
   if (!isWithin || isSentence({ lines: [line] }, page)) return false
   if (!page.plainFonts.has(line.font)) return gap < 4
@@ -236,13 +239,22 @@ function likeFirst(words: Piece[], { kind }: Caption, page: Page): Piece[] {
 const isInText = ({ font }: PdfTextLine, { borders }: Page) => [...borders].some(line => line.font === font)
 
 function inStep(words: Piece[], page: Page): Piece[] {
+  const hasNext = (cell: Piece) =>
+    page.pieces.some(
+      other => other !== cell && Math.abs(other.y1 - cell.y1) < 1 && Math.abs(overlapOf(other, cell)) < 60,
+    )
   const steps: number[] = []
+  let lastGap = 0
   for (const [i, piece] of words.entries()) {
     const { y1, lines } = piece
     const step = (words[i - 1]?.y1 ?? y1) - y1
     if (step < 0.5 * (lines[0]?.size ?? 0)) continue
-    const usual = steps.toSorted((a, b) => a - b)[Math.floor(steps.length / 2)]
-    if (usual && step > (isSentence(piece, page) ? 1.4 : 2.6) * usual) return words.slice(0, i)
+    const usual = steps.toSorted((a, b) => a - b)[Math.floor(steps.length / 2)] ?? step
+    const isText = isSentence(piece, page) && !words.some(word => Math.abs(word.x0 - piece.x0) < 1 && hasNext(word))
+    if (step > (isText ? 1.4 : 2.6) * usual) return words.slice(0, i)
+    if (step > 1.4 * usual) lastGap = i
+    // The last line of a paragraph is too short to tell; the one before it does.
+    if (isText && lastGap > i - 3 && lastGap > 0) return words.slice(0, lastGap)
     steps.push(step)
   }
   return words

@@ -43,6 +43,7 @@ export function findBodyTextLines(
   columns: readonly Span[],
   bodySize: number,
   codeFonts: ReadonlySet<string>,
+  hasTable = false,
 ): Set<PdfTextLine> {
   const narrowest = Math.min(...columns.map(widthOf))
   function roomOf(line: PdfTextLine): number {
@@ -50,7 +51,10 @@ export function findBodyTextLines(
     const column = columns.find(({ x0, x1 }) => centre >= x0 - 4 && centre <= x1 + 4)
     return column ? widthOf(column) : narrowest
   }
-  const sized = lines.filter(line => hasSize(line, bodySize) && !codeFonts.has(line.font) && !isTableRow(line))
+  const cells = hasTable ? findCells(lines) : new Set()
+  const sized = lines.filter(
+    line => hasSize(line, bodySize) && !codeFonts.has(line.font) && !isTableRow(line) && !cells.has(line),
+  )
   const wide = sized.filter(line => widthOf(line) >= 0.55 * roomOf(line) && lengthOf(line) > 15)
   const long = sized.filter(line => lengthOf(line) > 15)
   const full = long.filter(line =>
@@ -63,6 +67,28 @@ export function findBodyTextLines(
     rows.some(other => areNeighbours(line, other) && Math.abs(line.x0 - other.x0) <= 3),
   )
   return new Set(withRest([...rows, ...short], lines))
+}
+
+/** Rows of a table without rules: a column of short words, with longer ones beside it. */
+function findCells(lines: readonly PdfTextLine[]): Set<PdfTextLine> {
+  const isShort = (line: PdfTextLine) => lengthOf(line) <= 20
+  const besides = (line: PdfTextLine) =>
+    lines.filter(other => other !== line && Math.abs(other.base - line.base) < 1 && overlapOf(other, line) > -120)
+  const cells = new Set<PdfTextLine>()
+  for (const edge of new Set(lines.map(({ x0 }) => Math.round(x0)))) {
+    const column = lines.filter(({ x0 }) => Math.round(x0) === edge)
+    let run: PdfTextLine[] = []
+    for (const line of [...column.toSorted((a, b) => a.base - b.base), null]) {
+      const others = line ? besides(line) : []
+      if (line && others.some(other => isShort(line) || (isShort(other) && other.x0 < line.x0))) {
+        run.push(line)
+        continue
+      }
+      if (run.length > 2) for (const cell of run) for (const one of [cell, ...besides(cell)]) cells.add(one)
+      run = []
+    }
+  }
+  return cells
 }
 
 /** An exponent or the mark of a footnote may have parted a line. */

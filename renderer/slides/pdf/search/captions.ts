@@ -14,7 +14,9 @@ const number = String.raw`(?:[A-Z]?[.\-–]?\d+(?:[.\-–]\d+)*[a-z]?|[IVX]+(?:[
 const chinese = '[\\u3400-\\u9fff]'
 /** "Fig. 3 shows …" begins a sentence, not a caption. */
 const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[A-Z"“‘(\[]|\s+${chinese}|(?<=[图圖表]\s*[\d.-]+)${chinese}|\s*$`
-const captionPattern = new RegExp(String.raw`^\s*(${word}\s*${number})(?=${afterLabel})`)
+/** "Figure 3 (page 6) shows …" */
+const verb = String.raw`\s*\([^)]*\)\s+(?:shows?|is|are|was|gives?|has|can|illustrates?|presents?|contains?|lists?|compares?|displays?|depicts?|zeigt|ist)\b`
+const captionPattern = new RegExp(String.raw`^\s*(${word}\s*${number})(?!${verb})(?=${afterLabel})`)
 
 export const isCaption = ({ text }: PdfTextLine) => captionPattern.test(text)
 

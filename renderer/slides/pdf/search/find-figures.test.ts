@@ -22,6 +22,8 @@ test.each([
   ['表 3-2 每年的船只', '表 3-2'],
   ['Fig. 3 shows the results', undefined],
   ['Figure 12, as we saw', undefined],
+  ['Figure 1 (page 6) shows the ships', undefined],
+  ['Figure 1 (left) Ships', 'Figure 1'],
   ['Table 1.1 is taken from a book', undefined],
   ['Fig1.png is a file', undefined],
   ['Figure 2. Ships . . . . . . . 14', undefined],
@@ -261,6 +263,28 @@ test('a figure may be nothing but small letters: under a last short line of text
       ['Figure 2', 277, 326, 296, 363],
     ],
   })
+})
+
+test('a diagram keeps all its parts and the names at its edges, whatever stands in the column beside it', async () => {
+  const parts = [330, 440].flatMap(x => [
+    rectangle(x, 90, x + 60, 120),
+    'S',
+    ...['Ships', 'Tugs'].map((name, i) => words(name, x + 8, 102 + 12 * i)),
+  ])
+  const names = [words('The harbour', 320, 84), words('The lighthouse', 450, 84)]
+  const more = [rectangle(350, 150, 470, 200), 'S', words('Figure 1: Everything.', 360, 220)]
+  const left = [listing(50, 60, 4), paragraph(50, 120, 20)]
+  const page = [...left, ...parts, ...names, ...more, paragraph(320, 250, 10)]
+  const { figures } = await find(page.join(' '))
+  expect(figures).toEqual([['Figure 1', 317, 74, 519, 203]])
+})
+
+test('a table without rules may have cells as long as running text', async () => {
+  const rows = [0, 1, 2, 3].map(i => `${words(`ship${i}`, 50, 92 + 30 * i)} ${paragraph(100, 92 + 30 * i, 2)}`)
+  const page = [words('Table 1: Ships.', 120, 70), ...rows, words('2 Tugs', 50, 250, 14), paragraph(50, 280, 9)]
+  const { figures } = await find(page.join(' '))
+  expect(figures.map(([label, left, top]) => [label, left, top])).toEqual([['Table 1', 47, 82]])
+  expect(figures[0]?.[4]).toBeGreaterThan(190)
 })
 
 test('what has no picture beside its caption is named as missed, and a sentence is no caption', async () => {

@@ -31,7 +31,7 @@ interface Found extends Record<SideName, Side | null> {
 /** The figures and tables of a PDF, page by page and from the top down. */
 export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
   const paper = readPaper([...pages.values()])
-  const all = [...pages].flatMap(([number, content]): Found[] => {
+  const everything = [...pages].flatMap(([number, content]): Found[] => {
     if (content.isScan || !hasCaptions(content, paper)) return []
     const page = readPage(content, paper)
     return page.captions.map(caption => ({
@@ -43,6 +43,7 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       beside: lookFrom(caption, 'beside', page),
     }))
   })
+  const all = everything.filter(found => !isQuoted(found, everything))
   const usual = { figure: usualSide(all, 'figure'), table: usualSide(all, 'table') }
   const chosen = new Map(all.map(found => [found, sideOf(found, usual, all)]))
   const coreOf = (found: Found) => found[chosen.get(found) ?? 'over']?.core
@@ -91,14 +92,17 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       }
     }
   }
-  for (const found of all) {
-    if (seen.has(found.caption.key)) continue
+  const explained = all.flatMap(found => {
+    if (seen.has(found.caption.key)) return []
     const picture =
       (usual.figure.side === 'under' && pictureBeyondText(found, 'under', cut)) || pictureBeyondText(found, 'over', cut)
-    if (!picture) continue
-    cut.add(`${found.number} ${picture.id}`)
-    add(found, picture, true)
-  }
+    if (!picture) return []
+    cut.add(`${found.number} ${picture.piece.id}`)
+    return { found, ...picture }
+  })
+  // What a paper does again and again is its way.
+  const isUsual = explained.filter(({ isExplained }) => isExplained).length > 3
+  for (const { found, piece, isExplained } of explained) add(found, piece, !(isExplained && isUsual))
   const order = [...pages.keys()]
   figures.sort((a, b) => order.indexOf(a.page) - order.indexOf(b.page) || a.box[1] - b.box[1])
   const missed = all.filter(
@@ -111,6 +115,19 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       ),
   )
   return { figures, missed: missed.map(({ caption: { label }, number }) => ({ label, page: number })) }
+}
+
+/** A sentence may begin with a label and look like a caption. The real one is set like the others. */
+function isQuoted({ caption, over, under, page }: Found, all: readonly Found[]): boolean {
+  // "Table 3, continued"
+  if (caption.kind === 'table' && [over, under].some(side => side?.drawn && side.gap < 2 * page.bodySize)) return false
+  const styleOf = ({ text, label, lines: [line] }: Caption) =>
+    `${line?.font} ${/^\W?/.exec(text.slice(label.length))?.[0]}`
+  const timesOf = (style: string) => all.filter(other => styleOf(other.caption) === style).length
+  const times = timesOf(styleOf(caption))
+  return all.some(
+    ({ caption: other }) => other !== caption && other.key === caption.key && timesOf(styleOf(other)) > 3 * times,
+  )
 }
 
 /** A table may go on at the top of the next page, or have begun at the foot of the one before. */
@@ -130,15 +147,17 @@ function pictureBeyondText(
   { caption, page, number }: Found,
   side: Usual['side'],
   cut: ReadonlySet<string>,
-): Piece | undefined {
+): { piece: Piece; isExplained: boolean } | undefined {
   if (caption.kind !== 'figure') return undefined
   const gapTo = ({ y0, y1 }: Area) => (side === 'over' ? caption.y0 - y1 : y0 - caption.y1)
   const nearest = page.pieces
-    .filter(piece => piece.drawn && gapTo(piece) > 0 && heightOf(piece) > 5 * page.bodySize)
+    .filter(piece => piece.drawn && gapTo(piece) > 0 && heightOf(piece) > 3 * page.bodySize)
     .sort((a, b) => gapTo(a) - gapTo(b))[0]
   if (!nearest || cut.has(`${number} ${nearest.id}`) || gapTo(nearest) > 0.3 * page.h) return undefined
   const isBetween = (one: Area) => one !== caption && gapTo(one) > 0 && gapTo(one) < gapTo(nearest)
-  return page.captions.some(isBetween) ? undefined : nearest
+  const isExplained = [...page.borders].some(isBetween)
+  if (page.captions.some(isBetween) || (!isExplained && heightOf(nearest) < 5 * page.bodySize)) return undefined
+  return { piece: nearest, isExplained }
 }
 
 /** The white around what was found may reach into the words over and under it. */

@@ -7,7 +7,9 @@ import type { PageText, PdfTextLine } from './text-lines'
 type Pages = readonly (PageText & { drawings: readonly Drawing[] })[]
 
 const medianOf = (numbers: readonly number[]) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? 0
-const wordsOf = ({ text }: PdfTextLine) => text.replace(/[\d\s]+/g, '')
+/** The beginning is enough: in some rows the gaps part the words, in some they don't. */
+const wordsOf = ({ text }: PdfTextLine) => text.replace(/[\d\s]+/g, '').slice(0, 16)
+const isDate = ({ text }: PdfTextLine) => /^\s*\d+([./-])\d+\1\d+\s*$/.test(text)
 const isFramed = (line: Area, { drawings }: { drawings: readonly Drawing[] }) =>
   drawings.some(({ frame }) => frame && areaOf(common(frame, line)) > 0.5 * areaOf(line))
 const isNumber = ({ text }: PdfTextLine) => /^\W*(?:\d+|[ivxl]+)\W*$/.test(text)
@@ -49,8 +51,7 @@ export function findFurniture(
     }
     const row = lines.filter(line => line === thing || line.base === (thing as PdfTextLine).base)
     // A picture's frame may reach over the head. Only what other pages say there too is no part of the picture.
-    const isFurniture = isFramed(thing, page) ? isRepeated : isRunning
-    return row.some(line => isFurniture(line, page))
+    return row.some(line => (isFramed(line, page) ? isRepeated : isRunning)(line, page))
   }
 
   /** A word across the page, or along its side. The name of an axis may come again at its place, too. */
@@ -75,7 +76,7 @@ export function findFurniture(
 
   function isRepeated(line: PdfTextLine, { h }: PageText): boolean {
     const isOften = timesOf(line) >= Math.max(2, 0.25 * pages.length)
-    return inMargin(line, h) && !isCaption(line) && isOften && wordsOf(line).length > 2
+    return inMargin(line, h) && !isCaption(line) && isOften && (wordsOf(line).length > 2 || isDate(line))
   }
 
   /** On how many pages its words stand there, whatever their numbers. */

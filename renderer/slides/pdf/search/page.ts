@@ -45,6 +45,7 @@ export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts
     columns,
     bodySize,
     codeFonts,
+    captions.some(({ kind }) => kind === 'table'),
   )
   const borders = new Set([...paragraphs, ...captionLines])
   const pieces = findPieces({ ...text, borders, captionLines, bodySize })

@@ -119,8 +119,8 @@ const captionWord = /^(?:Fig|Tab)\w*\.?(?:\s*\d|$)/i
 
 function continues(line: PdfTextLine, piece: PdfTextLine): boolean {
   const size = Math.max(line.size, piece.size)
-  const widest =
-    captionWord.test(piece.text) && /[.:]\s*$|.{13}/.test(piece.text) ? 0.6 : captionWord.test(line.text) ? 4 : 1.2
+  const isNext = captionWord.test(piece.text)
+  const widest = isNext && /[.:]\s*$|.{13}/.test(piece.text) ? 0.6 : !isNext && captionWord.test(line.text) ? 4 : 1.2
   return (
     Math.abs(piece.base - line.base) <= 0.45 * size && piece.x0 - line.x1 < widest * size && piece.x0 >= line.x0 - 1
   )
