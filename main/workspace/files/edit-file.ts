@@ -1,12 +1,15 @@
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { valueText } from '../../../shared/values'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { statOf } from '../disk/stat-of'
+import { pdfSource } from '../pages/pdf-source'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
+import { writePdf } from './save-made'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 
@@ -16,15 +19,17 @@ export const editFile: FileTool = async (args, context) => {
   const before = await statOf(path)
   if (!before) throw new ToolInputError(translate('文件不存在：{0}。新文件请用 write_file', path))
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
-  assertTextName(path, context)
+  const html = await pdfSource(path, context.backupDir)
+  if (html === null) assertTextName(path, context)
   if (before.size > largestText) {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
   }
   const [old, next] = [valueText(args.old_string), requiredText(args, 'new_string')]
   if (!old) throw new ToolInputError(translate('old_string 不能为空'))
-  const bytes = await readGuarded(path, context.roots, largestText)
+  const bytes = html === null ? await readGuarded(path, context.roots, largestText) : Buffer.from(html)
   const all = args.replace_all === true
   const { count, ...change } = await workOut({ op: 'edit', bytes, path, old, next, all }, context.signal)
+  if (html !== null) return writePdf(decodeTextBytes(change.bytes), path, context)
   return changeFile(
     {
       op: 'edit',

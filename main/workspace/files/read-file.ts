@@ -9,6 +9,7 @@ import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { statOf } from '../disk/stat-of'
 import { isLetter } from '../pages/folder-page'
 import { lookAtPdf, lookAtWebPage } from '../pages/look'
+import { pdfSource } from '../pages/pdf-source'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { columnSums } from './column-sums'
@@ -36,6 +37,10 @@ export const readFile: FileTool = async (args, context) => {
   const size = sizeText(Number(info.size))
   const extension = extname(path).slice(1).toLowerCase()
   if (args.look === true && extension === 'pdf') return lookAtPdf(path, args, context)
+  const html = await pdfSource(path, context.backupDir)
+  if (html !== null) {
+    return partOf(path, `${translate('这个 PDF 由下面的 HTML 生成，可以用 edit_file 改')}\n${html}`, args)
+  }
   if (isDocument(path)) {
     try {
       return partOf(path, await context.extract(path), args)

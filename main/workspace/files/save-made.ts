@@ -13,7 +13,8 @@ import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
 import { proofOf, unshown } from '../pages/look'
 import { joinPdfPages } from '../pages/pdf-pages'
-import { type Printed, printFile } from '../pages/print'
+import { keepPdfSource } from '../pages/pdf-source'
+import { type Printed, printFile, printWritten } from '../pages/print'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
@@ -110,8 +111,16 @@ async function savePicture(
 /** It may be too long to be drawn again, and is a good file all the same. */
 export const noProof = () => ({ look: [], pages: 0 })
 
+/** HTML as a PDF, which `edit_file` can change. */
+export async function writePdf(html: string, path: string, context: FileToolContext): Promise<ToolResult> {
+  const printed = await printWritten(html, path, context)
+  const result = await savePdf(printed, path, context)
+  if (result.ok) await keepPdfSource(printed.bytes, html, context.backupDir)
+  return result
+}
+
 /** The model sees at once what it has made. */
-export async function savePdf(
+async function savePdf(
   { bytes, missing, detail = '' }: Printed & { detail?: string },
   path: string,
   context: FileToolContext,

@@ -2,13 +2,12 @@ import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { extentText } from '../../../shared/workspace'
 import { statOf } from '../disk/stat-of'
-import { printWritten } from '../pages/print'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool, FileToolContext } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
-import { saveMade, savePdf } from './save-made'
+import { saveMade, writePdf } from './save-made'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 
@@ -18,7 +17,7 @@ export const writeFile: FileTool = async (args, context) => {
   const path = resolveToolPath(args.path, roots)
   if (args.file) return saveMade(args, path, context)
   const content = requiredText(args, 'content')
-  if (/\.pdf$/i.test(path)) return savePdf(await printWritten(content, path, context), path, context)
+  if (/\.pdf$/i.test(path)) return writePdf(content, path, context)
   assertTextName(path, context)
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))

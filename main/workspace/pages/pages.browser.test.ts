@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -142,6 +142,20 @@ test('a letter for Word is seen as the sheet of paper that it will be', async ()
   const [sheet] = await coloursIn(await space.run('read_file', { path: 'letter.doc', look: true }))
   expect(sheet?.red).toBeGreaterThan(25)
   expect(sheet?.red).toBeLessThan(45) // percent: there is a margin on both sides
+})
+
+test('a PDF that was written here is changed like a page', async () => {
+  const space = spaceWith({})
+  const page = (colour: string) => `<p style="height: 200mm; background: ${colour}">Tuesday`
+  await space.run('write_file', { path: 'a.pdf', content: page('red') })
+  await space.run('move_file', { from: 'a.pdf', to: 'b.pdf' })
+  const edit = (old_string: string) => space.run('edit_file', { path: 'b.pdf', old_string, new_string: 'blue' })
+  expect((await edit('green')).ok).toBe(false)
+  const edited = await edit('red')
+  expect([edited.meta, await coloursIn(edited)]).toMatchObject([{ pages: 1, backup: expect.any(String) }, [{ red: 0 }]])
+  expect((await space.run('read_file', { path: 'b.pdf' })).text).toContain(page('blue'))
+  rmSync(space.context.backupDir, { recursive: true })
+  expect((await edit('blue')).text).toContain('.pdf')
 })
 
 test('pages of PDFs become a new PDF, in the order in which they are named', async () => {

@@ -1,0 +1,31 @@
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { fileDate } from '../../../shared/format'
+import { log } from '../../shell'
+import { contentHash, contentHashOf } from '../disk/content-hash'
+
+/**
+ * The HTML of PDFs that were written here, by which they can be changed. It lies with the backups, and goes when they do:
+ * then a PDF has only its text again.
+ */
+export async function keepPdfSource(pdf: Uint8Array, html: string, backupDir: string): Promise<void> {
+  const day = join(backupDir, fileDate(Date.now()))
+  try {
+    await mkdir(day, { recursive: true, mode: 0o700 })
+    await writeFile(join(day, nameFor(contentHashOf(pdf))), html, { mode: 0o600 })
+  } catch (error) {
+    log('source of a PDF not kept:', error)
+  }
+}
+
+export async function pdfSource(path: string, backupDir: string): Promise<string | null> {
+  if (extname(path).toLowerCase() !== '.pdf') return null
+  const name = nameFor((await contentHash(path)) ?? '')
+  for (const day of await readdir(backupDir).catch(() => [])) {
+    const html = await readFile(join(backupDir, day, name), 'utf8').catch(() => null)
+    if (html !== null) return html
+  }
+  return null
+}
+
+const nameFor = (hash: string) => `pdf-${hash}.html`
