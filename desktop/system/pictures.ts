@@ -47,9 +47,11 @@ export const pictures: Pictures = {
       const file = (await codec())(bytes).rotate().toColourspace('srgb')
       if (format === 'jpeg') file.flatten({ background: 'white' })
       const { width, height } = size ?? (await file.metadata()).autoOrient
-      for (let scale = 1; ; ) {
+      const useful = size ? 1 : Math.sqrt((most * mostPixelsInByte) / (width * height))
+      for (let scale = Math.min(1, useful); ; ) {
         const area = { width: side(width * scale), height: side(height * scale) }
-        const encoded = await lightest(file.clone().resize({ ...area, position: 'attention' }), format, most)
+        const sized = file.clone().resize({ ...area, ...(size && { position: 'attention' }) })
+        const encoded = await lightest(sized, format, most)
         const weight = encoded.bytes.length / most
         if (weight <= 1) return encoded
         if (size || area.width === 1) return null
@@ -62,6 +64,8 @@ export const pictures: Pictures = {
   fromPixels: (bgra, size) => new Pixels(bgra, size),
 }
 
+/** Where a byte has to do for more, fewer pixels look better, and a large photo takes seconds less. */
+const mostPixelsInByte = 16
 const qualities = [90, 80, 65, 50].map(quality => ({ quality }))
 /** Each lighter than the one before. */
 const waysToEncode = { jpeg: qualities, webp: qualities, png: [{ compressionLevel: 9 }, { palette: true }] }

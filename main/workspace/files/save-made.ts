@@ -73,10 +73,7 @@ const kindOf = (ending: string) => (lookUp(pictureFormats, ending) ? 'picture' :
 
 function pictureLimits({ pixels, max_kb }: Record<string, unknown>) {
   const most = numberBetween(max_kb, 0, 0, 1e6) * 1000 || Number.POSITIVE_INFINITY
-  const [width, height = width] =
-    asText(pixels)
-      .match(/\d{1,4}/g)
-      ?.map(Number) ?? []
+  const [width, height = width] = (asText(pixels).match(/\d+/g) ?? []).map(side => Math.min(Number(side), 8000))
   return { most, size: width && height ? { width, height } : undefined }
 }
 
