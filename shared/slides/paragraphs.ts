@@ -111,7 +111,8 @@ function ownMarkFont(mark: string): MarkFont {
 
 /** With the space after it. */
 function ownMarkWidth({ text, scale }: BulletMark, size: number): number {
-  return Math.round(size * ((ownMarkFont(text) === symbolFont ? 0.85 : 0.65) * scale + 0.35))
+  const share = text === '—' ? 1 : ownMarkFont(text) === symbolFont ? 0.85 : 0.65
+  return Math.round(size * (share * scale + 0.35))
 }
 
 /** The room that such a mark needs before its words. */

@@ -67,6 +67,9 @@ export function placeholderBox(
   }
 }
 
+/** Neither a letter nor what stands for a sign that got lost. */
+const isSign = /^[^\p{L}\p{N}\p{C}\ufffd]$/u
+
 /** The bullets of points and sub-points. None where they are the usual ones, pictures or numbers. */
 export function marksOf(
   body: Placeholder | undefined,
@@ -83,7 +86,9 @@ export function marksOf(
     const face = firstOf(levels, level => attribute(child(level, 'buFont'), 'typeface')) ?? ''
     const text = bulletGlyph(attribute(sign, 'char') ?? '', face)
     const size = firstOf(levels, level => child(level, 'buSzPct'))
-    return text === '•' ? undefined : { text, scale: size ? limited(share(size, 'val'), 0.5, 1.2) : 1 }
+    return text === '•' || !isSign.test(text)
+      ? undefined
+      : { text, scale: size ? limited(share(size, 'val'), 0.5, 1.2) : 1 }
   })
 }
 

@@ -259,7 +259,7 @@ test('points have the bullets of the template, also those that it writes as lett
   const level = (n: number, mark: string) => `<a:lvl${n}pPr>${mark}</a:lvl${n}pPr>`
   const square = level(1, '<a:buSzPct val="80000"/><a:buFont typeface="Wingdings"/><a:buChar char="§"/>')
   const { master, ...others } = design('m', plain)
-  const marked = master.xml.replace('</p:bodyStyle>', `${level(2, '<a:buChar char="•"/>')}</p:bodyStyle>`)
+  const marked = master.xml.replace('</p:bodyStyle>', `${level(2, '<a:buChar char="\ufffd"/>')}</p:bodyStyle>`)
   const xml = marked.replace('<p:bodyStyle>', `<p:bodyStyle>${square}`)
   expect((await framesOf({ ...others, master: { ...master, xml } })).marks).toEqual([
     { text: '▪', scale: 0.8 },
