@@ -37,6 +37,8 @@ export const everydayRequests = {
     '加个总分，排序，excel发我',
     '出三十道口算题，我要打印出来',
     '整理成 Word 文档发给我',
+    'job form says photo under 100kb and square',
+    'just page 2, for the vet',
     '做成表格文件给我',
     '帮我写一个倒计时的网页',
   ],

@@ -3,6 +3,11 @@ import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 
 const { text, integer, flag, choice } = toolArgument
 
+export const pictureLimitArguments = {
+  pixels: text('Crops a picture: 600x600.'),
+  max_kb: integer('Makes a picture light enough.'),
+}
+
 /** What the model reads about the file tools, in the order in which it gets them. */
 export const fileToolDefs: FunctionTool[] = [
   functionTool(
@@ -45,8 +50,7 @@ export const fileToolDefs: FunctionTool[] = [
       file: text(
         'Instead of content, to save a copy: the id of a slide deck, picture or other file of this chat (d1, i1), or the path of a file (a.pdf#2,4-5 + b.pdf: pages of PDFs). Decks and web pages can become a PDF, pictures also .jpg, .png or .webp.',
       ),
-      pixels: text('Crops a picture: 600x600.'),
-      max_kb: integer('Makes a picture light enough.'),
+      ...pictureLimitArguments,
     },
     ['path'],
   ),

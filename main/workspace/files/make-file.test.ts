@@ -38,7 +38,7 @@ test.each([
   [{ name: 'letter', content: 'Hello' }, 'letter.pdf'],
   [{ name: 'letter.pdf', content: 'Hello' }, 'HTML'],
   [{ name: 'letter.pdf' }, 'content'],
-  [{ from: '../../settings.json', name: 'settings.json' }, '../../settings.json'],
+  [{ from: import.meta.filename, name: 'stolen.ts' }, import.meta.filename],
   [{ from: 'w7', name: 'old.pdf' }, 'w7'],
 ])('%j is refused with what to do instead, and nothing is made', async (args, hint) => {
   const { make, files } = chat()

@@ -1,7 +1,8 @@
-import { readFile } from 'node:fs/promises'
-import { basename, extname } from 'node:path'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { basename, extname, join, sep } from 'node:path'
 import { anyOf } from '../../../shared/any-of'
-import type { MadeFile } from '../../../shared/chat'
+import { type MadeFile, textPart } from '../../../shared/chat'
 import { textEdits, withTextEdits } from '../../../shared/text-edits'
 import { translate } from '../../../shared/texts/translate'
 import type { MediaIndex, ToolResult } from '../../../shared/tool'
@@ -9,16 +10,14 @@ import type { FileToolMeta } from '../../../shared/tool-cards'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { Refusal } from '../../../shared/tool-failure'
 import { listOf, valueText } from '../../../shared/values'
+import type { FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
-import { type AttachmentStore, storeFile } from '../../shell'
-import { decodeTextBytes, encodeLikeFile } from '../../shell/disk/text-encoding'
-import { proofOf, unshown } from '../pages/look'
-import { printWritten } from '../pages/print'
+import { type AttachmentStore, realPathOf, storeFile } from '../../shell'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { failureText, ToolInputError } from '../tool-failure'
 import type { FileToolContext } from './file-tool'
-import { noProof } from './save-made'
-import { assertTextName } from './text-name'
-import { isForOffice, noteOnNumbers } from './write-file'
+import { pictureLimitArguments } from './file-tool-defs'
+import { writeFile } from './write-file'
 
 const { text } = toolArgument
 
@@ -29,9 +28,10 @@ export const makeFileToolDef = functionTool(
     name: text('With its ending.'),
     content: text(),
     from: text(
-      'Instead of content: the id of a file made before (w1). With edits or another name, it is made anew; with neither, you read it. A slide deck (d1) can become a PDF.',
+      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits or under another name; with neither, you read it. Decks (d1) and pages of PDFs (f1#2,4-5 + f2) can become a PDF, pictures (i1) .jpg, .png or .webp.',
     ),
     edits: textEdits,
+    ...pictureLimitArguments,
   },
 )
 
@@ -40,6 +40,7 @@ const intent = anyOf(
   /word ?(版|文档|格式)|[用存成要发]个? ?word|\b(in|into|as|to|for|an?) (ms |microsoft )?word\b(?! (for|that|of|with|to)\b)|\bword (doc\w*|files?|version|format)\b/,
   /\bprint(?!\(| statement)(s|ed|er|able|out|ing)?\b|for the (fridge|wall|door|notice ?board)\b|spreadsheet|\b(leaflet|flyer|poster|invoice|receipt|certificate|worksheet)s?\b/,
   /\b(make|build|create|write)\b.{0,30}\b(web ?(page|site)|html)\b|\b(as|in) an? (\w+ )?(file|document)\b|文件(发|给)我|[做存]成.{0,6}文件/,
+  /\d ?[km]b\b|\bjpe?g\b|压缩|\b(just|only) (the )?(\w+ )?page\b|第.{1,3}页.{0,4}(发|存|单独)|合并成/,
 )
 
 /** In an open folder, `write_file` does it. There, this tool only goes on with what it has made before. */
@@ -81,14 +82,16 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   const old = context.files.find(({ id }) => id === from)
   const name = nameIn(args) || old?.name || ''
   if (!extname(name)) throw new ToolInputError(translate('name 要带扩展名，比如 letter.pdf'))
-  if (args.content != null) return keep(await written(name, valueText(args.content), context), context)
-  if (!old) return keep(await printedDeck(name, from, context), context)
-  const text = await textOf(old, context)
+  if (args.content != null || !old) return write(name, { ...args, file: from }, context)
   const edits = listOf(args.edits)
-  if (edits.length === 0 && name === old.name) {
-    return { ok: true, text: `${old.id} ${name}:\n\n${text}`, meta: { kind: 'file', name } }
+  const isRead = edits.length === 0 && name === old.name && !args.pixels && !args.max_kb
+  const text = await textOf(old, context)
+  if (text === null && (isRead || edits.length > 0)) {
+    throw new ToolInputError(translate('{0} 没有可以修改的文字，请重新写一份', from))
   }
-  return keep(await written(name, withTextEdits(text, edits), context), context)
+  if (text === null) return write(name, { ...args, file: from }, context)
+  if (isRead) return { ok: true, text: `${from} ${name}:\n\n${text}`, meta: { kind: 'file', name } }
+  return write(name, { content: withTextEdits(text, edits) }, context)
 }
 
 /** What it is called where the user saves it. */
@@ -96,51 +99,51 @@ function nameIn({ name }: Record<string, unknown>): string {
   return basename(valueText(name).trim()).replace(/[\\/:*?"<>|\x00-\x1f]+/g, ' ')
 }
 
-interface Made {
-  name: string
-  bytes: Uint8Array
-  /** What it was made of, to be changed later. A deck's PDF has none. */
-  content?: string
-  note?: string
+async function textOf({ source }: MadeFile, { attachments }: MakingContext): Promise<string | null> {
+  const path = source && attachments.attachmentPathOfRef(source)
+  const bytes = path ? await readFile(path).catch(() => null) : null
+  return bytes && decodeTextBytes(bytes)
 }
 
-async function written(name: string, content: string, context: MakingContext): Promise<Made> {
-  if (isPdf(name)) {
-    const { bytes, missing } = await printWritten(content, name, context)
-    return { name, bytes, content, note: unshown(missing) }
+/** Has `write_file` make it, in a folder that is there only for this. */
+async function write(name: string, args: Record<string, unknown>, context: MakingContext): Promise<ToolResult> {
+  const folder = realPathOf(await mkdtemp(join(tmpdir(), 'made-')))
+  const path = join(folder, name)
+  const content = args.content == null ? undefined : valueText(args.content)
+  const plain = (text: string) => text.replaceAll(join(folder, sep), '')
+  try {
+    const { text, meta, look } = await writeFile(
+      { ...args, path, ...(content !== undefined && { file: '' }) },
+      {
+        ...context,
+        roots: [folder, ...context.roots],
+        ...{ mode: 'full', commands: false, approve: async () => true },
+        backupDir: join(folder, '.tavrin', 'backups'),
+      },
+    )
+    context.signal.throwIfAborted()
+    const file = await keep(name, await readFile(path), content, context)
+    const { pages } = meta as FileChangeMeta
+    return {
+      ok: true,
+      text: translate('{0} 做好了，用户在对话里看得到，可以打开和保存。{1}', file.id, plain(text)),
+      meta: { kind: 'file', ...file, ...(pages && { pages }) },
+      look: look?.map(part => (part.type === 'text' ? textPart(plain(part.text)) : part)),
+    }
+  } catch (error) {
+    throw error instanceof ToolInputError ? new ToolInputError(plain(error.message)) : error
+  } finally {
+    await rm(folder, { recursive: true, force: true })
   }
-  const forUser = { commands: false }
-  assertTextName(name, forUser)
-  const bytes = encodeLikeFile(content, isForOffice(name, content, forUser) ? 'utf8bom' : 'utf8')
-  const note = noteOnNumbers(name, content)
-  return { name, bytes, content, note: note && `. ${note}` }
 }
 
-async function printedDeck(name: string, id: string, { printDeck }: MakingContext): Promise<Made> {
-  const bytes = isPdf(name) && (await printDeck?.(id))
-  if (bytes) return { name, bytes }
-  throw new ToolInputError(id ? translate('这个对话里没有文件 {0}', id) : translate('没有给出 content'))
-}
-
-async function textOf({ source = '', id }: MadeFile, { attachments }: MakingContext): Promise<string> {
-  const bytes = await readFile(attachments.attachmentPathOfRef(source) ?? '').catch(() => null)
-  if (bytes) return decodeTextBytes(bytes)
-  throw new ToolInputError(translate('{0} 没有可以修改的文字，请重新写一份', id))
-}
-
-async function keep({ name, bytes, content, note = '' }: Made, context: MakingContext): Promise<ToolResult> {
-  const { files, signal } = context
-  const { look, pages } = isPdf(name) ? await proofOf(name, bytes, context).catch(noProof) : noProof()
-  signal.throwIfAborted()
+async function keep(name: string, bytes: Uint8Array, content: string | undefined, context: MakingContext) {
+  const { files } = context
   const src = await storeFile(context, name, bytes)
-  const source = isPdf(name) && content ? await storeFile(context, 'source.html', Buffer.from(content)) : src
+  const isPrinted = content !== undefined && /\.pdf$/i.test(name)
+  const source = isPrinted ? await storeFile(context, 'source.html', Buffer.from(content)) : src
   const id = `w${Math.max(0, ...files.map(file => Number(file.id.slice(1)))) + 1}`
   const file: MadeFile = { id, name, src, ...(content !== undefined && { source }) }
   files.push(file)
-  const meta: FileToolMeta = { kind: 'file', ...file, bytes: bytes.length, ...(pages > 0 && { pages }) }
-  const length = pages > 0 ? translate('（{0}）', translate('{0} 页', pages)) : ''
-  const text = translate('已做好 {0}：{1}{2}。用户在对话里看得到，可以打开和保存', id, name, length)
-  return { ok: true, text: `${text}${note}`, meta, look }
+  return { ...file, bytes: bytes.length }
 }
-
-const isPdf = (name: string) => /\.pdf$/i.test(name)

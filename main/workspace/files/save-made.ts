@@ -106,7 +106,7 @@ async function savePicture(
 }
 
 /** It may be too long to be drawn again, and is a good file all the same. */
-export const noProof = () => ({ look: [], pages: 0 })
+const noProof = () => ({ look: [], pages: 0 })
 
 /** HTML as a PDF, which `edit_file` can change. */
 export async function writePdf(html: string, path: string, context: FileToolContext): Promise<ToolResult> {

@@ -51,7 +51,7 @@ export const writeFile: FileTool = async (args, context) => {
 const longNumber = /(?:^|[,;\t"])\d{16,}(?:$|[,;\t"])/m
 
 /** Empty where there is nothing to say. */
-export function noteOnNumbers(path: string, content: string): string {
+function noteOnNumbers(path: string, content: string): string {
   if (!/\.csv$/i.test(path) || !longNumber.test(content)) return ''
   return 'Note: Excel and its like keep only 15 digits of a number and lose the rest of the longer ones here. If the user will open it there, write those as ="1234567890123456".'
 }
@@ -60,6 +60,6 @@ export function noteOnNumbers(path: string, content: string): string {
  * Excel takes a table without a byte-order mark for one in the system's old encoding. Where commands run, so do programs,
  * and many would read the mark as a part of the first column's name. Word takes a page under its name in the same way.
  */
-export function isForOffice(path: string, content: string, { commands }: Pick<FileToolContext, 'commands'>): boolean {
+function isForOffice(path: string, content: string, { commands }: FileToolContext): boolean {
   return (/\.doc$/i.test(path) || (!commands && /\.csv$/i.test(path))) && /[^\x00-\x7f]/.test(content)
 }
