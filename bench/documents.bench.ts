@@ -1,7 +1,9 @@
 import { strToU8, zipSync } from 'fflate'
 import mammoth from 'mammoth'
-import { read, utils } from 'xlsx'
+import { read, utils, write } from 'xlsx'
+import { xlsSheets } from '../renderer/documents/old-office/xls'
 import { xlsxSheets } from '../renderer/documents/sheets'
+import { TextBudget } from '../renderer/documents/text-budget'
 import { docxText } from '../renderer/documents/word'
 import { ms, race, row, times } from './measure'
 
@@ -20,6 +22,12 @@ export async function main(): Promise<void> {
   const excel = await race(3, { ours: () => void xlsxSheets(workbook), theirs: () => void sheetJsRows(workbook) })
   row('An Excel file of 500,000 cells', ms(excel.ours), `${times(excel.ours, excel.theirs)} SheetJS`, '1')
   row('  cells found', '', `${times(cells.ours, cells.theirs)} SheetJS`, '1')
+
+  const old = new Uint8Array(write(read(workbook), { type: 'array', bookType: 'biff8' }))
+  const oldRows = () => xlsSheets(old, new TextBudget())[0]?.rows ?? []
+  const before = await race(3, { ours: () => void oldRows(), theirs: () => void sheetJsRows(old) })
+  row('The same as Excel 97 wrote it', ms(before.ours), `${times(before.ours, before.theirs)} SheetJS`, '1')
+  row('  cells found', '', `${times(cellsOf(oldRows()), cellsOf(sheetJsRows(old)))} SheetJS`, '1')
 }
 
 async function mammothText(bytes: Uint8Array): Promise<string> {

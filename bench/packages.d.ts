@@ -22,6 +22,7 @@ declare module 'mammoth' {
   export default mammoth
 }
 declare module 'xlsx' {
+  export function write(book: object, options: { type: 'array'; bookType: string }): ArrayBuffer
   interface Sheet {
     [cell: string]: unknown
   }

@@ -30,12 +30,12 @@ export function cellFormats(xml: string): CellFormat[] {
 }
 
 /** Those that every program knows by number. From 27 on they are dates of Chinese, Japanese and Korean. */
-function usualCode(id: number): string {
+export function usualCode(id: number): string {
   if ((id >= 14 && id <= 17) || (id >= 27 && id <= 36) || (id >= 50 && id <= 58)) return 'd'
   return id === 22 ? 'd h' : id === 46 ? '[h]' : (id >= 18 && id <= 21) || id === 45 || id === 47 ? 'h' : ''
 }
 
-function timeIn(code: string): CellFormat['time'] {
+export function timeIn(code: string): CellFormat['time'] {
   const signs = code.replace(/"[^"]*"|\\.|_.|\*./g, '').replace(/\[(?![hms]+\])[^\]]*\]|general|e[+-]/gi, '')
   if (/\[[hms]+\]/i.test(signs)) return 'span'
   const [hasDay, hasClock] = [/[yd]|^[^hs]*m[^hs]*$/i.test(signs), /[hs]/i.test(signs)]

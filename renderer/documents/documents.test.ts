@@ -31,10 +31,13 @@ const read = (name: string) => new Uint8Array(readFileSync(join(documents, name)
 
 const reportText =
   '季度报告 Quarterly report\n收入 增长 12 < 15 %.\n第一点 First\n第二点 Second\n合并 merged\n高 tall\nb\n\nc\n[图片]'
+const budgetText = '--- 工作表：预算 ---\n项目 Item\t价格\nA & B\t1.5\n\t3\n\n--- 工作表：Second ---\n\t只有 B1'
 
 test.each([
   ['report.docx', reportText],
-  ['budget.xlsx', '--- 工作表：预算 ---\n项目 Item\t价格\nA & B\t1.5\n\t3\n\n--- 工作表：Second ---\n\t只有 B1'],
+  ['report.doc', reportText.replace('高 tall\nb\n\nc', '高 tall\tb\n\tc')],
+  ['budget.xlsx', budgetText],
+  ['budget.xls', budgetText],
   ['talk.pptx', '--- 幻灯片 1 ---\n标题 Title 1\n内容 Point 1\n\n--- 幻灯片 2 ---\n标题 Title 2\n内容 Point 2'],
   ['report.pdf', expect.stringMatching(/^--- 第 1 页 ---\n季度报告 Quarterly report\n收入 增长 12 < 15 %\.\n/)],
 ])('all that stands in %s is read', async (name, text) => {
@@ -59,6 +62,20 @@ test.each([
   ['odd.pptx', oddDeck(), '--- 幻灯片 1 ---\nOpening\n\n--- 幻灯片 2 ---\nClosing'],
 ])('%s is read, whatever its files and prefixes are called', async (name, bytes, text) => {
   expect(await extractText(name, bytes)).toBe(text)
+})
+
+test('old names may stand for other kinds of files, and old files may be broken', async () => {
+  expect(await extractText('a.xls', read('budget.xlsx'))).toBe(budgetText)
+  expect(await extractText('a.doc', read('report.docx'))).toBe(reportText)
+  expect(await extractText('a.doc', strToU8('{\\rtf1 Dear {\\b Ada}}'))).toBe('Dear Ada')
+  expect(await extractText('a.doc', strToU8('<p>Dear Ada'))).toBe('<p>Dear Ada')
+  for (const name of ['report.doc', 'budget.xls']) {
+    const circle = read(name)
+    circle.fill(0, 512, 1024) // every part of the file is followed by the first
+    for (const bytes of [circle, read(name).subarray(0, 2000)]) {
+      await expect(extractText(name, bytes)).rejects.toThrow('文件已损坏')
+    }
+  }
 })
 
 test('formulas are read, too', async () => {

@@ -1,6 +1,8 @@
 import { fileExt } from '../../shared/file-types'
 import { lookUp } from '../../shared/look-up'
 import { mailText } from './mail'
+import { docText } from './old-office/doc'
+import { xlsText } from './old-office/xls'
 import { openDocumentText } from './open-document'
 import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
@@ -29,6 +31,8 @@ const readers: Record<string, Reader> = {
   odt: openDocumentText,
   ods: openDocumentText,
   odp: openDocumentText,
+  doc: (bytes, budget) => ({ text: docText(bytes, budget) }),
+  xls: (bytes, budget) => ({ text: xlsText(bytes, budget) }),
   rtf: bytes => ({ text: rtfText(bytes) }),
   eml: bytes => ({ text: mailText(bytes) }),
   ipynb: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),

@@ -66,7 +66,7 @@ export function sheetRows(xml: string, { strings, formats, since1904, marks }: S
  * Empty cells are only counted until text follows them: many sheets end in thousands that are merely coloured, and one
  * cell at the far right of every row would fill the memory.
  */
-class Table {
+export class Table {
   readonly rows: string[][] = []
   readonly numbers: number[] = []
   /** The widths of the blank rows since the last one with text. */

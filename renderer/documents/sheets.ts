@@ -37,7 +37,11 @@ export function xlsxSheets(
 }
 
 export function xlsxText(bytes: Uint8Array, budget?: TextBudget): string {
-  return xlsxSheets(bytes, budget, undefined, { marks: true })
+  return sheetsText(xlsxSheets(bytes, budget, undefined, { marks: true }))
+}
+
+export function sheetsText(sheets: Pick<Sheet, 'name' | 'rows'>[]): string {
+  return sheets
     .map(({ name, rows }) => `--- 工作表：${name} ---\n${rows.map(row => row.join('\t')).join('\n')}`)
     .join('\n\n')
 }

@@ -15,6 +15,8 @@ export interface Zip {
   text(name: string): string | undefined
 }
 
+export const isZip = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b
+
 /** Fails when the bytes are no archive. */
 export function openZip(bytes: Uint8Array): Zip {
   /** The entries' names as they are stored, by their plain form. */

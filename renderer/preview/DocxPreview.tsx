@@ -8,8 +8,8 @@ import { PreviewSpinner } from './PreviewSpinner'
 import { useDocument } from './use-document'
 import './DocxPreview.css'
 
-export function DocxPreview({ bytes }: FileViewProps) {
-  const reading = useDocument('docx', bytes)
+export function DocxPreview({ bytes, extension }: FileViewProps) {
+  const reading = useDocument(extension === 'docx' ? 'docx' : 'doc', bytes)
   const html = reading?.content
   const clean = useMemo(() => html && sanitizeHtml(html), [html])
   if (!reading) return <PreviewSpinner />

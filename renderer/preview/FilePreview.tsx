@@ -32,7 +32,10 @@ export interface FileViewProps {
 const views: Record<string, ComponentType<FileViewProps>> = {
   pdf: PdfViewer,
   docx: DocxPreview,
+  doc: DocxPreview,
+  rtf: DocxPreview,
   xlsx: SheetPreview,
+  xls: SheetPreview,
   csv: SheetPreview,
   tsv: SheetPreview,
   pptx: SlidesPreview,
@@ -54,7 +57,10 @@ export function FilePreview({ src, name }: { src: PreviewTarget; name: string })
   if (!read) return <PreviewSpinner />
   if ('error' in read) return <PanelNote icon={FileIcon}>{read.error}</PanelNote>
   if (plays) return <MediaPreview kind={medium} name={name} source={read.bytes} onError={() => setUnplayable(true)} />
-  const View = lookUp(views, extension) ?? (isText(name, read.bytes) ? TextPreview : undefined)
+  const likeText = isText(name, read.bytes)
+  // Web pages and plain tables go by the names of old documents; and RTF, which nobody reads as it is written.
+  const isOther = /^(?:doc|xls)$/.test(extension) && likeText && read.bytes[0] !== 0x7b
+  const View = (isOther ? undefined : lookUp(views, extension)) ?? (likeText ? TextPreview : undefined)
   return View ? (
     <View bytes={read.bytes} extension={extension} address={address} />
   ) : (

@@ -1,9 +1,12 @@
 import { csvRows } from '../../shared/csv'
+import { escapeHtml } from '../content/escape-html'
+import { docText } from '../documents/old-office/doc'
+import { xlsSheets } from '../documents/old-office/xls'
 import { decodeText } from '../documents/plain-text'
-import { xlsxSheets } from '../documents/sheets'
 import { pptxSlides } from '../documents/slides'
 import { TextBudget, TooLarge } from '../documents/text-budget'
 import { docxToHtml } from '../documents/word-html'
+import { isZip } from '../documents/zip'
 
 /** The beginning of a sheet. */
 export interface SheetStart {
@@ -20,11 +23,10 @@ const shownRows = 2000
 /** What the preview shows of documents, by the ending of their names. */
 const documentReaders = {
   docx: docxToHtml,
+  doc: (bytes: Uint8Array) => (isZip(bytes) ? docxToHtml(bytes) : wordsAsHtml(docText(bytes, new TextBudget()))),
   pptx: pptxSlides,
-  xlsx: (bytes: Uint8Array) =>
-    xlsxSheets(bytes, new TextBudget(), shownRows).map(
-      ({ total, ...sheet }): SheetStart => ({ ...sheet, ...ifMore(total) }),
-    ),
+  xlsx: workbook,
+  xls: workbook,
   csv: (bytes: Uint8Array) => separatedValues(bytes, ','),
   tsv: (bytes: Uint8Array) => separatedValues(bytes, '\t'),
 }
@@ -49,6 +51,18 @@ export function readForPreview(kind: DocumentKind, bytes: Uint8Array): DocumentR
     console.warn('unreadable document', error)
     return {}
   }
+}
+
+function workbook(bytes: Uint8Array): SheetStart[] {
+  return xlsSheets(bytes, new TextBudget(), shownRows).map(({ total, ...sheet }) => ({ ...sheet, ...ifMore(total) }))
+}
+
+/** Tabs stand between the cells of tables. */
+function wordsAsHtml(text: string): string {
+  return text
+    .split('\n')
+    .map(line => `<p style="white-space: pre-wrap">${escapeHtml(line)}</p>`)
+    .join('')
 }
 
 const ifMore = (total: number) => total > shownRows && { total }

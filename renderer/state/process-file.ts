@@ -78,13 +78,13 @@ async function storePicture(file: File): Promise<Pick<Attachment, 'file' | 'size
 
 /** A document that can't be read still goes along as a file, without its text; the user should know. */
 async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment, 'text' | 'truncated' | 'pages'>> {
-  if (/^(doc|ppt|xls)$/.test(fileExt(name))) return {} // the old formats: no text, yet nothing to find that out by
+  if (fileExt(name) === 'ppt') return {} // the old format: no text, yet nothing to find that out by
   try {
     const { readDocument } = await import('../documents/extract-text')
     const { text, pages, stopped } = await readDocument(name, bytes, enoughText)
     return { ...clipExtractedText(text), ...(stopped && { truncated: true }), ...(pages !== undefined && { pages }) }
   } catch (error) {
-    if (/^(pdf|docx|p[po]tx|xlsx|od[tsp])$/.test(fileExt(name))) {
+    if (/^(pdf|docx?|p[po]tx|xlsx?|od[tsp])$/.test(fileExt(name))) {
       showToast(translate('「{0}」的文字读不出来，只附上了文件：{1}', name, cleanIpcError(error)), 'info', {
         life: 6000,
       })

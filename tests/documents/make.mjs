@@ -60,7 +60,9 @@ const profile = `-env:UserInstallation=file://${work}/profile`
 for (const [from, format] of [
   ['report.html', 'docx:Office Open XML Text'],
   ['report.docx', 'pdf'],
+  ['report.docx', 'doc:MS Word 97'],
   ['budget.fods', 'xlsx'],
+  ['budget.fods', 'xls:MS Excel 97'],
   ['talk.fodp', 'pptx'],
 ]) {
   execFileSync('soffice', [profile, '--headless', '--convert-to', format, '--outdir', work, join(work, from)])

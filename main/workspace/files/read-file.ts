@@ -7,7 +7,6 @@ import type { ToolResult } from '../../../shared/tool'
 import { numberBetween } from '../../../shared/values'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { statOf } from '../disk/stat-of'
-import { isLetter } from '../pages/folder-page'
 import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { pdfSource } from '../pages/pdf-source'
 import { ToolInputError } from '../tool-failure'
@@ -41,7 +40,7 @@ export const readFile: FileTool = async (args, context) => {
   if (html !== null) {
     return partOf(path, `${translate('这个 PDF 由下面的 HTML 生成，可以用 edit_file 改')}\n${html}`, args)
   }
-  if (isDocument(path)) {
+  if (isDocument(path) && !(await isPlainText(path, extension, roots))) {
     try {
       return partOf(path, await context.extract(path), args)
     } catch (error) {
@@ -56,13 +55,19 @@ export const readFile: FileTool = async (args, context) => {
   if (info.size > largestText) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', size))
   const bytes = await readGuarded(path, roots, largestText)
   if (pictureExtensions.has(extension)) return pictureOf(path, bytes, context)
-  const isPage = /^(?:html?|svg)$/.test(extension) || (isLetter(path) && !looksBinary(bytes))
-  if (args.look === true && isPage) return lookAtWebPage(path, bytes, args, context)
+  if (args.look === true && /^(?:html?|svg|doc)$/.test(extension)) return lookAtWebPage(path, bytes, args, context)
   if (looksBinary(bytes)) {
     const kind = extension || translate('无扩展名')
     throw new ToolInputError(translate('这是二进制文件（{0}，{1}），无法作为文字读取', kind, size))
   }
   return partOf(path, decodeTextBytes(bytes), args)
+}
+
+/** Web pages go by the names of old documents. The model reads and edits them as they are written. */
+async function isPlainText(path: string, extension: string, roots: readonly string[]): Promise<boolean> {
+  if (!/^(?:doc|xls)$/.test(extension)) return false
+  const start = await readGuarded(path, roots, 8000)
+  return !looksBinary(start) && start[0] !== 0x7b // of RTF
 }
 
 async function pictureOf(path: string, bytes: Uint8Array, { see }: FileToolContext): Promise<ToolResult> {

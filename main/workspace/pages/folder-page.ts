@@ -95,7 +95,7 @@ function pageAnswer({ html, path }: FolderPage): Answer {
 }
 
 /** Word opens web pages under this name. */
-export const isLetter = (path: string) => extname(path).toLowerCase() === '.doc'
+const isLetter = (path: string) => extname(path).toLowerCase() === '.doc'
 
 /** Word puts margins around what names none. */
 function onPaper(html: string): string {
