@@ -10,7 +10,6 @@ import { IconSwap } from '../../kit/IconSwap'
 import { CheckIcon, CopyIcon, DiagramIcon } from '../../kit/icons'
 import { ResultStep } from '../results/ResultStep'
 import { FigurePreview, sizeText } from './FigurePreview'
-import './figures.css'
 
 const kinds = { svg: 'SVG', mermaid: 'Mermaid', html: 'HTML' }
 const languages = ['svg', 'mermaid', 'html'] as const

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { PictureButton } from '../../content/media/PictureButton'
 import { classNames } from '../../kit/class-names'
 import { ResultBar } from '../results/ResultBar'
+import './figures.css'
 
 interface FigurePreviewProps {
   src: string
