@@ -1,5 +1,6 @@
 import { basename, extname } from 'node:path'
 import { textPart } from '../../../shared/chat'
+import { sumsOfAll } from '../../../shared/column-sums'
 import { sizeText } from '../../../shared/format'
 import { takenAt } from '../../../shared/media/jpeg-exif'
 import { translate } from '../../../shared/texts/translate'
@@ -11,7 +12,6 @@ import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { pdfSource } from '../pages/pdf-source'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
-import { columnSums } from './column-sums'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
@@ -22,8 +22,6 @@ const pictureExtensions = new Set('png jpg jpeg gif webp tif tiff bmp avif heic 
 
 const usualLines = 2000
 const mostLines = 5000
-/** So many a model can add up by itself. */
-const fewLines = 10
 
 /** Gives the model a file's text, or some of its lines, and shows it pictures. */
 export const readFile: FileTool = async (args, context) => {
@@ -97,12 +95,8 @@ function partOf(path: string, text: string, args: Record<string, unknown>) {
   const more = tooLong || end < total
 
   const shown = start > 1 || more ? translate('，这里是第 {0}-{1} 行', start, end) : ''
-  const tables = total > fewLines ? columnSums(path, text).slice(0, 10) : []
-  const added = tables.map(({ name, sums }) => (name === path ? sums : `${name.slice(path.length + 1)} ${sums}`))
-  const sums =
-    added.length > 0
-      ? translate('。各列合计：{0}。要加总含某个词的行，用 search_files', onOneLine(added.join('; ')))
-      : ''
+  const added = onOneLine(sumsOfAll(path, text))
+  const sums = added && translate('。各列合计：{0}。要加总含某个词的行，用 search_files', added)
   const header = translate('文件：{0}（共 {1} 行{2}）', path, total, shown + sums)
   const body = lines.join('\n').slice(0, mostLetters)
   const tail = tooLong ? tailOfLongLine(start, mostLetters, end < total) : more ? tailOfPart(end, ranged) : ''

@@ -1,10 +1,10 @@
 import { closeSync, constants, openSync, readSync, statSync } from 'node:fs'
 import { extname, join, sep } from 'node:path'
+import { type ColumnSums, columnSums } from '../../../shared/column-sums'
 import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { isOpen } from '../disk/is-open'
 import { entersWorktrees } from '../git/own-worktrees'
-import { type ColumnSums, columnSums } from './column-sums'
 import { onOneLine } from './on-one-line'
 import { skippedFolders } from './skipped-folders'
 

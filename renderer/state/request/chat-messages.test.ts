@@ -216,6 +216,12 @@ test('text of documents goes before the words, files behind them, the marked pic
   ])
 })
 
+test('a long table goes with the sums of its columns, unless it is cut', () => {
+  const text = `Item,Price\n${Array.from({ length: 12 }, (_, i) => `item ${i},0.${i + 10}`).join('\n')}`
+  const lists = [file('file', 'a.csv', { text }), file('file', 'b.csv', { text, truncated: true })]
+  expect(build([sent('', lists)]).said[0]).toMatch(/<file name="a.csv" column_sums="Price 1.86">.*<file name="b.csv">/s)
+})
+
 test('the model reads what it did in folders, and is not fooled by notes it has copied', () => {
   const fileCall = (name: string, args: object, meta: object, status: 'done' | 'error' = 'done'): MessagePart => ({
     ...{ type: 'tool', id: 't', name, args: JSON.stringify(args), status, startedAt: 0 },

@@ -1,4 +1,5 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import { sumsOfAll } from '../../../shared/column-sums'
 import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/conversation'
 import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
@@ -39,7 +40,7 @@ function hasText({ kind, text }: Attachment): boolean {
 
 function fileBlock({ name, text, truncated }: Attachment): string {
   const cut = truncated ? `\n${translate('[文件内容过长，已截断]')}` : ''
-  return textBlock('file', `${text}${cut}`, { name })
+  return textBlock('file', `${text}${cut}`, { name, column_sums: truncated ? '' : sumsOfAll(name, text ?? '') })
 }
 
 /** The picture with the marks goes along with the original, so the model has to be told which is which. */

@@ -1,4 +1,4 @@
-import { csvRows } from '../../../shared/csv'
+import { csvRows } from './csv'
 
 export interface ColumnSums {
   /** Of the table: the file's path, and the sheet where there are several. */
@@ -30,6 +30,16 @@ export function columnSums(path: string, text: string, query = ''): ColumnSums[]
     const rows = sheet.split('\n').map(line => line.split('\t'))
     return sumsOf(sheets.length > 2 ? `${path} (${sheets[i - 1]})` : path, rows, '\t', query)
   })
+}
+
+/** So many lines a model can add up by itself. */
+const fewLines = 10
+
+/** The sums of a whole table in a few words, where a model needs them. */
+export function sumsOfAll(path: string, text: string): string {
+  if (text.split('\n', fewLines + 2).length < fewLines + 2) return ''
+  const tables = columnSums(path, text).slice(0, 10)
+  return tables.map(({ name, sums }) => (name === path ? sums : `${name.slice(path.length + 1)} ${sums}`)).join('; ')
 }
 
 function separatorOf(text: string): string {
