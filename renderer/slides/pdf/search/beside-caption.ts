@@ -18,6 +18,8 @@ export interface Side {
   drawn: boolean
   /** Only words, but in the letters of code, or in rows and columns. */
   isListing?: boolean
+  /** It may be running text, or only a part. */
+  isVague?: boolean
 }
 
 /** What belongs to a caption on one side of it. `taken`: pieces that belong to other captions. */
@@ -123,9 +125,13 @@ function wordsOver(words: Piece[], caption: Caption, page: Page, taken: Readonly
   if (heightOf(area) < 0.012 * page.h || (isTable && isRow)) return null
   const first = words.slice(0, 3)
   const isText = ({ lines: [line] }: Piece) => bordersOf(caption, page).some(({ font }) => font === line?.font)
-  if (!isTable && first.some(line => isSentence(line, page) && isText(line))) return null
-  const isListing = first.every(piece => isCode(piece, page)) || (isTable && isGrid(lines))
-  return { area: padded(area), core: null, gap: caption.y0 - area.y1, drawn: false, isListing }
+  const isInside = (piece: Piece) => piece.y0 > area.y0 - 1 && piece.y1 < area.y1 + 1 && sharedPart(piece, area) > 0.9
+  const inside = page.pieces.filter(isInside)
+  const hasRows = isTable && isGrid(inside.flatMap(piece => piece.lines))
+  if (!hasRows && first.some(line => isSentence(line, page) && isText(line))) return null
+  const isListing = first.every(piece => isCode(piece, page)) || hasRows
+  const isVague = !isListing && (heightOf(area) < 2.5 * page.bodySize || inside.some(piece => isSentence(piece, page)))
+  return { area: padded(area), core: null, gap: caption.y0 - area.y1, drawn: false, isListing, isVague }
 }
 
 /** Whether a piece over what has been found belongs to something else. */

@@ -287,6 +287,27 @@ test('a table without rules may have cells as long as running text', async () =>
   expect(figures[0]?.[4]).toBeGreaterThan(190)
 })
 
+test('where the captions of a paper stand over its tables, the text over an empty one is no table', async () => {
+  const table = (number: number) => {
+    const top = 160 * number
+    const rules = [10, 26, 70].map(down => rule(60, 300, top + down))
+    return [
+      words(`Table ${number}: Ships.`, 60, top),
+      ...rules,
+      ...[22, 40, 54].map(down => row(top + down)),
+      paragraph(50, top + 100),
+    ]
+  }
+  const lost = [
+    paragraph(50, 210, 5),
+    ...[280, 292, 304].map(row),
+    words('Table 4: Lost.', 60, 330),
+    paragraph(50, 500),
+  ]
+  const { missed, figures } = await find([1, 2, 3].flatMap(table).join(' '), lost.join(' '))
+  expect([missed, figures.length]).toEqual([['Table 4'], 3])
+})
+
 test('what has no picture beside its caption is named as missed, and a sentence is no caption', async () => {
   const sentence = [paragraph(50, 60), words('Figure 3. It is a long one, and it ends the whole story.', 50, 108)]
   const page = [...sentence, paragraph(50, 200), words('Figure 4: Lost.', 120, 248), paragraph(50, 262)]

@@ -75,7 +75,8 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
     // A label that comes again names something only where there is a picture.
     if (!side || (seen.has(caption.key) && !side.drawn && !(side.isListing && caption.kind === 'table'))) continue
     cut.add(`${found.number} ${side.core}`)
-    add(found, side.area, side.core !== null && others.some(other => coreOf(other) === side.core))
+    const isShared = side.core !== null && others.some(other => coreOf(other) === side.core)
+    add(found, side.area, isShared || side.isVague === true)
     if (caption.kind === 'table' && side.drawn) tables.push({ found, area: side.area })
   }
   for (const { found, area } of tables) {
@@ -203,9 +204,10 @@ function usualSide(all: Found[], kind: Caption['kind']): Usual {
   const lead = overs - unders || words.overs - words.unders || (kind === 'figure' ? 1 : -1)
   const plain = leadOf(side => side?.isListing && !side.drawn)
   const side = lead > 0 ? 'over' : 'under'
-  const leadOfWords = plain.overs - plain.unders
+  const isSure = Math.max(overs, unders) > 4 * Math.min(overs, unders)
+  const leadOfWords = kind === 'table' && isSure && overs + unders > 1 ? 0 : plain.overs - plain.unders
   const sideOfWords = leadOfWords === 0 ? side : leadOfWords > 0 ? 'over' : 'under'
-  return { side, sideOfWords, isSure: Math.max(overs, unders) > 4 * Math.min(overs, unders) }
+  return { side, sideOfWords, isSure }
 }
 
 function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readonly Found[]): SideName | undefined {
@@ -223,6 +225,7 @@ function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readon
   const nearest = Math.min(...[own, other].map(next => (next?.drawn ? next.gap : Number.POSITIVE_INFINITY)))
   if (beside && beside.gap < 0.5 * nearest && nearest > 4 * page.bodySize) return 'beside'
   if (!other) return own ? side : undefined
+  if (!own && !other.drawn && isSure && caption.kind === 'table') return undefined
   if (!own)
     return other.drawn || other.isListing || (caption.kind === 'figure' && side === 'over' && endsInRule(other, page))
       ? otherSide
