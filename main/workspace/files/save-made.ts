@@ -1,13 +1,10 @@
 import type { BigIntStats } from 'node:fs'
 import { extname } from 'node:path'
-import type { PictureFormat } from '../../../desktop'
 import { textPart } from '../../../shared/chat'
 import { sizeText } from '../../../shared/format'
-import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
-import { asText, numberBetween, valueText } from '../../../shared/values'
-import { heicToJpeg } from '../../shell'
+import { valueText } from '../../../shared/values'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
@@ -19,6 +16,7 @@ import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileToolContext } from './file-tool'
+import { type FittedPicture, fitPicture, isPictureName, pictureLimits } from './fit-picture'
 import { largestText, readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
 import { workOut } from './work-out'
@@ -48,54 +46,24 @@ export async function saveMade(
   }
   const ending = made.ext && `.${made.ext}`
   const done = translate('已把 {0} 保存到 {1}', id, path)
-  const isSame = kindOf(wanted) === kindOf(ending)
   const limits = pictureLimits(args)
   if (wanted === ending && !limits.size && made.bytes.length <= limits.most) {
     return saveBytes({ ...made, detail, done }, path, context)
   }
-  const picture = await asPicture(made.bytes, wanted, limits, context)
+  const picture = await fitPicture(made.bytes, wanted, limits, context)
   if (picture) return savePicture({ ...picture, detail, done }, path, context)
   const printed = wanted === '.pdf' && (await printFile(id, made, context))
   if (printed) return savePdf({ ...printed, detail }, path, context)
   throw new ToolInputError(
-    isSame ? translate('{0} 没法变得这么小', id) : translate('{0} 是 {1} 文件，path 也要以 {1} 结尾', id, ending),
+    wanted === ending || (isPictureName(wanted) && isPictureName(ending))
+      ? translate('{0} 没法变得这么小', id)
+      : translate('{0} 是 {1} 文件，path 也要以 {1} 结尾', id, ending),
   )
-}
-
-const pictureFormats: Record<string, PictureFormat> = {
-  '.jpg': 'jpeg',
-  '.jpeg': 'jpeg',
-  '.png': 'png',
-  '.webp': 'webp',
-}
-
-const kindOf = (ending: string) => (lookUp(pictureFormats, ending) ? 'picture' : ending)
-
-function pictureLimits({ pixels, max_kb }: Record<string, unknown>) {
-  const most = numberBetween(max_kb, 0, 0, 1e6) * 1000 || Number.POSITIVE_INFINITY
-  const [width, height = width] = (asText(pixels).match(/\d+/g) ?? []).map(side => Math.min(Number(side), 8000))
-  return { most, size: width && height ? { width, height } : undefined }
-}
-
-async function asPicture(
-  bytes: Uint8Array,
-  ending: string,
-  limits: ReturnType<typeof pictureLimits>,
-  { browser }: FileToolContext,
-) {
-  const format = lookUp(pictureFormats, ending)
-  const pictures = browser?.platform.pictures
-  return format && pictures ? pictures.encode((await heicToJpeg(bytes, pictures)) ?? bytes, format, limits) : null
 }
 
 /** The model sees what is left of it. */
 async function savePicture(
-  {
-    bytes,
-    width,
-    height,
-    ...texts
-  }: { bytes: Uint8Array; width: number; height: number; detail: string; done: string },
+  { bytes, width, height, ...texts }: FittedPicture & { detail: string; done: string },
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {

@@ -1,0 +1,31 @@
+import type { PictureFormat, Size } from '../../../desktop'
+import { lookUp } from '../../../shared/look-up'
+import { asText, numberBetween } from '../../../shared/values'
+import { heicToJpeg } from '../../shell'
+import type { FileToolContext } from './file-tool'
+
+const formats: Record<string, PictureFormat> = { '.jpg': 'jpeg', '.jpeg': 'jpeg', '.png': 'png', '.webp': 'webp' }
+
+/** By its ending: a format in which pictures can be written. */
+export const isPictureName = (ending: string) => Object.hasOwn(formats, ending)
+
+export type FittedPicture = { bytes: Uint8Array } & Size
+
+/** What a form asks of a picture, from the arguments of a call. */
+export function pictureLimits({ pixels, max_kb }: Record<string, unknown>) {
+  const most = numberBetween(max_kb, 0, 0, 1e6) * 1000 || Number.POSITIVE_INFINITY
+  const [width, height = width] = (asText(pixels).match(/\d+/g) ?? []).map(side => Math.min(Number(side), 8000))
+  return { most, size: width && height ? { width, height } : undefined }
+}
+
+/** A picture in the format of its new ending. Null when the one is no picture or the other no format for it. */
+export async function fitPicture(
+  bytes: Uint8Array,
+  ending: string,
+  limits: ReturnType<typeof pictureLimits>,
+  { browser }: FileToolContext,
+): Promise<FittedPicture | null> {
+  const format = lookUp(formats, ending)
+  const pictures = browser?.platform.pictures
+  return format && pictures ? pictures.encode((await heicToJpeg(bytes, pictures)) ?? bytes, format, limits) : null
+}
