@@ -161,7 +161,7 @@ describe('the PDF tools', () => {
 
   test('what is missed, doubtful or too much for one call is said', async () => {
     const words = (text: string, y: number) => `BT /F1 10 Tf 1 0 0 1 200 ${y} Tm (${text}) Tj ET`
-    const figure = (n: number, y: number) => `${words(`Figure ${n}: Ships.`, y)} 100 ${y + 12} 300 60 re f`
+    const figure = (n: number, y: number) => `${words(`Figure ${n}: Ships.`, y)} 100 ${y + 12} ${300 - n} 60 re f`
     const touching = `${words('Figure 26: Close.', 600)} 100 606 300 60 re f`
     const pages = [
       `${touching} ${words('Figure 27: Lost.', 100)}`,
