@@ -127,10 +127,10 @@ test('what covers a badge in the middle of the page is named', async () => {
     slides: [],
     media: {},
   })
-  expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(table\): "table" lies over something/)])
+  expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(table\): "table" touches something/)])
 })
 
-test('a title that touches a line of the template moves away from it, and other words that one crosses are named', async () => {
+test('a title moves away from a line of the template; other words that one crosses, and an empty plate, are told', async () => {
   const template = (lines: string[]): TemplateParts => ({
     ...templateOf(960, 540),
     master: { part: 'm', rels: {}, xml: sheet('sldMaster', lines) },
@@ -138,6 +138,9 @@ test('a title that touches a line of the template moves away from it, and other 
   const title: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['Many words '.repeat(12)] }
   const one = await lay([title], template([block([480, 90, 1, 440])]))
   expect(one.warnings).toEqual([expect.stringMatching(/^slide 1 \(bullets\): "Many words .* touches something/)])
+  const quote: SlideSpec = { layout: 'quote', quote: 'So it is.' }
+  const plated = await lay([points, quote], template([block([30, 25, 500, 50])]))
+  expect(plated.warnings).toEqual([expect.stringMatching(/^slide 2 \(quote\): what the template draws for a title/)])
   const [plain, lined] = [await lay([points], template([])), await lay([points], template([block([40, 46, 400, 1])]))]
   const heightOf = ({ texts }: typeof plain) => texts.find(({ name }) => name === 'Title')?.y ?? 0
   expect([heightOf(lined) > heightOf(plain), lined.warnings]).toEqual([true, []])

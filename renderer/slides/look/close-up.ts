@@ -4,7 +4,7 @@ import { newCanvas } from '../pictures/canvas'
 
 /** By how much a channel changes at an edge that can be seen, and at one that can't be overlooked. */
 const faint = 22
-const strong = 45
+const strong = 50
 
 /** What a template draws on a page, with a pixel for each point: thin lines show here. */
 export class CloseUp {
@@ -27,6 +27,19 @@ export class CloseUp {
     const around = { x: x - 2, y: y - 2, w: w + 4, h: h + 4 }
     const middle = { x, y: y + 0.25 * h, w, h: 0.5 * h }
     return this.edgesIn(around, strong) >= Math.max(10, 0.7 * h) || this.edgesIn(middle, faint) >= 0.9 * w
+  }
+
+  /** Words that stand on plain ground run into a thing that a picture shows. On a busy one they are meant to stand. */
+  isBlotted({ x, y, w, h }: Box): boolean {
+    const length = Math.max(8, 0.5 * h)
+    const pieces = Array.from({ length: Math.floor(w / length) }, (_, i) => ({ x: x + i * length, y, w: length, h }))
+    const plain = pieces.filter(piece => this.edgesIn(piece, faint) === 0)
+    return plain.length >= 0.7 * pieces.length && pieces.some(piece => this.edgesIn(piece, strong) >= 0.6 * h)
+  }
+
+  /** A box covers some of it, or comes close. */
+  isUnder({ x, y, w, h }: Box): boolean {
+    return this.edgesIn({ x: x - 1, y: y - 1, w: w + 2, h: h + 2 }, strong + 10) >= 16
   }
 
   /** How many of its points lie on edges. */

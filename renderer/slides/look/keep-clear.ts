@@ -22,15 +22,47 @@ export class Clearance {
     private readonly painter: GroundPainter,
   ) {}
 
-  /** The words that a line, a logo or the edge of a shape crosses or touches. */
-  async disturbed(slide: LaidSlide): Promise<Words[]> {
+  /** A footer or a page number that hangs over an edge is better left out. */
+  async dropLostFeet(slide: LaidSlide): Promise<void> {
+    const feet = slide.els.filter(isFoot)
+    if (feet.length === 0 || !slide.els.some(({ tpl }) => tpl)) return
     const drawn = await this.drawnOn(slide)
-    return slide.els.filter((element, place): element is Words => {
-      if (!isOwnWords(element)) return false
-      const beneath = slide.els.slice(0, place).filter(hides)
-      return this.linesOf(slide, element).some(
-        line => !beneath.some(shape => liesInside(line, shape, 1)) && drawn.disturbs(line),
-      )
+    const isLost = (foot: TextElement) =>
+      this.linesOf(slide, foot).some(line => bottomOf(line) > this.laid.page.h - 2 || drawn.disturbs(line))
+    const lost = feet.filter(isLost)
+    slide.els = slide.els.filter(element => !lost.some(foot => foot === element))
+  }
+
+  /** The first that touches a line, a logo or the edge of a shape: of words their letters, of others their whole box. */
+  async touching(slide: LaidSlide): Promise<SlideElement | undefined> {
+    if (!slide.els.some(({ tpl }) => tpl)) return undefined
+    const [drawn, whole] = [await this.drawnOn(slide), await this.drawnOn(slide, true)]
+    const isOpen = (box: Box, place: number) =>
+      !slide.els.slice(0, place).some(shape => hides(shape) && liesInside(box, shape, 1))
+    const isDisturbed = (words: Words, place: number) =>
+      this.linesOf(slide, words).some(line => isOpen(line, place) && (drawn.disturbs(line) || whole.isBlotted(line)))
+    const words = slide.els.find((element, place) => isOwnWords(element) && isDisturbed(element, place))
+    if (words) return words
+    const covering = slide.els.find(
+      (element, place) => isBlock(element, this.laid.page) && isOpen(element, place) && drawn.isUnder(element),
+    )
+    return slide.els.find(one => covering?.t === 'rect' && isOwnWords(one) && liesInside(one, covering, 2)) ?? covering
+  }
+
+  /** The template draws a plate or a frame for each title, and here it has none. */
+  hasEmptyPlate(slide: LaidSlide): boolean {
+    if (slide.els.some(isTitle)) return false
+    const titles = this.laid.slides.flatMap(other => other.els.filter(isTitle).map(title => ({ other, title })))
+    const { page } = this.laid
+    return slide.els.some(plate => {
+      if (!plate.tpl || (plate.t !== 'rect' && plate.t !== 'draw')) return false
+      if (plate.w > 0.95 * page.w || plate.h > 0.25 * page.h) return false
+      if (slide.els.some(element => hides(element) && liesInside(plate, element, 1))) return false
+      const key = JSON.stringify(plate)
+      const held = titles.filter(({ other }) => other.els.some(one => one.tpl && JSON.stringify(one) === key))
+      const isIn = ({ other, title }: (typeof titles)[number]) =>
+        this.linesOf(other, title).every(line => liesInside(line, plate, 2))
+      return held.length > 0 && held.every(isIn) && !slide.els.some(one => isOwnWords(one) && liesInside(one, plate, 2))
     })
   }
 
@@ -38,8 +70,8 @@ export class Clearance {
   async settleTitles(): Promise<void> {
     const designs = new Map<CloseUp, { slide: LaidSlide; title: TextElement }[]>()
     for (const slide of this.laid.slides) {
-      const title = slide.els.find(({ name, tpl }) => name === 'Title' && !tpl)
-      if (title?.t !== 'text' || title.turn) continue
+      const title = slide.els.find(isTitle)
+      if (!title || title.turn) continue
       const drawn = await this.drawnOn(slide)
       designs.set(drawn, [...(designs.get(drawn) ?? []), { slide, title }])
     }
@@ -62,8 +94,9 @@ export class Clearance {
   }
 
   /** A picture behind the whole page is there to be written on, and what has paper over it doesn't show. */
-  private drawnOn({ els, theme = this.laid.theme }: LaidSlide): Promise<CloseUp> {
-    const isGround = (element: SlideElement) => element.t === 'image' && areaOf(element) > 0.4 * areaOf(this.laid.page)
+  private drawnOn({ els, theme = this.laid.theme }: LaidSlide, withGround = false): Promise<CloseUp> {
+    const isGround = (element: SlideElement) =>
+      !withGround && element.t === 'image' && areaOf(element) > 0.4 * areaOf(this.laid.page)
     return this.painter.closeUp(
       theme,
       els.filter(element => (element.tpl && !isGround(element)) || element.name === 'Paper'),
@@ -96,6 +129,20 @@ function topBelow(title: TextElement, { els }: LaidSlide): number {
   const tops = els.flatMap(element => (!element.tpl && 'y' in element && element.y > title.y ? element.y : []))
   return Math.min(...tops)
 }
+
+const isFoot = (element: SlideElement): element is TextElement =>
+  element.t === 'text' && !element.tpl && ['Footer', 'Slide Number'].includes(element.name ?? '')
+
+const isTitle = (element: SlideElement): element is TextElement =>
+  element.t === 'text' && element.name === 'Title' && !element.tpl
+
+/** It has an edge of its own. What fills the page is its ground. */
+const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElement, Box> =>
+  !element.tpl &&
+  (element.t === 'rect' || element.t === 'table' || element.t === 'chart' || element.t === 'image') &&
+  !['Paper', 'Shade', 'Veil'].includes(element.name ?? '') &&
+  element.w < page.w - 2 &&
+  Math.min(element.w, element.h) > 8
 
 const isOwnWords = (element: SlideElement): element is Words =>
   !element.tpl &&

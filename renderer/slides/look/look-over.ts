@@ -13,7 +13,7 @@ import { TextMeasurer } from '../layouts/pieces/measurer'
 import { rect } from '../layouts/pieces/shapes'
 import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement } from '../layouts/pieces/warnings'
-import { forLargeWords } from './colors-on'
+import { forLargeWords, forWords } from './colors-on'
 import type { Ground, GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
 import { fitToRules } from './ruled-page'
@@ -43,6 +43,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     const tell = (text: string) => laid.warnings.push(`slide ${i + 1} (${layout}): ${text}`)
     const theme = slide.theme ?? laid.theme
     fitToRules(slide, theme, m, free.includes(layout))
+    await clearance.dropLostFeet(slide)
     const seenUnder = () =>
       painter.on(
         theme,
@@ -61,17 +62,18 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     tellOfFaintWords(looked)
     tellOfSmallLabels(looked)
     // What is too much for a slide comes out small and crowded: that has been said.
-    if (laid.warnings.some(text => text.startsWith(`slide ${i + 1} (`))) continue
-    if (free.includes(layout)) continue
-    tellOfSmallWords(looked)
-    tellOfCollisions(looked)
-    const [touching] = await clearance.disturbed(slide)
-    if (touching) {
-      tell(`"${describeElement(touching)}" touches something that the template draws there — say it in fewer words`)
-      continue
+    const isTold = () => laid.warnings.some(text => text.startsWith(`slide ${i + 1} (`))
+    if (isTold()) continue
+    if (!free.includes(layout)) {
+      tellOfSmallWords(looked)
+      tellOfCollisions(looked)
     }
-    const bare = slide.els.filter(({ tpl }) => tpl)
-    if (bare.length > 0 && !slide.els.some(hidesPage(looked))) tellOfCovered(looked, await painter.on(theme, bare))
+    const touching = isTold() ? undefined : await clearance.touching(slide)
+    if (touching)
+      tell(
+        `"${describeElement(touching)}" touches something that the template draws there — shorter text or another layout may keep clear of it`,
+      )
+    if (clearance.hasEmptyPlate(slide)) tell('what the template draws for a title is empty — give it a title')
   }
   m.done()
 }
@@ -187,8 +189,8 @@ function shadePhotograph({ slide, theme, m, ground }: Looked): boolean {
   const [first] = boxes
   const isOnPicture = ({ x, y }: Box) =>
     slide.els.some(one => one.tpl && one.t === 'image' && liesInside({ x, y, w: 1, h: 1 }, one, 0))
-  const isPale = ({ color }: TextElement, i: number) =>
-    luminance(color) > 0.6 && ground.readable(color, boxes[i] ?? ground.page, 4) < 0.85
+  const isPale = ({ color, size }: TextElement, i: number) =>
+    luminance(color) > 0.6 && ground.readable(color, boxes[i] ?? ground.page, size < 22 ? forWords : 4) < 0.85
   if (!first || !isOnPicture(first) || !small.some(isPale)) return false
   const [top, bottom] = [Math.min(...boxes.map(({ y }) => y)), Math.max(...boxes.map(bottomOf))]
   const soft = 0.6 * (bottom - top) + 30
@@ -309,27 +311,4 @@ function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): void {
     tell(
       `"${describeElement(one.element)}" runs into "${describeElement(other.element)}" — say it in fewer words, or split the slide`,
     )
-}
-
-/** A picture of ours over the whole page leaves nothing of the template to be covered. */
-const hidesPage =
-  ({ ground }: Looked) =>
-  (element: SlideElement) =>
-    !element.tpl && (element.t === 'image' || element.t === 'video') && liesInside(ground.page, element, 1)
-
-/** What a template draws on a page of one colour, such as a badge, is not to be written over. */
-function tellOfCovered({ slide, theme, m, tell }: Looked, page: Ground): void {
-  const whole = page.page
-  const [left, right] = [0, whole.w / 2].map(x => page.main({ ...whole, x, w: whole.w / 2 }))
-  if (left !== right || page.evenness(whole) < 0.9) return
-  const covering = slide.els.find(element => {
-    if (element.tpl || isAslant(element) || !['text', 'table', 'chart', 'rect'].includes(element.t)) return false
-    const box = element.t === 'text' ? wordsBox(element, m, theme) : (element as Box)
-    const evenness = page.evenness(box)
-    return evenness > 0.5 && (1 - evenness) * areaOf(box) > 400
-  })
-  if (!covering) return
-  const isWithin = (text: TextElement) => covering.t === 'rect' && liesInside(text, covering, 2)
-  const named = ownTexts(slide).find(isWithin) ?? covering
-  tell(`"${describeElement(named)}" lies over something that the template draws there — put less on the slide`)
 }

@@ -1,5 +1,5 @@
 import { chroma, contrast, luminance } from '../../../shared/slides/colors'
-import type { Box } from '../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
 import { areaOf, bottomOf, isAlongSide, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../look/colors-on'
@@ -27,7 +27,7 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   return {
     ...frame,
     title: ownTitle,
-    body: body && frame.role === 'content' ? between(body, title && seenBox(title), [foot, num]) : body,
+    body: body && frame.role === 'content' ? roomFor(body, title && seenBox(title), [foot, num], frame.under) : body,
     sub: isOnPhotograph(sub, frame, ground)
       ? sub
       : inTone(fromStart(place(sub, forWords), sub), ownTitle, palette, ground),
@@ -189,16 +189,29 @@ function besideTitle(
   ]
 }
 
-/** What is left of the body beside a title that stands upright along one side of the page. */
-function beside(body: FrameBox, title: Box): FrameBox {
+/** What is left of the body beside a title that stands upright along one side of the page, and the line between them. */
+function beside(body: FrameBox, title: Box, under: SlideElement[]): FrameBox {
   const isLeft = title.x + title.w / 2 < body.x + body.w / 2
-  const x = isLeft ? Math.max(body.x, rightOf(title) + 20) : body.x
-  return { ...body, x, w: (isLeft ? rightOf(body) : Math.min(rightOf(body), title.x - 20)) - x }
+  const lines = under.flatMap(one => (one.t === 'line' && Math.abs(one.x1 - one.x2) < 1 ? one.x1 : []))
+  const near = lines.filter(at => Math.abs(at - (isLeft ? body.x : rightOf(body))) < footGap)
+  const x = isLeft ? Math.max(body.x, rightOf(title) + 20, ...near.map(at => at + footGap)) : body.x
+  const right = isLeft ? rightOf(body) : Math.min(rightOf(body), title.x - 20, ...near.map(at => at - footGap))
+  return { ...body, x, w: right - x }
+}
+
+/** What is left for the content, under the title or beside it. */
+function roomFor(
+  body: FrameBox,
+  title: Box | undefined,
+  feet: (FrameBox | undefined)[],
+  under: SlideElement[],
+): FrameBox {
+  const isBeside = !!title && isAlongSide(title)
+  return isBeside ? between(beside(body, title, under), undefined, feet) : between(body, title, feet)
 }
 
 /** A title that is higher than the body may not reach into it, nor may the foot. */
 function between(body: FrameBox, title: Box | undefined, feet: (FrameBox | undefined)[]): FrameBox {
-  if (title && isAlongSide(title)) return between(beside(body, title), undefined, feet)
   const meets = (box: Box) => rightOf(box) > body.x && box.x < rightOf(body)
   const top = title && title.y < body.y && meets(title) ? Math.min(bottomOf(title), body.y + 0.3 * body.h) : body.y
   const below = feet.flatMap(foot => (foot && foot.y > body.y + 0.7 * body.h && meets(foot) ? foot.y - 8 : []))
