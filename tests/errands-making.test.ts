@@ -162,11 +162,12 @@ test('a letter for a user without a folder outlives a kill, gets their name, and
   await ask('Make it a pdf then', call('make_file', letter), '#say The letter.')
   await answered('The letter.')
   await endAndStart('SIGKILL')
+  await program.page.locator('.made-file .att-open').click()
   const signed = { from: 'w1', edits: [{ find: '[name]', replace: 'Zoë' }] }
   await ask('Put my name in', call('make_file', signed), call('make_file', { from: 'w2' }), '#say Signed.')
   await answered('Signed.')
   expect(lastResult()).toContain('Yours, Zoë')
-  await program.page.locator('.made-file .att-open').last().click()
+  await program.page.locator('.made-file .active').and(program.page.locator('.made-file .att-file').last()).waitFor()
   await program.page.locator('.pdf-page canvas').waitFor(patience)
   await program.page.keyboard.press('Escape')
 })

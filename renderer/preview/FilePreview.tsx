@@ -50,7 +50,7 @@ export function FilePreview({ src, name }: { src: PreviewTarget; name: string })
   const plays = medium && !unplayable && (medium === 'image' || isPlayableInPage(`.${extension}`))
   // The page loads stored media by itself, piece by piece.
   const stored = plays && 'att' in src && address
-  const read = useFileBytes(stored ? '' : address)
+  const read = useFileBytes(stored ? '' : address, src)
 
   if (stored) return <MediaPreview kind={medium} name={name} source={address} onError={() => setUnplayable(true)} />
   if (!address) return <LostAttachment src={src} />
@@ -103,11 +103,20 @@ export function isText(name: string, bytes: Uint8Array): boolean {
 /** Null while the file is read. */
 type ReadResult = { bytes: Uint8Array } | { error: string } | null
 
-/** Reads a file, and again whenever it is another one. Without an address nothing is read. */
-function useFileBytes(address: string): ReadResult {
-  const load = async () => ({ address, result: address ? await readBytes(address) : null })
-  const read = useLoaded(load, address).value
+/** Reads a file, and again whenever `src` is another record. Without an address nothing is read. */
+function useFileBytes(address: string, src: PreviewTarget): ReadResult {
+  const load = async () => {
+    const result = address ? await readBytes(address) : null
+    return read?.address === address && isSame(read.result, result) ? read : { address, result }
+  }
+  const read: { address: string; result: ReadResult } | undefined = useLoaded(load, address, src).value
   return read?.address === address ? read.result : null
+}
+
+/** A file that is as it was is not drawn anew. */
+function isSame(old: ReadResult, now: ReadResult): boolean {
+  if (!old || !now || 'error' in old || 'error' in now) return false
+  return old.bytes.length === now.bytes.length && old.bytes.every((byte, i) => byte === now.bytes[i])
 }
 
 function readBytes(address: string): Promise<ReadResult> {

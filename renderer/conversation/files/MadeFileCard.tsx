@@ -1,10 +1,11 @@
 import { memo } from 'react'
-import { attachmentUrl, type ToolPart, toolMeta } from '../../../shared/conversation'
+import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import type { FileToolMeta } from '../../../shared/tool-cards'
 import { formatBytes } from '../../content/file-kinds'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
 import { NewFileIcon } from '../../kit/icons'
+import { madeAttachment } from '../../state'
 import { FileTile } from '../AttachmentTile'
 import { FigurePreview } from '../figures/FigurePreview'
 import { ResultStep } from '../results/ResultStep'
@@ -15,33 +16,26 @@ const reading = { ...making, done: '读取文件' }
 
 /** A letter, table, photo or other file that the model made for the user. */
 export const MadeFileCard = memo(function MadeFileCard({ part }: { part: ToolPart }) {
-  const { id, name, src, bytes, pages } = toolMeta<FileToolMeta>(part, 'file') ?? {}
+  const meta = toolMeta<FileToolMeta>(part, 'file')
   return (
     <ResultStep
       part={part}
       className="made-file"
       icon={<NewFileIcon />}
-      words={part.status === 'done' && !src ? reading : making}
-      id={id}
-      detail={!src && (name ?? textArg(parseToolArgsLoose(part.args), 'name'))}
+      words={part.status === 'done' && !meta?.src ? reading : making}
+      id={meta?.id}
+      detail={!meta?.src && (meta?.name ?? textArg(parseToolArgsLoose(part.args), 'name'))}
     >
-      {src && <MadeFile id={part.id} src={src} name={name ?? ''} size={bytes ?? 0} pages={pages} />}
+      {meta?.src && <MadeFile callId={part.id} src={meta.src} meta={meta} />}
     </ResultStep>
   )
 })
 
-interface MadeFileProps {
-  id: string
-  src: string
-  name: string
-  size: number
-  pages: number | undefined
-}
-
-function MadeFile({ id, src, name, size, pages }: MadeFileProps) {
+function MadeFile({ callId, src, meta }: { callId: string; src: string; meta: FileToolMeta }) {
+  const { name = '', bytes = 0 } = meta
   if (mediaKindOf(name) === 'image') {
-    return <FigurePreview src={src} usualRatio={4 / 3} name={name} facts={[name, formatBytes(size)]} />
+    return <FigurePreview src={src} usualRatio={4 / 3} name={name} facts={[name, formatBytes(bytes)]} />
   }
-  const file = src.slice(attachmentUrl('').length)
-  return <FileTile a={{ id, kind: 'file', name, mime: '', size, file, text: '', ...(pages && { pages }) }} src={src} />
+  const file = madeAttachment(callId, meta)
+  return file && <FileTile a={file} src={src} />
 }

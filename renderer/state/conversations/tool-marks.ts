@@ -7,6 +7,7 @@ import type { MemoryChange } from '../../../shared/memory'
 import type { ToolMeta } from '../../../shared/tool'
 import type { MemoryToolMeta, VideoToolMeta } from '../../../shared/tool-cards'
 import { getStoreState, setStoreState } from '../renderer-store'
+import { readPreviewAgain } from '../renew-preview'
 import { updateConversation } from './conversation-cache'
 import { withParts, withToolMeta } from './message-parts'
 import { loadConversation } from './open-conversation'
@@ -18,6 +19,7 @@ export function markFileChangeUndone(convId: string, callId: string): void {
 /** Marks changes of files as undone, or takes the mark away again, after an undone rewind. */
 export function markFileChangesUndone(convId: string, callIds: ReadonlySet<string>, undone: boolean): void {
   changeCards(convId, callIds, 'fs', ({ undone: _, ...meta }) => (undone ? { ...meta, undone } : meta))
+  readPreviewAgain()
 }
 
 export function markMemoryChangeUndone(convId: string, callId: string): void {

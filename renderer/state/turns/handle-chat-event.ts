@@ -6,6 +6,8 @@ import { ipcClient } from '../ipc'
 import { afterMemoryEdit } from '../memory/tidy-memory'
 import { patchProvider } from '../models/edit-providers'
 import { markEffortRejected } from '../models/effort'
+import { getStoreState } from '../renderer-store'
+import { renewPreview } from '../renew-preview'
 import { updateSettings } from '../settings'
 import { applyChatEvent, innermostEvent } from './apply-chat-event'
 import { endTurn, isTerminalEvent } from './end-turn'
@@ -52,6 +54,7 @@ function takeIn(event: ChatEvent): void {
   const inner = innermostEvent(event)
   notifyWaiting(target, inner)
   if (inner.type === 'tool_end' && inner.meta.kind === 'memory' && 'changeId' in inner.meta) afterMemoryEdit()
+  if (inner.type === 'tool_end' && target.convId === getStoreState().currentId) renewPreview(inner)
   if (ends) endTurn(event, target)
 }
 
