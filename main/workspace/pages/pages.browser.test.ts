@@ -171,7 +171,9 @@ test('pages of PDFs become a new PDF, in the order in which they are named', asy
   ]
   const strongest = seen.map(({ black: _, ...colours }) => Object.entries(colours).sort((a, b) => b[1] - a[1])[0]?.[0])
   expect([taken.meta.pages, strongest], taken.text).toEqual([4, ['blue', 'red', 'green', 'red']])
-  expect((await write('d.pdf', { file: 'b.pdf#2' })).text).toContain('the PDF has 1 pages')
+  for (const file of ['b.pdf#2', 'b.pdf#1 1']) {
+    expect((await write('d.pdf', { file })).text).toContain('the PDF has 1 pages')
+  }
   space.write('e.pdf', '%PDF-')
   expect((await write('d.pdf', { file: 'b.pdf + e.pdf' })).ok).toBe(false)
 })

@@ -15,10 +15,10 @@ export async function joinPdfPages(
   read: (file: string) => Promise<{ bytes: Uint8Array; ext: string } | null>,
   { takePdfPages, signal }: FileToolContext,
 ): Promise<Uint8Array | null> {
-  if (!/#[\d\s,-]+$|\s\+\s/.test(asked)) return null
+  if (!/#\d[\d\s,-]*$|\s\+\s/.test(asked)) return null
   const parts: PdfPart[] = []
   for (const part of asked.split(/\s\+\s/)) {
-    const [, file = part, pages] = /^(.*)#([\d\s,-]+)$/.exec(part) ?? []
+    const [, file = part, pages] = /^(.*)#(\d[\d\s,-]*)$/.exec(part) ?? []
     const found = await read(file.trim())
     if (found?.ext !== 'pdf') throw new ToolInputError(translate(found ? '不是 PDF：{0}' : '不存在：{0}', file))
     parts.push({ bytes: found.bytes, ranges: pages ? rangesIn(pages) : [[1]] })

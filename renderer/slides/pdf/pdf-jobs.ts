@@ -62,7 +62,8 @@ export async function joinPdfParts({ parts }: JobPayload<'pdf:join'>): Promise<J
 
 function pagesIn(ranges: PdfPart['ranges'], count: number): number[] {
   const pages = ranges.flatMap(([first, last = count]) => {
-    if (first < 1 || last > count || first > last) throw new Error(`the PDF has ${count} pages`)
+    // The reader would look for ever for a page that is no number.
+    if (!(first >= 1 && first <= last && last <= count)) throw new Error(`the PDF has ${count} pages`)
     return Array.from({ length: last - first + 1 }, (_, i) => first + i)
   })
   return [...new Set(pages)]
