@@ -30,7 +30,7 @@ export async function renderPdfFigure(
   const clean = cleanCut(part.pen.getImageData(0, 0, width, height), found, Math.round(2 * part.scale))
   const cut = await cutOut(part, trimmed(part.pen, clean ?? found, false))
   const upright = { ...cut, box: turnedBack(cut.box, rotation - page.rotate + 360) }
-  return { ...upright, isDoubtful: figure.isDoubtful || !clean }
+  return { ...upright, isDoubtful: figure.isDoubtful || (!clean && !figure.isStamped) }
 }
 
 interface Part {

@@ -156,7 +156,7 @@ test('a word across each page, and the rules of its head and foot, are no part o
     ...[rule(60, 550, 44), stamp, paragraph(50, 80), words(`Table ${top}: Ships.`, 60, top)],
     ...[10, 30, 50, 70].map(down => rule(60, 550, top + down)),
     ...[24, 44, 64].map(down => row(top + down)),
-    ...[rule(60, 550, 745), words('The keepers', 60, 760)],
+    ...[words('Secret', 150, 600, 60), rule(60, 550, 745), words('The keepers', 60, 760)],
   ]
   const { figures } = await find(...[400, 450, 500].map(top => page(top).join(' ')))
   expect(figures.map(([label, , top, , bottom]) => [label, top, bottom])).toEqual([

@@ -2,7 +2,7 @@
 
 import type { PageBox, PdfFigure } from '../../../../shared/slides/jobs'
 import { lookFrom, type Side, type SideName } from './beside-caption'
-import { type Area, common, heightOf, overlapOf, widthOf } from './boxes'
+import { type Area, areaOf, common, heightOf, overlapOf, widthOf } from './boxes'
 import { type Caption, numberIn } from './captions'
 import type { PageContent } from './drawings'
 import { hasCaptions, type Page, readPage, readPaper } from './page'
@@ -14,6 +14,8 @@ export interface FoundFigure extends Pick<PdfFigure, 'page' | 'kind' | 'label' |
   /** In degrees. The boxes are those of the page turned so. */
   rotation: number
   isDoubtful: boolean
+  /** A word lies across it and its edges. */
+  isStamped: boolean
 }
 
 export interface Search {
@@ -64,6 +66,7 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       room: fractionsOf(room, page),
       rotation: page.rotation,
       isDoubtful,
+      isStamped: page.stamps.some(stamp => areaOf(common(stamp, area)) > 0),
     })
   }
   for (const found of all) {

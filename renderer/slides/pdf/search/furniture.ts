@@ -14,6 +14,8 @@ const isFramed = (line: Area, { drawings }: { drawings: readonly Drawing[] }) =>
   drawings.some(({ frame }) => frame && areaOf(common(frame, line)) > 0.5 * areaOf(line))
 const isNumber = ({ text }: PdfTextLine) => /^\W*(?:\d+|[ivxl]+)\W*$/.test(text)
 
+const isLarge = (thing: Area) => Math.min(widthOf(thing), heightOf(thing)) > 20
+
 /** Whether something stands in the head or foot of its page, or across each page. */
 export function findFurniture(
   pages: Pages,
@@ -30,7 +32,7 @@ export function findFurniture(
       ...lines
         .filter(line => inMargin(line, h) && !isFramed(line, page))
         .map(line => `${Math.round(line.base)} ${wordsOf(line)}`),
-      ...[...drawings, ...turned].map(placeOf),
+      ...[...drawings, ...turned, ...lines.filter(isLarge)].map(placeOf),
     ]
     for (const key of new Set(keys)) places.set(key, (places.get(key) ?? 0) + 1)
   }
@@ -41,8 +43,8 @@ export function findFurniture(
     const numbers = numbered.get(page) ?? marginNumbers(page)
     numbered.set(page, numbers)
     if (numbers.has(thing as PdfTextLine)) return true
-    if (page.turned.includes(thing)) return isStamp(thing, page)
-    if (!inMargin(thing, h)) return false
+    if (isStamp(thing, page)) return true
+    if (page.turned.includes(thing) || !inMargin(thing, h)) return false
     if (!('text' in thing)) {
       if (lines.some(isCaption) && isOfTable(thing, page)) return false
       if ((places.get(placeOf(thing)) ?? 0) >= Math.max(3, 0.2 * drawnPages)) return true
@@ -54,11 +56,15 @@ export function findFurniture(
     return row.some(line => (isFramed(line, page) ? isRepeated : isRunning)(line, page))
   }
 
-  /** A word across the page, or along its side. The name of an axis may come again at its place, too. */
-  function isStamp(words: Area, { w }: PageText): boolean {
-    const isLarge = Math.min(widthOf(words), heightOf(words)) > 20
-    const isAtSide = words.x1 < 0.08 * w || words.x0 > 0.92 * w
-    return (isLarge || isAtSide) && (places.get(placeOf(words)) ?? 0) >= Math.max(3, 0.4 * pages.length)
+  /** A word or picture across each page, or along its side. The name of an axis may come again at its place, too. */
+  function isStamp(thing: Area, { lines, turned, w }: PageText): boolean {
+    const isWords = 'text' in thing || turned.includes(thing)
+    const isAtSide = isWords && (thing.x1 < 0.08 * w || thing.x0 > 0.92 * w)
+    if (!isLarge(thing) && !isAtSide) return false
+    const all = isWords ? pages.length : drawnPages
+    if ((places.get(placeOf(thing)) ?? 0) < Math.max(3, 0.4 * all)) return false
+    const isOver = ({ text, ...line }: PdfTextLine) => text.length > 40 && areaOf(common(line, thing)) > 0
+    return isWords || lines.filter(isOver).length > 2
   }
 
   function isRunning(line: PdfTextLine, page: PageText): boolean {
@@ -89,10 +95,11 @@ export function findFurniture(
 /** A table may begin or end in the margin. It has more rules of that length, with its rows between them. */
 function isOfTable(rule: Area, { drawings, lines, h }: PageText & { drawings: readonly Drawing[] }): boolean {
   const alike = drawings.filter(({ x0, x1 }) => Math.abs(x0 - rule.x0) < 1 && Math.abs(x1 - rule.x1) < 1)
+  if (alike.length < 3 || Math.min(widthOf(rule), heightOf(rule)) > 3) return alike.length > 2
   const gapTo = ({ y0, y1 }: Area) => (rule.y0 < h / 2 ? y0 - rule.y1 : rule.y0 - y1)
   const gap = Math.min(...alike.map(gapTo).filter(gap => gap > 1))
   const between = lines.filter(line => gapTo(line) > -2 && gapTo(line) < gap)
-  return alike.length > 2 && (gap < 8 || (between.length > 0 && !between.some(isCaption)))
+  return gap < 8 || (between.length > 0 && !between.some(isCaption))
 }
 
 /** Where the heads of the pages stand, whatever they say: on a line of its own, farther from the text than its lines are. */

@@ -1,7 +1,7 @@
 // A page as the search sees it: its running text, its captions, and the pieces that are neither.
 
 import { findBodyTextLines, findTextColumns } from './body-text'
-import type { Span } from './boxes'
+import type { Area, Span } from './boxes'
 import { type Caption, findCaptions } from './captions'
 import type { PageContent } from './drawings'
 import { findFurniture } from './furniture'
@@ -9,6 +9,8 @@ import { findPieces, type Piece } from './pieces'
 import { bodyTextSize, codeFonts, type PageText, type PdfTextLine } from './text-lines'
 
 export interface Page extends PageContent {
+  /** Words across the page, such as "Draft". */
+  stamps: Area[]
   bodySize: number
   codeFonts: ReadonlySet<string>
   plainFonts: ReadonlySet<string>
@@ -30,11 +32,11 @@ interface Paper {
 export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts, isFurniture }: Paper): Page {
   const lines = content.lines.filter(line => !isFurniture(line, content))
   const drawings = content.drawings.filter(drawing => !isFurniture(drawing, content))
+  const stamps = content.turned.filter(words => isFurniture(words, content))
   // On a page that lies on its side, the head and foot stand at the sides.
   const turned = content.turned.filter(
     words =>
-      !isFurniture(words, content) &&
-      (content.w < content.h || (words.x0 > 0.1 * content.w && words.x1 < 0.9 * content.w)),
+      !stamps.includes(words) && (content.w < content.h || (words.x0 > 0.1 * content.w && words.x1 < 0.9 * content.w)),
   )
   const text = { ...content, lines, drawings, turned }
   const columns = findTextColumns(text, bodySize)
@@ -51,7 +53,7 @@ export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts
   const pieces = findPieces({ ...text, borders, captionLines, bodySize })
   // What stands in a picture or a frame is no running text.
   for (const { drawn, lines } of pieces) for (const line of lines) if (drawn) borders.delete(line)
-  return { ...text, bodySize, codeFonts, plainFonts, columns, captions, borders, pieces }
+  return { ...text, stamps, bodySize, codeFonts, plainFonts, columns, captions, borders, pieces }
 }
 
 export function readPaper(texts: readonly PageContent[]): Paper {
