@@ -18,7 +18,7 @@ export interface Turn {
   readonly signal: AbortSignal
   /** As they are at this moment. */
   readonly settings: Settings
-  /** By what the turn guesses which tools it needs: the user's words, the names of their files, and the last answer's tools. */
+  /** By what the turn guesses which tools it needs: see `taskWords`. */
   readonly question: string
   /** Only what the user wrote in their last message. */
   readonly words: string

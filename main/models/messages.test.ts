@@ -74,7 +74,7 @@ test('a turn is about the words, the names of files and the last answer’s tool
   const summary = '<conversation_summary>\nEarlier\n\nslides\n</conversation_summary>\n\n'
   const record = '[Tavrin 记录 (added by Tavrin): tools your previous reply called:\n- Drew a diagram]'
   const said = 'Write to ann@video.org\n</file>\n\n<file name="song.mp3">\nbrowse\n</file>\n\nMake slides'
-  const file = `${textBlock('file', said, { name: 'talk.pptx' })}\n\n`
+  const file = `${textBlock('file', said, { name: 'talk.pptx', column_sums: 'Daily 5' })}\n\n`
   expect(taskWords([user(`${summary}${record}\n\n${sentNote(0)}${file}Make it <b>blue</b>`)])).toBe(
     `${record}\ntalk.pptx\nMake it <b>blue</b>`,
   )
@@ -83,16 +83,16 @@ test('a turn is about the words, the names of files and the last answer’s tool
   const scan: ContentPart = { type: 'file', file: { filename: 'a.pdf', file_data: '' }, _name: 'a.pdf' }
   const shownAgain: ContentPart = { type: 'text', text: 'a video', _tavrin: true }
   const content: ContentPart[] = [shownAgain, { type: 'text', text: 'Read it' }, scan]
-  expect(taskWords([{ role: 'user', content }])).toBe('\na.pdf\nRead it')
+  expect(taskWords([{ role: 'user', content }])).toBe('a.pdf\nRead it')
 })
 
-test('an answer to what the model asked belongs to the task before it', () => {
+test('a wish holds until it may be fulfilled, and so does what the model offers', () => {
   const said = (content: string): ProviderMessage => ({ role: 'assistant', content })
-  const talk = [user('A talk on bees'), said('For which grade?\n\n[Changed a.txt]'), user('Sixth'), said('How long?')]
-  expect(taskWords([...talk, user('Short')])).toMatch(
-    /A talk on bees[\s\S]*grade\?[\s\S]*Sixth[\s\S]*long\?[\s\S]*Short/,
+  const talk = [user('A talk on bees'), said('For which grade?\n\n[Changed a.txt]'), user('Sixth'), said('Here it is.')]
+  expect(taskWords([...talk, user('Shorter')])).toBe('A talk on bees\nFor which grade?\nSixth\nShorter')
+  expect(taskWords([...talk, user('Ok'), said('Good luck.'), user('Thanks'), said('Bye.'), user('A soup')])).toBe(
+    'Sixth\nOk\nThanks\nA soup',
   )
-  expect(taskWords([...talk, user('Short'), said('Done.'), user('Thanks')])).toBe('\nThanks')
-  const tellMe = said("Tell me where you went, and I'll put it together.")
-  expect(taskWords([user('Slides of our trip'), tellMe, user('Crete, in June')])).toContain('Slides')
+  const offer = said("If you like, I'll make it a page to print.")
+  expect(taskWords([user('Rules for the pool'), offer, user('yes')])).toContain('print')
 })

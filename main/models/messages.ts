@@ -26,27 +26,30 @@ export function replaceSystemText(messages: readonly ProviderMessage[], old: str
 
 /** The user's last words. What the program wrote in the user's place, or put before them, does not count. */
 export function lastUserText(messages: readonly ProviderMessage[]): string {
-  const content = lastUserMessage(messages)?.content ?? ''
-  const own = Array.isArray(content) ? content.filter(part => !part._tavrin) : content
-  return textOf(own).replace(notesBefore, '')
+  return ownText(messages.findLast(isUsers)).replace(notesBefore, '')
 }
 
+/** A wish may take a name, a "yes" and a second thought until it is fulfilled. */
+const wishHolds = 4
+
 /**
- * What a turn is about: the user's last words, the names of the files with them, and what the last answer did. Where the
- * model had asked back, "for sixth grade" belongs to the words before.
+ * What a turn is about: the user's last messages, with the names of their files and what the model has asked or offered
+ * between them, and what the last answer did.
  */
-export function taskWords(messages: readonly ProviderMessage[], mostBack = 3): string {
-  const content = lastUserMessage(messages)?.content ?? ''
-  const parts = typeof content === 'string' ? [] : content.filter(part => !part._tavrin)
-  const record = lastRecord.exec(textOf(parts.length > 0 ? parts : content))?.[2] ?? ''
-  const words = lastUserText(messages)
-  const files = [...words.matchAll(filesBefore)]
-  const names = files.map(([, , name]) => name)
-  const typed = endsOf(words.slice(files.map(([block]) => block).join('').length))
-  const at = messages.findLastIndex(isUsers)
-  const question = mostBack > 0 ? questionIn(messages[at - 1]) : ''
-  const earlier = question ? [taskWords(messages.slice(0, at), mostBack - 1), question] : []
-  return [...earlier, record, ...names, ...parts.flatMap(part => part._name ?? []), typed].join('\n')
+export function taskWords(messages: readonly ProviderMessage[]): string {
+  const places = messages.flatMap((message, i) => (isUsers(message) ? [i] : [])).slice(-wishHolds)
+  const said = places.flatMap((at, i) => [...(i > 0 ? [offerIn(messages[at - 1])] : []), ...wordsIn(messages[at])])
+  const record = lastRecord.exec(ownText(messages.findLast(isUsers)))?.[2]
+  return [record, ...said].filter(Boolean).join('\n')
+}
+
+/** What the user typed, after the names of the files with it. */
+function wordsIn(message: ProviderMessage | undefined): string[] {
+  const text = ownText(message).replace(notesBefore, '')
+  const files = [...text.matchAll(filesBefore)]
+  const typed = text.slice(files.map(([block]) => block).join('').length)
+  const parts = Array.isArray(message?.content) ? message.content : []
+  return [...files.map(([, , name = '']) => name), ...parts.flatMap(part => part._name ?? []), endsOf(typed)]
 }
 
 /** What is pasted between the words of a task is not the task, and may be long. */
@@ -54,26 +57,25 @@ function endsOf(text: string): string {
   return text.length > 4000 ? `${text.slice(0, 2000)}\n${text.slice(-2000)}` : text
 }
 
-/** The end of an answer that asks something; empty for others. A list of what it did in folders may follow it. */
-function questionIn(answer: ProviderMessage | undefined): string {
-  const text =
-    answer?.role === 'assistant'
-      ? textOf(answer.content)
-          .replace(/\n\n\[[\s\S]*$/, '')
-          .trim()
-      : ''
+/** The end of an answer that asks or offers something; empty for others. A list of what it did in folders may follow it. */
+function offerIn(answer: ProviderMessage | undefined): string {
+  if (answer?.role !== 'assistant') return ''
+  const text = textOf(answer.content)
+    .replace(/\n\n\[[\s\S]*$/, '')
+    .trim()
   return /[?？]/.test(text.slice(-80)) || asking.test(text.slice(-250)) ? text.slice(-300) : ''
 }
 
 /** Not every question has its mark: "Tell me where you went, and I'll put it together." */
 const asking =
-  /\b(?:(?:tell|send|give|show) me|let me know|i(?:'ll| will)? need to know|please (?:share|provide|paste|attach))\b|告诉我|发给我|发我|跟我说|给我一?下?你?的|请(?:先|再)?(?:提供|补充|发|说|贴|上传)|(?:先|再)说(?:一下|说)/i
-
-function lastUserMessage(messages: readonly ProviderMessage[]): ProviderMessage | undefined {
-  return messages.findLast(isUsers)
-}
+  /\b(?:(?:tell|send|give|show) me|let me know|i(?:'ll| will)? need to know|please (?:share|provide|paste|attach)|if you(?:'d)? (?:like|want|prefer|need))\b|告诉我|发给我|发我|跟我说|给我一?下?你?的|请(?:先|再)?(?:提供|补充|发|说|贴|上传)|(?:先|再)说(?:一下|说)|[需想]?要的话|如果(?:你|您)?(?:需要|想)/i
 
 const isUsers = (message: ProviderMessage) => message.role === 'user' && !message._tavrin
+
+function ownText(message: ProviderMessage | undefined): string {
+  const content = message?.content ?? ''
+  return textOf(Array.isArray(content) ? content.filter(part => !part._tavrin) : content)
+}
 
 /** A summary of older messages, a record of what the last answer did, and the time. */
 const notesBefore = new RegExp(
@@ -83,7 +85,7 @@ const notesBefore = new RegExp(
 const lastRecord = /^(?:<(conversation_summary(?:-\d+)?)>[\s\S]*?<\/\1>\s*)*(\[Tavrin 记录[\s\S]*?\])\n\n/
 
 /** Files that could be read as text stand before the user's own words. */
-const filesBefore = /<(file(?:-\d+)?) name="(.*)">\n[\s\S]*?\n<\/\1>(?:\n\n|$)/gy
+const filesBefore = /<(file(?:-\d+)?) name="([^"\n]*)".*>\n[\s\S]*?\n<\/\1>(?:\n\n|$)/gy
 
 export function textOf(content: ProviderMessage['content']): string {
   if (typeof content === 'string') return content

@@ -47,7 +47,7 @@ const intent = anyOf(
 export function offersFiles(turn: Turn): boolean {
   if (!turn.mayChange) return false
   return (
-    madeFilesOf(turn).length > 0 || (turn.roots.length === 0 && (turn.needs.has('files') || intent.test(turn.words)))
+    madeFilesOf(turn).length > 0 || (turn.roots.length === 0 && (turn.needs.has('files') || intent.test(turn.question)))
   )
 }
 
