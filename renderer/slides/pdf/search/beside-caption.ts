@@ -136,7 +136,7 @@ function wordsOver(words: Piece[], caption: Caption, page: Page, taken: Readonly
 
 /** Whether a piece over what has been found belongs to something else. */
 function endsFigure(piece: Piece, { y0 }: Area, { kind }: Caption, page: Page): boolean {
-  if (!piece.drawn) return isSentence(piece, page)
+  if (!piece.drawn) return isSentence(piece, page) && !(kind === 'table' && hasNext(piece, page))
   if (piece.y1 > y0 + 2) return false // it stands beside that
   const isOther = isPanel(piece, page) && !(kind === 'table' && isGrid(piece.lines))
   return isOther || y0 - piece.y1 > (kind === 'table' ? 2.5 * page.bodySize : 0.12 * page.h)
@@ -208,7 +208,7 @@ function isLabel(
   const isName = words.some(other => other.lines[0] !== line && Math.abs((other.lines[0]?.base ?? 0) - line.base) < 1)
   const overhang = isName && sharedPart(piece, box) > 0.4 ? 3 * line.size : 12
   const isWithin = piece.x0 > box.x0 - overhang && piece.x1 < box.x1 + overhang
-  if (!isWithin || isSentence({ lines: [line] }, page)) return false
+  if (!isWithin || (isSentence({ lines: [line] }, page) && !(kind === 'table' && isName))) return false
   if (!page.plainFonts.has(line.font)) return gap < 4
   if (line.size > 1.15 * page.bodySize) return false // a heading
   // In the letters of the text: a title in the middle, or the names of columns.
@@ -244,11 +244,11 @@ function likeFirst(words: Piece[], { kind }: Caption, page: Page): Piece[] {
 /** Whether it has the letters of the running text around it. */
 const isInText = ({ font }: PdfTextLine, { borders }: Page) => [...borders].some(line => line.font === font)
 
+/** Whether it is a cell with another one beside it. */
+const hasNext = (cell: Piece, { pieces }: Page) =>
+  pieces.some(other => other !== cell && Math.abs(other.y1 - cell.y1) < 1 && Math.abs(overlapOf(other, cell)) < 90)
+
 function inStep(words: Piece[], page: Page): Piece[] {
-  const hasNext = (cell: Piece) =>
-    page.pieces.some(
-      other => other !== cell && Math.abs(other.y1 - cell.y1) < 1 && Math.abs(overlapOf(other, cell)) < 60,
-    )
   const steps: number[] = []
   let lastGap = 0
   for (const [i, piece] of words.entries()) {
@@ -256,7 +256,8 @@ function inStep(words: Piece[], page: Page): Piece[] {
     const step = (words[i - 1]?.y1 ?? y1) - y1
     if (step < 0.5 * (lines[0]?.size ?? 0)) continue
     const usual = steps.toSorted((a, b) => a - b)[Math.floor(steps.length / 2)] ?? step
-    const isText = isSentence(piece, page) && !words.some(word => Math.abs(word.x0 - piece.x0) < 1 && hasNext(word))
+    const isText =
+      isSentence(piece, page) && !words.some(word => Math.abs(word.x0 - piece.x0) < 1 && hasNext(word, page))
     if (step > (isText ? 1.4 : 2.6) * usual) return words.slice(0, i)
     if (step > 1.4 * usual) lastGap = i
     // The last line of a paragraph is too short to tell; the one before it does.
