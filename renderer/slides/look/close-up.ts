@@ -2,8 +2,9 @@ import type { Box } from '../../../shared/slides/elements'
 import { overlapOf } from '../layouts/pieces/geometry'
 import { newCanvas } from '../pictures/canvas'
 
-/** By how much a channel changes at an edge that can be seen, and at one that can't be overlooked. */
+/** By how much a channel changes at an edge that can be seen, at one in a picture, and at one that can't be overlooked. */
 const faint = 22
+const clear = 34
 const strong = 50
 
 /** What a template draws on a page, with a pixel for each point: thin lines show here. */
@@ -34,7 +35,7 @@ export class CloseUp {
     const length = Math.max(8, 0.5 * h)
     const pieces = Array.from({ length: Math.floor(w / length) }, (_, i) => ({ x: x + i * length, y, w: length, h }))
     const plain = pieces.filter(piece => this.edgesIn(piece, faint) === 0)
-    return plain.length >= 0.7 * pieces.length && pieces.some(piece => this.edgesIn(piece, strong) >= 0.6 * h)
+    return plain.length >= 0.7 * pieces.length && pieces.some(piece => this.edgesIn(piece, clear) >= 0.6 * h)
   }
 
   /** A box covers some of it, or comes close. */
