@@ -41,6 +41,10 @@ export const everydayRequests = {
     'just page 2, for the vet',
     '做成表格文件给我',
     '帮我写一个倒计时的网页',
+    'can you put the dentist in my calendar',
+    "write them back in german can you and i'll post it",
+    'do me name cards i can cut out',
+    '头太小了 往脸那裁点 别带旗子',
   ],
   make_slides: [
     '把 notes.txt 变成可以投屏讲的东西',

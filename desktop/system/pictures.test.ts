@@ -58,6 +58,8 @@ it('makes a file in another format as light as it has to be', async () => {
     expect([light?.width, light?.height]).toEqual([width, height])
     expect(light?.bytes.length).toSatisfy(size => size > 10_000 && size <= 20_000)
   }
+  const half = await pictures.encode(file, 'jpeg', { part: { x: 50, y: 25, width: 90, height: 50 } })
+  expect(half).toMatchObject({ width: 300, height: 200 })
   const square = { width: 200, height: 200 }
   expect(await pictures.encode(file, 'jpeg', { size: square, most: 20_000 })).toMatchObject(square)
   expect(await pictures.encode(file, 'jpeg', { size: square, most: 1000 })).toBe(null)

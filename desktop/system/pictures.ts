@@ -1,4 +1,4 @@
-import type { Sharp } from 'sharp'
+import type { Region, Sharp } from 'sharp'
 import type { Picture, PictureFormat, Pictures, Rect, Size } from '../api'
 
 const formats = ['Png', 'Jpeg', 'Webp', 'Nsgif', 'Tiff', 'Svg'].map(name => `VipsForeignLoad${name}`)
@@ -42,11 +42,14 @@ export const pictures: Pictures = {
       return null // no picture, or a broken one
     }
   },
-  async encode(bytes, format, { size, most = Number.POSITIVE_INFINITY } = {}) {
+  async encode(bytes, format, { part, size, most = Number.POSITIVE_INFINITY } = {}) {
     try {
       const file = (await codec())(bytes).rotate().toColourspace('srgb')
       if (format === 'jpeg') file.flatten({ background: 'white' })
-      const { width, height } = size ?? (await file.metadata()).autoOrient
+      const whole = (await file.metadata()).autoOrient
+      const cut = part && partOf(whole, part)
+      if (cut) file.extract(cut)
+      const { width, height } = size ?? cut ?? whole
       const useful = size ? 1 : Math.sqrt((most * mostPixelsInByte) / (width * height))
       for (let scale = Math.min(1, useful); ; ) {
         const area = { width: side(width * scale), height: side(height * scale) }
@@ -62,6 +65,15 @@ export const pictures: Pictures = {
     }
   },
   fromPixels: (bgra, size) => new Pixels(bgra, size),
+}
+
+/** At least a pixel, and nothing beyond the edges. */
+function partOf(whole: Size, part: Rect): Region {
+  const left = Math.min(whole.width - 1, Math.round((part.x / 100) * whole.width))
+  const top = Math.min(whole.height - 1, Math.round((part.y / 100) * whole.height))
+  const width = Math.min(whole.width - left, Math.max(1, Math.round((part.width / 100) * whole.width)))
+  const height = Math.min(whole.height - top, Math.max(1, Math.round((part.height / 100) * whole.height)))
+  return { left, top, width, height }
 }
 
 /** Where a byte has to do for more, fewer pixels look better, and a large photo takes seconds less. */

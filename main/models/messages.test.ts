@@ -93,6 +93,8 @@ test('a wish holds until it may be fulfilled, and so does what the model offers'
   expect(taskWords([...talk, user('Ok'), said('Good luck.'), user('Thanks'), said('Bye.'), user('A soup')])).toBe(
     'Sixth\nOk\nThanks\nA soup',
   )
-  const offer = said("If you like, I'll make it a page to print.")
-  expect(taskWords([user('Rules for the pool'), offer, user('yes')])).toContain('print')
+  const offer = said("I must remind you of Sunday. If you like, I'll make it a page to print. Bye!")
+  expect(taskWords([user('The pool'), offer, user('yes')])).toBe(
+    "The pool\nIf you like, I'll make it a page to print.\nyes",
+  )
 })

@@ -57,14 +57,15 @@ function endsOf(text: string): string {
   return text.length > 4000 ? `${text.slice(0, 2000)}\n${text.slice(-2000)}` : text
 }
 
-/** The end of an answer that asks or offers something; empty for others. A list of what it did in folders may follow it. */
+/** The sentences with which an answer ends by asking or offering something. A list of what it did may follow them. */
 function offerIn(answer: ProviderMessage | undefined): string {
   if (answer?.role !== 'assistant') return ''
-  const text = textOf(answer.content)
-    .replace(/\n\n\[[\s\S]*$/, '')
-    .trim()
-  return /[?？]/.test(text.slice(-80)) || asking.test(text.slice(-250)) ? text.slice(-300) : ''
+  const text = textOf(answer.content).replace(/\n\n\[[\s\S]*$/, '')
+  const sentences = text.trim().slice(-300).split(sentenceEnd)
+  return sentences.filter(sentence => /[?？]/.test(sentence) || asking.test(sentence)).join(' ')
 }
+
+const sentenceEnd = /(?<=[。！？])|(?<=[.!?][*_"”)]*)\s+|\n+/
 
 /** Not every question has its mark: "Tell me where you went, and I'll put it together." */
 const asking =

@@ -12,7 +12,7 @@ const groups: Record<string, [use: string, title: string]> = {
   browser: ['acting on websites: book, order, fill in forms', '浏览器'],
   computer: ['acting in other programs', '操作电脑'],
   schedule: ['reminders, regular tasks', '定时任务'],
-  files: ['PDF, Word, Excel', '文件'],
+  files: ['PDF, Word, Excel, calendar', '文件'],
 }
 
 const moreToolsDef = functionTool(

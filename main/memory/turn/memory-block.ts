@@ -90,8 +90,7 @@ const blockTexts = {
   otherFiles: 'Other memory files — read one with memory_view when it bears on the question:',
   justConfirm:
     'If the user asks you to remember or forget something, just confirm briefly: Tavrin updates its memory after the conversation.',
-  search:
-    'search_chats searches the user\'s earlier conversations in Tavrin. Use it when they refer to something discussed before ("上次", "之前聊过", "last time").',
+  search: 'Use search_chats when the user refers to something discussed before ("上次", "last time").',
 }
 
 function keepingRules(sensitive: boolean): string[] {

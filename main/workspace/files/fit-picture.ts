@@ -14,9 +14,17 @@ export type FittedPicture = { bytes: Uint8Array } & Size
 /** What a form asks of a picture, from the arguments of a call. */
 export function pictureLimits({ pixels, max_kb }: Record<string, unknown>) {
   const most = numberBetween(max_kb, 0, 0, 1e6) * 1000 || Number.POSITIVE_INFINITY
-  const [width, height = width] = (asText(pixels).match(/\d+/g) ?? []).map(side => Math.min(Number(side), 8000))
-  return { most, size: width && height ? { width, height } : undefined }
+  const [size = '', cut = ''] = asText(pixels).split('of')
+  const [width, height = width] = numbersIn(size).map(side => Math.min(side, 8000))
+  const [x = 0, y = 0, partWidth, partHeight = partWidth] = numbersIn(cut)
+  return {
+    most,
+    size: width && height ? { width, height } : undefined,
+    part: partWidth && partHeight ? { x, y, width: partWidth, height: partHeight } : undefined,
+  }
 }
+
+const numbersIn = (text: string) => (text.match(/\d+(\.\d+)?/g) ?? []).map(Number)
 
 /** A picture in the format of its new ending. Null when the one is no picture or the other no format for it. */
 export async function fitPicture(

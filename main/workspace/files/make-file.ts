@@ -23,7 +23,7 @@ const { text } = toolArgument
 
 export const makeFileToolDef = functionTool(
   'make_file',
-  'Make a file for the user, shown in the chat to open and save. For when they want a file, not only an answer. Write HTML for .pdf (A4 unless its @page says otherwise; pictures by id) and for Word (.doc), a table as .csv for Excel.',
+  'Make a file for the user, shown in the chat to open and save. For when they want a file, not only an answer. Write HTML for .pdf (A4 unless its @page says otherwise; pictures by id) and for Word (.doc), a table as .csv for Excel, dates as .ics for their calendar.',
   {
     name: text('With its ending.'),
     content: text(),
@@ -41,6 +41,7 @@ const intent = anyOf(
   /\bprint(?!\(| statement)(s|ed|er|able|out|ing)?\b|for the (fridge|wall|door|notice ?board)\b|spreadsheet|\b(leaflet|flyer|poster|invoice|receipt|certificate|worksheet)s?\b/,
   /\b(make|build|create|write)\b.{0,30}\b(web ?(page|site)|html)\b|\b(as|in) an? (\w+ )?(file|document)\b|文件(发|给)我|[做存]成.{0,6}文件/,
   /\d ?[km]b\b|\bjpe?g\b|压缩|\b(just|only) (the )?(\w+ )?page\b|第.{1,3}页.{0,4}(发|存|单独)|合并成/,
+  /\b(my|our|google|phone|outlook) calendar\b|\bics\b|日历|日程|裁(?![判决员缝定])|\bcrop\b|\b(cut|pin) (\w+ )?(out|up)\b|\bpost (it|this|them)\b|\b(name|place) cards?\b/,
 )
 
 /** In an open folder, `write_file` does it. There, this tool only goes on with what it has made before. */
