@@ -53,6 +53,7 @@ export function setUpAreas(program: Program): void {
     web.webTools(program, pages, models),
     workspace.workspaceTools(program, registry, slidesHelp),
     workspace.chatFileTools(program, slidesHelp),
+    workspace.calculationTools(program),
     chat.planTools,
     chat.moreTools,
     memory.memoryTools(openMemory),

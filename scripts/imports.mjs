@@ -6,7 +6,7 @@ import { dirname, join, posix, relative, resolve, sep } from 'node:path'
 const root = join(import.meta.dirname, '..')
 
 /** What every area of the main process may use. Code for threads can't take a whole area with it. */
-const forAreas = ['shared/', 'desktop/door', 'main/*/door', 'main/shell/disk/']
+const forAreas = ['shared/', 'desktop/door', 'main/*/door', 'main/shell/disk/', 'main/shell/script-engine.ts']
 
 /** From the ground up: each of them sees only those before it. */
 const chatRooms = ['requests', 'state', 'media', 'calls', 'honesty', 'steps'].map(name => `main/chat/${name}/`)

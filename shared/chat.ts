@@ -53,6 +53,8 @@ export interface ChatRequest {
   files?: MadeFile[]
   templates?: TemplateRef[]
   pdfs?: PdfEntry[]
+  /** The tables the user sent. */
+  tables?: SentTable[]
   /** The model worked with the computer in one of the last answers. */
   computerUsed?: boolean
   /** The tools called for earlier answers of the conversation. */
@@ -102,6 +104,13 @@ export interface MadeFile {
   src: string
   /** Address of the text that it was made of. A slide deck's PDF has none. */
   source?: string
+}
+
+export interface SentTable {
+  /** The file's. */
+  name: string
+  /** Its address. */
+  src: string
 }
 
 /** A PowerPoint file the user sent, to be used as a template. */

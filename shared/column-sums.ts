@@ -1,4 +1,4 @@
-import { csvRows } from './csv'
+import { plainNumber, tablesIn } from './tables'
 
 export interface ColumnSums {
   /** Of the table: the file's path, and the sheet where there are several. */
@@ -18,18 +18,7 @@ const longestText = 5_000_000
  */
 export function columnSums(path: string, text: string, query = ''): ColumnSums[] {
   if (text.length > longestText) return []
-  if (/\.[ct]sv$/i.test(path)) {
-    const separator = separatorOf(text)
-    return sumsOf(path, csvRows(text, separator), separator, query)
-  }
-  if (!/\.(?:xlsx?|ods)$/i.test(path)) return []
-  // Workbooks are read as text, with tabs between the cells.
-  const [, ...sheets] = text.split(/^--- 工作表：(.*) ---$/m)
-  return sheets.flatMap((sheet, i) => {
-    if (i % 2 === 0) return []
-    const rows = sheet.split('\n').map(line => line.split('\t'))
-    return sumsOf(sheets.length > 2 ? `${path} (${sheets[i - 1]})` : path, rows, '\t', query)
-  })
+  return tablesIn(path, text).flatMap(({ name, rows, separator }) => sumsOf(name, rows, separator, query))
 }
 
 /** So many lines a model can add up by itself. */
@@ -40,12 +29,6 @@ export function sumsOfAll(path: string, text: string): string {
   if (text.split('\n', fewLines + 2).length < fewLines + 2) return ''
   const tables = columnSums(path, text).slice(0, 10)
   return tables.map(({ name, sums }) => (name === path ? sums : `${name.slice(path.length + 1)} ${sums}`)).join('; ')
-}
-
-function separatorOf(text: string): string {
-  const [first = ''] = text.split('\n', 1)
-  const countOf = (sign: string) => first.split(sign).length
-  return [',', ';', '\t'].reduce((best, sign) => (countOf(sign) > countOf(best) ? sign : best))
 }
 
 function sumsOf(name: string, table: string[][], separator: string, query: string): ColumnSums[] {
@@ -79,16 +62,4 @@ function sumOf(cells: string[], separator: string): string | null {
   const decimals = amounts.reduce((most, amount) => Math.max(most, Math.min(6, amount.split('.')[1]?.length ?? 0)), 0)
   const unit = 10 ** decimals // whole numbers add up without rounding
   return (amounts.reduce((sum, amount) => sum + Math.round(Number(amount) * unit), 0) / unit).toFixed(decimals)
-}
-
-/** "£1,234.50" → "1234.50". Where commas don't separate the cells, they may stand before the decimals. */
-function plainNumber(cell: string, separator: string): string | null {
-  const bare = cell
-    .trim()
-    .replace(/^([-+−]?)\s*[$£€¥￥]\s*|\s*[€元]$/g, '$1')
-    .replace('−', '-')
-  if (/^[-+]?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(bare)) return bare.replaceAll(',', '')
-  if (separator !== ',' && /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/.test(bare))
-    return bare.replaceAll('.', '').replace(',', '.')
-  return null
 }

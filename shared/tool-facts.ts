@@ -32,6 +32,7 @@ const tools = {
   read_file: { feature: 'files', agents: 'looking', tempting: false, writes: false, retold: false },
   list_directory: { feature: 'files', agents: 'looking', tempting: false, writes: false, retold: false },
   search_files: { feature: 'files', agents: 'looking', tempting: false, writes: false, retold: false },
+  calculate: { feature: 'files', agents: 'looking', tempting: true, writes: false, retold: false },
   write_file: { feature: 'files', agents: 'changing', tempting: false, writes: true, retold: false },
   edit_file: { feature: 'files', agents: 'changing', tempting: false, writes: true, retold: false },
   move_file: { feature: 'files', agents: 'changing', tempting: false, writes: false, retold: false },

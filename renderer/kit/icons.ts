@@ -23,6 +23,7 @@ export { BookBookmarkIcon as SkillsIcon } from '@phosphor-icons/react/dist/csr/B
 export { BookOpenIcon as ReadIcon } from '@phosphor-icons/react/dist/csr/BookOpen' // web pages
 export { BooksIcon as StudyIcon } from '@phosphor-icons/react/dist/csr/Books'
 export { BrainIcon as ThinkingIcon } from '@phosphor-icons/react/dist/csr/Brain'
+export { CalculatorIcon as CalculateIcon } from '@phosphor-icons/react/dist/csr/Calculator'
 export { CameraIcon } from '@phosphor-icons/react/dist/csr/Camera' // a picture of the user
 export { CaretDownIcon as DownIcon } from '@phosphor-icons/react/dist/csr/CaretDown'
 export { CaretLeftIcon as LeftIcon } from '@phosphor-icons/react/dist/csr/CaretLeft'

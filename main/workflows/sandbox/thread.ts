@@ -1,13 +1,9 @@
-/** What the thread of a workflow runs. Scripts get an engine of their own: from Node's, one line leads to files and shell. */
-import { readFileSync } from 'node:fs'
+/** What the thread of a workflow runs. */
 import { parentPort, workerData } from 'node:worker_threads'
-import { newQuickJSWASMModuleFromVariant, newVariant, RELEASE_SYNC } from 'quickjs-emscripten'
+import { openScriptEngine } from '../../shell/script-engine'
 import type { Checked, FromScript, ThreadData } from './messages'
 import { Sandbox } from './sandbox'
 import { syntaxErrorIn } from './script-context'
-
-/** Node has it, its types don't. */
-declare const WebAssembly: { Memory: new (pages: { initial: number; maximum: number }) => never }
 
 const start: ThreadData = workerData
 const nap = new Int32Array(new SharedArrayBuffer(4))
@@ -19,12 +15,7 @@ function post(message: FromScript): void {
   if (++posted % 25 === 0) Atomics.wait(nap, 0, 0, 20)
 }
 
-// 512 MB in pages of 64 KB. The engine's own limit does not hold for long texts.
-const wasmMemory = new WebAssembly.Memory({ initial: 256, maximum: 8192 })
-const wasmBinary = new Uint8Array(readFileSync(start.engineFile)).buffer
-
-void newQuickJSWASMModuleFromVariant(newVariant(RELEASE_SYNC, { wasmBinary, wasmMemory })).then(engine => {
-  const runtime = engine.newRuntime({ maxStackSizeBytes: 512 * 1024 })
+void openScriptEngine(start.engineFile).then(runtime => {
   const sandbox = new Sandbox(runtime, start, post)
   parentPort?.on('message', message => sandbox.hear(message))
   parentPort?.postMessage({ syntaxError: syntaxErrorIn(runtime.newContext(), start.code) } satisfies Checked)

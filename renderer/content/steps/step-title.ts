@@ -48,6 +48,7 @@ const titles: Record<ToolName | OwnStep, (call: Call) => string> = {
   read_file: ({ file }) => translate('读取 {0}', file('path')),
   list_directory: ({ file }) => translate('浏览 {0}', file('path') || translate('文件夹')),
   search_files: ({ text }) => translate('在文件里搜索「{0}」', ellipsize(text('query'), 48)),
+  calculate: () => translate('计算'),
   write_file: changing,
   edit_file: changing,
   make_file: ({ card, text }) => translate('制作 {0}', card<FileToolMeta>('file')?.name || text('name')),

@@ -1,6 +1,7 @@
 import { lookUp } from '../../../shared/look-up'
 import type { StepWords } from '../../content/steps/step-verb'
 import {
+  CalculateIcon,
   DeleteIcon,
   FolderIcon,
   type Icon,
@@ -22,6 +23,7 @@ export const fileTools: Record<string, FileToolWords> = {
   list_directory: { icon: FolderIcon, done: '浏览', doing: '正在浏览', wanted: '浏览@@wanted', count: '{0} 项' },
   read_file: { icon: TextFileIcon, done: '读取', doing: '正在读取', count: '{0} 行' },
   search_files: { icon: SearchIcon, done: '搜索', doing: '正在搜索', count: '{0} 处' },
+  calculate: { icon: CalculateIcon, done: '计算', doing: '正在计算' },
   move_file: { icon: MoveIcon, done: '移动', doing: '正在移动', wanted: '移动@@wanted' },
   create_directory: { icon: NewFolderIcon, done: '新建文件夹', doing: '正在新建文件夹' },
   delete_file: { icon: DeleteIcon, done: '删除@@done', doing: '正在删除', wanted: '删除' },

@@ -25,6 +25,7 @@ import {
   collectMediaCatalogue,
   collectSlideDecks,
   pdfAttachments,
+  sentTables,
   slideTemplates,
 } from './media-catalogue'
 import type { TurnFlags } from './turn-flags'
@@ -158,6 +159,7 @@ function chatFields(
     files: collectMadeFiles(history),
     templates: slideTemplates(history),
     pdfs: pdfAttachments(history),
+    tables: sentTables(history),
     ...(research && { research }),
     ...(hasServers && { mcp: { loaded: recentMcpTools(history) } }),
     ...(thinking && { think: thinking.think }),

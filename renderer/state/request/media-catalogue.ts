@@ -1,4 +1,4 @@
-import type { DeckRecord, MadeFile, PdfEntry, TemplateRef } from '../../../shared/chat'
+import type { DeckRecord, MadeFile, PdfEntry, SentTable, TemplateRef } from '../../../shared/chat'
 import {
   type Attachment,
   activeVariant,
@@ -169,6 +169,10 @@ export function pdfAttachments(messages: Message[]): PdfEntry[] {
     name,
     ...(pages && { pages }),
   }))
+}
+
+export function sentTables(messages: Message[]): SentTable[] {
+  return sentFiles(messages, /\.([ct]sv|xlsx?|ods)$/i).map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
 }
 
 function sentFiles(messages: Message[], names: RegExp): (Attachment & { file: string })[] {

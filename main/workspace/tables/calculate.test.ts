@@ -1,0 +1,41 @@
+import { cpSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { ToolRun, Turn } from '../../chat'
+import type { Program } from '../../shell'
+import { Workspace } from '../workspace.fixture'
+import { calculationTools } from './calculate'
+
+const wasm = join(import.meta.dirname, '../../../node_modules/@jitl/quickjs-wasmfile-release-sync/dist')
+
+async function open(files: Record<string, string>, commands = false) {
+  const { base, context } = new Workspace(files)
+  cpSync(join(wasm, 'emscripten-module.wasm'), join(base, 'engines/quickjs.wasm'))
+  const turn = { request: {}, settings: { workspace: { commands } }, roots: context.roots, signal: context.signal }
+  return calculationTools({ appDir: base } as Program).offer(turn as unknown as Turn)
+}
+
+test('code reckons over tables, where no command can, and reaches nothing else', async () => {
+  const takings = 'Day,Cash,Phone\n2026-11-01,"£1,200.10",0171\n2026-11-02,,0172\n2026-12-06,0.2,0173\n'
+  const offer = await open({ 'shop/takings.csv': takings, 'who.csv': 'Phone;Name\n0173;Zoë' })
+  const run = async (code: string, ...files: string[]) => {
+    const { text } = (await offer?.run({ args: { files, code } } as unknown as ToolRun)) ?? {}
+    return text?.replace(/\n\ntables\[0\][\s\S]*/, '')
+  }
+  const [shop, who] = ['shop/takings.csv', 'who.csv']
+  const cases: [code: string, answer: string | RegExp, ...files: string[]][] = [
+    ['tables[0].slice(1).reduce((sum, row) => sum + row[1], 0)', '1200.3', shop],
+    ['return tables[0].slice(1).map(([day]) => new Date(day).getDay())', '[0,1,0]', shop],
+    ['tables[0].find(row => row[2] === tables[1][1][0])[0]', '2026-12-06', shop, who],
+    ['const sums = new Map([["a", 0 / 0]]); console.log(1); sums', '1\n{"a":"NaN"}', who],
+    ['const x = 1', /no value/, who],
+    ['tables[0][9][0]', /^Error: TypeError: .*\ntables\[0\]: who.csv, 2 rows, the last: \["0173","Zoë"\]$/, who],
+    ['typeof process + typeof require + typeof fetch', 'undefinedundefinedundefined', who],
+    ['const f = () => f(); f()', /^Error: /, who],
+    ['1', /^Error: /, '../engines/quickjs.wasm'],
+  ]
+  for (const [code, answer, ...files] of cases) {
+    expect(await run(code, ...files)).toEqual(typeof answer === 'string' ? answer : expect.stringMatching(answer))
+  }
+  expect([await open({ 'a.txt': '' }), await open({ 'a.csv': '' }, true)]).toEqual([null, null])
+})

@@ -1,0 +1,104 @@
+import { basename, join } from 'node:path'
+import { plainNumber, type Table, tablesIn } from '../../../shared/tables'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+import { valueText } from '../../../shared/values'
+import type { FileChangeMeta } from '../../../shared/workspace'
+import { readAttachment, type ToolFamily, type Turn } from '../../chat'
+import { entriesIn, inThread, type Program } from '../../shell'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
+import { largestText, readGuarded } from '../files/guarded-file'
+import { onOneLine } from '../files/on-one-line'
+import { failureText, ToolInputError } from '../tool-failure'
+import { resolveToolPath } from '../tool-path'
+import type { Calculation, Cell, Outcome } from './calculate-thread'
+import calculateThread from './calculate-thread?thread'
+
+const { text, list } = toolArgument
+
+const calculateToolDef = functionTool(
+  'calculate',
+  'Run JavaScript over tables: to add up, count, compare or sort more than a few rows. Never do that in your head.',
+  {
+    files: list(text(), 'Names of attached tables, or paths.'),
+    code: text(
+      'tables[0] has the rows of the first sheet, with its titles: arrays of numbers, texts and nulls. The value of the last expression is the answer.',
+    ),
+  },
+  ['files', 'code'],
+)
+
+const tableName = /\.(?:[ct]sv|xlsx?|ods)$/i
+
+/** Reckons over tables, where no command can. It reads only what the model may read, so nobody is asked. */
+export function calculationTools(program: Program): ToolFamily {
+  return {
+    owns: name => name === 'calculate',
+    offer(turn) {
+      if (!turn.request.tables?.length && (turn.settings.workspace.commands || !turn.roots.some(holdsTables)))
+        return null
+      return { tools: [calculateToolDef], run: ({ args }) => calculate(args ?? {}, turn, program) }
+    },
+  }
+}
+
+/** In itself or one level below. */
+function holdsTables(folder: string): boolean {
+  const entries = entriesIn(folder).slice(0, 500)
+  const below = entries.filter(entry => entry.isDirectory() && !entry.name.startsWith('.')).slice(0, 50)
+  const all = [...entries, ...below.flatMap(({ name }) => entriesIn(join(folder, name)).slice(0, 500))]
+  return all.some(entry => entry.isFile() && tableName.test(entry.name))
+}
+
+async function calculate(args: Record<string, unknown>, turn: Turn, program: Program): Promise<ToolResult> {
+  const names = [args.files].flat().map(valueText).filter(Boolean)
+  const meta: FileChangeMeta = { kind: 'fs', op: 'read', path: names.join(', ') }
+  try {
+    const tables = (await Promise.all(names.map(name => tablesOf(name, turn, program)))).flat()
+    if (tables.length === 0) throw new ToolInputError(translate('files 里要写表格的名字'))
+    const engineFile = join(program.appDir, 'engines/quickjs.wasm')
+    const calculation: Calculation = { engineFile, code: valueText(args.code), tables: tables.map(cellsOf) }
+    const outcome = await inThread<Outcome>(calculateThread, calculation, turn.signal)
+    if ('error' in outcome) throw new ToolInputError(`${outcome.error}\n${legend(tables)}`)
+    const value = outcome.value || 'The code has no value: end it with an expression.'
+    return { ok: true, text: `${value.slice(0, longestAnswer)}\n\n${legend(tables)}`, meta }
+  } catch (caught) {
+    const error = failureText(caught)
+    return { ok: false, text: `Error: ${error}`, meta: { ...meta, error: error.split('\n', 1)[0] } }
+  }
+}
+
+const longestAnswer = 20_000
+
+async function tablesOf(name: string, turn: Turn, { attachments }: Program): Promise<Table[]> {
+  const sent = turn.request.tables?.findLast(table => table.name === name)
+  const bytes = sent
+    ? (await readAttachment(sent.src, attachments))?.bytes
+    : await readGuarded(resolveToolPath(name, turn.roots), turn.roots, largestText)
+  if (!bytes) throw new ToolInputError(translate('文件不存在或已被移动'))
+  const isPlain = /\.[ct]sv$/i.test(name)
+  const tables = tablesIn(name, isPlain ? decodeTextBytes(bytes) : await turn.readDocument(basename(name), bytes))
+  if (tables.length === 0) throw new ToolInputError(translate('{0} 不是表格', name))
+  return tables.map(table => ({ ...table, rows: table.rows.filter(row => row.some(cell => cell.trim())) }))
+}
+
+function cellsOf({ rows, separator }: Table): Cell[][] {
+  return rows.map(row => row.map(cell => cellOf(cell.trim(), separator)))
+}
+
+/** Numbers of accounts and telephones stay as they are written. */
+function cellOf(text: string, separator: string): Cell {
+  const number = /^0\d|\d{16}/.test(text) ? null : plainNumber(text, separator)
+  return number === null ? text || null : Number(number)
+}
+
+/** What the code was about. The last row may hold totals, which are not to be added up again. */
+function legend(tables: Table[]): string {
+  return tables
+    .map(table => {
+      const last = JSON.stringify(cellsOf({ ...table, rows: table.rows.slice(-1) })[0])
+      return `tables[${tables.indexOf(table)}]: ${onOneLine(table.name)}, ${table.rows.length} rows, the last: ${last}`
+    })
+    .join('\n')
+}
