@@ -1,7 +1,8 @@
+import { olderEncodingOf } from '../../shared/older-encoding'
 import { translate } from '../../shared/texts/translate'
 
 /**
- * Text files of any age: UTF-8, else the older Chinese encoding. Fails for what is no text. With `isCut` the bytes
+ * Text files of any age: UTF-8, else an older encoding. Fails for what is no text. With `isCut` the bytes
  * may end inside a letter.
  */
 export function decodeText(bytes: Uint8Array, isCut = false): string {
@@ -9,7 +10,7 @@ export function decodeText(bytes: Uint8Array, isCut = false): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: isCut })
   } catch {
-    return new TextDecoder('gb18030').decode(bytes, { stream: isCut })
+    return new TextDecoder(olderEncodingOf(bytes)).decode(bytes, { stream: isCut })
   }
 }
 

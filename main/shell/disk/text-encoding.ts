@@ -1,7 +1,11 @@
+import { olderEncodingOf } from '../../../shared/older-encoding'
 import { encodeGb18030 } from './gb18030'
 
-/** How a text file is stored. "gbk" is what Chinese editors and older Windows programs write: GB18030 and its parts. */
-export type TextEncoding = 'utf8' | 'utf8bom' | 'gbk'
+/**
+ * How a text file is stored. "gbk" is what Chinese editors and older Windows programs write: GB18030 and its parts;
+ * "western" what those of western Europe write.
+ */
+export type TextEncoding = 'utf8' | 'utf8bom' | 'gbk' | 'western'
 
 export interface DecodedText {
   text: string
@@ -15,27 +19,42 @@ const byteOrderMark = Buffer.from([0xef, 0xbb, 0xbf])
 const strict = { fatal: true, ignoreBOM: true }
 const utf8 = new TextDecoder('utf-8', strict)
 const gb18030 = new TextDecoder('gb18030', strict)
+const western = new TextDecoder('windows-1252')
+/** Read at one go, Node.js takes it for Latin-1, which has neither € nor dashes. */
+const inPieces = { stream: true }
 
 export function decodeWithEncoding(bytes: Uint8Array): DecodedText {
   const marked = byteOrderMark.equals(bytes.subarray(0, 3))
   const content = marked ? bytes.subarray(3) : bytes
   const text = decodeStrictly(utf8, content)
   if (text !== null) return { text, enc: marked ? 'utf8bom' : 'utf8', lossy: false }
+  if (!marked && olderEncodingOf(content) === 'windows-1252')
+    return { text: western.decode(content, inPieces), enc: 'western', lossy: false }
   const gbk = marked ? null : decodeStrictly(gb18030, content)
   if (gbk !== null) return { text: gbk, enc: 'gbk', lossy: false }
   const [enc, label] = marked ? (['utf8bom', 'utf-8'] as const) : (['gbk', 'gb18030'] as const)
   return { text: new TextDecoder(label, { ignoreBOM: true }).decode(content), enc, lossy: true }
 }
 
-/** For reading only. What is neither UTF-8 nor GB18030 still gives some text. */
+/** For reading only. What fits no encoding still gives some text. */
 export function decodeTextBytes(bytes: Uint8Array): string {
   return decodeWithEncoding(bytes).text
 }
 
-/** The bytes of a text in the encoding its file had. A text that GB18030's common part can't hold becomes UTF-8. */
+/** The bytes of a text in the encoding its file had. A text that this can't hold becomes UTF-8. */
 export function encodeLikeFile(text: string, enc: TextEncoding): Uint8Array {
   if (enc === 'utf8bom') return Buffer.concat([byteOrderMark, Buffer.from(text)])
-  return (enc === 'gbk' ? encodeGb18030(text) : null) ?? Buffer.from(text)
+  const older = { gbk: encodeGb18030, western: encodeWestern, utf8: () => null }[enc](text)
+  return older ?? Buffer.from(text)
+}
+
+function encodeWestern(text: string): Uint8Array | null {
+  const letters = western.decode(
+    Uint8Array.from({ length: 256 }, (_, code) => code),
+    inPieces,
+  )
+  const codes = Array.from(text, letter => letters.indexOf(letter))
+  return codes.includes(-1) ? null : Uint8Array.from(codes)
 }
 
 /** Text files hold no zero bytes. */

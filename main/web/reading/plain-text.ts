@@ -5,7 +5,7 @@ export function decodeBody(bytes: Uint8Array, contentType: string): string | nul
   const start = Buffer.from(bytes.subarray(0, 2048)).toString('latin1')
   const [, named] = /charset=["']?([\w-]+)/i.exec(contentType) ?? /<meta[^>]+charset=["']?([\w-]+)/i.exec(start) ?? []
   const decoder = named && !/^utf-?8$/i.test(named) ? decoderFor(named) : null
-  if (decoder) return decoder.decode(bytes)
+  if (decoder) return decoder.decode(bytes, { stream: true }) // else Node.js loses the € of western pages
   return start.includes('\0') ? null : decodeTextBytes(bytes)
 }
 

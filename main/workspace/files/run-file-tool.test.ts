@@ -216,6 +216,7 @@ test('edits keep the encoding and the line ends of a file', async () => {
   const gbk = Uint8Array.of(0xc4, 0xe3, 0xba, 0xc3, 0x0a, 0x61) // 你好, a
   const space = new Workspace({
     'gbk.txt': gbk,
+    'western.txt': Buffer.from('Für Müll: 3 Tonnen', 'latin1'),
     'marked.txt': '\ufeffone\n',
     'windows.txt': 'one\r\ntwo\r\nthree\nfour\r\n',
     'odd.txt': Uint8Array.of(0xff, 0xfe, 0x61, 0x0a),
@@ -229,6 +230,9 @@ test('edits keep the encoding and the line ends of a file', async () => {
   expect((await space.run('read_file', { path: 'gbk.txt' })).text).toContain('你好\n再见')
   await edit('gbk.txt', '再见', '👋')
   expect(space.read('gbk.txt')).toBe('你好\n👋')
+  expect((await space.run('read_file', { path: 'western.txt' })).text).toContain('Für Müll: 3')
+  await edit('western.txt', '3 Tonnen', '9 € – süß')
+  expect(readFileSync(space.path('western.txt')).toString('hex')).toMatch(/2039208020962073fcdf$/)
   await edit('marked.txt', 'one', 'uno')
   expect(bytes('marked.txt')).toEqual(Buffer.from('\ufeffuno\n'))
   await edit('windows.txt', 'one\ntwo', '$&\r\n2')
