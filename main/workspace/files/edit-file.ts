@@ -3,13 +3,13 @@ import { translate } from '../../../shared/texts/translate'
 import { valueText } from '../../../shared/values'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { statOf } from '../disk/stat-of'
-import { pdfSource } from '../pages/pdf-source'
+import { pageSource } from '../pages/page-source'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
-import { writePdf } from './save-made'
+import { writePage } from './save-made'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 
@@ -19,7 +19,7 @@ export const editFile: FileTool = async (args, context) => {
   const before = await statOf(path)
   if (!before) throw new ToolInputError(translate('文件不存在：{0}。新文件请用 write_file', path))
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
-  const html = await pdfSource(path, context.backupDir)
+  const html = await pageSource(path, context.backupDir)
   if (html === null) assertTextName(path, context)
   if (before.size > largestText) {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
@@ -29,7 +29,7 @@ export const editFile: FileTool = async (args, context) => {
   const bytes = html === null ? await readGuarded(path, context.roots, largestText) : Buffer.from(html)
   const all = args.replace_all === true
   const { count, ...change } = await workOut({ op: 'edit', bytes, path, old, next, all }, context.signal)
-  if (html !== null) return writePdf(decodeTextBytes(change.bytes), path, context)
+  if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context)
   return changeFile(
     {
       op: 'edit',

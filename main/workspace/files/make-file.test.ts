@@ -34,7 +34,7 @@ test('a letter is written, read, changed and taken into another format, and each
 })
 
 test.each([
-  [{ name: 'letter.docx', content: '<p>Hello</p>' }, '.doc'],
+  [{ name: 'letter.odt', content: '<p>Hello</p>' }, '.docx'],
   [{ name: 'letter', content: 'Hello' }, 'letter.pdf'],
   [{ name: 'letter.pdf', content: 'Hello' }, 'HTML'],
   [{ name: 'letter.pdf' }, 'content'],

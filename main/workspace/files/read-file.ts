@@ -9,7 +9,7 @@ import { numberBetween } from '../../../shared/values'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { statOf } from '../disk/stat-of'
 import { lookAtPdf, lookAtWebPage } from '../pages/look'
-import { pdfSource } from '../pages/pdf-source'
+import { pageSource } from '../pages/page-source'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
@@ -34,9 +34,9 @@ export const readFile: FileTool = async (args, context) => {
   const size = sizeText(Number(info.size))
   const extension = extname(path).slice(1).toLowerCase()
   if (args.look === true && extension === 'pdf') return lookAtPdf(path, args, context)
-  const html = await pdfSource(path, context.backupDir)
+  const html = await pageSource(path, context.backupDir)
   if (html !== null) {
-    return partOf(path, `${translate('这个 PDF 由下面的 HTML 生成，可以用 edit_file 改')}\n${html}`, args)
+    return partOf(path, `${translate('这个文件由下面的 HTML 生成，可以用 edit_file 改')}\n${html}`, args)
   }
   if (isDocument(path) && !(await isPlainText(path, extension, roots))) {
     try {

@@ -247,7 +247,7 @@ test('edits keep the encoding and the line ends of a file', async () => {
 test('text never becomes a file that only has the name of a document', async () => {
   const space = new Workspace({ 'letter.md': 'Dear', 'download.tmp': '%PDF-1.7', 'plain.docx': 'Dear' })
   const calls: [string, Record<string, unknown>][] = [
-    ['write_file', { path: 'letter.docx', content: 'Dear' }],
+    ['write_file', { path: 'letter.odt', content: 'Dear' }],
     ['write_file', { path: 'Plan.PNG', content: '<svg/>' }],
     ['edit_file', { path: 'plain.docx', old_string: 'Dear', new_string: 'Hello' }],
     ['move_file', { from: 'letter.md', to: 'letter.pdf' }],
@@ -255,7 +255,7 @@ test('text never becomes a file that only has the name of a document', async () 
   for (const [tool, args] of calls) {
     const { ok, text } = await space.run(tool, args)
     expect([tool, ok], text).toEqual([tool, false])
-    expect(text).toContain('.doc（Word')
+    expect(text).toContain('.docx 或 .pdf')
   }
   expect(space.asked).toEqual([])
   expect(readdirSync(space.root).sort()).toEqual(['download.tmp', 'letter.md', 'plain.docx'])

@@ -8,10 +8,11 @@ import { valueText } from '../../../shared/values'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
+import type { Printed } from '../pages/folder-page'
 import { proofOf, unshown } from '../pages/look'
+import { keepPageSource } from '../pages/page-source'
 import { joinPdfPages } from '../pages/pdf-pages'
-import { keepPdfSource } from '../pages/pdf-source'
-import { type Printed, printFile, printWritten } from '../pages/print'
+import { pageOf, printAs, printFile } from '../pages/print'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
@@ -26,7 +27,7 @@ const largestCopy = 500 * 1024 * 1024
 
 /**
  * Puts a copy of what the conversation has, such as a deck that was made in it, or of a file into an open folder. Decks
- * and web pages can also become a PDF, and pictures a lighter one or another format.
+ * and web pages can also become a PDF, web pages a Word file, and pictures a lighter one or another format.
  */
 export async function saveMade(
   args: Record<string, unknown>,
@@ -41,7 +42,7 @@ export async function saveMade(
   const detail = translate('内容来自 {0}', id)
   if (!made) {
     const joined = wanted === '.pdf' && (await joinPdfPages(id, read, context))
-    if (joined) return savePdf({ bytes: joined, missing: [], detail }, path, context)
+    if (joined) return savePrinted({ bytes: joined, missing: [], detail }, path, context)
     throw new ToolInputError(translate('这个对话里没有文件 {0}', id))
   }
   const ending = made.ext && `.${made.ext}`
@@ -52,8 +53,8 @@ export async function saveMade(
   }
   const picture = await fitPicture(made.bytes, wanted, limits, context)
   if (picture) return savePicture({ ...picture, detail, done }, path, context)
-  const printed = wanted === '.pdf' && (await printFile(id, made, context))
-  if (printed) return savePdf({ ...printed, detail }, path, context)
+  const printed = await printFile(id, made, wanted, context)
+  if (printed) return savePrinted({ ...printed, detail }, path, context)
   throw new ToolInputError(
     wanted === ending || (isPictureName(wanted) && isPictureName(ending))
       ? translate('{0} 没法变得这么小', id)
@@ -76,21 +77,22 @@ async function savePicture(
 /** It may be too long to be drawn again, and is a good file all the same. */
 const noProof = () => ({ look: [], pages: 0 })
 
-/** HTML as a PDF, which `edit_file` can change. */
-export async function writePdf(html: string, path: string, context: FileToolContext): Promise<ToolResult> {
-  const printed = await printWritten(html, path, context)
-  const result = await savePdf(printed, path, context)
-  if (result.ok) await keepPdfSource(printed.bytes, html, context.backupDir)
+/** HTML as a PDF or a Word file, which `edit_file` can change. */
+export async function writePage(html: string, path: string, context: FileToolContext): Promise<ToolResult> {
+  const made = await printAs(extname(path), pageOf(html, path), context)
+  const result = await savePrinted(made, path, context)
+  if (result.ok) await keepPageSource(made.bytes, html, context.backupDir)
   return result
 }
 
 /** The model sees at once what it has made. */
-async function savePdf(
+async function savePrinted(
   { bytes, missing, detail = '' }: Printed & { detail?: string },
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
-  const { look, pages } = await proofOf(path, bytes, context).catch(noProof)
+  const isPdf = extname(path).toLowerCase() === '.pdf'
+  const { look, pages } = isPdf ? await proofOf(path, bytes, context).catch(noProof) : noProof()
   const length = pages > 0 ? translate('{0} 页', pages) : ''
   const done = [translate('已保存 {0}', path), length && translate('（{0}）', length), unshown(missing)].join('')
   const result = await saveBytes({ bytes, pages, detail: detail || length, done }, path, context)

@@ -2,12 +2,13 @@ import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { extentText } from '../../../shared/workspace'
 import { statOf } from '../disk/stat-of'
+import { isMadeOfPage } from '../pages/page-source'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool, FileToolContext } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
-import { saveMade, writePdf } from './save-made'
+import { saveMade, writePage } from './save-made'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 
@@ -17,7 +18,7 @@ export const writeFile: FileTool = async (args, context) => {
   const path = resolveToolPath(args.path, roots)
   if (args.file) return saveMade(args, path, context)
   const content = requiredText(args, 'content')
-  if (/\.pdf$/i.test(path)) return writePdf(content, path, context)
+  if (isMadeOfPage(path)) return writePage(content, path, context)
   assertTextName(path, context)
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))

@@ -19,6 +19,16 @@ export interface FolderPage {
   path: string
 }
 
+/** A page as a file. */
+export interface Printed {
+  bytes: Uint8Array
+  /** What could not be shown in it. */
+  missing: string[]
+}
+
+/** In inches. */
+export const a4 = { width: 8.27, height: 11.69 }
+
 /** As wide as most windows, and high enough for a whole sheet of paper. */
 export const screen = { width: 1280, height: 1280 }
 
@@ -52,22 +62,33 @@ export function servePage(page: FolderPage, files: PageFiles, missing = new Set<
   return { address: site.address + own, end: site.end }
 }
 
-/** Opens a page as the user's own browser would show it. `missing` names what it could not load. */
+/**
+ * Opens a page as the user's own browser would show it. `missing` names what it could not load, and `partAt` gives what it
+ * has from an address.
+ */
 export async function withFolderPage<Result>(
   page: FolderPage,
   context: FileToolContext,
-  use: (drawn: HiddenPage, missing: string[]) => Promise<Result>,
+  use: (
+    drawn: HiddenPage,
+    missing: string[],
+    partAt: (address: string) => Promise<Uint8Array | null>,
+  ) => Promise<Result>,
 ): Promise<Result> {
   const { browser, signal } = context
   if (!browser) throw new Error('no browser')
   const drawn = await browser.platform.hidden.open({ kind: 'folder-page', profile, size: screen, stayOn: true })
   const missing = new Set<string>()
   const served = servePage(page, context, missing)
+  const partAt = async (address: string) => {
+    const part = await fileFor(decodeURIComponent(new URL(address).pathname), page, context)
+    return part?.body instanceof Uint8Array ? part.body : null
+  }
   try {
     const work = async () => {
       await drawn.load(served.address)
       for (const address of await unshownIn(drawn)) missing.add(address)
-      return use(drawn, [...missing])
+      return use(drawn, [...missing], partAt)
     }
     return await within(drawnWithin, work(), () => tooSlow(signal), signal)
   } finally {

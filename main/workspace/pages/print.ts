@@ -4,16 +4,9 @@ import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import type { FileToolContext } from '../files/file-tool'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
-import { type FolderPage, withFolderPage } from './folder-page'
-
-export interface Printed {
-  bytes: Uint8Array
-  /** What could not be shown in it. */
-  missing: string[]
-}
-
-/** In inches. */
-const a4 = { width: 8.27, height: 11.69 }
+import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
+import { isMadeOfPage } from './page-source'
+import { wordFile } from './word-file'
 
 /** HTML on paper, A4 unless its `@page` names another size. */
 export function printPage(page: FolderPage, context: FileToolContext): Promise<Printed> {
@@ -28,25 +21,31 @@ export function printPage(page: FolderPage, context: FileToolContext): Promise<P
   })
 }
 
-/** What a model wrote for a PDF. */
-export function printWritten(html: string, path: string, context: FileToolContext): Promise<Printed> {
+/** What a model wrote to be printed, or for Word. */
+export function pageOf(html: string, path: string): FolderPage {
   if (!/<[a-z][^>]*>/i.test(html) || html.startsWith('%PDF')) {
-    throw new ToolInputError(translate('要生成 PDF，content 请写成 HTML'))
+    throw new ToolInputError(translate('要生成 {0}，content 请写成 HTML', extname(path)))
   }
   const isWhole = /^\s*<!doctype/i.test(html) // without it, browsers draw a page by the rules of old
-  return printPage({ html: isWhole ? html : `<!doctype html>${html}`, path }, context)
+  return { html: isWhole ? html : `<!doctype html>${html}`, path }
 }
 
-/** Null for what can't be printed. `from` is an id, or the path of a file. */
+/** What a page becomes under a name with this ending. */
+export function printAs(ending: string, page: FolderPage, context: FileToolContext): Promise<Printed> {
+  return (/^\.docx$/i.test(ending) ? wordFile : printPage)(page, context)
+}
+
+/** Null for what can't become such a file. `from` is an id, or the path of a file. */
 export async function printFile(
   from: string,
   { bytes, ext }: { bytes: Uint8Array; ext: string },
+  ending: string,
   context: FileToolContext,
 ): Promise<Printed | null> {
-  if (/^html?$/.test(ext)) {
-    return printPage({ html: decodeTextBytes(bytes), path: resolveToolPath(from, context.roots) }, context)
+  if (isMadeOfPage(ending) && /^html?$/.test(ext)) {
+    return printAs(ending, { html: decodeTextBytes(bytes), path: resolveToolPath(from, context.roots) }, context)
   }
-  if (ext !== 'pptx') return null
+  if (ext !== 'pptx' || ending !== '.pdf') return null
   const deck = await context.printDeck?.(from)
   return deck ? { bytes: deck, missing: [] } : null
 }

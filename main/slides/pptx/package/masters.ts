@@ -1,5 +1,5 @@
+import { el, type Markup, wrap } from '../../../../shared/office/write-xml'
 import { schemeFill, solidFill, typefaces } from '../slide/paint'
-import { el, type Markup, wrap } from '../xml'
 
 /** Masters and layouts are numbered in one row, which begins here. */
 export const masterId = 2147483648

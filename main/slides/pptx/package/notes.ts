@@ -1,12 +1,12 @@
+import { type Attributes, el, escapeXml, presentationRoot, wrap } from '../../../../shared/office/write-xml'
 import type { LaidSlide } from '../../../../shared/slides/elements'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
+import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
 import { presetGeometry } from '../slide/geometry'
 import { languageOf } from '../slide/language'
 import { linesOf } from '../slide/text'
-import { type Attributes, el, escapeXml, presentationRoot, wrap } from '../xml'
 import { masterColors, shapeTree, textLevel } from './masters'
-import { type OfficePackage, relationship } from './office-package'
 import { colorMap, writeTheme } from './theme'
 
 export function notesOf(slide: LaidSlide): string {

@@ -1,17 +1,18 @@
 // The master and the layouts of a deck without a template. They are made after its slides, so that a new slide fits in,
 // and one that is reset or gets another layout looks as it did.
+
+import { el, presentationRoot, wrap } from '../../../../shared/office/write-xml'
 import { contrast } from '../../../../shared/slides/colors'
 import type { LaidSlide, TextElement, TextPlace } from '../../../../shared/slides/elements'
 import { type OwnLayoutType, ownLayouts } from '../../../../shared/slides/own-layouts'
 import { paragraphShape } from '../../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
+import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
 import { position, presetGeometry } from '../slide/geometry'
 import { noFill, schemeFill, solidFill, typefaces } from '../slide/paint'
 import { alignments, anchors, bullet, kindOfBox, noInsets, withSlack } from '../slide/text'
 import { centipoints, emu } from '../slide/units'
-import { el, presentationRoot, wrap } from '../xml'
 import { background, masterColors, masterId, shapeTree, textLevel, themeFaces } from './masters'
-import { type OfficePackage, relationship } from './office-package'
 import { colorMap, hasDarkPage } from './theme'
 
 export const ownMaster = 'ppt/slideMasters/slideMaster1.xml'

@@ -1,7 +1,7 @@
+import { el, namespaces, wrap } from '../../../../shared/office/write-xml'
 import type { FontTriple } from '../../../../shared/slides/fonts'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { color, schemeFill, typefaces } from '../slide/paint'
-import { el, namespaces, wrap } from '../xml'
 
 /** The colours and typefaces that a presentation program offers to whoever edits the deck. */
 export function writeTheme(theme: DeckTheme, name = 'Tavrin'): string {

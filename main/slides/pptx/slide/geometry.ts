@@ -1,6 +1,6 @@
+import { el, wrap } from '../../../../shared/office/write-xml'
 import type { Box, Size } from '../../../../shared/slides/elements'
 import type { PathSegment } from '../../../../shared/slides/paths'
-import { el, wrap } from '../xml'
 import { angle, emu, percent, type Scaled } from './units'
 
 export function position(box: Box, scale: Scaled, turn = 0): string {

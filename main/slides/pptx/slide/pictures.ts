@@ -1,3 +1,4 @@
+import { type Attributes, el, type Markup, namespaces, wrap } from '../../../../shared/office/write-xml'
 import type {
   Box,
   ChartElement,
@@ -6,7 +7,6 @@ import type {
   MathElement,
   VideoElement,
 } from '../../../../shared/slides/elements'
-import { type Attributes, el, type Markup, namespaces, wrap } from '../xml'
 import { identity, type ShapeContext } from './context'
 import { position, rectangle } from './geometry'
 import { percent } from './units'

@@ -1,3 +1,4 @@
+import { el, type Markup, wrap } from '../../../../shared/office/write-xml'
 import {
   type EllipseElement,
   fadeUp,
@@ -6,7 +7,6 @@ import {
   type RectElement,
   type SlideElement,
 } from '../../../../shared/slides/elements'
-import { el, type Markup, wrap } from '../xml'
 import { identity, type ShapeContext } from './context'
 import { offsetAndExtent, position, presetGeometry, rectangle, writeCustomGeometry } from './geometry'
 import { border, noFill, penStroke, shadowEffect, solidFill, writeGradientFill } from './paint'

@@ -1,7 +1,7 @@
+import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import type { TableElement, TableRow } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import { accentOnSurface } from '../../../../shared/slides/themes'
-import { el, schemas, wrap } from '../xml'
 import { identity, type ShapeContext } from './context'
 import { offsetAndExtent } from './geometry'
 import { noFill, solidFill } from './paint'

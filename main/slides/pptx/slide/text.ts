@@ -1,7 +1,7 @@
+import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
 import type { Box, InheritedLook, TextElement, TextPara, TextPlace, TextRun } from '../../../../shared/slides/elements'
 import { type ParagraphMark, paragraphShape, runsText } from '../../../../shared/slides/paragraphs'
 import { clamp } from '../../../../shared/values'
-import { el, escapeXml, wrap } from '../xml'
 import { identity, type ShapeContext, type SlideWriteContext } from './context'
 import { position, presetGeometry } from './geometry'
 import { languageOf } from './language'

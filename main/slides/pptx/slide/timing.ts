@@ -1,5 +1,5 @@
+import { type Attributes, el, type Markup, namespaces, schemas, wrap } from '../../../../shared/office/write-xml'
 import type { LaidSlide, SlideElement } from '../../../../shared/slides/elements'
-import { type Attributes, el, type Markup, namespaces, schemas, wrap } from '../xml'
 
 /** Something that appears on a click. */
 export interface BuildEntry {

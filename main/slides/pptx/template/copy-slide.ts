@@ -1,5 +1,5 @@
 import type { TemplateCopy } from '../../../../shared/slides/template'
-import type { Link } from '../package/office-package'
+import type { Link } from '../../../shell/disk/office-package'
 import type { Relate } from '../slide/write-slides'
 import { withoutSlideLinks } from './old-slides'
 

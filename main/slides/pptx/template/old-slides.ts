@@ -1,6 +1,6 @@
+import { elementPattern } from '../../../../shared/office/write-xml'
 import { attributeOf } from '../../../../shared/office/xml'
-import type { Link, OfficePackage } from '../package/office-package'
-import { elementPattern } from '../xml'
+import type { Link, OfficePackage } from '../../../shell/disk/office-package'
 import type { Presentation } from './presentation'
 
 /** Takes the template's own slides out, and what in its layouts, masters and settings leads to one. */

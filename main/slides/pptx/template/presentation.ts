@@ -1,7 +1,7 @@
 import { attributeOf, walkXml } from '../../../../shared/office/xml'
 import { usualPage } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import type { Link, OfficePackage } from '../package/office-package'
+import type { Link, OfficePackage } from '../../../shell/disk/office-package'
 import { emuPerPoint } from '../slide/units'
 
 /** A part as it was read. */

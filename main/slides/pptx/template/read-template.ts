@@ -3,7 +3,7 @@ import { lookUp } from '../../../../shared/look-up'
 import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../../../../shared/office/xml'
 import { isHexColor } from '../../../../shared/slides/colors'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
-import { OfficePackage } from '../package/office-package'
+import { OfficePackage } from '../../../shell/disk/office-package'
 import { inListedOrder, type OpenPart, openPart, openPresentation, partOfKind, tagsOf } from './presentation'
 
 /** A PowerPoint file that the user sent: for the model to be told of, the slides window to draw and the writer to fill. */

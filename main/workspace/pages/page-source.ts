@@ -1,25 +1,25 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { join } from 'node:path'
 import { fileDate } from '../../../shared/format'
 import { log } from '../../shell'
 import { contentHash, contentHashOf } from '../disk/content-hash'
 
 /**
- * The HTML of PDFs that were written here, by which they can be changed. It lies with the backups, and goes when they do:
- * then a PDF has only its text again.
+ * The HTML of PDFs and Word files that were written here, by which they can be changed. It lies with the backups, and goes
+ * when they do: then such a file has only its text again.
  */
-export async function keepPdfSource(pdf: Uint8Array, html: string, backupDir: string): Promise<void> {
+export async function keepPageSource(file: Uint8Array, html: string, backupDir: string): Promise<void> {
   const day = join(backupDir, fileDate(Date.now()))
   try {
     await mkdir(day, { recursive: true, mode: 0o700 })
-    await writeFile(join(day, nameFor(contentHashOf(pdf))), html, { mode: 0o600 })
+    await writeFile(join(day, nameFor(contentHashOf(file))), html, { mode: 0o600 })
   } catch (error) {
-    log('source of a PDF not kept:', error)
+    log('source of a file not kept:', error)
   }
 }
 
-export async function pdfSource(path: string, backupDir: string): Promise<string | null> {
-  if (extname(path).toLowerCase() !== '.pdf') return null
+export async function pageSource(path: string, backupDir: string): Promise<string | null> {
+  if (!isMadeOfPage(path)) return null
   const name = nameFor((await contentHash(path)) ?? '')
   for (const day of await readdir(backupDir).catch(() => [])) {
     const html = await readFile(join(backupDir, day, name), 'utf8').catch(() => null)
@@ -27,5 +27,7 @@ export async function pdfSource(path: string, backupDir: string): Promise<string
   }
   return null
 }
+
+export const isMadeOfPage = (path: string) => /\.(?:pdf|docx)$/i.test(path)
 
 const nameFor = (hash: string) => `pdf-${hash}.html`

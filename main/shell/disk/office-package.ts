@@ -5,12 +5,12 @@ import {
   type Relationship,
   relsPathOf,
   resolvePartPath,
-} from '../../../../shared/office/relationships'
-import { allInside, attributeOf, parseXml } from '../../../../shared/office/xml'
-import { decodePercent } from '../../../../shared/values'
-import { readZipEntries, type ZipEntry } from '../../../shell/disk/zip-entries'
-import { el, namespaces, schemas } from '../xml'
+} from '../../../shared/office/relationships'
+import { el, namespaces, schemas } from '../../../shared/office/write-xml'
+import { allInside, attributeOf, parseXml } from '../../../shared/office/xml'
+import { decodePercent } from '../../../shared/values'
 import { writeZip, type ZipContent } from './write-zip'
+import { readZipEntries, type ZipEntry } from './zip-entries'
 
 /** A relationship that was read, with the last word of its type and the part it leads to (none outside the file). */
 export interface Link extends Relationship {
@@ -41,7 +41,7 @@ const usualTypes = {
   mov: 'video/quicktime',
 }
 
-/** The parts of a .pptx, their types, and how they point at each other. A part that is never read is never unpacked. */
+/** The parts of an Office file, their types, and how they point at each other. A part that is never read is never unpacked. */
 export class OfficePackage {
   private readonly parts = new Map<string, Part>()
   private readonly typesByExtension = new Map(Object.entries(usualTypes))

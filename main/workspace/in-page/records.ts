@@ -1,0 +1,128 @@
+/** A page as a word processor has it. Lengths are CSS pixels, colours "RRGGBB". */
+export interface WrittenPage {
+  size: { width: number; height: number }
+  margins: Sides
+  /** Of the paper; absent when it is white. */
+  shade?: string | undefined
+  language: string
+  blocks: Block[]
+  lists: List[]
+  pictures: PagePicture[]
+}
+
+export interface Sides {
+  top: number
+  right: number
+  bottom: number
+  left: number
+}
+
+export type Block = Paragraph | Table
+
+interface Placed {
+  top: number
+  bottom: number
+}
+
+export interface Paragraph extends Placed {
+  kind: 'paragraph'
+  /** 1 to 6; 0 for other text. */
+  heading: number
+  align: 'left' | 'center' | 'right' | 'both'
+  rightToLeft: boolean
+  indent: { left: number; right: number; first: number }
+  /** The least height of its lines; 0 for what the font needs. */
+  line: number
+  /** Index into the lists. */
+  item?: number | undefined
+  /** Where a tab leads to. */
+  tab?: number | undefined
+  onNewPage: boolean
+  shade?: string | undefined
+  borders: Borders
+  padding: Sides
+  runs: Run[]
+}
+
+export interface Run {
+  /** With line feeds and tabs. */
+  text: string
+  look: TextLook
+  /** Index into the pictures. */
+  picture?: number
+  link?: string | undefined
+}
+
+export interface TextLook {
+  /** As style sheets name them. */
+  fonts: string
+  size: number
+  color: string
+  bold: boolean
+  italic: boolean
+  underline: boolean
+  strike: boolean
+  capitals: boolean
+  spacing: number
+  shade?: string | undefined
+  raised?: 'superscript' | 'subscript' | undefined
+}
+
+/** `style` is the name that style sheets have for its marks, or the mark itself in quotes. */
+export interface List {
+  level: number
+  style: string
+  start: number
+  indent: number
+}
+
+export interface Border {
+  width: number
+  style: string
+  color: string
+}
+export type Borders = Partial<Record<keyof Sides, Border>>
+
+export interface Table extends Placed {
+  kind: 'table'
+  left: number
+  right: number
+  rightToLeft: boolean
+  /** From where the text around it begins. */
+  indent: number
+  rows: Row[]
+}
+
+export interface Row {
+  /** Repeated on each page. */
+  isHead: boolean
+  /** The least one; 0 for what its text needs. */
+  height: number
+  cells: Cell[]
+}
+
+export interface Cell {
+  left: number
+  right: number
+  /** It goes on in the row below, or comes from the one above. */
+  span?: 'starts' | 'goes on' | undefined
+  shade?: string | undefined
+  borders: Borders
+  padding: Sides
+  align: 'top' | 'center' | 'bottom'
+  /** Where its text may begin. */
+  top: number
+  blocks: Block[]
+}
+
+/** A file that the page has loaded, or an area of it to be photographed. */
+export interface PagePicture {
+  width: number
+  height: number
+  source?: string
+  area?: { x: number; y: number; width: number; height: number }
+  isPhoto?: boolean
+  /** Text flows around it. */
+  beside?: 'left' | 'right' | undefined
+  name: string
+}

@@ -1,0 +1,215 @@
+import { el, type Markup, wrap } from '../../../shared/office/write-xml'
+import { type FontTriple, hasChinese, monoFont, resolveFont } from '../../../shared/slides/fonts'
+import type { Block, Border, Borders, Paragraph, Run, Sides, WrittenPage } from '../in-page/records'
+
+/** Properties by their name, in the order in which the file must have them. Every look has the same ones. */
+type Look = Record<string, string>
+
+interface Style {
+  paragraph: Look
+  text: Look
+}
+
+/** What stands above and below a paragraph, in pixels. */
+export type Space = Record<'before' | 'after', number>
+
+export const twips = (px: number) => Math.round(px) * 15
+
+const headings = [1, 2, 3, 4, 5, 6]
+const styleNames: Record<string, string> = {
+  Normal: 'Normal',
+  ...Object.fromEntries(headings.map(level => [`Heading${level}`, `heading ${level}`])),
+  ListParagraph: 'List Paragraph',
+}
+const styleOf = ({ heading, item }: Paragraph) =>
+  heading ? `Heading${heading}` : item !== undefined ? 'ListParagraph' : 'Normal'
+
+/** What most of a text looks like is in its style, so that Word can change it everywhere at once. */
+export class Looks {
+  private readonly styles: Map<string, Style>
+
+  constructor(
+    private readonly page: WrittenPage,
+    private readonly spaces: ReadonlyMap<Paragraph, Space>,
+  ) {
+    const paragraphs = paragraphsIn(page.blocks).filter(({ runs }) => runs.length > 0)
+    const styles = Object.keys(styleNames).flatMap((name): [string, Style][] => {
+      const own = paragraphs.filter(paragraph => styleOf(paragraph) === name)
+      if (own.length === 0 && name !== 'Normal') return []
+      const texts = (own.length > 0 ? own : paragraphs).flatMap(({ runs }) => runs)
+      const paragraph = usual(own.map(one => [{ ...this.paragraphLook(one), ...ofOneOnly }, lettersIn(one)]))
+      return [[name, { paragraph, text: usual(texts.map(run => [{ ...textLook(run), rtl: '' }, run.text.length])) }]]
+    })
+    this.styles = new Map(styles)
+  }
+
+  paragraph(paragraph: Paragraph): string {
+    const name = styleOf(paragraph)
+    const style = name !== 'Normal' && el('w:pStyle', { 'w:val': name })
+    const [first] = paragraph.runs
+    const mark = first && this.text(first, paragraph) // a list's number looks like it
+    return filled('w:pPr', style, difference(this.paragraphLook(paragraph), this.styles.get(name)?.paragraph), mark)
+  }
+
+  text(run: Run, paragraph: Paragraph): string {
+    return filled('w:rPr', difference(textLook(run), this.styles.get(styleOf(paragraph))?.text))
+  }
+
+  write(): string {
+    const { language } = this.page
+    const normal = this.styles.get('Normal')
+    const styles = [...this.styles].map(([id, { paragraph, text }]) => {
+      const isNormal = id === 'Normal'
+      return el(
+        'w:style',
+        { 'w:type': 'paragraph', 'w:default': isNormal && 1, 'w:styleId': id },
+        el('w:name', { 'w:val': styleNames[id] }),
+        !isNormal && '<w:basedOn w:val="Normal"/>',
+        id.startsWith('Heading') && '<w:next w:val="Normal"/>',
+        '<w:qFormat/>',
+        wrap('w:pPr', difference(paragraph, isNormal ? {} : normal?.paragraph)),
+        wrap('w:rPr', difference(text, isNormal ? {} : normal?.text)),
+      )
+    })
+    const spoken = language && el('w:lang', { 'w:val': language, 'w:eastAsia': language })
+    return wrap('w:docDefaults', wrap('w:rPrDefault', wrap('w:rPr', spoken)), '<w:pPrDefault/>') + styles.join('')
+  }
+
+  private paragraphLook(paragraph: Paragraph): Look {
+    const { heading, align, rightToLeft, indent, line, item, tab, onNewPage, shade, runs, top, bottom } = paragraph
+    const { before, after } = this.spaces.get(paragraph) ?? { before: 0, after: 0 }
+    const list = item === undefined ? undefined : this.page.lists[item]
+    const height = runs.length > 0 ? line : Math.max(1, bottom - top)
+    const rule = runs.length === 0 ? 'exact' : line ? 'atLeast' : 'auto'
+    const lines = { 'w:line': height ? twips(height) : 240, 'w:lineRule': rule }
+    const ends = rightToLeft ? [indent.right, indent.left] : [indent.left, indent.right] // where lines begin comes first
+    const [left, right, first] = [...ends, indent.first].map(twips)
+    return {
+      keepNext: heading ? '<w:keepNext/>' : '',
+      pageBreakBefore: onNewPage ? '<w:pageBreakBefore/>' : '',
+      numPr: list
+        ? wrap('w:numPr', el('w:ilvl', { 'w:val': list.level }), el('w:numId', { 'w:val': (item ?? 0) + 1 }))
+        : '',
+      pBdr: paragraphBorders(paragraph),
+      shd: shade ? shading(shade) : '',
+      tabs: tab ? wrap('w:tabs', el('w:tab', { 'w:val': 'right', 'w:pos': twips(tab) })) : '',
+      bidi: rightToLeft ? '<w:bidi/>' : '',
+      spacing: el('w:spacing', { 'w:before': twips(before), 'w:after': twips(after), ...lines }),
+      ind: list ? '' : el('w:ind', { 'w:left': left, 'w:right': right, 'w:firstLine': first }),
+      // In text from right to left, Word's "left" is where a line begins.
+      jc: el('w:jc', { 'w:val': rightToLeft ? ({ left: 'right', right: 'left' }[align as string] ?? align) : align }),
+      outlineLvl: heading ? el('w:outlineLvl', { 'w:val': heading - 1 }) : '',
+    }
+  }
+}
+
+/** Properties that a style can't have. */
+const ofOneOnly = { pageBreakBefore: '', numPr: '', tabs: '' }
+
+const noBorder = { 'w:val': 'nil' }
+/** What takes a style's property back. */
+const without: Look = {
+  pBdr: wrap('w:pBdr', ...['top', 'left', 'bottom', 'right'].map(side => el(`w:${side}`, noBorder))),
+  shd: '<w:shd w:val="clear" w:color="auto" w:fill="auto"/>',
+  vertAlign: '<w:vertAlign w:val="baseline"/>',
+}
+
+/** Nothing when it would be empty. */
+const filled = (name: string, ...inner: Markup[]) => (inner.some(Boolean) ? wrap(name, ...inner) : '')
+
+function difference(look: Look, base: Look = {}): string {
+  return Object.entries(look)
+    .map(([name, value]) => (value === (base[name] ?? '') ? '' : value || without[name]))
+    .join('')
+}
+
+/** For each property what most of the text has. */
+function usual(looks: [look: Look, weight: number][]): Look {
+  const names = Object.keys(looks[0]?.[0] ?? {})
+  return Object.fromEntries(
+    names.map(name => {
+      const weights = new Map<string, number>()
+      for (const [{ [name]: value = '' }, weight] of looks) weights.set(value, (weights.get(value) ?? 0) + weight)
+      return [name, [...weights].sort((one, other) => other[1] - one[1])[0]?.[0] ?? '']
+    }),
+  )
+}
+
+function paragraphsIn(blocks: readonly Block[]): Paragraph[] {
+  return blocks.flatMap(block =>
+    block.kind === 'paragraph'
+      ? [block]
+      : block.rows.flatMap(({ cells }) => cells.flatMap(cell => paragraphsIn(cell.blocks))),
+  )
+}
+
+const lettersIn = ({ runs }: Paragraph) => runs.reduce((sum, { text }) => sum + text.length, 0)
+
+function textLook({ text, look }: Run): Look {
+  const { fonts, size, color, bold, italic, underline, strike, capitals, spacing, shade, raised } = look
+  const { latin, ea } = fontsOf(fonts)
+  const hint = hasChinese(text) && 'eastAsia' // else its quotation marks are Latin ones
+  const flag = (name: string, isOn: boolean) => el(`w:${name}`, { 'w:val': isOn ? 1 : 0 })
+  const halfPoints = Math.max(2, Math.round(size * 1.5))
+  return {
+    rFonts: el('w:rFonts', { 'w:hint': hint, 'w:ascii': latin, 'w:hAnsi': latin, 'w:eastAsia': ea, 'w:cs': latin }),
+    b: flag('b', bold) + flag('bCs', bold),
+    i: flag('i', italic) + flag('iCs', italic),
+    caps: flag('caps', capitals),
+    strike: flag('strike', strike),
+    color: el('w:color', { 'w:val': color }),
+    spacing: el('w:spacing', { 'w:val': Math.round(spacing * 15) }),
+    sz: el('w:sz', { 'w:val': halfPoints }) + el('w:szCs', { 'w:val': halfPoints }),
+    u: el('w:u', { 'w:val': underline ? 'single' : 'none' }),
+    shd: shade ? shading(shade) : '',
+    vertAlign: raised ? el('w:vertAlign', { 'w:val': raised }) : '',
+    rtl: /[\u0590-\u08ff]/.test(text) ? '<w:rtl/>' : '',
+  }
+}
+
+const generic: Record<string, FontTriple> = {
+  serif: { latin: 'Times New Roman', ea: 'SimSun', css: '' },
+  'sans-serif': { latin: 'Arial', ea: 'Microsoft YaHei', css: '' },
+  monospace: { ...monoFont, ea: 'Microsoft YaHei' },
+}
+/** Names of what a system has, and faces that come with Macs only. */
+const nowhereElse =
+  /^(?:-apple|blinkmac|system-ui|ui-|pingfang|hiragino|heiti|songti|helvetica|cursive|fantasy|emoji|math)/i
+
+/** The first face of a style sheet's list for each script. */
+function fontsOf(list: string): FontTriple {
+  const names = list.split(',').map(name => name.trim().replace(/^["']|["']$/g, ''))
+  const base = generic[names.findLast(name => name in generic) ?? ''] ?? (generic['sans-serif'] as FontTriple)
+  return names
+    .filter(name => !(name in generic) && !nowhereElse.test(name))
+    .reduceRight((others, name) => resolveFont(name, others), base)
+}
+
+export const shading = (color: string) => el('w:shd', { 'w:val': 'clear', 'w:color': 'auto', 'w:fill': color })
+
+const lineStyles: Record<string, string> = { dashed: 'dashed', dotted: 'dotted', double: 'double' }
+
+function borderOf(side: string, border: Border, space?: number): string {
+  return el(`w:${side}`, {
+    'w:val': lineStyles[border.style] ?? 'single',
+    'w:sz': Math.min(96, Math.max(2, Math.round(border.width * (border.style === 'double' ? 2 : 6)))),
+    'w:space': space,
+    'w:color': border.color,
+  })
+}
+
+/** In the order of the file. */
+const sides: (keyof Sides)[] = ['top', 'left', 'bottom', 'right']
+
+export function bordersOf(borders: Borders): string {
+  return sides.map(side => borders[side] && borderOf(side, borders[side])).join('')
+}
+
+/** Around a coloured paragraph, its padding is a border of its colour. */
+function paragraphBorders({ borders, padding, shade }: Paragraph): string {
+  const written = sides.map(side => {
+    const border = borders[side] ?? (shade && padding[side] > 0 && { width: 1, style: 'solid', color: shade })
+    return border && borderOf(side, border, Math.min(31, Math.round(padding[side] * 0.75)))
+  })
+  return written.some(Boolean) ? wrap('w:pBdr', ...written.map(one => one || undefined)) : ''
+}

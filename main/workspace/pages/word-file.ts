@@ -1,0 +1,61 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { HiddenPage } from '../../../desktop'
+import type { FileToolContext } from '../files/file-tool'
+import pageScript from '../in-page/index?bundle'
+import type { PagePicture, Sides, WrittenPage } from '../in-page/records'
+import { type PictureFile, writeWord } from '../office/write-word'
+import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
+
+/** HTML as a Word file, on the paper on which it would be printed. */
+export function wordFile(page: FolderPage, context: FileToolContext): Promise<Printed> {
+  return withFolderPage(page, context, async (drawn, missing, partAt) => {
+    const run = (call: string) => drawn.run(`(() => { ${pageScript}\nreturn layer.${call} })()`, { isolated: true })
+    const size = sheetOf(await drawn.print({ paper: a4 }))
+    const margins = (await run('paperMargins()')) as Sides
+    drawn.resize({ width: Math.round(size.width - margins.left - margins.right), height: Math.round(size.height) })
+    const written = (await run(`writtenPage(${JSON.stringify([size, margins]).slice(1, -1)})`)) as WrittenPage
+    const pictures: PictureFile[] = []
+    for (const picture of written.pictures) pictures.push(await pictureFile(picture, drawn, partAt, context))
+    return { bytes: await packed(writeWord(written, pictures)), missing }
+  })
+}
+
+/** The page's own rules for its paper are known best from a print. */
+function sheetOf(pdf: Uint8Array): WrittenPage['size'] {
+  const [, width, height] = /MediaBox\s*\[\s*0 0 ([\d.]+) ([\d.]+)/.exec(Buffer.from(pdf).toString('latin1')) ?? []
+  return { width: Number(width) / 0.75, height: Number(height) / 0.75 }
+}
+
+type PartAt = Parameters<Parameters<typeof withFolderPage>[2]>[2]
+
+/** What word processors may not show as the page does is photographed, such as a drawing or a round portrait. */
+async function pictureFile(
+  { source, area, isPhoto }: PagePicture,
+  drawn: HiddenPage,
+  partAt: PartAt,
+  { browser }: FileToolContext,
+): Promise<PictureFile> {
+  if (area) {
+    const bytes = await drawn.photograph({ area, scale: 3, ...(isPhoto && { jpeg: 90 }) })
+    return { bytes, type: isPhoto ? 'jpeg' : 'png' }
+  }
+  const [, base64] = /^data:[^,]*;base64,(.*)$/s.exec(source ?? '') ?? []
+  const bytes = base64 ? Buffer.from(base64, 'base64') : await partAt(source ?? '')
+  if (!bytes || !browser) return null
+  const type = bytes[0] === 0xff ? 'jpeg' : 'png'
+  const encoded = await browser.platform.pictures.encode(bytes, type) // upright, and without the place where it was taken
+  return encoded && { bytes: encoded.bytes, type }
+}
+
+async function packed(file: ReturnType<typeof writeWord>): Promise<Uint8Array> {
+  const folder = await mkdtemp(join(tmpdir(), 'office-'))
+  try {
+    const path = join(folder, 'file')
+    await file.save(path)
+    return await readFile(path)
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
