@@ -45,6 +45,8 @@ export const everydayRequests = {
     "write them back in german can you and i'll post it",
     'do me name cards i can cut out',
     '头太小了 往脸那裁点 别带旗子',
+    'council website wont take this photo',
+    '回覧板のお知らせを印刷したい',
   ],
   make_slides: [
     '把 notes.txt 变成可以投屏讲的东西',
@@ -135,6 +137,7 @@ export const everydayRequests = {
     "Every second Friday at four I have to hand in my hours, don't let me forget",
     '周五下午记得提醒我交水电费',
     'Ping me tonight to call mum',
+    'recuérdame sacar la basura los lunes y jueves',
   ],
   scheduled_task_create: ['每个工作日早上八点给我整理一份新闻', 'Send me a summary of the news each morning'],
   generate_image: [

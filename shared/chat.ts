@@ -59,6 +59,8 @@ export interface ChatRequest {
   computerUsed?: boolean
   /** The tools called for earlier answers of the conversation. */
   toolsBefore?: string[]
+  /** What the model has lately asked for by `more_tools`. */
+  needs?: string[]
   /** Every task is done through a workflow. */
   ultracode?: boolean
   /** This one message asked for a workflow. */

@@ -87,6 +87,8 @@ export interface ScheduledTask {
   updatedAt: number
   /** Newest first. */
   history: TaskRunEntry[]
+  /** The schedule begins only then: the user wanted a run left out, or is away. */
+  notBefore?: number | undefined
   /** Nothing up to this time is made up. */
   lastDue?: number
   /** Kinds of steps that its runs take without asking. */

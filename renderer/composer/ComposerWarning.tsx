@@ -19,11 +19,12 @@ export function ComposerWarning({ chips, model }: { chips: PendingAttachment[]; 
 
 function warningFor(chips: PendingAttachment[], model: ModelEntry): string | undefined {
   const has = (...kinds: PendingAttachment['kind'][]) => chips.some(chip => !chip.leaving && kinds.includes(chip.kind))
-  if (has('image') && !model.vision && !isPictureModel(model.id) && !isVideoModelEntry(model)) {
+  // Of a video, most models get stills and what is said in it.
+  if (has('image', 'video') && !model.vision && !isPictureModel(model.id) && !isVideoModelEntry(model)) {
     return '当前模型可能无法识别图片，可切换到支持视觉的模型'
   }
-  if (has('video', 'audio') && !isMediaModel(model.id)) {
-    return '视频和音频需要模型支持（如 Gemini、Qwen-Omni、GLM-4V）；不支持时只会告诉模型文件名'
+  if (has('audio') && !isMediaModel(model.id)) {
+    return '音频需要模型支持（如 Gemini、Qwen-Omni）；不支持时只会告诉模型文件名'
   }
   return undefined
 }

@@ -16,7 +16,7 @@ test.each<[ToolPart, string[]]>([
   [call('list_directory', {}, { status: 'running' }), ['正在浏览', 'desk', '']],
   [call('read_file', '{"path":"/desk/no', { status: 'running' }), ['正在读取', 'desk/no', '']],
   [call('search_files', { query: 'x' }, { meta: fs({ op: 'search', count: 0 }) }), ['搜索', '「x」', '0 处']],
-  [call('move_file', {}, { meta: fs({ op: 'move', to: '/desk/b/a.md' }) }), ['移动', 'desk/a.md→desk/b/a.md', '']],
+  [call('move_file', {}, { meta: fs({ op: 'move', to: '/desk/b/a.md' }) }), ['移动', 'desk/a.md→desk/b/', '']],
   [
     call('write_file', `{"path":"a.md","content":"${'x'.repeat(12_370)}`, { status: 'running' }),
     ['正在写入', 'desk/a.md', '12.4k 字'],

@@ -58,7 +58,7 @@ export class RunningTurn implements Turn {
   tools: ToolDeclaration[] = []
   /** What each family brought to this turn. */
   readonly offers = new Map<ToolFamily, ToolOffer>()
-  readonly needs = new Set<string>()
+  readonly needs: Set<string>
   /** Context that Ollama is asked for, in tokens. */
   ollamaContext: number | undefined
 
@@ -111,6 +111,7 @@ export class RunningTurn implements Turn {
     this.convId = request.convId ?? request.requestId
     this.question = taskWords(request.messages)
     this.words = lastUserText(request.messages)
+    this.needs = new Set(request.needs)
     // A model of any name makes videos once the user has given it an interface for that.
     this.isMedia = isMediaModel(model) || request.gen !== undefined
     this.isLocal = isLocalServer(baseURL, preset)

@@ -30,7 +30,7 @@ function optionsIn(fields: Record<string, unknown>): Partial<ScheduledTask> {
  * understood. One of a later version's mode isn't either: it would run with the rights of another.
  */
 export function storedTask(record: Record<string, unknown>, now: number): ScheduledTask | undefined {
-  const { id, name, createdAt, lastDue } = record
+  const { id, name, createdAt, lastDue, notBefore } = record
   const schedule = parseScheduleArg(record.schedule)
   if (typeof id !== 'string' || typeof name !== 'string' || !id || !name || typeof schedule === 'string')
     return undefined
@@ -44,6 +44,7 @@ export function storedTask(record: Record<string, unknown>, now: number): Schedu
     enabled: record.enabled === true,
     createdAt: typeof createdAt === 'number' ? createdAt : now,
     lastDue: typeof lastDue === 'number' ? lastDue : undefined,
+    notBefore: typeof notBefore === 'number' ? notBefore : undefined,
     history: history.map(entry => (entry.status === 'running' ? { ...entry, status: 'stopped' } : entry)),
     ...(record.allow !== undefined && { allow: listOf(record.allow).filter(scope => typeof scope === 'string') }),
   }
@@ -77,10 +78,11 @@ export function changedTask(
   const task = old ?? { id: lowerCaseId(10), createdAt: now, enabled: true, history: [], nextAt: null }
   const enabled = typeof changes.enabled === 'boolean' ? changes.enabled : task.enabled
   const changed = { ...task, ...optionsIn(changes), ...{ name, prompt, schedule, enabled, updatedAt: now } }
-  if (old && hasSameTimes(old, changed)) return changed
+  const notBefore = typeof changes.notBefore === 'number' ? changes.notBefore : undefined
+  if (old && hasSameTimes(old, changed) && notBefore === undefined) return changed
   const never = (enabled || !old) && neverRuns(schedule, now)
   // Times before the change are never made up.
-  return never || { ...changed, lastDue: Math.max(old?.lastDue ?? 0, now) }
+  return never || { ...changed, notBefore, lastDue: Math.max(old?.lastDue ?? 0, now) }
 }
 
 function neverRuns(schedule: TaskSchedule, now: number): string | false {
@@ -90,5 +92,7 @@ function neverRuns(schedule: TaskSchedule, now: number): string | false {
 
 /** The editor sends the schedule along with every change. */
 export function hasSameTimes(a: ScheduledTask, b: ScheduledTask): boolean {
-  return a.enabled === b.enabled && JSON.stringify(a.schedule) === JSON.stringify(b.schedule)
+  return (
+    a.enabled === b.enabled && a.notBefore === b.notBefore && JSON.stringify(a.schedule) === JSON.stringify(b.schedule)
+  )
 }

@@ -74,6 +74,16 @@ test('a time that was skipped is not made up by the next start', () => {
   expect([s.runs.length, s.history()]).toEqual([1, ['上一次还没跑完', 'stopped']])
 })
 
+test('a run that is left out stays out, and another time for the task ends that', () => {
+  const s = withTask()
+  s.tasks.save({ id: s.id, notBefore: at('2025-06-04 09:00') })
+  s.restart('2025-06-03 12:00')
+  s.tasks.save({ id: s.id, name: 'News' })
+  expect([s.runs, s.tasks.list()[0]?.nextAt]).toEqual([[], expect.toSatisfy(time => time >= at('2025-06-04 09:00'))])
+  s.tasks.save({ id: s.id, schedule: { kind: 'daily', time: '13:00' } })
+  expect(s.tasks.list()[0]?.nextAt).toBeLessThan(at('2025-06-03 14:00'))
+})
+
 test('a task that can never run is not switched on, but may be changed while it is off', () => {
   const s = withTask({ kind: 'once', at: '2025-06-02 09:00' })
   s.goTo('2025-06-02 10:00')

@@ -215,11 +215,11 @@ export class ScheduledTaskStore implements TaskConsents {
   }
 }
 
-function nextTaskDue({ enabled, schedule, lastDue = 0 }: ScheduledTask, from: number): number | null {
+function nextTaskDue({ enabled, schedule, lastDue = 0, notBefore = 0 }: ScheduledTask, from: number): number | null {
   if (!enabled) return null
   if (schedule.kind === 'once') return schedule.at > lastDue ? schedule.at : null
   const cron = scheduleToCron(schedule)
-  return cron === null ? null : nextCronMatch(cron, from)
+  return cron === null ? null : nextCronMatch(cron, Math.max(from, notBefore - 1))
 }
 
 /** The oldest entry makes room. The newest run that still goes on stays, however often it had others skipped. */

@@ -1,5 +1,5 @@
 import { describeSchedule } from '../../../shared/cron/describe'
-import { parseScheduleArg, scheduleToCron, unclearSchedule } from '../../../shared/cron/task-schedule'
+import { parseScheduleArg, parseTaskTime, scheduleToCron, unclearSchedule } from '../../../shared/cron/task-schedule'
 import type { ScheduledTask } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalRequest } from '../../../shared/tool'
@@ -36,6 +36,8 @@ function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base:
   const schedule =
     args.schedule == null ? undefined : (unclearSchedule(args.schedule) ?? parseScheduleArg(args.schedule))
   if (typeof schedule === 'string') return schedule
+  const notBefore = args.not_before == null ? undefined : parseTaskTime(args.not_before)
+  if (notBefore === null) return 'Error: not_before must be "YYYY-MM-DD HH:MM" (local time).'
   const folderName = asText(args.folder).trim()
   const folder = folderName ? folderNamed(folderName, roots) : undefined
   if (folderName && !folder) {
@@ -43,7 +45,7 @@ function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base:
   }
   const task = tasks.save({
     ...base,
-    ...{ name: args.name, prompt: args.prompt, schedule, folder },
+    ...{ name: args.name, prompt: args.prompt, schedule, folder, notBefore },
     ...(args.description != null && { description: asText(args.description).slice(0, 200) }),
     ...(typeof args.enabled === 'boolean' && { enabled: args.enabled }),
   })

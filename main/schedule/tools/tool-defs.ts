@@ -98,8 +98,16 @@ export const scheduledTaskToolDefs = () => [
   ),
   functionTool(
     'scheduled_task_update',
-    `Change one of the scheduled tasks (by id): pause or resume it (enabled), or its name, prompt, schedule or folder. (Deleting is for the user, on the page ${tasksPage()}.)`,
-    { id: text(), enabled: flag(), name: text(), prompt: text(), schedule: schedule(), folder: text() },
+    `Change one of the scheduled tasks (by id): pause or resume it (enabled), leave out the next runs (not_before), or change its name, prompt, schedule or folder. (Deleting is for the user, on the page ${tasksPage()}.)`,
+    {
+      id: text(),
+      enabled: flag(),
+      not_before: text('"YYYY-MM-DD HH:MM": no run until then.'),
+      name: text(),
+      prompt: text(),
+      schedule: schedule(),
+      folder: text(),
+    },
     ['id'],
   ),
 ]

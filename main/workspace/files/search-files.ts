@@ -26,17 +26,19 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
   const goesOn =
     mode !== 'name' && result.hits.length === 0 && (await searchDocuments(query, result, { signal, extract }))
   const { hits, searched, documents, late, cut, sums } = result
+  const isFull = hits.length >= mostHits
 
   const note = late ? translate('（文件夹太大，只搜索了一部分；可以指定 path 缩小范围）') : ''
-  const capped =
-    hits.length >= mostHits
-      ? translate('（只显示前 80 处）')
-      : cut
-        ? translate('（每个文件只列出前 5 处：要数全部，就用 path 指定那个文件）')
-        : ''
+  const capped = cut && !isFull ? translate('（每个文件只列出前 5 处：要数全部，就用 path 指定那个文件）') : ''
   const text =
     hits.length > 0
-      ? translate('找到 {0} 处{1}{2}：\n{3}', hits.length, capped, note, hits.join('\n'))
+      ? translate(
+          isFull ? '至少有 {0} 处，先列出这些{1}{2}：\n{3}' : '找到 {0} 处{1}{2}：\n{3}',
+          hits.length,
+          capped,
+          note,
+          hits.join('\n'),
+        )
       : translate('没有找到「{0}」（搜索了 {1} 个文本文件）{2}', query, searched, note)
   const unread = goesOn
     ? translate('\n还有 {0} 个文档没来得及搜索：再调用一次就接着搜索', documents.length)

@@ -44,13 +44,14 @@ export const FileToolStep = memo(function FileToolStep({ part }: { part: ToolPar
   )
 })
 
-/** Where something is and, when it was moved, where it went. */
+/** Where something is and, when it was moved, where it went. A name that stays is said once. */
 function Places({ path, to }: { path: string; to: string }) {
+  const name = baseName(to)
   return (
     <span className="places">
       <PathText path={path} />
       {to && '→'}
-      {to && <PathText path={to} />}
+      {to && <PathText path={name === baseName(path) ? to.slice(0, to.lastIndexOf(name)) : to} />}
     </span>
   )
 }

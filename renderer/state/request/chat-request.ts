@@ -6,6 +6,7 @@ import {
   type Message,
   type SentMessage,
   type ToolPart,
+  toolMeta,
 } from '../../../shared/conversation'
 import type { Terms } from '../../../shared/leave'
 import { apiFormatOf } from '../../../shared/models/api-format'
@@ -15,6 +16,7 @@ import { powerLimitsOf, type ResolvedPower, resolvePowerProfile } from '../../..
 import type { ModelChoice } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import type { LoadToolsMeta } from '../../../shared/tool-cards'
 import { firstCharacters } from '../../../shared/values'
 import { allowedOf } from '../conversations/choices'
 import { thinkFields } from '../models/effort'
@@ -160,6 +162,7 @@ function chatFields(
     templates: slideTemplates(history),
     pdfs: pdfAttachments(history),
     tables: sentTables(history),
+    needs: recentNeeds(history),
     ...(research && { research }),
     ...(hasServers && { mcp: { loaded: recentMcpTools(history) } }),
     ...(thinking && { think: thinking.think }),
@@ -192,6 +195,12 @@ function recentTools(messages: Message[]): ToolPart[] {
 function recentMcpTools(messages: Message[]): string[] {
   const used = recentTools(messages).filter(({ name, status }) => status === 'done' && name.startsWith('mcp__'))
   return [...new Set(used.map(({ name }) => name))].slice(0, 12)
+}
+
+/** It may take an answer of the user until the model can go on with its tools. */
+function recentNeeds(messages: Message[]): string[] {
+  const calls = recentTools(messages.slice(-6)).filter(({ name }) => name === 'more_tools')
+  return calls.flatMap(call => toolMeta<LoadToolsMeta>(call, 'tools')?.loaded?.map(({ tool }) => tool) ?? [])
 }
 
 function usedComputerRecently(messages: Message[]): boolean {
