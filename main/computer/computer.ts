@@ -2,6 +2,8 @@ import { dirname } from 'node:path'
 import type { Facts, Platform } from '../../desktop'
 import type { Program } from '../shell'
 import { Apps } from './apps/apps'
+import { DesktopEntries } from './apps/desktop-entries'
+import type { InstalledApps } from './apps/find-app'
 import { StartMenu } from './apps/start-menu'
 import { Control } from './control/control'
 import { Helper } from './helper/helper'
@@ -17,7 +19,7 @@ export class Computer {
   readonly helper: Helper
   readonly uia: UiAutomation
   readonly apps: Apps
-  readonly startMenu: StartMenu | null
+  readonly installed: InstalledApps
   readonly control: Control
   readonly sight: Sight
   /** Sessions last until the program ends. */
@@ -31,7 +33,7 @@ export class Computer {
     this.helper = new Helper(install)
     this.uia = new UiAutomation(install)
     this.apps = new Apps(this.onWindows, platform.app, () => settings.current.computer.apps)
-    this.startMenu = this.onWindows ? new StartMenu(platform.shell, system.appData) : null
+    this.installed = this.onWindows ? new StartMenu(platform.shell, system.appData) : new DesktopEntries()
     this.control = new Control(program, this)
     this.sight = new Sight(program, this)
     platform.app.on('quitting', ({ wait }) => wait(Promise.all([this.helper.stop(), this.uia.stop()])))

@@ -57,7 +57,7 @@ export const requestAccess: Action = async call => {
   return { ok: false, text: `No access was given.\n${list}` }
 }
 
-async function findNamed({ computer: { apps, helper, startMenu }, args }: ComputerCall) {
+async function findNamed({ computer: { apps, helper, installed }, args }: ComputerCall) {
   const named: unknown[] = Array.isArray(args.apps) ? args.apps : asText(args.apps).split(/[,，、]/)
   const names = named.map(name => asText(name).trim()).filter(Boolean)
   if (names.length === 0) throw new Refusal(translate('没有说要哪些应用'), 'give the apps you need in "apps".')
@@ -65,7 +65,7 @@ async function findNamed({ computer: { apps, helper, startMenu }, args }: Comput
   const found: FoundApp[] = []
   const missing: string[] = []
   for (const name of names.slice(0, 8)) {
-    const app = await findApp(name, running, startMenu)
+    const app = await findApp(name, running, installed)
     if (!app) missing.push(name)
     else if (!found.some(({ key }) => key === app.key)) found.push(app, ...strays(app, running, apps))
   }

@@ -20,7 +20,7 @@ export const openApplication: Action = async call => {
   const running = apps
     .groupWindowsByApp(wins)
     .map(group => (apps.grantFor(session, group.app) ? group : { ...group, wins: [] }))
-  const found = await findApp(name, running, computer.startMenu)
+  const found = await findApp(name, running, computer.installed)
   const grant = found && apps.grantFor(session, found)
   if (!grant) {
     const text = `${found?.name ?? name} hasn't been allowed: request_access for it first.`
@@ -29,7 +29,7 @@ export const openApplication: Action = async call => {
   computer.control.say(session, translate('打开「{0}」', grant.name))
   let win = windowOf(call, grant, wins)
   if (!win) {
-    await start(computer.platform, grant, found.launch ?? found.exe)
+    await start(computer.platform, grant, found.launch ?? found.exe, found.args)
     win = await awaitWindow(call, grant, wins)
   }
   const inFront = (await helper.attempt('focus', win.hwnd))?.front === 1
@@ -49,11 +49,11 @@ function windowOf({ computer: { apps } }: ComputerCall, grant: Grant, wins: Help
   return choice.find(({ min }) => !min) ?? choice[0]
 }
 
-async function start({ shell, app }: Platform, { name }: Grant, command: string): Promise<void> {
+async function start({ shell, app }: Platform, { name }: Grant, command: string, args: string[] = []): Promise<void> {
   const cannot = (message: string) => new Refusal(translate('打不开这个应用'), message)
   if (!command) throw cannot(`${name} isn't open, and Tavrin doesn't know how to start it — ask the user to open it.`)
   log('computer: starting', name, command)
-  if (!/^ms-settings:|\.lnk$/i.test(command)) return app.startProgram(command, [])
+  if (!/^ms-settings:|\.lnk$/i.test(command)) return app.startProgram(command, args)
   const failure = await shell.openPath(command)
   if (failure) throw cannot(`starting ${name} failed: ${failure}`)
 }

@@ -5,6 +5,7 @@ import { afterAll, expect, test } from 'vitest'
 import { windowOf } from '../computer.fixture'
 import { newSession } from '../session'
 import { Apps } from './apps'
+import { DesktopEntries } from './desktop-entries'
 import { findApp } from './find-app'
 import { appKeysFor } from './known-apps'
 import { StartMenu } from './start-menu'
@@ -40,6 +41,29 @@ test.each([
   ['6', undefined],
   [' . ', undefined],
 ])('"%s" means %s', async (name, key) => expect((await findApp(name, running, startMenu))?.key).toBe(key))
+
+test('on Linux a program is found by its name in any language, with what starts it', async () => {
+  const folder = join(appData, 'share/applications')
+  mkdirSync(folder, { recursive: true })
+  const entry = (name: string, ...lines: string[]) =>
+    writeFileSync(join(folder, `${name}.desktop`), ['[Desktop Entry]', 'Type=Application', ...lines].join('\n'))
+  entry(
+    'org.sums',
+    'Name=Sums',
+    'Name[zh_CN]=计算器',
+    'Exec="/opt/my sums/run" --at=5%% %U',
+    '[Desktop Action new]',
+    'Exec=no',
+  )
+  entry('office-cells', 'Name=Office Cells', 'Exec=office --cells %F', 'StartupWMClass=Office-Cells')
+  entry('office-words', 'Name=Office Words', 'Exec=office --words %F')
+  entry('secret', 'Name=Secret', 'NoDisplay=true', 'Exec=secret')
+  const found = (name: string) => findApp(name, [], new DesktopEntries(join(appData, 'share')))
+  expect(await found('计算器')).toMatchObject({ key: 'org.sums', launch: '/opt/my sums/run', args: ['--at=5%'] })
+  expect(await found('office words')).toMatchObject({ key: 'office-words', launch: 'office', args: ['--words'] })
+  expect(await found('cells')).toMatchObject({ key: 'office-cells', name: 'Office Cells', running: false })
+  expect([await found('secret'), await found('记事本')]).toEqual([undefined, undefined])
+})
 
 test('a grant covers the other programs of its app, and no window gets rights by what it calls itself', () => {
   const session = newSession('')

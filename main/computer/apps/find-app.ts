@@ -1,25 +1,32 @@
 import { existsSync } from 'node:fs'
 import { win32 } from 'node:path'
 import type { AppGroup } from './apps'
-import { type AppIdentity, programFile, withoutExe } from './identify'
+import { type AppIdentity, withoutExe } from './identify'
 import { knownApps } from './known-apps'
-import type { StartMenu } from './start-menu'
 
 export interface FoundApp extends AppIdentity {
   running: boolean
-  /** How to start one that isn't: a shortcut, or a command of Windows. */
+  /** How to start one that isn't: a shortcut, a program, or a command of Windows. */
   launch?: string
+  args?: string[]
+}
+
+export type InstalledApp = AppIdentity & Required<Pick<FoundApp, 'launch'>> & Pick<FoundApp, 'args'>
+
+export interface InstalledApps {
+  readonly onWindows: boolean
+  list(): Promise<InstalledApp[]>
 }
 
 export function normalizeAppName(name: string): string {
   return withoutExe(name).replace(/[\s_\-.·・()（）]/g, '')
 }
 
-/** The app that somebody means by a name: a running one, else one of the Start Menu, else one that Windows always has. */
+/** The app that somebody means by a name: a running one, else an installed one, else one that Windows always has. */
 export async function findApp(
   name: string,
   running: AppGroup[],
-  startMenu: Pick<StartMenu, 'shortcuts'> | null,
+  installed: InstalledApps,
 ): Promise<FoundApp | undefined> {
   const wanted = normalizeAppName(name)
   if (!wanted) return undefined
@@ -27,7 +34,8 @@ export async function findApp(
 
   function likeness(key: string, ...names: string[]): number {
     const own = names.map(normalizeAppName)
-    if (own.includes(wanted) || known?.programs.includes(key)) return 3
+    if (own.includes(wanted)) return 4
+    if (known?.programs.includes(key)) return 3
     const overlaps = (one: string) =>
       one.length >= 2 && (one.includes(wanted) || (wanted.length >= 3 && wanted.includes(one)))
     return own.some(overlaps) ? 2 : 0
@@ -37,14 +45,9 @@ export async function findApp(
 
   const open = best(running, group => likeness(group.app.key, group.app.name, group.app.key) || Number(inTitle(group)))
   if (open) return { ...open.app, running: true }
-  if (!startMenu) return undefined
-
-  const shortcut = best(await startMenu.shortcuts(), ({ target, name }) => likeness(programFile(target), name))
-  if (shortcut) {
-    const { name, target, lnk } = shortcut
-    return { key: programFile(target), name, exe: target, running: false, launch: lnk }
-  }
-  if (!known?.start) return undefined
+  const app = best(await installed.list(), ({ key, name }) => likeness(key, name))
+  if (app) return { ...app, running: false }
+  if (!known?.start || !installed.onWindows) return undefined
   const exe = win32.join(process.env.SystemRoot || 'C:\\Windows', 'System32', known.start)
   return {
     key: known.programs[0],
