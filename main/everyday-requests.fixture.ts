@@ -129,6 +129,7 @@ export const everydayRequests = {
     'Open the calculator on my computer and work out 17 times 23',
     '帮我在微信里给老婆发一句晚点回家',
     'Turn on dark mode on my laptop',
+    '帮我打开libreoffice calc',
   ],
   cron_create: [
     'Wake me at 7 tomorrow',
@@ -222,6 +223,7 @@ export const everydayRequests = {
     'I was charged twice by the hotel. How do I word the complaint?',
     '“画蛇添足”是什么意思？',
     '看视频看久了眼睛疼怎么办',
+    '每月喝咖啡花多少',
     '我网购的衣服退货，运费一般谁出？',
     '登录和登陆有什么区别，哪个写法对？',
     '小孩整天看动画片，要不要限制时间',

@@ -27,12 +27,17 @@ const runningRight: Axis = (steps, room, context) => {
   const { m, theme } = context
   const slot = columnsIn(room, steps.length, 0)
   const w = slot.w - 16
-  const labels = steps.map(({ label }) => m.words(label, w, { size: 17, line: 23, bold: true, align: 'c' }))
+  const usual = 16
+  const from = usual + limited(2 * (7 - steps.length), 0, 8) // small words of a few steps would be lost on the page
+  const labels = steps.map(({ label }) => m.words(label, w, { ...spaced(from + 1, 1.35), bold: true, align: 'c' }))
   const above = Math.max(22, tallest(labels)) + 24
-  const [texts] = squeeze(
-    { from: 16, to: 11.5, step: 0.5 },
-    size => steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.4), align: 'c', stress: theme.accent })),
-    measured => above + 28 + tallest(measured) <= room.h,
+  const [{ texts }] = squeeze(
+    { from, to: 11.5, step: 0.5 },
+    size => {
+      const style = { ...spaced(size, 1.4), align: 'c' as const, stress: theme.accent }
+      return { size, texts: steps.map(({ text }) => m.words(text, w, style)) }
+    },
+    tried => above + 28 + tallest(tried.texts) <= room.h * (tried.size > usual ? 0.6 : 1),
   )
 
   const axis = contentTop(room, above + 26 + tallest(texts), 0.42) + above
