@@ -141,6 +141,8 @@ test('a title moves away from a line of the template; other words that one cross
   const quote: SlideSpec = { layout: 'quote', quote: 'So it is.' }
   const plated = await lay([points, quote], template([block([30, 25, 500, 50])]))
   expect(plated.warnings).toEqual([expect.stringMatching(/^slide 2 \(quote\): what the template draws for a title/)])
+  const list: SlideSpec = { layout: 'papers', title: 'Read', items: [{ title: 'Small tanks', venue: 'Water' }] }
+  expect((await lay([list], template([block([0, 530, 960, 10])]))).warnings).toEqual([])
   const [plain, lined] = [await lay([points], template([])), await lay([points], template([block([40, 46, 400, 1])]))]
   const heightOf = ({ texts }: typeof plain) => texts.find(({ name }) => name === 'Title')?.y ?? 0
   expect([heightOf(lined) > heightOf(plain), lined.warnings]).toEqual([true, []])
@@ -191,7 +193,7 @@ test('on a ruled page points stand on its lines, and a table has plain paper ben
   const above = rules.map((_, i) => 120 + 31 * i - baseline).find(distance => distance > 0)
   expect([content?.line, content?.paras.map(({ before }) => before)]).toEqual([31, [0, 0]])
   expect([(above ?? 0) > 2, (above ?? 0) < 7]).toEqual([true, true])
-  const papers = laid.slides.map(({ els }) => els.filter(({ name }) => name === 'Paper').length)
+  const papers = laid.slides.map(({ els }) => els.filter(({ name }) => name === 'Sheet').length)
   expect(papers).toEqual([0, 1])
 })
 

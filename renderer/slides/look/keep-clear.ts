@@ -99,7 +99,7 @@ export class Clearance {
       !withGround && element.t === 'image' && areaOf(element) > 0.4 * areaOf(this.laid.page)
     return this.painter.closeUp(
       theme,
-      els.filter(element => (element.tpl && !isGround(element)) || element.name === 'Paper'),
+      els.filter(element => (element.tpl && !isGround(element)) || element.name === 'Sheet'),
     )
   }
 }
@@ -140,7 +140,7 @@ const isTitle = (element: SlideElement): element is TextElement =>
 const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElement, Box> =>
   !element.tpl &&
   (element.t === 'rect' || element.t === 'table' || element.t === 'chart' || element.t === 'image') &&
-  !['Paper', 'Shade', 'Veil'].includes(element.name ?? '') &&
+  !['Sheet', 'Shade', 'Veil'].includes(element.name ?? '') &&
   element.w < page.w - 2 &&
   Math.min(element.w, element.h) > 8
 

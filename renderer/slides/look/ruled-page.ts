@@ -123,7 +123,7 @@ function layPaper(slide: LaidSlide, { x, w, ys }: Rules, boxes: Box[], theme: De
     return element.tpl && box.w <= 3 && box.h > 100 && box.x > x && box.x < content.x ? rightOf(box) + 2 : []
   })
   const left = Math.max(x - 1, ...margins)
-  const paper = rect({ x: left, y: first - 2, w: x + w + 1 - left, h: last - first + 4 }, theme.bg, { name: 'Paper' })
+  const paper = rect({ x: left, y: first - 2, w: x + w + 1 - left, h: last - first + 4 }, theme.bg, { name: 'Sheet' })
   slide.els = slide.els.toSpliced(
     slide.els.findIndex(({ tpl }) => !tpl),
     0,
