@@ -113,6 +113,10 @@ export interface FrameBox extends Box {
   face?: TemplateFaces
   /** The template writes there itself, on every slide. */
   isFilled?: boolean
+  /** None of the template's slides shows it there: what they draw may lie beneath. */
+  isUnused?: boolean
+  /** Of a footer: what stands there in the template's name, whatever the talk. */
+  words?: string
 }
 
 /** What is copied from a slide of the template under one of ours. */
@@ -125,4 +129,6 @@ export interface TemplateCopy {
   xml: string
   /** The slide's background element. */
   bg?: string
+  /** What the slide shows in place of all that its master and layout draw, from these parts. */
+  instead?: { part: string; xml: string }[]
 }

@@ -98,7 +98,7 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const { els, bare } = placedOrEmpty(slide, context)
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
-  const footer = layers(!bare && footerElements((deck.footer ?? deck.title).trim(), number, context))
+  const footer = layers(!bare && footerElements(deck, number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
   const own = inReadingOrder(slide, { els, bare }, footer, context).map(keptOnOneLine)

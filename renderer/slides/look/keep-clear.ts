@@ -22,7 +22,7 @@ export class Clearance {
     private readonly painter: GroundPainter,
   ) {}
 
-  /** A footer or a page number that hangs over an edge is better left out. */
+  /** A footer that hangs over an edge is better left out. */
   async dropLostFeet(slide: LaidSlide): Promise<void> {
     const feet = slide.els.filter(isFoot)
     if (feet.length === 0 || !slide.els.some(({ tpl }) => tpl)) return
@@ -131,7 +131,7 @@ function topBelow(title: TextElement, { els }: LaidSlide): number {
 }
 
 const isFoot = (element: SlideElement): element is TextElement =>
-  element.t === 'text' && !element.tpl && ['Footer', 'Slide Number'].includes(element.name ?? '')
+  element.t === 'text' && !element.tpl && element.name === 'Footer'
 
 const isTitle = (element: SlideElement): element is TextElement =>
   element.t === 'text' && element.name === 'Title' && !element.tpl
@@ -147,7 +147,7 @@ const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElem
 const isOwnWords = (element: SlideElement): element is Words =>
   !element.tpl &&
   (element.t === 'table' ||
-    (element.t === 'text' && !element.turn && !['Watermark', 'Mark'].includes(element.name ?? '')))
+    (element.t === 'text' && !element.turn && !['Watermark', 'Mark', 'Slide Number'].includes(element.name ?? '')))
 
 /** What lies beneath it can't be seen. */
 const hides = (element: SlideElement): element is RectElement | ImageElement =>

@@ -78,8 +78,10 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
   m.done()
 }
 
-function ownTexts({ els }: LaidSlide): TextElement[] {
-  return els.filter(element => element.t === 'text').filter(({ tpl, name = '' }) => !tpl && !ornaments.includes(name))
+/** A template has its page numbers as it wants them. */
+function ownTexts({ els, theme }: LaidSlide): TextElement[] {
+  const others = theme ? [...ornaments, 'Slide Number'] : ornaments
+  return els.filter(element => element.t === 'text').filter(({ tpl, name = '' }) => !tpl && !others.includes(name))
 }
 
 const kindOf = ({ name, size, color }: TextElement) => `${name} ${size} ${color}`

@@ -2,11 +2,13 @@
 import type { Box } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
-import { areaOf, bottomOf, isAlongSide, overlapOf, rightOf, seenBox, spanOf, sum } from '../layouts/pieces/geometry'
+import { bottomOf, isAlongSide, rightOf, seenBox, spanOf, sum } from '../layouts/pieces/geometry'
 import { type SlideLook, type SlideWord, visibleShare } from './example-slide'
 import { underlay } from './layouts'
-import { type DesignedSlide, endWords } from './own-looks'
+import { endWords } from './old-words'
+import type { DesignedSlide } from './own-looks'
 import type { Places } from './placeholders'
+import { plateOf, withoutTitle } from './untitled'
 
 const contentsWords = /目录|contents|outline|agenda/i
 const sectionNumber = /^((part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇))$/i
@@ -22,9 +24,12 @@ export interface Examples {
 export function sortExamples(slides: DesignedSlide[]): Examples {
   const [first, last] = [slides[0], slides.at(-1)]
   const cover = first && saysLittle(first, 6) ? first : undefined
-  const thanks = slides.length >= 3 && last && endWords.test(last.text) && saysLittle(last, 6) ? last : undefined
+  const words = last && firstWord(last.words)
+  // At the place of any other heading, they stand on a usual page.
+  const isThanks = words && endWords.test(last.text) && saysLittle(last, 6) && !last.alike.includes(words)
+  const thanks = slides.length >= 3 && isThanks ? last : undefined
   // Small thanks are for those whose pictures the template shows.
-  const end = thanks && (firstWord(thanks.words)?.size ?? 0) >= 24 ? thanks : undefined
+  const end = words && words.size >= 24 ? thanks : undefined
   const inner = slides.filter(slide => slide !== cover && slide !== thanks && !contentsWords.test(slide.text))
   const usual = Math.min(1, ...inner.filter(headingOf).map(lookCover))
   const dividers = inner.filter(
@@ -32,7 +37,7 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
     slide =>
       saysLittle(slide, 4) &&
       slide.looks.length < 20 &&
-      (slide.layout.type === 'secHead' || lookCover(slide) >= usual + 0.15),
+      (slide.layout.type === 'secHead' || slide.hasOtherGround || lookCover(slide) >= usual + 0.15),
   )
   return {
     cover,
@@ -48,12 +53,10 @@ const saysLittle = ({ words, text }: DesignedSlide, most: number) => words.lengt
 export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBox): TemplateFrame | undefined {
   if (addsNothing(slide)) return undefined
   const title = headingOf(slide)
-  const plate = title && plateOf(slide, title)
-  const places = title
-    ? { title: headingBox(title, slide.layout.context.page, plate), body: bodyOf(slide, title, text) }
-    : usual
-  const { foot, num = slide.num } = slide.layout
-  const plain = title ? withoutTitle(slide, title, plate) : slide.looks
+  const { page } = slide.layout.context
+  const plate = title && plateOf(slide.looks, title, page)
+  const places = title ? { title: headingBox(title, page, plate), body: bodyOf(slide, title, text) } : usual
+  const plain = title ? withoutTitle(slide.looks, title, page, slide.layout.deco) : slide.looks
   const { under, copy } = frameOf({ ...slide, looks: plain })
   return {
     ...frameOf(slide),
@@ -61,12 +64,18 @@ export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBo
     role: 'content',
     title: places.title,
     body: places.body,
-    foot,
-    num,
+    ...feetOf(slide),
     ...(plain.length < slide.looks.length && {
       untitled: { under, copy: copy && { ...copy, id: `${copy.id} untitled` } },
     }),
   }
+}
+
+/** Where the slide has its footer and its number, else the places of its layout, which may never have been used. */
+function feetOf({ words, hasFooter, num, layout }: DesignedSlide): Pick<TemplateFrame, 'foot' | 'num'> {
+  const ofLayout = (box: FrameBox | undefined, type: string) =>
+    box && { ...box, isUnused: !words.some(({ ph }) => ph === type) }
+  return { foot: hasFooter ? undefined : ofLayout(layout.foot, 'ftr'), num: num ?? ofLayout(layout.num, 'sldNum') }
 }
 
 /** A layout without a place for the title leaves that to its slides. */
@@ -111,39 +120,6 @@ function headingBox({ box, ph }: SlideWord, page: Box, plate: SlideLook | undefi
   if (plate) return { ...box, w: Math.max(box.w, rightOf(plate.box) - box.x - Math.max(8, box.x - plate.box.x)) }
   if (ph || box.align !== 'l') return box
   return { ...box, w: Math.max(box.w, page.w - box.x - Math.min(box.x, 56)) }
-}
-
-/** What is drawn around the title: no band across the page, which goes with any slide. */
-function plateOf({ looks, layout }: DesignedSlide, title: SlideWord): SlideLook | undefined {
-  const isAround = ({ held, box }: SlideLook) =>
-    held.includes(title) || areaOf(overlapOf(box, title.box)) >= 0.95 * areaOf(title.box)
-  return looks.find(look => look.share < 0.2 && look.box.w < 0.9 * layout.context.page.w && isAround(look))
-}
-
-const bracketOrCorner = /prst="(halfFrame|corner|\w+Brac\w+)"/
-
-/** A short stroke, a bracket or the mark of a corner, beside the title or close over or under it. */
-function isOrnament({ box, hasPicture, xml }: SlideLook, { box: title }: SlideWord): boolean {
-  const isNear =
-    box.x <= rightOf(title) + 24 &&
-    rightOf(box) >= title.x - 24 &&
-    box.y >= title.y - 14 &&
-    bottomOf(box) <= bottomOf(title) + 14
-  const isThin = Math.min(box.w, box.h) <= 16
-  return !hasPicture && isNear && Math.max(box.w, box.h) <= 200 && (isThin || bracketOrCorner.test(xml))
-}
-
-/** What the slide keeps when it has no title. */
-function withoutTitle({ looks, layout }: DesignedSlide, title: SlideWord, plate?: SlideLook): SlideLook[] {
-  const others = looks.filter(look => look !== plate && !isOrnament(look, title))
-  const drawn = [...others.map(({ box }) => box), ...layout.deco.flatMap(one => ('x' in one ? one : []))]
-  // A line parts the title from the rest, but a logo over it needs the line as well.
-  const isAlone = ({ y }: Box) => !drawn.some(box => bottomOf(box) <= y && box.w < 0.5 * layout.context.page.w)
-  return others.filter(({ box }) => !(isRuleUnder(box, title.box) && isAlone(box)))
-}
-
-function isRuleUnder({ y, w, h }: Box, title: Box): boolean {
-  return y > title.y + title.h / 2 && y <= bottomOf(title) + 40 && w > 200 && h <= 8
 }
 
 /** All that is left between the title and the foot: what stands there on the ground is found by looking at it. */

@@ -135,7 +135,7 @@ function slideWord(
 }
 
 /** A shape or a group decorates with what is left of it once the words that it `held` are taken out. */
-function lookOf(node: Element, context: PartContext, held?: SlideWord[]): SlideLook | undefined {
+export function lookOf(node: Element, context: PartContext, held?: SlideWord[]): SlideLook | undefined {
   if (node.localName === 'graphicFrame' || descendants(node, 'cNvPr').some(isCustomerLogo)) return undefined
   if (held && descendants(node, 'prstTxWarp').some(isBent)) return undefined
   const copy = node.cloneNode(true) as Element
@@ -177,7 +177,7 @@ function forget(shape: Element): void {
 }
 
 /** Prefixes that only the value of an attribute names ("Requires") would lose their namespace outside the slide. */
-function standingAlone(node: Element, inSlide: Element): string {
+export function standingAlone(node: Element, inSlide: Element): string {
   for (const choice of descendants(node, 'Choice')) {
     for (const prefix of choice.getAttribute('Requires')?.split(' ') ?? []) {
       const namespace = choice.lookupNamespaceURI(prefix) ?? inSlide.lookupNamespaceURI(prefix)

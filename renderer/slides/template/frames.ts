@@ -14,10 +14,11 @@ import {
 } from './example-frames'
 import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
-import { isLike, withoutContent } from './own-looks'
+import { footerOf, isLike, withoutContent } from './own-looks'
 import { drawnColors, isOfficeBlue, paletteOf, seenColors, withDrawn, withoutLeftovers } from './palette'
 import { filledWith, leastSub, settle } from './settle'
 import { typefacesOf } from './typefaces'
+import { withoutTitleOfLayout } from './untitled'
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
 export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: DrawGround): Promise<TemplateFrames> {
@@ -53,15 +54,20 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const frames = { content: chosen, ...pagesBeside(chosen, alike, examples) }
   const seen = await seenColors([chosen, frames.cover], draw)
   const drawn = drawnColors(layouts, slides)
+  const footer = footerOf(slides)
   const ready = (frame: TemplateFrame) => {
     const layout = layoutOf(frame.part)
     const own = paletteOf(layout)
     const palette = isOfficeBlue(own) ? withDrawn(own, drawn, seen) : withoutLeftovers(own, drawn, seen)
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame
-    const [title, place] = [frame.title, layout.title]
+    const { title = chosen.title } = frame
+    const place = frame.title && layout.title
     const isInPlace = !!title && !!place && liesInside(title, place, 0.5) && liesInside(place, title, 0.5)
     const plate = frame.role === 'content' && isInPlace ? layout.plate : undefined
-    return settle({ ...ground, places: layout.texts, plate }, palette, draw)
+    const foot = frame.foot && { ...frame.foot, words: frame.foot.words ?? footer }
+    const ready = { ...ground, foot, places: layout.texts, plate }
+    const isInner = frame.role === 'content' || frame.role === 'blank'
+    return settle(isInner ? withoutTitleOfLayout(ready, layout, title) : ready, palette, draw)
   }
   const [content, cover, section, end, blank, ...roomier] = await Promise.all([
     ready(frames.content),
@@ -129,7 +135,8 @@ function pagesBeside(
 
 /** Names of layouts in the languages that templates mostly come in. */
 const named = {
-  section: /section|divider|chapter|abschnitt|kapitel|trenn|intertitre|secci|章节|节标题|过渡|セクション/i,
+  section:
+    /section|divider|chapter|abschnitt|kapit|trenn|intertitre|secci|seção|sezione|hoofdstuk|rozdzia|розділ|раздел|bölüm|章节|节标题|过渡|セクション|간지|구역/i,
   end: /thank|closing|^end|danke|schluss|merci|gracias|结束|致谢|谢谢/i,
   special:
     /greet|welcome|begr[uü]|kontakt|contact|agenda|quote|zitat|cita|image|picture|photo|bild|foto|cover|封面|目录|do not|nicht|ne pas|no usar|vertical|vertikal/i,
@@ -137,7 +144,7 @@ const named = {
 
 const roles = {
   cover: ({ type, hasCtr, sub, title }: TemplateLayout) => type === 'title' || hasCtr || (!!sub && !!title),
-  section: ({ type, name }: TemplateLayout) => type === 'secHead' || named.section.test(name),
+  section: ({ type, name, mark }: TemplateLayout) => type === 'secHead' || !!mark || named.section.test(name),
   end: ({ name }: TemplateLayout) => named.end.test(name),
 }
 
@@ -197,8 +204,6 @@ function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): Templ
   const { part, name, title, foot, num, bg, deco } = layout
   const body = role === 'cover' ? undefined : (layout.body ?? layout.masterBody)
   const second = layout.sub ?? (role === 'section' || role === 'end' ? layout.body : undefined)
-  // Large words beside a section's title are its number.
-  const isMark = role === 'section' && (second?.size ?? 0) > 1.4 * (title?.size ?? 40)
-  const words = isMark ? { mark: second } : { sub: second }
-  return { part, name, role, title, body, ...words, foot, num, under: underlay(bg, deco) }
+  const mark = role === 'section' ? layout.mark : undefined
+  return { part, name, role, title, body, sub: second, mark, foot, num, under: underlay(bg, deco) }
 }

@@ -10,8 +10,10 @@ import type {
 import { readBackground } from './drawing/background'
 import { slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
+import { textOf } from './drawing/text'
 import { type PartContext, readTheme } from './drawing/theme'
-import { attribute, child, descendants, flag, type Node, placeholderMark, rootOf } from './nodes'
+import { attribute, child, children, descendants, flag, type Node, placeholderMark, rootOf } from './nodes'
+import { standingFooter } from './old-words'
 import {
   marksOf,
   type Placeholder,
@@ -46,12 +48,15 @@ export interface TemplateLayout extends Places {
   bg?: SlideElement
   /** The master's decorations, then its own. */
   deco: SlideElement[]
+  /** What draws them: the master, where the layout shows it, and the layout. */
+  sheets: { part: string; tree: Node; context: PartContext }[]
   /** The box that a slide's placeholder inherits. */
   near(placeholder: Placeholder): FrameBox | undefined
   context: PartContext
 }
 
 interface Sheet {
+  tree: Node
   placeholders: Placeholder[]
   bg?: SlideElement
   deco: SlideElement[]
@@ -79,7 +84,10 @@ export function readLayouts(
   })
   const isNumbered = layouts.some(({ xml }) => xml.includes('type="sldNum"'))
   const spareNum = isNumbered ? undefined : sheet.placeholders.find(({ type }) => type === 'sldNum')
-  return layouts.map(layout => ({ ...readLayout(layout, { ...sheet, spareNum }), master: master.part }))
+  return layouts.map(layout => ({
+    ...readLayout(layout, { ...sheet, spareNum, part: master.part }),
+    master: master.part,
+  }))
 }
 
 /** A deck would take the broken part along, and no program could open it. */
@@ -93,6 +101,7 @@ function soundRootOf({ part, xml }: TemplatePart): Node {
 function readSheet(root: Node, context: PartContext): Sheet {
   const tree = child(root, 'cSld', 'spTree')
   return {
+    tree,
     placeholders: placeholdersOf(tree),
     bg: readBackground(child(root, 'cSld'), context),
     deco: treeElements(tree, slideMapping(context.k), context),
@@ -109,14 +118,16 @@ function writtenNumber(tree: Node, context: PartContext): FrameBox | undefined {
   return box && { ...box, isFilled: true }
 }
 
-function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, 'master'> {
+function readLayout(layout: TemplatePart, master: Sheet & { part: string }): Omit<TemplateLayout, 'master'> {
   const { part, rels } = layout
   const root = soundRootOf(layout)
-  const { placeholders, bg, deco, context, num } = readSheet(root, { ...master.context, rels })
+  const { tree, placeholders, bg, deco, context, num } = readSheet(root, { ...master.context, rels })
   const boxOf = (placeholder?: Placeholder) => placeholder && placeholderBox(placeholder, master.placeholders, context)
   const showsMaster = flag(root, 'showMasterSp') !== false
   const ofType = (...types: string[]) => placeholders.filter(({ type }) => types.includes(type))
   const [title] = ofType(...titleTypes)
+  const foot = boxOf(ofType('ftr')[0])
+  const footers = [...ofType('ftr'), ...master.placeholders.filter(({ type }) => type === 'ftr')]
   return {
     part,
     name: attribute(child(root, 'cSld'), 'name') ?? '',
@@ -124,7 +135,7 @@ function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, '
     hasCtr: ofType('ctrTitle').length > 0,
     ...placesOf(placeholders, context.page, boxOf),
     pictures: ofType('pic').flatMap(one => boxOf(one) ?? []),
-    foot: boxOf(ofType('ftr')[0]),
+    foot: foot && { ...foot, words: footers.flatMap(({ sp }) => standingFooter(wordsOf(sp)) ?? [])[0] },
     num: num ?? (showsMaster ? master.num : undefined) ?? boxOf(ofType('sldNum')[0] ?? master.spareNum),
     texts: textPlacesOf(placeholders, master.placeholders, context),
     marks: marksOf(ofType('body', 'obj')[0], master.placeholders, context),
@@ -132,12 +143,18 @@ function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, '
     masterBody: boxOf(master.placeholders.find(({ type }) => type === 'body')),
     bg: bg ?? master.bg,
     deco: showsMaster ? [...master.deco, ...deco] : deco,
+    sheets: [...(showsMaster ? [master] : []), { part, tree, context }],
     near({ type, idx }) {
       const alike = [...ofType(type), ...(titleTypes.includes(type) ? ofType(...titleTypes) : [])]
       return boxOf(alike.find(one => idx && one.idx === idx) ?? alike[0])
     },
     context,
   }
+}
+
+function wordsOf(sp: Element): string {
+  const runs = children(child(sp, 'txBody'), 'p').flatMap(paragraph => children(paragraph, 'r', 'fld'))
+  return runs.map(textOf).join('').trim()
 }
 
 /** What lies under a slide. */

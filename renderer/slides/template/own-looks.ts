@@ -5,6 +5,7 @@ import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import type { FrameBox } from '../../../shared/slides/template'
 import { areaOf, overlapOf } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
+import { endWords, isOfOneTalk, isStamp, standingFooter, wordmark } from './old-words'
 
 /** One of a template's slides with its words, and with those of its looks that a new slide may take. */
 export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
@@ -15,8 +16,12 @@ export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
   text: string
   /** Where it has its number, typed by hand or by a program that knows no place for it. */
   num?: FrameBox
+  /** The house's name or another line of its own stands at the foot. */
+  hasFooter: boolean
   /** What lay behind the whole slide was content: a new slide needs another ground. */
   isBare: boolean
+  /** Behind it is another picture than behind the usual slides. */
+  hasOtherGround: boolean
 }
 
 export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlide[] {
@@ -31,52 +36,40 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
     const looks = pieces
       .filter(piece => !chapters.includes(piece))
       .map(piece => (fixtures.includes(piece) ? piece.whole : deck.ownLook(piece, i)))
-    const isLost = ({ look }: SlidePiece) => look?.hasPicture && look.share >= 0.8 && !looks.includes(look)
+    const isLost = ({ look }: SlidePiece) => look?.hasPicture && look.share >= wholePage && !looks.includes(look)
     return {
       ...rest,
-      ...(deck.keepsGround(slide) && { bg, bgXml }),
-      isBare: !deck.keepsGround(slide) || (pieces.some(isLost) && !hasColor(bg)),
+      ...(deck.keepsGround(slide, i) && { bg, bgXml }),
+      isBare: !deck.keepsGround(slide, i) || (pieces.some(isLost) && !hasColor(bg)),
+      hasOtherGround: deck.hasOtherGround(i),
       looks: looks.flatMap(look => look ?? []),
       words,
       alike: words.filter(word => deck.hasAlike(word, i)),
       num: words.find(word => deck.isNumber(word, i))?.box,
+      hasFooter: fixtures.some(({ whole }) => !!whole && whole.box.y > 0.85 * page.h),
       text: words.map(({ text }) => text).join(' '),
     }
   })
 }
 
+/** What the old slides say in their place for the footer, when that is not the title of their talk. */
+export function footerOf(slides: DesignedSlide[]): string | undefined {
+  const [first, ...others] = slides.flatMap(({ words }) => words.flatMap(({ ph, text }) => (ph === 'ftr' ? text : [])))
+  const isOnCover = slides[0]?.words.some(({ text }) => text.includes(first ?? '') || first?.includes(text))
+  const isAlike = others.length > 0 && others.every(text => text === first)
+  return first && isAlike && !isOnCover && !isStamp(first) ? standingFooter(first) : undefined
+}
+
 /** A ground of its own lay under the picture. */
 const hasColor = (bg?: SlideElement) => bg?.t === 'rect' && !!bg.fill && luminance(bg.fill) < 0.8
+
+/** From this share on, a picture lies behind the whole slide. */
+const wholePage = 0.8
 
 /** More slides than a template has to show its designs: then somebody has given this talk. */
 const manySlides = 8
 
-/** Dates, versions and whom a talk was for. */
-const passing = /\d|(prepared|proposal|offer) for |(angebot|erstellt) für |(proposition|offre) pour |propuesta para /i
-/** Who spoke: "University · A. Novak". */
-const speaker = /(^|[·|,–]\s*)\p{Lu}\.\s?\p{Lu}\p{Ll}+$/u
-/** What the company's own year of birth stands in. */
-const founded =
-  /\b1[5-9]\d\d\b|(since|seit|depuis|desde|sinds|sedan|dal|est\.?|founded|gegründet) (en |in |im jahr )?\d{4}/gi
-const stamps =
-  /confiden[ctz]|vertraulich|poufn|конфиденц|סודי|سري|机密|機密|保密|社外秘|internal use|nur intern|uso interno|usage interne|内部|draft|preliminary|entwurf|vorläufig|brouillon|borrador|bozza|rascunho|черновик|טיוטה|مسودة|草稿|初稿|下書き/i
-
-/** What a template says where words are to go. */
-const sample =
-  /lorem|ipsum|click|your (title|text|name|logo)|text here|subtitle|untertitel|sous-titre|subtítulo|点击|单击|输入|添加|标题/i
-
-/** What a last page says. */
-export const endWords = /谢|thank|danke|merci|gracias|批评指正|敬请|q\s*&\s*a|questions/i
-
-/** One word in capitals. Where no other name returns, it is the company's and no title of a talk. */
-const wordmark = /^\p{Lu}{3,}$/u
-
-const isPassing = ({ text, isAslant }: SlideWord) =>
-  isAslant ||
-  text.length > 60 ||
-  [stamps, sample].some(words => words.test(text)) ||
-  speaker.test(text) ||
-  passing.test(text.replace(founded, ''))
+const isPassing = ({ text, isAslant }: SlideWord) => isAslant || isStamp(text) || isOfOneTalk(text)
 
 /** Looks at the slides side by side. */
 class OldDeck {
@@ -84,6 +77,8 @@ class OldDeck {
   /** The drawings on each slide. */
   private readonly keys: Set<string>[]
   private readonly isGiven: boolean
+  /** By slide: the picture behind all of it, as its background or as a shape of that size. */
+  private readonly grounds: (string | undefined)[]
   /** What the words say that return and belong to the look: neither a stamp nor the title of the old talk. */
   private readonly names: Set<string>
 
@@ -96,6 +91,10 @@ class OldDeck {
     )
     this.keys = this.looks.map(looks => new Set(looks.map(keyOf)))
     this.isGiven = slides.length > manySlides
+    this.grounds = slides.map(({ bg }, i) => {
+      const whole = this.looks[i]?.filter(({ hasPicture, share }) => hasPicture && share >= wholePage) ?? []
+      return [...whole.flatMap(({ els }) => els), bg].flatMap(one => (one?.t === 'image' ? one.src : []))[0]
+    })
     const talk = this.largest(0)?.text
     const returning = slides.flatMap(({ pieces }, i) =>
       pieces.filter(one => this.returns(one, i) && !one.words.some(isPassing)),
@@ -132,7 +131,9 @@ class OldDeck {
   /** In the margin, and others have another number there. */
   isNumber({ text, box }: SlideWord, slide: number): boolean {
     const isCount = (words: string) => /^\d{1,3}$/.test(words)
-    if (!isCount(text) || (box.y > 0.12 * this.page.h && box.y < 0.85 * this.page.h)) return false
+    const [x, y] = [(box.x + box.w / 2) / this.page.w, box.y / this.page.h]
+    const isInMargin = y <= 0.12 || y >= 0.85 || x <= 0.06 || x >= 0.94
+    if (!isCount(text) || !isInMargin) return false
     return this.slides.some(({ pieces }, i) => {
       const others = i === slide ? [] : pieces.flatMap(({ words }) => words)
       return others.some(one => isCount(one.text) && one.text !== text && one.box.x === box.x && one.box.y === box.y)
@@ -175,17 +176,39 @@ class OldDeck {
     return words.toSorted((a, b) => b.size - a.size)[0]
   }
 
-  /** Pictures behind whole slides are what these show when each has another. */
-  keepsGround({ bg }: ExampleSlide): boolean {
-    return bg?.t !== 'image' || this.slides.every(other => other.bg?.t !== 'image' || other.bg.src === bg.src)
+  keepsGround({ bg }: ExampleSlide, slide: number): boolean {
+    return bg?.t !== 'image' || this.hasGround(slide)
+  }
+
+  /**
+   * Pictures behind whole slides are what these show when each has another. Where one of them returns, all are grounds:
+   * sections and quotes have their own. Only among the slides of a talk that was given, photographs may be as large.
+   */
+  private hasGround(slide: number): boolean {
+    const isOfDesign = !!this.usualGround() && (!this.isGiven || this.isOuter(slide))
+    return isOfDesign || this.grounds.every(other => !other || other === this.grounds[slide])
+  }
+
+  hasOtherGround(slide: number): boolean {
+    const [own, usual] = [this.grounds[slide], this.usualGround()]
+    return !!own && !!usual && own !== usual && this.hasGround(slide)
+  }
+
+  /** The one behind most inner slides that have any, if it returns. */
+  private usualGround(): string | undefined {
+    const inner = this.grounds.slice(1, -1).flatMap(ground => ground ?? [])
+    const timesOf = (ground: string) => inner.filter(other => other === ground).length
+    const [usual] = inner.toSorted((a, b) => timesOf(b) - timesOf(a))
+    return usual && timesOf(usual) > 1 ? usual : undefined
   }
 
   /** What the new slide may take of this piece. */
   ownLook({ look, words }: SlidePiece, slide: number): SlideLook | undefined {
     if (!look) return undefined
     const { box, share: size } = look
-    // Without its words a label says nothing, while a banner or a card waits for others.
-    if (words.length > 0 && size < 0.05 && box.w < 0.4 * this.page.w) return undefined
+    // Without its words a label says nothing, while a banner, a card or the ground of a page number waits for others.
+    const isForNumber = words.some(word => this.isNumber(word, slide))
+    if (words.length > 0 && !isForNumber && size < 0.05 && box.w < 0.4 * this.page.w) return undefined
     const isOuter = this.isOuter(slide)
     const inner = this.keys.slice(1, -1)
     const saysMuch = (this.slides[slide]?.pieces.flatMap(piece => piece.words).length ?? 0) > 4
@@ -214,7 +237,8 @@ class OldDeck {
 
   /** Another slide has another picture at this place: both are what their slides show. */
   private changes(look: SlideLook, slide: number, isOuter: boolean): boolean {
-    if (!look.hasPicture || (isOuter && look.share < 0.8)) return false
+    if (look.hasPicture && look.share >= wholePage) return !this.hasGround(slide)
+    if (!look.hasPicture || isOuter) return false
     return this.looks.some((others, i) => i !== slide && others.some(other => takesPlaceOf(other, look)))
   }
 }
@@ -229,8 +253,8 @@ function isBeside(one: SlidePiece, other: SlidePiece): boolean {
   return !!box && !!next && box.y === next.y && box.w === next.w && box.h === next.h
 }
 
-/** The same drawing at the same place. */
-const keyOf = ({ els }: SlideLook) => JSON.stringify(els)
+/** The same drawing at the same place, as near as a hand puts it. */
+const keyOf = ({ els }: SlideLook) => JSON.stringify(els, (_, value) => (value > 2 ? Math.round(value) : value))
 export const isLike = (look: SlideLook) => (other: SlideLook) => keyOf(look) === keyOf(other)
 
 function takesPlaceOf(other: SlideLook, look: SlideLook): boolean {

@@ -146,6 +146,8 @@ export interface Places {
   /** All places for content as one. */
   body?: FrameBox
   sub?: FrameBox
+  /** For the number of a section: its words are much larger than the title. */
+  mark?: FrameBox
 }
 
 export function placesOf(
@@ -161,13 +163,15 @@ export function placesOf(
   const own = titles.find(isSeen)
   // Who hides the title beside the page has a place for large words do its work.
   const title = own ?? (titles.length > 0 ? places.toSorted((a, b) => (b.size ?? 0) - (a.size ?? 0))[0] : undefined)
-  const contents = places.filter(box => box !== title)
+  const isMark = ({ size = 0 }: FrameBox) => size > 1.4 * (title?.size ?? 40)
+  const contents = places.filter(box => box !== title && !isMark(box))
   const largest = Math.max(0, ...contents.map(areaOf))
   return {
     title,
     // Small ones are for a source, a footnote or a line under the title.
     body: spanOf(contents.filter(box => areaOf(box) >= 0.25 * largest)),
     sub: boxes('subTitle').find(isSeen),
+    mark: places.find(box => box !== title && isMark(box)),
   }
 }
 

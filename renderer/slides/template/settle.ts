@@ -11,16 +11,25 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const ground = await draw([...frame.under, ...(frame.plate ? [frame.plate] : [])])
   const place = (box: FrameBox | undefined, ratio: number) => {
     if (!box) return undefined
-    const clear = box.h < 30 || box.turn ? box : { ...box, ...ground.clearPart(box) } // of a footer, nothing would be left
+    const clear = box.h < 30 || box.turn ? box : { ...box, ...ground.clearPart(box) }
     return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, seenBox(clear), ratio) }
   }
-  const onPage = (box: FrameBox) => ({ ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) })
-  const onPlain = (box?: FrameBox) => (box && ground.evenness(box) >= plain ? onPage(box) : undefined)
+  // What lies beneath the template's own words and numbers, its designer has seen.
+  const atFoot = (box: FrameBox | undefined, isOwn: boolean, ratio: number) => {
+    if (!box || box.isFilled) return box
+    if ((box.isUnused || !isOwn) && ground.evenness(box) < plain) return undefined
+    const onPage = { ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) }
+    const isFine = !!box.color && ground.readable(box.color, onPage, ratio) > 0.5
+    return isFine
+      ? onPage
+      : { ...onPage, color: clearest([...given(box.color), ...palette.texts], ground, onPage, forWords) }
+  }
   const card = cardOf(frame)
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
   const heading = fromStart(place(frame.title, forLargeWords), frame.title)
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
-  const [foot, num] = [frame.foot, spotOf(frame.num)].map(box => (box?.isFilled ? box : place(onPlain(box), forWords)))
+  const foot = atFoot(frame.foot, !!frame.foot?.words, forWords)
+  const num = atFoot(spotOf(frame.num), true, asOrnament)
   const [ownTitle, sub] =
     title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground, card) : [title, frame.sub]
   const body = place(frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet, forWords)
@@ -40,6 +49,9 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
     }),
   }
 }
+
+/** Contrast of a page number, which may be a pale ornament. */
+const asOrnament = 1.5
 
 /** The part of its place where a page number stands: what else lies under the place doesn't touch it. */
 function spotOf(box: FrameBox | undefined): FrameBox | undefined {

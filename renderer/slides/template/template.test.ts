@@ -225,6 +225,35 @@ test('a page number that the master writes itself is known, and one that only ha
   expect(ofMaster.content.num).toMatchObject(near({ x: 700, y: 500 }))
 })
 
+test("the house's words at the foot stay, and those of one talk don't; a number keeps its place on a drawing", async () => {
+  const feet = (text: string) => [
+    placeholder('ftr', [40, 500, 400, 20], text),
+    placeholder('sldNum', [860, 470, 60, 40], '‹#›'),
+  ]
+  const frameWith = async (text: string) =>
+    (await framesOf(design('m', { obj: [...plain.obj, ...feet(text)] }, [block([820, 440, 140, 100], 'EEE6D8')])))
+      .content
+  const said = await Promise.all(
+    ['Owl Ltd, confidential', 'Owl Day 2018 / hur', 'یزد، ۱۴۰۱', '&lt;footer&gt;'].map(frameWith),
+  )
+  expect(said.map(({ foot }) => foot?.words)).toEqual(['Owl Ltd, confidential', undefined, undefined, undefined])
+  expect(said[0]?.num).toMatchObject(near({ x: 860, y: 470 }))
+})
+
+test("a slide without a title hides the master's marks for one, and has the rest itself", async () => {
+  const [mark, line, foot] = [
+    block([36, 24, 4, 40], 'AA0001'),
+    block([40, 90, 880, 2], 'AA0002'),
+    block([40, 500, 880, 2]),
+  ]
+  const { content } = await framesOf(design('m', plain, [mark, line, foot, picture('old', [880, 505, 60, 20])]))
+  expect(content.under).toHaveLength(3)
+  expect(content.untitled).toMatchObject({
+    under: [{ fill: '#112233' }],
+    copy: { slide: 'm/obj', instead: [{ part: 'm' }, { part: 'm', xml: expect.stringContaining('"old"') }] },
+  })
+})
+
 test('the typefaces are those that its words are in, where the theme has only what every program begins with', async () => {
   const inFace = (face: string) => (xml: string) =>
     xml.replace(
@@ -514,6 +543,23 @@ describe('example slides', () => {
     const { content } = await framesOf(design('m', plain), [first, ...slides])
     expect(content).toMatchObject({ title: { turn: 352 }, num: near({ x: 900, y: 510 }) })
     expect(content.copy?.xml).toContain('>OWL<')
+  })
+
+  test('where one ground returns, a section has its own, and the number and the name on the slides stay as they are', async () => {
+    const ground = (name: string) =>
+      shape(`${xfrm([0, 0, 960, 540])}<a:custGeom/><a:blipFill><a:blip r:embed="${name}"/></a:blipFill>`)
+    const disc = (number: number) =>
+      shape(`${xfrm([880, 480, 40, 40])}<a:prstGeom prst="ellipse"/>${fill('AA0007')}`, textBody(`${number}`, 24))
+    const slides = ['What', 'Why', 'How'].map((text, i) => ({
+      shapes: [ground('photo'), heading(text), body, words('Owl Ltd', [60, 510, 80, 20], 12), disc(i + 3)],
+    }))
+    const chapter = {
+      shapes: [ground('other'), words('01', [50, 100, 200, 90], 80), words('Owls', [50, 250, 800, 80], 44)],
+    }
+    const { content, section } = await framesOf(design('m', plain), [cover, chapter, ...slides, thanks])
+    expect(section).toMatchObject({ under: [{ src: 'tpl:other.png' }], mark: { size: 80 } })
+    expect(content.under).toMatchObject([{ src: 'tpl:photo.png' }, { t: 'text' }, { t: 'ellipse', fill: '#AA0007' }])
+    expect(content).toMatchObject({ foot: undefined, num: { size: 24, ...near({ x: 880, y: 480 }) } })
   })
 
   test('a title keeps to its plate, which a slide without a title lacks, and words keep to their card', async () => {

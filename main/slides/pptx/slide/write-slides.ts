@@ -22,7 +22,7 @@ export interface SlidesOptions extends Scaled {
   /** Begins the names of pictures and videos. */
   prefix: string
   /** What lies under a slide's own shapes. */
-  look?(slide: LaidSlide, relate: Relate): { bg: string; shapes: string } | undefined
+  look?(slide: LaidSlide, relate: Relate): { bg: string; shapes: string; hidesLayout: boolean } | undefined
 }
 
 /** Makes the slide point at a part, or at an address outside the file. Answers the relationship's id. */
@@ -79,7 +79,7 @@ function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, 
   const look = options.look?.(slide, relate)
   const xml = presentationRoot(
     'p:sld',
-    {},
+    { showMasterSp: look?.hidesLayout && 0 },
     wrap('p:cSld', look?.bg || (options.bg && background(deck.theme.bg)), shapeTree(look?.shapes, ...shapes)),
     masterColors,
     writeTransition(slide.transition),

@@ -6,21 +6,25 @@ import { withoutSlideLinks } from './old-slides'
 /** Far above the ids of a slide's own shapes. */
 const firstShapeId = 5000
 
-/** The background and decorations of one of the template's slides, whose relationships were `links`, for a new slide. */
+/** The background and decorations of one of the template's slides, for a new slide. `links`: those that the parts had. */
 export function copyTemplateSlide(
-  copy: TemplateCopy,
-  links: readonly Link[],
+  { slide, xml, bg = '', instead }: TemplateCopy,
+  links: ReadonlyMap<string, readonly Link[]>,
   relate: Relate,
-): { bg: string; shapes: string } {
+): { bg: string; shapes: string; hidesLayout: boolean } {
   const newIds = new Map<string, string>()
-  function newId(old: string): string {
-    const link = links.find(({ id, kind }) => id === old && kind !== 'slide')
-    if (link && !newIds.has(old))
-      newIds.set(old, relate(link.type, link.external ? link.target : link.part, link.external))
-    return newIds.get(old) ?? ''
+  function moved(xml: string, from: string): string {
+    const own = links.get(from) ?? []
+    return withoutSlideLinks(xml, own).replace(/(?<=\sr:(?:embed|link|id|pict)=")[^"]+/g, old => {
+      const link = own.find(({ id, kind }) => id === old && kind !== 'slide')
+      const key = `${from} ${old}`
+      if (link && !newIds.has(key))
+        newIds.set(key, relate(link.type, link.external ? link.target : link.part, link.external))
+      return newIds.get(key) ?? ''
+    })
   }
-  const moved = (xml: string) => withoutSlideLinks(xml, links).replace(/(?<=\sr:(?:embed|link|id|pict)=")[^"]+/g, newId)
-  return { shapes: renumbered(moved(copy.xml)), bg: moved(copy.bg ?? '') }
+  const shapes = [...(instead ?? []), { part: slide, xml }].map(one => moved(one.xml, one.part))
+  return { shapes: renumbered(shapes.join('')), bg: moved(bg, slide), hidesLayout: !!instead }
 }
 
 /** Connectors go on holding to their shapes. */

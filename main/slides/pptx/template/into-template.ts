@@ -16,8 +16,9 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   const file = await OfficePackage.open(template)
   const presentation = await openPresentation(file)
   const copies = new Map(Object.entries(input.copies ?? {}))
-  const linksOfCopies = new Map<string, Link[]>()
-  for (const [id, { slide }] of copies) linksOfCopies.set(id, await file.linksOf(slide))
+  const links = new Map<string, Link[]>()
+  for (const { slide, instead = [] } of copies.values())
+    for (const part of [slide, ...instead.map(one => one.part)]) links.set(part, await file.linksOf(part))
   await deleteOldSlides(file, presentation)
 
   const notes = input.slides.filter(notesOf).length
@@ -36,7 +37,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
     prefix: 'tavrin_',
     look({ copy: id = '' }, relate) {
       const copy = copies.get(id)
-      return copy && copyTemplateSlide(copy, linksOfCopies.get(id) ?? [], relate)
+      return copy && copyTemplateSlide(copy, links, relate)
     },
   })
   putPresentation(file, presentation, slides, newNotesMaster)

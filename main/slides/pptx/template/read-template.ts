@@ -59,7 +59,19 @@ async function readParts(file: OfficePackage): Promise<TemplateParts> {
     if (master.links.some(({ part }) => used.has(part))) others.push(await readDesign(file, master))
   }
   const sheets = [first, ...others].flatMap(({ master, layouts }) => [master, ...layouts])
-  return { size: presentation.size, ...first, others, slides, media: await picturesOf(file, [...sheets, ...slides]) }
+  const media = await picturesOf(file, [...sheets, ...slides])
+  return { size: presentation.size, ...first, others, slides: slides.map(sharing(media)), media }
+}
+
+/** Some programs store a logo anew for each slide that shows it: here all show the first. */
+function sharing(media: TemplateParts['media']): <Slide extends TemplatePart>(slide: Slide) => Slide {
+  const parts = Object.keys(media)
+  const firsts = new Map(parts.toReversed().map(part => [media[part], part]))
+  const firstOf = (part: string) => firsts.get(media[part]) ?? part
+  return slide => ({
+    ...slide,
+    rels: Object.fromEntries(Object.entries(slide.rels).map(([id, part]) => [id, firstOf(part)])),
+  })
 }
 
 async function readDesign(file: OfficePackage, master: OpenPart): Promise<TemplateDesign> {

@@ -188,6 +188,13 @@ test("a deck takes the place of the template's slides, and nothing of them stays
     xml: joint + picture('photo', [0, 0, 9, 9]) + picture('lost', [0, 0, 9, 9]),
     bg: '<p:bg><a:blip r:embed="photo"/></p:bg>',
   }
+  const logo = { part: 'ppt/slideLayouts/b.xml', xml: picture('p', [0, 0, 9, 9]) }
+  const untitled = {
+    id: 'untitled',
+    slide: 'ppt/slides/slide1.xml',
+    xml: picture('photo', [0, 0, 9, 9]),
+    instead: [logo],
+  }
   const { names, read, values, targets } = await written(
     [
       {
@@ -197,8 +204,9 @@ test("a deck takes the place of the template's slides, and nothing of them stays
         notes: 'Hello',
       },
       { els: [], part: 'ppt/slideLayouts/gone.xml' },
+      { els: [], copy: untitled.id },
     ],
-    { template: { bytes: template() }, copies: { [copy.id]: copy } },
+    { template: { bytes: template() }, copies: { [copy.id]: copy, untitled } },
   )
   expect(names.filter(name => /secret|hlinksldjump|sections|custShow/.test(read(name)))).toEqual([])
   expect(targets('ppt/slides/slide1.xml')).toEqual([
@@ -220,6 +228,8 @@ test("a deck takes the place of the template's slides, and nothing of them stays
     ['../slideLayouts/b.xml'],
     false,
   ])
+  expect(targets('ppt/slides/slide3.xml').slice(1)).toEqual(['../media/our%20logo.png', '../media/tavrin_image1.png'])
+  expect(read('ppt/slides/slide3.xml')).toContain('showMasterSp="0"')
   expect(targets('ppt/notesMasters/notesMaster1.xml')).toEqual(['../theme/theme2.xml'])
   expect(read('ppt/presentation.xml')).toMatch(
     /<\/p:sldMasterIdLst><p:notesMasterIdLst.*"rIdTavrinNotes".*"rIdTavrin2".*<p:sldSz/s,

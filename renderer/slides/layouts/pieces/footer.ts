@@ -1,14 +1,20 @@
+import type { DeckSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import { ellipsize } from '../../../../shared/values'
 import type { LayoutContext } from '../context'
-import { limited } from './geometry'
 import { layers, rect } from './shapes'
 import { plain, spaced, textAt } from './text'
 
-export function footerElements(footer: string, number: number, context: LayoutContext): SlideElement[] {
+/** `given`: what the deck wants there instead of its title, or of what its template has. */
+export function footerElements(
+  { footer: given, title }: Pick<DeckSpec, 'footer' | 'title'>,
+  number: number,
+  context: LayoutContext,
+): SlideElement[] {
   const { theme, page, frame } = context
   const { x, w } = context.contentFrame
+  const footer = (given ?? frame?.foot?.words ?? title).trim()
   const text = plain(ellipsize(footer, 60), frame && 'l')
   const pageNumber: TextPara[] = [{ runs: [{ text: String(number), isPageNumber: true }], align: 'r' }]
   if (frame) {
@@ -28,7 +34,7 @@ export function footerElements(footer: string, number: number, context: LayoutCo
 /** The alignment of `words` and `color` hold where the template's box names none. */
 function placeholderText(name: string, words: TextPara[], box: FrameBox, color: string) {
   const { w, h, bold, anchor: valign = 'middle' } = box
-  const style = { ...spaced(limited(box.size ?? 10, 10, 18), 1.3), bold, valign, nowrap: true }
+  const style = { ...spaced(Math.max(box.size ?? 10, 10), 1.3), bold, valign, nowrap: true }
   const paras = words.map(para => ({ ...para, align: box.align ?? para.align }))
   const text = textAt(name, { ...style, paras, w, h }, box.x, box.y, box.color ?? color)
   return text && box.isFilled ? { ...text, tpl: true } : text

@@ -1,0 +1,38 @@
+// What the words of an old slide tell of: the house whose template it is, or the one talk that was given with it.
+
+/** Dates, versions and whom a talk was for. */
+const passing =
+  /\p{Nd}|[〇零一二三四五六七八九]{4}|(prepared|proposal|offer) for |(angebot|erstellt) für |(proposition|offre) pour |propuesta para /iu
+/** Who spoke: "University · A. Novak". */
+const speaker = /(^|[·|,–]\s*)\p{Lu}\.\s?\p{Lu}\p{Ll}+$/u
+/** What the company's own year of birth stands in. */
+const founded =
+  /\b1[5-9]\d\d\b|(since|seit|depuis|desde|sinds|sedan|dal|est\.?|founded|gegründet) (en |in |im jahr )?\d{4}/gi
+const stamps =
+  /confiden[ctz]|vertraulich|poufn|конфиденц|סודי|سري|机密|機密|保密|社外秘|internal use|nur intern|uso interno|usage interne|内部|draft|preliminary|entwurf|vorläufig|brouillon|borrador|bozza|rascunho|черновик|טיוטה|مسودة|草稿|初稿|下書き/i
+
+/** What a template says where words are to go. */
+const sample =
+  /lorem|ipsum|click|your (title|text|name|logo)|text here|subtitle|untertitel|sous-titre|subtítulo|点击|单击|输入|添加|标题/i
+
+/** What programs write into an empty place for the footer. */
+const emptyFooter =
+  /^<.*>$|^(footer|fu(ß|ss)zeile|pied de page|pie de página|piè di pagina|rodapé|voettekst|bunntekst|sidfot|sidefod|stopka|zápatí|élőláb|нижний колонтитул|页脚|頁尾|フッター|바닥글)$/i
+
+/** What a last page says. */
+export const endWords =
+  /谢|謝|thank|dank|merci|gra[cz]i|obrigad|takk?\b|kiitos|dzięku|děkuj|köszön|teşekkür|terima kasih|cảm ơn|спасиб|дякуємо|ευχαριστ|תודה|شكر|سپاس|ありがとう|감사|고맙|批评指正|敬请|q\s*&\s*a|questions/i
+
+/** One word in capitals. Where no other name returns, it is the company's and no title of a talk. */
+export const wordmark = /^\p{Lu}{3,}$/u
+
+export const isStamp = (text: string) => stamps.test(text)
+
+/** The house's own words, which a master or layout has in its place for the footer. */
+export function standingFooter(text: string): string | undefined {
+  return text && !emptyFooter.test(text) && !isOfOneTalk(text) ? text : undefined
+}
+
+export function isOfOneTalk(text: string): boolean {
+  return text.length > 60 || sample.test(text) || speaker.test(text) || passing.test(text.replace(founded, ''))
+}
