@@ -53,8 +53,9 @@ export interface ChatRequest {
   files?: MadeFile[]
   templates?: TemplateRef[]
   pdfs?: PdfEntry[]
-  /** The tables the user sent. */
-  tables?: SentTable[]
+  /** The tables and Word files the user sent. */
+  tables?: SentFile[]
+  documents?: SentFile[]
   /** The model worked with the computer in one of the last answers. */
   computerUsed?: boolean
   /** The tools called for earlier answers of the conversation. */
@@ -108,7 +109,7 @@ export interface MadeFile {
   source?: string
 }
 
-export interface SentTable {
+export interface SentFile {
   /** The file's. */
   name: string
   /** Its address. */

@@ -1,4 +1,6 @@
-import { posix } from 'node:path'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, posix } from 'node:path'
 import {
   kindOf,
   parseRelationships,
@@ -141,6 +143,18 @@ export class OfficePackage {
     const types = el('Types', { xmlns: `${schemas}/package/2006/content-types` }, ...defaults, ...overrides)
     const entries = [...this.parts.values()].map(({ name, content }) => [name, content] as const)
     return writeZip(path, [[typesPart, Buffer.from(declaration + types)], ...entries])
+  }
+
+  /** For one that is small, and goes on from here. */
+  async bytes(): Promise<Uint8Array> {
+    const folder = await mkdtemp(join(tmpdir(), 'office-'))
+    try {
+      const path = join(folder, 'file')
+      await this.save(path)
+      return await readFile(path)
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
   }
 
   private async read(part: string, kind: Content): Promise<Uint8Array | undefined> {

@@ -2,7 +2,9 @@ import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { valueText } from '../../../shared/values'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
+import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
+import { WordText } from '../office/edit-word'
 import { pageSource } from '../pages/page-source'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
@@ -20,16 +22,23 @@ export const editFile: FileTool = async (args, context) => {
   if (!before) throw new ToolInputError(translate('文件不存在：{0}。新文件请用 write_file', path))
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
   const html = await pageSource(path, context.backupDir)
-  if (html === null) assertTextName(path, context)
   if (before.size > largestText) {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
   }
   const [old, next] = [valueText(args.old_string), requiredText(args, 'new_string')]
   if (!old) throw new ToolInputError(translate('old_string 不能为空'))
-  const bytes = html === null ? await readGuarded(path, context.roots, largestText) : Buffer.from(html)
+  const file = await readGuarded(path, context.roots, largestText)
+  const word = html === null && /\.docx$/i.test(path) ? await WordText.open(file) : null
+  if (html === null && !word) assertTextName(path, context)
+  const text = html ?? word?.text
+  const bytes = text === undefined ? file : Buffer.from(text)
   const all = args.replace_all === true
   const { count, ...change } = await workOut({ op: 'edit', bytes, path, old, next, all }, context.signal)
   if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context)
+  if (word) {
+    change.bytes = await word.rewrite(decodeTextBytes(change.bytes)).bytes()
+    change.hash = contentHashOf(change.bytes)
+  }
   return changeFile(
     {
       op: 'edit',

@@ -12,11 +12,11 @@ function chat() {
   const attachments = new AttachmentStore(base)
   const files: MadeFile[] = []
   const make = (args: Record<string, unknown>) => makeFile(args, { ...context, roots: [], files, attachments })
-  const read = (id: string) => {
+  const bytesOf = (id: string) => {
     const { src = '' } = files.find(file => file.id === id) ?? {}
-    return readFileSync(attachments.attachmentPathOfRef(src) ?? '', 'utf8')
+    return readFileSync(attachments.attachmentPathOfRef(src) ?? '')
   }
-  return { make, read, files }
+  return { make, bytesOf, read: (id: string) => bytesOf(id).toString(), files, context }
 }
 
 test('a letter is written, read, changed and taken into another format, and each version stays', async () => {
@@ -31,6 +31,17 @@ test('a letter is written, read, changed and taken into another format, and each
   const missed = await make({ from: 'w2', edits: [{ find: '[name]', replace: 'Ann' }] })
   expect(missed).toMatchObject({ ok: false, text: expect.stringContaining('Dear Zoë') })
   expect(files).toHaveLength(3)
+})
+
+test('an attached Word file is given back with the mistakes gone, and can be changed again', async () => {
+  const { make, bytesOf, files, context } = chat()
+  const essay = readFileSync('tests/documents/report.docx')
+  context.fileOfChat = async id => ({ bytes: id === 'essay.docx' ? essay : bytesOf(id), ext: 'docx' })
+  const edits = (find: string, replace: string) => ({ edits: [{ find, replace }] })
+  expect((await make({ from: 'essay.docx', ...edits('Second', 'Next') })).meta).toMatchObject({ name: 'essay.docx' })
+  expect((await make({ from: 'w1', ...edits('Next', 'Last') })).ok).toBe(true)
+  expect((await make({ from: 'essay.docx', ...edits('nowhere in it', '') })).ok).toBe(false)
+  expect(files).toHaveLength(2)
 })
 
 test.each([

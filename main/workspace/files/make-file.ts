@@ -9,13 +9,14 @@ import type { MediaIndex, ToolResult } from '../../../shared/tool'
 import type { FileToolMeta } from '../../../shared/tool-cards'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { Refusal } from '../../../shared/tool-failure'
-import { listOf, valueText } from '../../../shared/values'
+import { fieldsOf, listOf, valueText } from '../../../shared/values'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
 import { type AttachmentStore, realPathOf, storeFile } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { isMadeOfPage } from '../pages/page-source'
 import { failureText, ToolInputError } from '../tool-failure'
+import { editFile } from './edit-file'
 import type { FileToolContext } from './file-tool'
 import { pictureLimitArguments } from './file-tool-defs'
 import { writeFile } from './write-file'
@@ -29,7 +30,7 @@ export const makeFileToolDef = functionTool(
     name: text('With its ending.'),
     content: text(),
     from: text(
-      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits or under another name; with neither, you read it. Decks (d1) and pages of PDFs (f1#2,4-5 + f2) can become a PDF, pictures (i1) .jpg, .png or .webp.',
+      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits or under another name; with neither, you read it. A Word file of theirs (by its name) keeps its look with edits. Decks (d1) and pages of PDFs (f1#2,4-5 + f2) can become a PDF, pictures (i1) .jpg, .png or .webp.',
     ),
     edits: textEdits,
     ...pictureLimitArguments,
@@ -83,13 +84,13 @@ export async function makeFile(args: Record<string, unknown>, context: MakingCon
 async function make(args: Record<string, unknown>, context: MakingContext): Promise<ToolResult> {
   const from = valueText(args.from).trim()
   const old = context.files.find(({ id }) => id === from)
-  const name = nameIn(args) || old?.name || ''
+  const name = nameIn(args) || old?.name || basename(from)
   if (!extname(name)) throw new ToolInputError(translate('name 要带扩展名，比如 letter.pdf'))
   if (args.content != null || !old) return write(name, { ...args, file: from }, context)
   const edits = listOf(args.edits)
   const isRead = edits.length === 0 && name === old.name && !args.pixels && !args.max_kb
   const text = await textOf(old, context)
-  if (text === null && (isRead || edits.length > 0)) {
+  if (text === null && (isRead || (edits.length > 0 && !/\.docx$/i.test(name)))) {
     throw new ToolInputError(translate('{0} 没有可以修改的文字，请重新写一份', from))
   }
   if (text === null) return write(name, { ...args, file: from }, context)
@@ -115,15 +116,19 @@ async function write(name: string, args: Record<string, unknown>, context: Makin
   const content = args.content == null ? undefined : valueText(args.content)
   const plain = (text: string) => text.replaceAll(join(folder, sep), '')
   try {
+    const inFolder: FileToolContext = {
+      ...context,
+      roots: [folder, ...context.roots],
+      ...{ mode: 'full', commands: false, approve: async () => true },
+      backupDir: join(folder, '.tavrin', 'backups'),
+    }
     const { text, meta, look } = await writeFile(
       { ...args, path, ...(content !== undefined && { file: '' }) },
-      {
-        ...context,
-        roots: [folder, ...context.roots],
-        ...{ mode: 'full', commands: false, approve: async () => true },
-        backupDir: join(folder, '.tavrin', 'backups'),
-      },
+      inFolder,
     )
+    for (const { find, replace } of content === undefined ? listOf(args.edits).map(fieldsOf) : []) {
+      await editFile({ path, old_string: find, new_string: replace, replace_all: true }, inFolder)
+    }
     context.signal.throwIfAborted()
     const file = await keep(name, await readFile(path), content, context)
     const { pages } = meta as FileChangeMeta

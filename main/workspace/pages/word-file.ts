@@ -1,6 +1,3 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { HiddenPage } from '../../../desktop'
 import type { FileToolContext } from '../files/file-tool'
 import pageScript from '../in-page/index?bundle'
@@ -18,7 +15,7 @@ export function wordFile(page: FolderPage, context: FileToolContext): Promise<Pr
     const written = (await run(`writtenPage(${JSON.stringify([size, margins]).slice(1, -1)})`)) as WrittenPage
     const pictures: PictureFile[] = []
     for (const picture of written.pictures) pictures.push(await pictureFile(picture, drawn, partAt, context))
-    return { bytes: await packed(writeWord(written, pictures)), missing }
+    return { bytes: await writeWord(written, pictures).bytes(), missing }
   })
 }
 
@@ -47,15 +44,4 @@ async function pictureFile(
   const type = bytes[0] === 0xff ? 'jpeg' : 'png'
   const encoded = await browser.platform.pictures.encode(bytes, type) // upright, and without the place where it was taken
   return encoded && { bytes: encoded.bytes, type }
-}
-
-async function packed(file: ReturnType<typeof writeWord>): Promise<Uint8Array> {
-  const folder = await mkdtemp(join(tmpdir(), 'office-'))
-  try {
-    const path = join(folder, 'file')
-    await file.save(path)
-    return await readFile(path)
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
 }

@@ -27,6 +27,7 @@ import {
   collectMediaCatalogue,
   collectSlideDecks,
   pdfAttachments,
+  sentDocuments,
   sentTables,
   slideTemplates,
 } from './media-catalogue'
@@ -162,6 +163,7 @@ function chatFields(
     templates: slideTemplates(history),
     pdfs: pdfAttachments(history),
     tables: sentTables(history),
+    documents: sentDocuments(history),
     needs: recentNeeds(history),
     ...(research && { research }),
     ...(hasServers && { mcp: { loaded: recentMcpTools(history) } }),

@@ -1,4 +1,4 @@
-import type { DeckRecord, MadeFile, PdfEntry, SentTable, TemplateRef } from '../../../shared/chat'
+import type { DeckRecord, MadeFile, PdfEntry, SentFile, TemplateRef } from '../../../shared/chat'
 import {
   type Attachment,
   activeVariant,
@@ -171,8 +171,11 @@ export function pdfAttachments(messages: Message[]): PdfEntry[] {
   }))
 }
 
-export function sentTables(messages: Message[]): SentTable[] {
-  return sentFiles(messages, /\.([ct]sv|xlsx?|ods)$/i).map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
+export const sentTables = (messages: Message[]) => filesByName(messages, /\.([ct]sv|xlsx?|ods)$/i)
+export const sentDocuments = (messages: Message[]) => filesByName(messages, /\.docx$/i)
+
+function filesByName(messages: Message[], names: RegExp): SentFile[] {
+  return sentFiles(messages, names).map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
 }
 
 function sentFiles(messages: Message[], names: RegExp): (Attachment & { file: string })[] {

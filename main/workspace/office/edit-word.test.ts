@@ -1,0 +1,43 @@
+import { readFileSync } from 'node:fs'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { Workspace } from '../workspace.fixture'
+
+const bodyOf = (file: Uint8Array) => strFromU8(unzipSync(file)['word/document.xml'] ?? new Uint8Array())
+
+function wordFile(body: string): Uint8Array {
+  const link =
+    '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>'
+  return zipSync({
+    '[Content_Types].xml': strToU8('<Types/>'),
+    '_rels/.rels': strToU8(link),
+    'word/document.xml': strToU8(body),
+    'word/theme.xml': strToU8('<theme/>'),
+  })
+}
+
+test("the user's own Word file gets new words, and each keeps its look", async () => {
+  const body = (one: string, two: string, three: string) =>
+    `<w:p><w:pPr><w:tabs><w:tab/></w:tabs></w:pPr><w:r>${one}</w:r><w:del w:id="1"><w:r><w:t>gone</w:t></w:r></w:del><w:r><w:rPr><w:b/></w:rPr>${two}</w:r></w:p><w:p><w:r>${three}</w:r></w:p>`
+  const written = body('<w:t>I dont </w:t>', '<w:t>lik it &amp; say so</w:t>', '<w:t>The end</w:t>')
+  const space = new Workspace({ 'essay.docx': wordFile(written) })
+  const edit = (old_string: string, new_string: string) =>
+    space.run('edit_file', { path: 'essay.docx', old_string, new_string })
+  const { ok, meta } = await edit('I dont lik it & say', "I don't like it & really say")
+  expect([ok, meta.added, readFileSync(meta.backup ?? '')]).toEqual([true, 1, Buffer.from(wordFile(written))])
+  const now = readFileSync(space.path('essay.docx'))
+  expect(bodyOf(now)).toContain(
+    body(
+      `<w:t xml:space="preserve">I don&apos;t </w:t>`,
+      '<w:t xml:space="preserve">like it &amp; really say so</w:t>',
+      '<w:t>The end</w:t>',
+    ),
+  )
+  expect(strFromU8(unzipSync(now)['word/theme.xml'] ?? new Uint8Array())).toBe('<theme/>')
+  for (const [old, next] of [
+    ['gone', 'here'],
+    ['The end', 'The\nend'],
+  ] as const)
+    expect((await edit(old, next)).ok).toBe(false)
+  expect(readFileSync(space.path('essay.docx'))).toEqual(now)
+})

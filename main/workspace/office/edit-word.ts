@@ -1,0 +1,115 @@
+import { escapeXml } from '../../../shared/office/write-xml'
+import { decodeEntities } from '../../../shared/office/xml'
+import { translate } from '../../../shared/texts/translate'
+import { OfficePackage } from '../../shell/disk/office-package'
+import { lineRuns } from '../files/line-runs'
+import { ToolInputError } from '../tool-failure'
+
+/** A piece of the text, and the markup that holds it. */
+interface Piece {
+  start: number
+  end: number
+  text: string
+}
+
+/** The user's own Word file, of which only words are changed. */
+export class WordText {
+  private constructor(
+    private readonly file: OfficePackage,
+    private readonly part: string,
+    private readonly xml: string,
+    /** Pieces by the lines of the text, which ends with every paragraph. */
+    private readonly lines: Piece[][],
+  ) {}
+
+  /** Null for what is no Word file. */
+  static async open(bytes: Buffer): Promise<WordText | null> {
+    const file = await OfficePackage.open(bytes).catch(() => null)
+    const part = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
+    if (!file || !part) return null
+    const xml = await file.text(part)
+    return new WordText(file, part, xml, linesOf(xml))
+  }
+
+  get text(): string {
+    return this.lines.map(textOf).join('\n')
+  }
+
+  /** Each word that stays keeps its look, and a new one has that of the word in whose place it comes. */
+  rewrite(text: string): OfficePackage {
+    const next = text.split('\n')
+    if (next.length !== this.lines.length) {
+      throw new ToolInputError(translate('Word 文件里只能在段落之内改文字，段落的数量要和原来一样'))
+    }
+    let [xml, done] = ['', 0]
+    this.lines.forEach((pieces, i) => {
+      if (textOf(pieces) === next[i]) return
+      for (const { start, end, text } of rewritten(pieces, next[i] ?? '')) {
+        xml += this.xml.slice(done, start) + markupOf(text)
+        done = end
+      }
+    })
+    this.file.putXml(this.part, xml + this.xml.slice(done))
+    return this.file
+  }
+}
+
+const signs: Record<string, string> = { tab: '\t', noBreakHyphen: '-' }
+
+/** What is no text of the document as it stands, the texts, signs, and what ends a line. */
+const tokens =
+  /<(w:del|w:moveFrom|w:pPr|mc:Fallback)(?:\s[^>]*[^/>])?>.*?<\/\1>|<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:(tab|noBreakHyphen)\s*\/>|<(?:\/w:p|w:txbxContent|w:(?:br|cr)(?:\s[^>]*)?\/)>/gs
+
+function linesOf(xml: string): Piece[][] {
+  const lines: Piece[][] = [[]]
+  for (const { index, 0: token, 1: leftOut, 2: text, 3: sign } of xml.matchAll(tokens)) {
+    if (leftOut) continue
+    const written = sign ? signs[sign] : text && decodeEntities(text)
+    if (written) lines.at(-1)?.push({ start: index, end: index + token.length, text: written })
+    else if (text === undefined) lines.push([])
+  }
+  return lines
+}
+
+const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
+
+const wordsOf = (text: string) => text.match(/\p{Script=Han}|[\p{L}\p{M}\p{N}]+|./gsu) ?? []
+
+function rewritten(pieces: readonly Piece[], next: string): Piece[] {
+  if (pieces.length === 0) throw new ToolInputError(translate('Word 文件里的空行不能写字，请写进它旁边的段落'))
+  const [before, after] = [wordsOf(textOf(pieces)), wordsOf(next)]
+  const texts = pieces.map(() => '')
+  const ends = pieces.map((_, i) => textOf(pieces.slice(0, i + 1)).length)
+  const pieceAt = (place: number) =>
+    Math.max(
+      0,
+      ends.findIndex(end => place < end),
+    )
+  let [place, target, i, j] = [0, 0, 0, 0]
+  for (const { t, count } of lineRuns(before, after)) {
+    if (t === '+') {
+      texts[target] += after.slice(j, j + count).join('')
+      j += count
+      continue
+    }
+    if (t === '-') target = pieceAt(place)
+    for (const word of before.slice(i, i + count)) {
+      for (const letter of t === ' ' ? word : '') {
+        target = pieceAt(place)
+        texts[target] += letter
+        place += letter.length
+      }
+      if (t === '-') place += word.length
+    }
+    i += count
+    if (t === ' ') j += count
+  }
+  return pieces.map((piece, at) => ({ ...piece, text: texts[at] ?? '' }))
+}
+
+function markupOf(text: string): string {
+  return text
+    .split(/(\t)/)
+    .map(part => (part === '\t' ? '<w:tab/>' : part && `<w:t xml:space="preserve">${escapeXml(part)}</w:t>`))
+    .join('')
+}
