@@ -149,6 +149,16 @@ test.each([
   expect((await probe(bytes)).streams[0]?.color_range).toBe('tv') // the limited one, which players expect
 })
 
+test('a video that is only cut keeps its sound as it is, so that phones play it', async () => {
+  const turn = turnOn(studio)
+  await turn.send('phone.mp4', beeping('a.mp4', '-c:v libx264 -ar 44100 -ac 1 -c:a aac'))
+  const { bytes, meta } = await turn.call('edit_video', { src: 'v1', start: 1.37, end: 4.6 })
+  expect(meta).toMatchObject({ format: 'MP4 · H.264 + AAC' })
+  const [heard, flashes] = [await beepsOf(bytes), await flashesOf(bytes)]
+  expect(heard.map(time => time + 1.37)).toEqual([2, 3, 4].map(time => expect.closeTo(time, 1)))
+  expect(heard).toEqual(flashes.map(time => expect.closeTo(time, 1)))
+})
+
 test('a video that was filmed upright stays so, and is cropped as it is seen', async () => {
   const turn = turnOn(studio)
   const sideways = await plain('a.mp4', 'red', '-vf drawbox=w=64:h=72:c=blue:t=fill -c:v libx264')

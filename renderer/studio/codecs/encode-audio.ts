@@ -8,6 +8,10 @@ import { soundTrackOf } from './mux-output'
 export interface EncodedAudio {
   codec: AudioCodec
   description?: Uint8Array
+  /** Default 48,000. */
+  sampleRate?: number
+  /** Default 2. */
+  channels?: number
   /** Times are samples. */
   chunks: { data: Uint8Array; pts: number; duration: number }[]
   /** The sound begins after so many samples, which only get its decoder going. */

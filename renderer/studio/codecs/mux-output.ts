@@ -36,5 +36,10 @@ function mp4Tracks({ plan, chunks, description }: EncodedVideo, audio?: EncodedA
 }
 
 export function soundTrackOf({ chunks, ...how }: EncodedAudio): Mp4Track {
-  return { kind: 'audio', timescale: sampleRate, ...how, samples: chunks.map(chunk => ({ ...chunk, sync: true })) }
+  return {
+    kind: 'audio',
+    timescale: how.sampleRate ?? sampleRate,
+    ...how,
+    samples: chunks.map(chunk => ({ ...chunk, sync: true })),
+  }
 }

@@ -7,6 +7,7 @@ import { ClipPictures } from '../picture/clip-pictures'
 import { cuesOnTimeline, placeClips, type Timeline } from '../picture/timeline'
 import type { RunningJob } from '../running-job'
 import { loadFontsFor } from '../words/fonts'
+import { copiedSound } from './copied-sound'
 import { filmOf, type Stretch } from './edit-film'
 import { EditThreads } from './edit-threads'
 import { Footage } from './footage'
@@ -80,6 +81,8 @@ async function soundOf(
   { spec, run, footage, timeline }: Edit,
   { container }: EncoderPlan,
 ): Promise<EncodedAudio | undefined> {
+  const copied = container === 'mp4' && copiedSound(timeline, spec.music, footage)
+  if (copied) return copied
   run.progress('audio', 0, 1)
   const mix = await soundtrackOf(timeline, spec.music, footage, run)
   const audio = mix && (await encodeAudio(mix, container === 'mp4' ? 'aac' : 'opus', () => run.checkCancel()))
