@@ -9,3 +9,14 @@ export const textExtensions: ReadonlySet<string> = new Set(
   html htm css scss less vue svelte c h cpp cc hpp cs java kt swift go rs rb php lua r m jl sql sh bash zsh ps1 bat cmd
   dockerfile makefile cmake gradle properties v sv vhd vhdl proto graphql srt vtt`.split(/\s+/),
 )
+
+/** Letters for Word are web pages too; so are tables that some sites offer for Excel. */
+export function isWebPage(extension: string, text: string): boolean {
+  return /^x?html?$/.test(extension) || (/^(?:doc|xls)$/.test(extension) && /^\s*</.test(text))
+}
+
+/** People want to see what such a file says. The lines of a page in which something is replaced are code. */
+export function isReadAsPage(path: string, op: 'write' | 'edit'): boolean {
+  const extension = fileExt(path)
+  return extension === 'doc' || (op === 'write' && /^x?html?$/.test(extension))
+}

@@ -95,6 +95,8 @@ interface Approval {
 export interface WriteApproval extends Approval {
   risk: 'write'
   diff?: DiffRow[]
+  /** What the file will show to those who read it, where its lines are only the source of that. */
+  page?: { html: string; path: string }
   /** The file is new. */
   created?: boolean
 }

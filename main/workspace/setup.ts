@@ -34,7 +34,8 @@ export function setup(program: Program): void {
     rewindUndo: (_, undoId) => restoreRewindSnapshot(undoId, context()),
     async showPage(_, html, path) {
       const files = { roots: context().folders, browser: program, fileOfChat: async () => null }
-      const { address, end } = (await import('./pages/folder-page')).servePage({ html, path }, files)
+      const sheet = path.replace(/\.(?:pdf|docx)$/i, '.doc') // paper has margins
+      const { address, end } = (await import('./pages/folder-page')).servePage({ html, path: sheet }, files)
       shown.push(end)
       if (shown.length > mostShown) shown.shift()?.()
       return address

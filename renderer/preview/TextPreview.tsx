@@ -1,14 +1,15 @@
 import { type ReactNode, useMemo, useState } from 'react'
+import { isWebPage } from '../../shared/file-types'
 import { lookUp } from '../../shared/look-up'
 import { translate } from '../../shared/texts/translate'
 import { codeLanguage } from '../content/code/languages'
 import { Markdown } from '../content/markdown/Markdown'
+import { WebPage } from '../content/web/WebPage'
 import { decodeText, notebookText } from '../documents/plain-text'
 import { SegmentedControl } from '../kit/SegmentedControl'
 import { CodeView, longestText } from './CodeView'
 import type { FileViewProps } from './FilePreview'
 import { PreviewTools } from './PreviewTools'
-import { isWebPage, WebPage } from './WebPage'
 
 /** As many bytes as can be shown: a letter takes up to four. */
 const mostBytes = longestText * 4
@@ -28,7 +29,7 @@ export function TextPreview({ bytes, extension, address }: FileViewProps) {
   if (isWebPage(extension, text)) {
     return (
       <PageOrSource text={text} lang="html">
-        <WebPage bytes={bytes} path={address} />
+        <WebPage html={bytes.length > mostBytes ? decodeText(bytes) : text} path={address} />
       </PageOrSource>
     )
   }

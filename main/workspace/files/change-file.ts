@@ -1,8 +1,10 @@
 import type { BigIntStats } from 'node:fs'
+import { fileExt, isReadAsPage, isWebPage } from '../../../shared/file-types'
 import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { approveWrite } from '../approve-action'
 import { statOf } from '../disk/stat-of'
 import { withFoldersFor } from '../disk/with-folders'
@@ -30,9 +32,20 @@ const writing = new Slots(1)
 /** Writes a file's new content: asks first, and keeps a copy of the old one. */
 export async function changeFile(change: FileChange, context: FileToolContext): Promise<ToolResult> {
   const { op, path, question, added, removed, diff } = change
-  const mayWrite = isFree(path, context) || (await approveWrite(context, { ...question, diff }, [path]))
+  const page = pageIn(change)
+  const asked = { ...question, diff, ...(page && { page }) }
+  const mayWrite = isFree(path, context) || (await approveWrite(context, asked, [path]))
   if (!mayWrite) return denied({ op, path, added, removed, diff })
   return writing.use(() => write(change, context), context.signal)
+}
+
+/** With larger pictures in it than this, the question would take its time. */
+const largestPage = 4 * 1024 * 1024
+
+function pageIn({ op, path, bytes, question }: FileChange): WriteApproval['page'] {
+  if (question.page || !isReadAsPage(path, op) || bytes.length > largestPage) return question.page
+  const html = decodeTextBytes(bytes)
+  return isWebPage(fileExt(path), html) ? { html, path } : undefined
 }
 
 /** An agent's memory is its own. */

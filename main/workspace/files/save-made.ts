@@ -3,7 +3,7 @@ import { extname } from 'node:path'
 import { textPart } from '../../../shared/chat'
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tool'
+import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { valueText } from '../../../shared/values'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
@@ -15,7 +15,7 @@ import { joinPdfPages } from '../pages/pdf-pages'
 import { pageOf, printAs, printFile } from '../pages/print'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
-import { changeFile } from './change-file'
+import { changeFile, type FileChange } from './change-file'
 import type { FileToolContext } from './file-tool'
 import { type FittedPicture, fitPicture, isPictureName, pictureLimits } from './fit-picture'
 import { largestText, readGuarded } from './guarded-file'
@@ -80,14 +80,14 @@ const noProof = () => ({ look: [], pages: 0 })
 /** HTML as a PDF or a Word file, which `edit_file` can change. */
 export async function writePage(html: string, path: string, context: FileToolContext): Promise<ToolResult> {
   const made = await printAs(extname(path), pageOf(html, path), context)
-  const result = await savePrinted(made, path, context)
+  const result = await savePrinted({ ...made, page: { html, path } }, path, context)
   if (result.ok) await keepPageSource(made.bytes, html, context.backupDir)
   return result
 }
 
 /** The model sees at once what it has made. */
 async function savePrinted(
-  { bytes, missing, detail = '' }: Printed & { detail?: string },
+  { bytes, missing, detail = '', page }: Printed & { detail?: string } & Pick<WriteApproval, 'page'>,
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
@@ -95,19 +95,24 @@ async function savePrinted(
   const { look, pages } = isPdf ? await proofOf(path, bytes, context).catch(noProof) : noProof()
   const length = pages > 0 ? translate('{0} 页', pages) : ''
   const done = [translate('已保存 {0}', path), length && translate('（{0}）', length), unshown(missing)].join('')
-  const result = await saveBytes({ bytes, pages, detail: detail || length, done }, path, context)
+  const result = await saveBytes({ bytes, pages, page, detail: detail || length, done }, path, context)
   return result.ok && look.length > 0 ? { ...result, look } : result
 }
 
 async function saveBytes(
-  { bytes, pages, detail, done }: { bytes: Uint8Array; pages?: number; detail: string | undefined; done: string },
+  {
+    bytes,
+    pages,
+    done,
+    ...about
+  }: Pick<WriteApproval, 'detail' | 'page'> & Pick<FileChange, 'bytes' | 'pages' | 'done'>,
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
   const title = translate(before ? '覆盖文件 {0}' : '新建文件 {0}', path)
-  const question = { title, detail, created: !before }
+  const question = { title, ...about, created: !before }
   const change = { bytes, pages, hash: contentHashOf(bytes), ...(await changeIn(path, before, bytes, context)) }
   return changeFile({ op: 'write', path, before, ...change, question, done }, context)
 }

@@ -5,7 +5,7 @@ import { settingsDefaults } from '../../../shared/settings'
 import type { ApprovalRequest } from '../../../shared/tool'
 import { fakeBridge } from '../../../tests/fake-bridge'
 
-fakeBridge()
+const main = fakeBridge()
 const { ApprovalCard } = await import('./ApprovalCard')
 afterEach(cleanup)
 
@@ -88,6 +88,16 @@ test('a question hides neither signs that turn its text round nor that a change 
   rerender(<ApprovalCard part={waiting('a', { risk: 'write', title: 'New', diff })} />)
   const rows = [...container.querySelectorAll('.diff > div')]
   expect([rows.length, rows.at(-1)?.textContent]).toEqual([201, '⋯还有 80 行'])
+})
+
+test('of a letter, the page is shown that it becomes, and its source only when asked for', async () => {
+  Object.assign(main.answers, { showPage: () => 'zivel-preview://site/a.doc' })
+  const page = { html: '<p>Dear Ada', path: '/desk/a.doc' }
+  render(<ApprovalCard part={waiting('a', { risk: 'write', title: 'New', diff: [{ t: '+', s: page.html }], page })} />)
+  expect(await screen.findByTitle('预览')).toBeTruthy()
+  expect(screen.queryByText(page.html)).toBeNull()
+  fireEvent.click(screen.getByRole('radio', { name: '源码' }))
+  expect(screen.getByText(page.html)).toBeTruthy()
 })
 
 test.each<[ApprovalRequest, string]>([

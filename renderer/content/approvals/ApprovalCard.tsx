@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
-import { translateParts } from '../../../shared/texts/translate'
-import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tool'
+import { translate, translateParts } from '../../../shared/texts/translate'
+import type { ApprovalDecision, ApprovalExtra, ApprovalRequest, WriteApproval } from '../../../shared/tool'
 import { Button } from '../../kit/Button'
 import {
   CommandIcon,
@@ -19,10 +19,12 @@ import {
 } from '../../kit/icons'
 import { byOnePress } from '../../kit/one-press'
 import { ScrollingText } from '../../kit/ScrollingText'
+import { SegmentedControl } from '../../kit/SegmentedControl'
 import { answerApproval } from '../../state'
 import { revealDirectionSigns } from '../direction-signs'
 import { PictureButton } from '../media/PictureButton'
 import { DiffLines } from '../steps/DiffLines'
+import { WebPage } from '../web/WebPage'
 import { AppAccessApproval } from './AppAccessApproval'
 import { approvalTexts } from './approval-texts'
 import { ToTheEnd } from './ToTheEnd'
@@ -124,14 +126,44 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
             </ToTheEnd>
           )
         : risk !== 'computer' && detail && <p className="approve-note">{detail}</p>}
-      {risk === 'write' && approval.diff && approval.diff.length > 0 && (
-        <ToTheEnd>
-          <DiffLines lines={approval.diff} max={200} />
-        </ToTheEnd>
-      )}
+      {risk === 'write' && <Written approval={approval} />}
       {risk === 'browser' && approval.image && <PictureButton src={approval.image} />}
       {risk === 'computer' && approval.kind !== 'access' && approval.image && (
         <PictureButton src={approval.image} mark={approval.mark} />
+      )}
+    </>
+  )
+}
+
+/** As its readers will see it, and as it is written. */
+function Written({ approval: { diff = [], page } }: { approval: WriteApproval }) {
+  // Much of a page that runs scripts may not show without them.
+  const [form, setForm] = useState<'page' | 'source'>(page && !/<script\b/i.test(page.html) ? 'page' : 'source')
+  const lines = diff.length > 0 && (
+    <ToTheEnd>
+      <DiffLines lines={diff} max={200} />
+    </ToTheEnd>
+  )
+  if (!page) return lines
+  return (
+    <>
+      {lines && (
+        <SegmentedControl<'page' | 'source'>
+          className="approve-form"
+          value={form}
+          onChange={setForm}
+          options={[
+            { value: 'page', label: translate('排版') },
+            { value: 'source', label: translate('源码') },
+          ]}
+        />
+      )}
+      {lines && form === 'source' ? (
+        lines
+      ) : (
+        <div className="approve-page">
+          <WebPage {...page} />
+        </div>
       )}
     </>
   )

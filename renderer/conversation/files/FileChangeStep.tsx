@@ -1,5 +1,6 @@
 import { memo, type ReactNode, useState } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { isReadAsPage } from '../../../shared/file-types'
 import { translate } from '../../../shared/texts/translate'
 import { extentText, type FileChangeMeta } from '../../../shared/workspace'
 import { showInFolder } from '../../content/media/open-file'
@@ -28,14 +29,29 @@ export const FileChangeStep = memo(function FileChangeStep({ part }: { part: Too
   const words = changeWords[part.name === 'edit_file' ? 'edit' : created ? 'create' : 'replace']
   // Small changes show themselves once they are made; in a chat that is opened later only the smallest do.
   const [mostShown] = useState(status === 'done' ? 18 : 40)
+  const isPage = status === 'done' && isReadAsPage(path, part.name === 'edit_file' ? 'edit' : 'write')
+  const [showsSource, setShowsSource] = useState(false)
 
   let detail: ReactNode = null
   if (status === 'error') detail = stepFailure(part)
   else if (!running && (diff.length > 0 || (status === 'done' && meta))) {
     detail = (
       <>
-        {diff.length > 0 && <DiffLines lines={diff} />}
-        {status === 'done' && meta && <ChangeActions part={part} meta={meta} path={path} />}
+        {diff.length > 0 && (!isPage || showsSource) && <DiffLines lines={diff} />}
+        {status === 'done' && meta && (
+          <ChangeActions part={part} meta={meta} path={path}>
+            {isPage && diff.length > 0 && (
+              <Button
+                variant="ghost"
+                size="sm"
+                aria-expanded={showsSource}
+                onClick={() => setShowsSource(!showsSource)}
+              >
+                {translate('源码')}
+              </Button>
+            )}
+          </ChangeActions>
+        )}
       </>
     )
   }
@@ -49,7 +65,7 @@ export const FileChangeStep = memo(function FileChangeStep({ part }: { part: Too
       tip={path}
       status={running && !meta && part.args.length > 160 ? <WrittenSoFar part={part} /> : undefined}
       result={meta && <Extent meta={meta} />}
-      reveal={status === 'done' && diff.length <= mostShown}
+      reveal={status === 'done' && (isPage || diff.length <= mostShown)}
     >
       {detail}
     </ToolStep>
@@ -79,7 +95,14 @@ function Extent({ meta }: { meta: FileChangeMeta }) {
   )
 }
 
-function ChangeActions({ part, meta, path }: { part: ToolPart; meta: FileChangeMeta; path: string }) {
+interface ChangeActionsProps {
+  part: ToolPart
+  meta: FileChangeMeta
+  path: string
+  children: ReactNode
+}
+
+function ChangeActions({ part, meta, path, children }: ChangeActionsProps) {
   return (
     <div className="step-acts">
       {!meta.undone && (
@@ -87,6 +110,7 @@ function ChangeActions({ part, meta, path }: { part: ToolPart; meta: FileChangeM
           {translate('预览')}
         </Button>
       )}
+      {children}
       <Button variant="ghost" size="sm" onClick={() => showInFolder(path)}>
         {translate('在文件夹中显示')}
       </Button>

@@ -1,34 +1,29 @@
 import { useMemo } from 'react'
-import { translate } from '../../shared/texts/translate'
-import { PanelNote } from '../content/PanelNote'
-import { useLoaded } from '../content/use-loaded'
-import { decodeText } from '../documents/plain-text'
-import { FileIcon } from '../kit/icons'
-import { ipcClient } from '../state'
-import { PreviewSpinner } from './PreviewSpinner'
+import { translate } from '../../../shared/texts/translate'
+import { FileIcon } from '../../kit/icons'
+import { LogoIcon } from '../../kit/SparkLogo'
+import { ipcClient } from '../../state'
+import { PanelNote } from '../PanelNote'
+import { useLoaded } from '../use-loaded'
 import './WebPage.css'
 
-/** Letters for Word are web pages too; so are tables that some sites offer for Excel. */
-export function isWebPage(extension: string, text: string): boolean {
-  return /^x?html?$/.test(extension) || (/^(?:doc|xls)$/.test(extension) && /^\s*</.test(text))
-}
-
 /** A page as it looks, with the pictures and styles of its folder. It runs nothing, and loads nothing from the web. */
-export function WebPage({ bytes, path }: { bytes: Uint8Array; path: string }) {
-  const page = useMemo(() => safePage(decodeText(bytes)), [bytes])
+export function WebPage({ html, path }: { html: string; path: string }) {
+  const page = useMemo(() => safePage(html), [html])
   const { value: address, error } = useLoaded(() => ipcClient.showPage(page.html, path), page, path)
   if (error) return <PanelNote icon={FileIcon}>{error}</PanelNote>
-  if (!address) return <PreviewSpinner />
   return (
-    <div className="pv-web">
-      {page.hasScripts && (
-        <p className="pv-hint">{translate('这里不运行网页里的脚本。要看完整的效果，用浏览器打开它')}</p>
+    <div className="web-page">
+      {page.hasScripts && <p>{translate('这里不运行网页里的脚本。要看完整的效果，用浏览器打开它')}</p>}
+      {address ? (
+        <iframe
+          title={translate('预览')}
+          src={ipcClient.loadable(address)}
+          sandbox="allow-popups allow-popups-to-escape-sandbox"
+        />
+      ) : (
+        <LogoIcon size={26} spin />
       )}
-      <iframe
-        title={translate('预览')}
-        src={ipcClient.loadable(address)}
-        sandbox="allow-popups allow-popups-to-escape-sandbox"
-      />
     </div>
   )
 }
