@@ -495,14 +495,14 @@ export interface Pictures {
    */
   lighten(bytes: Uint8Array, side: number, heavy: number): Promise<{ bytes: Uint8Array; mime: string } | null>
   /**
-   * A picture file in another format. `part` cuts it out, in hundredths of its sides. One of just this `size` loses what is beside the part that draws the eye. For no more
+   * A picture file in another format. `part` is cut out, in hundredths of its sides, then turned clockwise by `turn` degrees. One of just this `size` loses what is beside the part that draws the eye. For no more
    * than `most` bytes it loses fine detail, and pixels only without a `size`. Null for what is no picture, or can't be that
    * small.
    */
   encode(
     bytes: Uint8Array,
     format: PictureFormat,
-    limits?: { part?: Rect | undefined; size?: Size | undefined; most?: number },
+    limits?: { part?: Rect | undefined; turn?: 90 | 180 | 270 | undefined; size?: Size | undefined; most?: number },
   ): Promise<({ bytes: Uint8Array } & Size) | null>
   fromPixels(bgra: Uint8Array, size: Size): Picture
 }

@@ -60,6 +60,16 @@ it('makes a file in another format as light as it has to be', async () => {
   }
   const half = await pictures.encode(file, 'jpeg', { part: { x: 50, y: 25, width: 90, height: 50 } })
   expect(half).toMatchObject({ width: 300, height: 200 })
+  const halves = { create: { width: 20, height: 30, channels: 3, background: 'red' } } as const
+  const upright = await sharp(halves).extend({ left: 20, background: 'blue' }).withMetadata({ orientation: 8 }).jpeg()
+  const part = { x: 0, y: 0, width: 100, height: 60 } // as it is seen, red is above blue
+  const turned = await pictures.encode(await upright.toBuffer(), 'png', {
+    part,
+    turn: 90,
+    size: { width: 24, height: 30 },
+  })
+  const { bgra } = await pictures.decode(turned?.bytes ?? new Uint8Array())
+  expect([bgra[0], bgra[2], bgra[92], bgra[94]].map(value => Math.round((value ?? 0) / 255))).toEqual([1, 0, 0, 1])
   const square = { width: 200, height: 200 }
   expect(await pictures.encode(file, 'jpeg', { size: square, most: 20_000 })).toMatchObject(square)
   expect(await pictures.encode(file, 'jpeg', { size: square, most: 1000 })).toBe(null)

@@ -42,14 +42,14 @@ export const pictures: Pictures = {
       return null // no picture, or a broken one
     }
   },
-  async encode(bytes, format, { part, size, most = Number.POSITIVE_INFINITY } = {}) {
+  async encode(bytes, format, { part, turn, size, most = Number.POSITIVE_INFINITY } = {}) {
     try {
-      const file = (await codec())(bytes).rotate().toColourspace('srgb')
+      const open = await codec()
+      const file = open(part || turn ? await cutOut(open(bytes), part, turn) : bytes)
+        .rotate()
+        .toColourspace('srgb')
       if (format === 'jpeg') file.flatten({ background: 'white' })
-      const whole = (await file.metadata()).autoOrient
-      const cut = part && partOf(whole, part)
-      if (cut) file.extract(cut)
-      const { width, height } = size ?? cut ?? whole
+      const { width, height } = size ?? (await file.metadata()).autoOrient
       const useful = size ? 1 : Math.sqrt((most * mostPixelsInByte) / (width * height))
       for (let scale = Math.min(1, useful); ; ) {
         const area = { width: side(width * scale), height: side(height * scale) }
@@ -65,6 +65,13 @@ export const pictures: Pictures = {
     }
   },
   fromPixels: (bgra, size) => new Pixels(bgra, size),
+}
+
+/** In a step of its own: the codec would resize before it turns. */
+async function cutOut(file: Sharp, part?: Rect, turn = 0): Promise<Uint8Array> {
+  const whole = (await file.metadata()).autoOrient
+  file.autoOrient().extract(partOf(whole, part ?? { x: 0, y: 0, width: 100, height: 100 }))
+  return file.rotate(turn).png({ compressionLevel: 1 }).toBuffer()
 }
 
 /** At least a pixel, and nothing beyond the edges. */

@@ -4,7 +4,7 @@ import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 const { text, integer, flag, choice } = toolArgument
 
 export const pictureLimitArguments = {
-  pixels: text('Crops a picture: 600x600, or 600x600 of 20,0,50,80 (left, top, width, height in %).'),
+  pixels: text('Crops and turns a picture: 600x600 of 20,0,50,80 (left, top, width, height in %) turned 90.'),
   max_kb: integer('Makes a picture light enough.'),
 }
 

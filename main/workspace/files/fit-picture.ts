@@ -14,12 +14,15 @@ export type FittedPicture = { bytes: Uint8Array } & Size
 /** What a form asks of a picture, from the arguments of a call. */
 export function pictureLimits({ pixels, max_kb }: Record<string, unknown>) {
   const most = numberBetween(max_kb, 0, 0, 1e6) * 1000 || Number.POSITIVE_INFINITY
-  const [size = '', cut = ''] = asText(pixels).split('of')
+  const [given = '', turned = ''] = asText(pixels).split('turned')
+  const [size = '', cut = ''] = given.split('of')
+  const turn = ((Math.round(Number.parseFloat(turned) / 90) % 4) + 4) % 4
   const [width, height = width] = numbersIn(size).map(side => Math.min(side, 8000))
   const [x = 0, y = 0, partWidth, partHeight = partWidth] = numbersIn(cut)
   return {
     most,
     size: width && height ? { width, height } : undefined,
+    turn: turn ? ((turn * 90) as 90 | 180 | 270) : undefined,
     part: partWidth && partHeight ? { x, y, width: partWidth, height: partHeight } : undefined,
   }
 }

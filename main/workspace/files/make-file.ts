@@ -44,7 +44,7 @@ const intent = anyOf(
   /\b(make|build|create|write)\b.{0,30}\b(web ?(page|site)|html)\b|\b(as|in) an? (\w+ )?(file|document)\b|文件(发|给)我|[做存]成.{0,6}文件/,
   /\d ?[km]b\b|\bjpe?g\b|压缩|\b(just|only) (the )?(\w+ )?page\b|第.{1,3}页.{0,4}(发|存|单独)|合并成/,
   /\b(my|our|google|phone|outlook) calendar\b|\bics\b|日历|日程|裁(?![判决员缝定])|\bcrop\b|\b(cut|pin) (\w+ )?(out|up)\b|\bpost (it|this|them)\b|\b(name|place) cards?\b/,
-  /\b(won'?t|doesn'?t|refuses to) (take|accept|upload)\b|印刷|\bimprim(ir|er|e|o)\b|\b(aus)?drucken\b/,
+  /转正|旋转|\brotate\b|\bsideways\b|upside down|\b(won'?t|doesn'?t|refuses to) (take|accept|upload)\b|印刷|\bimprim(ir|er|e|o)\b|\b(aus)?drucken\b/,
 )
 
 /** In an open folder, `write_file` does it. There, this tool only goes on with what it has made before. */

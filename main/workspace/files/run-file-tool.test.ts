@@ -302,11 +302,11 @@ test('a picture is saved in the format that its new name says, and as light as t
     await save('b.webp'),
     await save('b.png', { max_kb: 9999 }),
     await save('face.png', { pixels: '60x90 of 20, 0, 50, 80' }),
-    await save('half.png', { pixels: 'of 50,0,50,100' }),
+    await save('half.png', { pixels: 'of 50,0,50,100 turned -90' }),
   ]
   expect(made).toMatchObject([{ format: 'jpeg' }, ...Array(4).fill({ ok: true })])
   expect(await sharp(space.path('face.png')).metadata()).toMatchObject({ width: 60, height: 90 })
-  expect(await sharp(space.path('half.png')).metadata()).toMatchObject({ width: 300, height: 600 })
+  expect(await sharp(space.path('half.png')).metadata()).toMatchObject({ width: 600, height: 300 })
   expect(readFileSync(space.path('b.png'))).toEqual(png)
   expect((await save('a.docx')).ok).toBe(false)
   expect((await save('b.pdf', { file: 'a.pdf', max_kb: 1 })).text).toContain('没法变得这么小')
