@@ -14,7 +14,7 @@ import type { FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
 import { type AttachmentStore, realPathOf, storeFile } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
-import { isMadeOfPage } from '../pages/page-source'
+import { isMadeOfText } from '../pages/page-source'
 import { failureText, ToolInputError } from '../tool-failure'
 import { editFile } from './edit-file'
 import type { FileToolContext } from './file-tool'
@@ -25,7 +25,7 @@ const { text } = toolArgument
 
 export const makeFileToolDef = functionTool(
   'make_file',
-  'Make a file for the user, shown in the chat to open and save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless its @page says otherwise; pictures by id), a table as .csv for Excel, dates as .ics for their calendar.',
+  'Make a file for the user, shown in the chat to open and save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless its @page says otherwise; pictures by id), CSV for .xlsx, dates as .ics for their calendar.',
   {
     name: text('With its ending.'),
     content: text(),
@@ -148,7 +148,7 @@ async function write(name: string, args: Record<string, unknown>, context: Makin
 async function keep(name: string, bytes: Uint8Array, content: string | undefined, context: MakingContext) {
   const { files } = context
   const src = await storeFile(context, name, bytes)
-  const isPrinted = content !== undefined && isMadeOfPage(name)
+  const isPrinted = content !== undefined && isMadeOfText(name)
   const source = isPrinted ? await storeFile(context, 'source.html', Buffer.from(content)) : src
   const id = `w${Math.max(0, ...files.map(file => Number(file.id.slice(1)))) + 1}`
   const file: MadeFile = { id, name, src, ...(content !== undefined && { source }) }

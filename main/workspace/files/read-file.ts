@@ -36,7 +36,7 @@ export const readFile: FileTool = async (args, context) => {
   if (args.look === true && extension === 'pdf') return lookAtPdf(path, args, context)
   const html = await pageSource(path, context.backupDir)
   if (html !== null) {
-    return partOf(path, `${translate('这个文件由下面的 HTML 生成，可以用 edit_file 改')}\n${html}`, args)
+    return partOf(path, `${translate('这个文件由下面的内容生成，可以用 edit_file 改')}\n${html}`, args)
   }
   if (isDocument(path) && !(await isPlainText(path, extension, roots))) {
     try {

@@ -12,7 +12,7 @@ export function assertTextName(path: string, { commands }: { commands: boolean }
   if (!documents.has(extension) && !mediaKindOf(extension)) return
   throw new ToolInputError(
     translate(
-      '文字取名为 {0} 也成不了真正的 {0} 文件，打不开，所以什么也没有改动。可以把 HTML 写成 .docx 或 .pdf，表格写成 .csv（Excel 能打开）{1}，并告诉用户这是什么文件',
+      '文字取名为 {0} 也成不了真正的 {0} 文件，打不开，所以什么也没有改动。可以把 HTML 写成 .docx 或 .pdf，CSV 写成 .xlsx{1}，并告诉用户这是什么文件',
       extension,
       commands ? translate('，或者用 run_command 生成') : '',
     ),

@@ -2,7 +2,7 @@ import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { extentText } from '../../../shared/workspace'
 import { statOf } from '../disk/stat-of'
-import { isMadeOfPage } from '../pages/page-source'
+import { isMadeOfText } from '../pages/page-source'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
@@ -18,7 +18,7 @@ export const writeFile: FileTool = async (args, context) => {
   const path = resolveToolPath(args.path, roots)
   if (args.file) return saveMade(args, path, context)
   const content = requiredText(args, 'content')
-  if (isMadeOfPage(path)) return writePage(content, path, context)
+  if (isMadeOfText(path)) return writePage(content, path, context)
   assertTextName(path, context)
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))

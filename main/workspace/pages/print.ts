@@ -2,10 +2,11 @@ import { basename, extname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import type { FileToolContext } from '../files/file-tool'
+import { writeWorkbook } from '../office/write-workbook'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
-import { isMadeOfPage } from './page-source'
+import { isMadeOfText } from './page-source'
 import { wordFile } from './word-file'
 
 /** HTML on paper, A4 unless its `@page` names another size. */
@@ -23,6 +24,7 @@ export function printPage(page: FolderPage, context: FileToolContext): Promise<P
 
 /** What a model wrote to be printed, or for Word. */
 export function pageOf(html: string, path: string): FolderPage {
+  if (/\.xlsx$/i.test(path)) return { html, path }
   if (!/<[a-z][^>]*>/i.test(html) || html.startsWith('%PDF')) {
     throw new ToolInputError(translate('要生成 {0}，content 请写成 HTML', extname(path)))
   }
@@ -30,8 +32,9 @@ export function pageOf(html: string, path: string): FolderPage {
   return { html: isWhole ? html : `<!doctype html>${html}`, path }
 }
 
-/** What a page becomes under a name with this ending. */
-export function printAs(ending: string, page: FolderPage, context: FileToolContext): Promise<Printed> {
+/** What a page becomes under a name with this ending, and a table under that of an Excel file. */
+export async function printAs(ending: string, page: FolderPage, context: FileToolContext): Promise<Printed> {
+  if (/^\.xlsx$/i.test(ending)) return { bytes: await writeWorkbook(page.html).bytes(), missing: [] }
   return (/^\.docx$/i.test(ending) ? wordFile : printPage)(page, context)
 }
 
@@ -42,7 +45,7 @@ export async function printFile(
   ending: string,
   context: FileToolContext,
 ): Promise<Printed | null> {
-  if (isMadeOfPage(ending) && /^html?$/.test(ext)) {
+  if (isMadeOfText(ending) && (ending === '.xlsx' ? /^[ct]sv$/ : /^html?$/).test(ext)) {
     return printAs(ending, { html: decodeTextBytes(bytes), path: resolveToolPath(from, context.roots) }, context)
   }
   if (ext !== 'pptx' || ending !== '.pdf') return null
