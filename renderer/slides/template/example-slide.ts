@@ -61,6 +61,8 @@ export interface SlideWord {
   ph: string
   /** It stands aslant, as a stamp does. */
   isAslant: boolean
+  /** The program writes the slide's number there. */
+  isField: boolean
 }
 
 export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: TemplateLayout): ExampleSlide {
@@ -74,6 +76,7 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
     bgXml: bg && standingAlone(bg, bg),
     pieces: children(child(cSld, 'spTree'))
       .flatMap(withoutAlternatives)
+      .flatMap(node => withNumberApart(node, context))
       .map(node => {
         const words = wordsIn(node, slideMapping(context.k), context, layout)
         const whole = words.length > 0 ? lookOf(node, context) : undefined
@@ -87,6 +90,22 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
     }),
   }
 }
+
+/** The slide's number says something else on each slide than the name in the margin that it is grouped with. */
+function withNumberApart(node: Element, { page, k }: PartContext): Element[] {
+  const box = node.localName === 'grpSp' && nodeBox(node, slideMapping(k))
+  const isInMargin = box && (box.y >= 0.85 * page.h || bottomOf(box) <= 0.15 * page.h)
+  const isNumber = (member: Element) => /^\s*\d{1,3}\s*$/.test(descendants(member, 't').map(textOfNode).join(''))
+  if (!isInMargin || !children(node).some(isNumber)) return [node]
+  return [true, false].map(isWanted => {
+    const part = node.cloneNode(true) as Element
+    const members = children(part).filter(({ localName }) => !/GrpSpPr$/i.test(localName))
+    for (const member of members) if (isNumber(member) !== isWanted) member.remove()
+    return part
+  })
+}
+
+const textOfNode = ({ textContent }: Element) => textContent
 
 function wordsIn(node: Element, mapping: Mapping, context: PartContext, layout: TemplateLayout): SlideWord[] {
   if (node.localName !== 'grpSp') return slideWord(node, mapping, context, layout) ?? []
@@ -130,6 +149,7 @@ function slideWord(
       size,
       ph: placeholder?.type ?? '',
       isAslant: (own?.rot ?? 0) % 90 !== 0,
+      isField: runs.every(run => !textOf(run).trim() || attribute(run, 'type') === 'slidenum'),
     },
   ]
 }

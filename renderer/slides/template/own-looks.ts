@@ -45,11 +45,17 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
       looks: looks.flatMap(look => look ?? []),
       words,
       alike: words.filter(word => deck.hasAlike(word, i)),
-      num: words.find(word => deck.isNumber(word, i))?.box,
-      hasFooter: fixtures.some(({ whole }) => !!whole && whole.box.y > 0.85 * page.h),
+      num: numberOf(fixtures) ?? words.find(word => deck.isNumber(word, i))?.box,
+      hasFooter: fixtures.some(piece => !!saidIn(piece) && (piece.whole?.box.y ?? 0) > 0.85 * page.h),
       text: words.map(({ text }) => text).join(' '),
     }
   })
+}
+
+/** The place where a copied shape writes the slide's number. */
+function numberOf(fixtures: SlidePiece[]): FrameBox | undefined {
+  const number = fixtures.flatMap(({ words }) => words).find(({ isField }) => isField)
+  return number && { ...number.box, isFilled: true }
 }
 
 /** What the old slides say in their place for the footer, when that is not the title of their talk. */
@@ -69,7 +75,8 @@ const wholePage = 0.8
 /** More slides than a template has to show its designs: then somebody has given this talk. */
 const manySlides = 8
 
-const isPassing = ({ text, isAslant }: SlideWord) => isAslant || isStamp(text) || isOfOneTalk(text)
+const isPassing = ({ text, isAslant, isField }: SlideWord) =>
+  !isField && (isAslant || isStamp(text) || isOfOneTalk(text))
 
 /** Looks at the slides side by side. */
 class OldDeck {
@@ -97,7 +104,7 @@ class OldDeck {
     })
     const talk = this.largest(0)?.text
     const returning = slides.flatMap(({ pieces }, i) =>
-      pieces.filter(one => this.returns(one, i) && !one.words.some(isPassing)),
+      pieces.filter(one => saidIn(one) && this.returns(one, i) && !one.words.some(isPassing)),
     )
     const others = returning.filter(({ words }) => !words.some(({ text }) => talk && text.includes(talk)))
     const isHouse = others.length === 0 && wordmark.test(talk ?? '')
@@ -107,6 +114,8 @@ class OldDeck {
   /** Such as the company's name at the foot, which the cover and the last page may have at another place. */
   isFixture(piece: SlidePiece, slide: number): boolean {
     const isPlaced = this.isOuter(slide) || this.returns(piece, slide)
+    const isNumber = piece.words.length > 0 && piece.words.every(({ isField }) => isField)
+    if (isNumber && this.returns(piece, slide)) return true
     return !!piece.whole && isPlaced && this.names.has(saidIn(piece)) && !this.saysMost(piece, slide)
   }
 
@@ -243,7 +252,7 @@ class OldDeck {
   }
 }
 
-const saidIn = ({ words }: SlidePiece) => words.map(({ text }) => text).join(' ')
+const saidIn = ({ words }: SlidePiece) => words.flatMap(({ text, isField }) => (isField ? [] : text)).join(' ')
 
 const faceOf = ({ whole, look }: SlidePiece) => whole ?? look
 

@@ -562,6 +562,27 @@ describe('example slides', () => {
     expect(content).toMatchObject({ foot: undefined, num: { size: 24, ...near({ x: 880, y: 480 }) } })
   })
 
+  test('a number that each slide writes itself is copied with its ground, and a name in one group with a typed number stays', async () => {
+    const slidesWith = (foot: (number: number) => string) =>
+      ['What', 'Why', 'How'].map((text, i) => ({ shapes: [heading(text), body, foot(i + 2)] }))
+    const field = (number: number) =>
+      shape(`${xfrm([880, 480, 40, 40])}<a:prstGeom prst="ellipse"/>${fill('AA0007')}`, textBody(`${number}`, 24))
+        .replace('<a:r>', '<a:fld type="slidenum">')
+        .replace('</a:r>', '</a:fld>')
+    const grouped = (number: number) =>
+      `<p:grpSp><p:nvGrpSpPr/><p:grpSpPr/>${words('Owl Ltd', [40, 510, 80, 20], 12)}${words(`${number}`, [900, 510, 30, 20], 12)}</p:grpSp>`
+    const [own, typed] = await Promise.all(
+      [field, grouped].map(
+        async foot => (await framesOf(design('m', plain), [cover, ...slidesWith(foot), thanks])).content,
+      ),
+    )
+    expect(own).toMatchObject({ num: { isFilled: true }, copy: { xml: expect.stringContaining('slidenum') } })
+    expect(typed).toMatchObject({
+      num: near({ x: 900 }),
+      copy: { xml: expect.stringMatching(/^(?!.*>\d<).*nvGrpSpPr.*>Owl Ltd</s) },
+    })
+  })
+
   test('a title keeps to its plate, which a slide without a title lacks, and words keep to their card', async () => {
     const plate = block([40, 20, 760, 60], 'AA0004')
     const slide = { shapes: [plate, words('Why', [60, 30, 120, 40], 28), body] }
