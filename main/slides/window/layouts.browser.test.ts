@@ -97,9 +97,8 @@ describe('the layouts', () => {
 
   test('never break a number, and give a long drawing the whole width', async () => {
     const metrics = many(4, { value: '$112,450,000.00', label: 'contracts' })
-    expect((await lay('metrics', { title: 'Numbers', metrics })).texts('Value').every(({ nowrap }) => nowrap)).toBe(
-      true,
-    )
+    const values = (await lay('metrics', { title: 'Numbers', metrics })).texts('Value')
+    expect(values.every(({ nowrap, size }) => nowrap && size >= 24)).toBe(true)
     const svg = '<svg viewBox="0 0 900 100"><rect width="900" height="100"/></svg>'
     for (const layout of ['figure', 'bullets'] as const) {
       const { els } = await lay(layout, { title: 'Steps', svg, bullets: ['1. One', '2. Two'] })

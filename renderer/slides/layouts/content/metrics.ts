@@ -6,22 +6,29 @@ import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
 
+const leastValue = 24
+
 export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const { m, theme } = context
   const [title, area] = underTitle(slide.title, 30, context)
   const caption = captionBlock(slide.caption, area.w, context, 'c')
   const metrics = slide.metrics.slice(0, 4)
   const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
-  const perRow = isUpright(room) ? (metrics.length === 4 ? 2 : 1) : perRowIn(room, metrics.length, 130, 24)
+  const usual = isUpright(room) ? (metrics.length === 4 ? 2 : 1) : perRowIn(room, metrics.length, 130, 24)
+  const values = metrics.flatMap(({ value }) => plain(value))
+  const styleIn = (perRow: number) =>
+    shrinkToFloor(
+      { from: metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44, to: 10, step: 2 },
+      size => ({ ...heading, ...spaced(size, 1.2) }),
+      // They stay on one line, and where the typeface is missing, another and wider one takes its place.
+      tried => m.width(values, tried) <= 0.88 * (columnsIn(room, perRow, 24).w - 28),
+    )[0]
+  // A number is what its card is for: where it would be no larger than a label, fewer cards stand in a row.
+  const fewer = [2, 1].find(count => count < usual && metrics.length % count === 0 && styleIn(count).size >= leastValue)
+  const perRow = fewer && styleIn(usual).size < leastValue && room.h >= (metrics.length / fewer) * 110 ? fewer : usual
   const rows = Math.ceil(metrics.length / perRow)
   const { w, left } = columnsIn(room, perRow, 24)
-  const values = metrics.flatMap(({ value }) => plain(value))
-  const [style] = shrinkToFloor(
-    { from: metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44, to: 10, step: 2 },
-    size => ({ ...heading, ...spaced(size, 1.2) }),
-    // They stay on one line, and where the typeface is missing, another and wider one takes its place.
-    tried => m.width(values, tried) <= 0.88 * (w - 28),
-  )
+  const style = styleIn(perRow)
   const measured = metrics.map(({ value, label, note }) => ({
     value: m.text(plain(value, 'c'), w - 28, style),
     label: m.words(label, w - 20, { ...spaced(largestSize(16, room, context), 1.38), align: 'c' }),
