@@ -47,10 +47,14 @@ export function placeholderBox(
     child(context.textStyles, `${kind ?? 'other'}Style`, 'lvl1pPr'),
   ]
   const paragraph = child(sp, 'txBody', 'p')
+  const words = children(paragraph, 'r', 'fld')[0]
+  // LibreOffice writes no styles: a title looks as the master's sample words do, anything else as its empty paragraph.
+  const isUnstyled = kind === 'title' && !words && !context.textStyles
+  const sample = isUnstyled ? child(shapes[1], 'txBody', 'p') : undefined
   const runs = [
-    child(children(paragraph, 'r', 'fld')[0], 'rPr'),
+    child(words, 'rPr'),
     ...levels.map(level => child(level, 'defRPr')),
-    // LibreOffice writes no styles: the look stands in an empty paragraph, or with the master's sample words.
+    child(sample, 'r', 'rPr'),
     child(paragraph, 'endParaRPr'),
     child(shapes[1], 'txBody', 'p', 'r', 'rPr'),
   ]
@@ -62,7 +66,7 @@ export function placeholderBox(
     bold: firstOf(runs, boldOf),
     caps: firstOf(runs, capsOf),
     face: facesOf(runs, context),
-    align: firstOf([child(paragraph, 'pPr'), ...levels], alignOf) ?? 'l',
+    align: firstOf([child(sample ?? paragraph, 'pPr'), ...levels], alignOf) ?? 'l',
     anchor: firstOf(bodies, anchorOf) ?? (kind === 'title' ? 'middle' : 'top'),
   }
 }

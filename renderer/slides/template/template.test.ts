@@ -269,6 +269,21 @@ test('the typefaces are those that its words are in, where the theme has only wh
   expect(faces(await framesOf(master, [own, own, slide]))).toEqual(['Orbitron', 'Cochin'])
 })
 
+test('without styles, a title looks as the sample words of its master do', async () => {
+  const { master, layouts, theme } = design('m', plain)
+  const sample = '<a:p><a:pPr algn="ctr"/><a:r><a:rPr b="1" sz="4200"/><a:t>Title</a:t></a:r></a:p>'
+  const empty = '<a:p><a:pPr indent="0"/><a:endParaRPr b="0" sz="1800"/></a:p>'
+  const titled = (xml: string, paragraph: string) =>
+    xml.replace(/(type="title".*?<p:txBody>.*?)<a:p>.*?<\/a:p>/s, `$1${paragraph}`)
+  const unstyled = { ...master, xml: titled(master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, ''), sample) }
+  const { content } = await framesOf({
+    theme,
+    master: unstyled,
+    layouts: layouts.map(layout => ({ ...layout, xml: titled(layout.xml, empty) })),
+  })
+  expect(content.title).toMatchObject({ align: 'c', bold: true, size: 42 })
+})
+
 test('a title shows on the fill that its place has, in the capitals of the template', async () => {
   const dark = design('m', plain, [], background('222222'))
   const look = `${xfrm([0, 20, 700, 60])}<a:prstGeom prst="rect"/>${fill('FFC60A')}`
