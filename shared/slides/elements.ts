@@ -273,6 +273,8 @@ export interface ChartElement extends Photographed {
   chart: ChartSpec
   /** It begins at the right. */
   rtl?: boolean
+  /** The zero of the digits in which its numbers are written, where these aren't the usual ones. */
+  zero?: string
 }
 
 export interface DrawElement extends Photographed {

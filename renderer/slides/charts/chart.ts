@@ -1,6 +1,7 @@
 import type { ChartSpec } from '../../../shared/slides/deck'
 import type { Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import { withDigits } from '../layouts/values/numerals'
 import { tag } from '../markup'
 import { horizontalBars } from './horizontal-bars'
 import { axes, plotOf } from './plot'
@@ -11,18 +12,22 @@ interface ChartLook {
   rtl?: boolean
   /** By how much its words and lines are larger than usual. */
   zoom?: number
+  /** The zero of its digits, where these aren't the usual ones. */
+  zero?: string
 }
 
 export function chartSvg(
   chart: ChartSpec,
   theme: DeckTheme,
   { w, h }: Size,
-  { rtl, zoom = 1 }: ChartLook = {},
+  { rtl, zoom = 1, zero }: ChartLook = {},
 ): string {
   const size = { w: w / zoom, h: h / zoom }
   const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${size.w} ${size.h}` }
   const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style: 'display:block' }
-  return tag('svg', { ...frame, ...look }, ...marksOf(chart, theme, size))
+  const marks = marksOf(chart, theme, size)
+  const inDigits = (mark: string) => (zero ? mark.replace(/>[^<>]+<\/text>/g, words => withDigits(words, zero)) : mark)
+  return tag('svg', { ...frame, ...look }, ...marks.map(inDigits))
 }
 
 function marksOf(chart: ChartSpec, theme: DeckTheme, size: Size): string[] {

@@ -68,6 +68,19 @@ test('a slide in Arabic begins at the right, with its numbers and the first colu
   })
 })
 
+test('numbers that the program counts are in the digits of the deck', () => {
+  const agenda = (item: string): SlideSpec => ({ layout: 'agenda', title: 'x', items: [item] })
+  const chart: SlideSpec = {
+    layout: 'chart',
+    title: 'x',
+    chart: { type: 'bar', labels: ['۱۴۰۲'], series: [{ name: 'x', values: [1] }] },
+  }
+  const numberOf = (...slides: SlideSpec[]) => wordsOf(lay(slides).slides[0], 'Number')
+  expect(numberOf(agenda('سال ۱۴۰۲'), chart)).toBe('۰۱')
+  expect(numberOf(agenda('سال 1402 و ۱'))).toBe('01')
+  expect(lay([chart]).slides[0]?.els.find(({ t }) => t === 'chart')).toMatchObject({ zero: '۰' })
+})
+
 test("a slide's title, subtitle and points fill the places of its layout", () => {
   const left = { bullets: ['One'] }
   const { slides } = lay([

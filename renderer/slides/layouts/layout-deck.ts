@@ -1,5 +1,13 @@
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import type { Box, LaidSlide, LayoutResult, Size, SlideElement, TextPlace } from '../../../shared/slides/elements'
+import type {
+  Box,
+  LaidSlide,
+  LayoutResult,
+  Size,
+  SlideElement,
+  TextPara,
+  TextPlace,
+} from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
@@ -15,6 +23,7 @@ import { inOutline } from './pieces/outline'
 import { layers } from './pieces/shapes'
 import { readable } from './pieces/table-size'
 import { texFaults } from './pieces/tex-faults'
+import { ownZeroOf, withDigits } from './values/numerals'
 
 export interface LayoutOptions {
   page: Box
@@ -34,6 +43,7 @@ export function layoutDeck(
   const m = new TextMeasurer(theme)
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
   const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck) }
+  const zero = ownZeroOf(deck.slides)
   const result: LayoutResult = { slides: [], page, warnings: [], theme }
   let part = 0
   for (const [i, slide] of deck.slides.entries()) {
@@ -46,13 +56,22 @@ export function layoutDeck(
       return { frame, warnings, laid: laySlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
     }
     const { frame, warnings, laid } = template ? leastCrowded(slide, template, layIn) : layIn()
-    result.slides.push(laid)
+    result.slides.push(zero ? { ...laid, els: laid.els.map(element => countedWith(zero, element)) } : laid)
     result.warnings.push(...warnings)
     if (frame?.copy) result.copies = { ...result.copies, [frame.copy.id]: frame.copy }
   }
   m.done()
   if (template) evenTitles(result.slides)
   return result
+}
+
+/** Numbers that the program has counted look as those do that the deck itself writes. */
+function countedWith(zero: string, element: SlideElement): SlideElement {
+  if (element.t === 'chart') return { ...element, zero }
+  if (element.t !== 'text' || element.tpl || !['Number', 'Tag', 'Watermark'].includes(element.name ?? ''))
+    return element
+  const runs = (para: TextPara) => para.runs.map(run => ({ ...run, text: withDigits(run.text, zero) }))
+  return { ...element, paras: element.paras.map(para => ({ ...para, runs: runs(para) })) }
 }
 
 /** One long title is set smaller. The others then come closer to it, so that they don't jump from slide to slide. */
