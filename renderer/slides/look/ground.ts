@@ -49,17 +49,20 @@ export class Ground {
 
   /** The strong colours of the page, as far as there is much of them. The most common comes first. */
   vivid(): string[] {
-    const groups = new Map<string, { pixel: number; count: number }>()
+    const groups = new Map<string, { pixel: number; count: number; same: number }>()
     for (const pixel of this.pixelsIn(this.page)) {
       const channels = [...this.rgba.subarray(4 * pixel, 4 * pixel + 3)]
       if (Math.max(...channels) - Math.min(...channels) < 60 || (this.light[pixel] ?? 0) > 0.7) continue
       const key = channels.map(value => value >> 5).join()
-      const group = groups.get(key) ?? { pixel, count: 0 }
+      const group = groups.get(key) ?? { pixel, count: 0, same: 0 }
       group.count++
+      if (this.colorAt(pixel) === this.colorAt(group.pixel)) group.same++
       groups.set(key, group)
     }
-    return [...groups.values()]
-      .filter(({ count }) => count > 0.002 * this.light.length)
+    const large = [...groups.values()].filter(({ count }) => count > 0.002 * this.light.length)
+    // The tones of a photograph or a gradient are nobody's choice, as long as there are others.
+    const chosen = large.filter(({ same, count }) => same > 0.3 * count)
+    return (chosen.length > 0 ? chosen : large)
       .sort((a, b) => b.count - a.count)
       .map(({ pixel }) => this.colorAt(pixel))
   }

@@ -15,7 +15,7 @@ import {
 import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 import { footerOf, isLike, withoutContent } from './own-looks'
-import { drawnColors, isOfficeBlue, paletteOf, seenColors, withDrawn, withoutLeftovers } from './palette'
+import { drawnColors, isOfficeBlue, paletteOf, seenColors, usedFirst, withDrawn, withoutLeftovers } from './palette'
 import { filledWith, leastSub, settle } from './settle'
 import { typefacesOf } from './typefaces'
 import { withoutTitleOfLayout } from './untitled'
@@ -50,15 +50,19 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     layoutOf(part).master === master && !!copy?.xml === !!chosen.copy?.xml
   const fit = ranked.filter(({ frame, isFit }) => isFit && isAlike(frame))
   // A deck keeps to one master where it can.
-  const alike = [...layouts.filter(layout => layout.master === master), ...layouts]
+  const ofMaster = layouts.filter(layout => layout.master === master)
+  const alike = [...ofMaster, ...layouts]
   const frames = { content: chosen, ...pagesBeside(chosen, alike, examples) }
   const seen = await seenColors([chosen, frames.cover], draw)
   const drawn = drawnColors(layouts, slides)
   const footer = footerOf(slides)
+  const paper = (await draw(chosen.under)).main(page)
   const ready = (frame: TemplateFrame) => {
     const layout = layoutOf(frame.part)
     const own = paletteOf(layout)
-    const palette = isOfficeBlue(own) ? withDrawn(own, drawn, seen) : withoutLeftovers(own, drawn, seen)
+    const palette = isOfficeBlue(own)
+      ? withDrawn(own, drawn, seen, paper)
+      : withoutLeftovers(usedFirst(own, ofMaster), drawn, seen)
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame
     const { title = chosen.title } = frame
     const place = frame.title && layout.title

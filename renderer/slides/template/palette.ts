@@ -48,12 +48,14 @@ export function drawnColors(layouts: TemplateLayout[], slides: DesignedSlide[]):
 }
 
 /** Where the theme has Office's own colours, the template's are those that it shows. A single one gets a paler tone of it. */
-export function withDrawn(own: Palette, drawn: string[], seen: string[]): Palette {
+export function withDrawn(own: Palette, drawn: string[], seen: string[], page: string): Palette {
   const all = [...seen, ...drawn.filter(color => luminance(color) < 0.7)]
   const accents = distinct(all).slice(0, 4)
   const [main] = accents
   if (!main) return own
-  const pale = mixColor(main, luminance(main) < 0.3 ? '#FFFFFF' : '#000000', 0.55)
+  // On a dark page, a darker tone would be a muddy one.
+  const isPaler = luminance(main) < 0.3 || luminance(page) < 0.2
+  const pale = mixColor(main, isPaler ? '#FFFFFF' : '#000000', 0.55)
   return { ...own, accents: accents.length > 1 ? accents : [main, pale] }
 }
 
@@ -65,4 +67,13 @@ export function withoutLeftovers(own: Palette, drawn: string[], seen: string[]):
   if ([...drawn, ...seen].some(color => hueDistance(color, main) < 0.08)) return own
   const second = drawn.find(color => hueDistance(color, first) >= 0.08)
   return { ...own, accents: given(first, second ?? own.texts[0]) }
+}
+
+/** Of a theme's further colours, those that the layouts draw in are the company's choice for a usual page. */
+export function usedFirst(own: Palette, layouts: TemplateLayout[]): Palette {
+  const shown = JSON.stringify(layouts.map(({ bg, deco, title, body }) => [bg, deco, title?.color, body?.color]))
+  const [main, ...others] = own.accents
+  if (!main || !shown.includes(main)) return own
+  const isUnused = (color: string) => Number(!shown.includes(color))
+  return { ...own, accents: [main, ...others.toSorted((one, other) => isUnused(one) - isUnused(other))] }
 }
