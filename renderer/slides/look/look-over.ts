@@ -14,6 +14,7 @@ import { rect } from '../layouts/pieces/shapes'
 import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement } from '../layouts/pieces/warnings'
 import { forLargeWords, forWords } from './colors-on'
+import { breakBetweenWords } from './east-asian-lines'
 import type { Ground, GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
 import { fitToRules } from './ruled-page'
@@ -56,6 +57,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     } else {
       keepWordsWhole(looked)
       keepLastWordsTogether(looked)
+      for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       makeLegible(looked, () => true)
       veilPhotograph(looked)
     }

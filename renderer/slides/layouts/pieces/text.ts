@@ -74,7 +74,11 @@ export function numberWidth(size: number): number {
   return Math.max(26, Math.round(1.6 * size))
 }
 
-/** The pieces between which a line may break. Chinese punctuation stays with the character before it. */
+const marks = '[\\u3000-\\u303f\\uff00-\\uffef]*'
+const syllable = '\\u3040-\\u309f\\u3400-\\u9fff\\uf900-\\ufaff'
+const pieces = new RegExp(`[${syllable}]${marks}|[\\u30a0-\\u30ff]{1,8}${marks}|[^\\s\\u30a0-\\u30ff${syllable}]+`, 'g')
+
+/** The pieces between which a line may break. Chinese and Japanese punctuation stays with the character before it. */
 export function wordsOfText(text: string): string[] {
-  return text.match(/[\u3400-\u9fff\uf900-\ufaff][\u3000-\u303f\uff00-\uffef]*|[^\s\u3400-\u9fff\uf900-\ufaff]+/g) ?? []
+  return text.match(pieces) ?? []
 }

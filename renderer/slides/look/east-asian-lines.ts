@@ -1,0 +1,138 @@
+// Programs break Chinese and Japanese after any character. A heading reads better with its breaks between words, and no
+// text should end in a line of one or two characters.
+import type { TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
+import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { sum } from '../layouts/pieces/geometry'
+import type { TextMeasurer } from '../layouts/pieces/measurer'
+
+const headings = ['Title', 'Subtitle', 'Quote', 'Statement', 'Takeaway', 'Card Title', 'Column Title', 'Item']
+
+export function breakBetweenWords(text: TextElement, theme: DeckTheme, m: TextMeasurer): void {
+  if (text.nowrap || text.turn) return
+  const isHeading = headings.includes(text.name ?? '') && text.paras.length === 1
+  const sizes = isHeading ? [1, 0.95, 0.9, 0.85].map(share => Math.round(2 * share * text.size) / 2) : [text.size]
+  for (const size of sizes) {
+    const look = { ...text, size, line: Math.round((text.line * size) / text.size) }
+    const paras = text.paras.map(para => (isHeading ? evenLines : withoutRest)(para, look, theme, m))
+    if (paras.includes(undefined)) continue
+    Object.assign(text, { size, line: look.line, paras })
+    return
+  }
+}
+
+/** A heading in as few lines as it needs, each about as long; nothing where it would take more than it has room for. */
+function evenLines(para: TextPara, text: TextElement, theme: DeckTheme, m: TextMeasurer): TextPara | undefined {
+  const words = runsText(para.runs)
+  const count = linesIn(para, text, theme, m)
+  if (!isEastAsian(words) || count < 2) return para
+  const phrases = phrasesOf(words)
+  const widths = phrases.map(phrase => m.width([{ runs: [{ text: phrase }] }], text))
+  const { indent } = paragraphShape(para, text, theme)
+  const most = Math.max(count, Math.min(count + 1, Math.floor(text.h / text.line)))
+  for (const lines of new Set([count, most])) {
+    const starts = evenest(widths, lines, 0.96 * (text.w - indent))
+    if (starts)
+      return broken(
+        para,
+        starts.map(start => phrases.slice(0, start).join('').length),
+      )
+  }
+}
+
+/** Which phrases begin the further lines, so that these differ least in length. Nothing where one is too long. */
+function evenest(widths: number[], lines: number, most: number): number[] | undefined {
+  // For each phrase the best way to set all from there on, in one line, in two …
+  let ways = widths.map((_, i) => wayOf(sum(widths.slice(i)), most))
+  for (let count = 2; count <= lines; count++) {
+    const shorter = ways
+    ways = widths.map((_, i) => {
+      const tried = shorter.slice(i + 1).map((rest, j): Way => {
+        const next = i + 1 + j
+        const first = wayOf(sum(widths.slice(i, next)), most)
+        return { cost: first.cost + rest.cost, starts: [next, ...rest.starts] }
+      })
+      return tried.reduce((best, one) => (one.cost < best.cost ? one : best), { cost: Infinity, starts: [] })
+    })
+  }
+  const [best] = ways
+  return best && best.cost < Infinity ? best.starts : undefined
+}
+
+interface Way {
+  cost: number
+  starts: number[]
+}
+
+const wayOf = (width: number, most: number): Way => ({ cost: width > most ? Infinity : width ** 2, starts: [] })
+
+/** One or two characters that are alone on the last line take the words before them along. */
+function withoutRest(para: TextPara, text: TextElement, theme: DeckTheme, m: TextMeasurer): TextPara {
+  const words = runsText(para.runs).trimEnd()
+  if (!isEastAsian(words)) return para
+  // Another program may break a little earlier or later.
+  const counts = (shown: TextPara) =>
+    [1, 1.03, 0.97].map(share => linesIn(shown, { ...text, w: share * text.w }, theme, m))
+  const [usual, shorter] = [counts(para), counts({ ...para, runs: cut(para.runs, 0, words.length - 2) })]
+  if (usual[0] === 1 || usual.every((count, i) => count === shorter[i])) return para
+  const phrases = phrasesOf(words)
+  const lengths = phrases.map((_, i) => phrases.slice(i).join('').length)
+  const rest = lengths.findLast(length => length >= 4)
+  const joined = rest && rest < 0.7 * words.length ? broken(para, [words.length - rest]) : para
+  return Math.max(...counts(joined)) <= Math.max(...usual) ? joined : para
+}
+
+function linesIn(para: TextPara, text: TextElement, theme: DeckTheme, m: TextMeasurer): number {
+  return Math.round(m.text([{ ...para, before: 0 }], text.w, text).h / paragraphShape(para, text, theme).line)
+}
+
+function broken(para: TextPara, places: number[]): TextPara {
+  const edges = [0, ...places, runsText(para.runs).length]
+  const lines = places.concat(Infinity).map((end, i) => cut(para.runs, edges[i] ?? 0, end))
+  return { ...para, runs: lines.flatMap((runs, i) => (i > 0 ? startingLine(runs) : runs)) }
+}
+
+function startingLine([first, ...runs]: TextRun[]): TextRun[] {
+  return first ? [{ ...first, text: `\n${first.text}` }, ...runs] : []
+}
+
+/** What the runs say from one character to another. */
+function cut(runs: TextRun[], from: number, to: number): TextRun[] {
+  return runs.flatMap((run, i) => {
+    const at = sum(runs.slice(0, i).map(({ text }) => text.length))
+    const text = run.text.slice(Math.max(0, from - at), Math.max(0, to - at))
+    return text ? { ...run, text } : []
+  })
+}
+
+const kana = /[\u3040-\u30ff]/
+
+function isEastAsian(text: string): boolean {
+  const letters = text.match(/\p{L}/gu) ?? []
+  return letters.filter(letter => /[\u3040-\u30ff\p{Script=Han}]/u.test(letter)).length > letters.length / 2
+}
+
+/** Words with what belongs to them: the signs around them, and in Japanese the endings and particles after them. */
+function phrasesOf(text: string): string[] {
+  const isJapanese = kana.test(text)
+  const segments = new Intl.Segmenter(isJapanese ? 'ja' : 'zh', { granularity: 'word' }).segment(text)
+  const phrases: string[] = []
+  for (const { segment, isWordLike } of segments) {
+    const last = phrases.at(-1)
+    const isOpening = /^[\p{Ps}\p{Pi}]/u.test(segment)
+    const belongs =
+      last === undefined ||
+      /[\p{Ps}\p{Pi}\p{Nd}一二三四五六七八九十百千万]$/u.test(last) ||
+      (!isWordLike && !isOpening) ||
+      (isJapanese ? isTail(segment, last) && !isOpening : /^[的了吗呢吧们着过]$/.test(segment))
+    if (belongs && last !== undefined) phrases[phrases.length - 1] = last + segment
+    else phrases.push(segment)
+  }
+  return phrases
+}
+
+/** Short words in hiragana go with what they follow; other words do so after anything but such an ending or a sign. */
+function isTail(word: string, before: string): boolean {
+  if (/^[\u3041-\u309f]{1,3}$/.test(word) && !/^[おご]$/.test(word)) return !/\p{P}$/u.test(before)
+  return /^[おご]$/.test(before) || !/[\u3041-\u309f\p{P}\s]$/u.test(before)
+}
