@@ -71,6 +71,8 @@ export interface TemplateFrame {
   body?: FrameBox
   /** Subtitle, footer, slide number, number of a section. */
   sub?: FrameBox
+  /** On a page of its own: all the room that the title and what stands below it have together. */
+  room?: Box
   foot?: FrameBox
   num?: FrameBox
   mark?: FrameBox

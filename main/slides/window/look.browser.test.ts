@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type At, block, fill, picture, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
 import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { dataUrlOf } from '../../shell'
 import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
@@ -154,6 +155,56 @@ test('a word that is too long for its place is set smaller, and not broken', asy
   expect(texts.filter(({ name }) => name === 'Label').map(({ size }) => size < 16 && size >= 10)).toEqual(
     Array(4).fill(true),
   )
+})
+
+test('Japanese headings break between words, and no point ends in a line of two characters', async () => {
+  const long = '工房から出る割れたガラスを集めて、新しい器を作ります。そして店で売ります。'
+  const points = Array.from({ length: 12 }, (_, i): SlideSpec => {
+    return { layout: 'bullets', title: '点', bullets: [`${'新'.repeat(i)}${long}`] }
+  })
+  const { texts } = await lay([
+    { layout: 'section', title: '捨てられる瓶を、百年使える器へ変えていく工房の新しい計画' },
+    ...points,
+  ])
+  const linesOf = (name: string) =>
+    texts.filter(text => text.name === name).map(({ paras: [para] }) => runsText(para?.runs ?? []).split('\n'))
+  expect(linesOf('Title')[0]).toEqual(['捨てられる瓶を、百年使える', '器へ変えていく工房の新しい計画'])
+  const rests = linesOf('Content').flatMap(([, rest]) => rest ?? [])
+  expect(rests.length).toBeGreaterThan(0)
+  expect(rests.every(rest => rest.length >= 4 && long.endsWith(rest))).toBe(true)
+})
+
+test("a cover's title makes room for the words below it, in the template's band", async () => {
+  const places = [placeholder('ctrTitle', [40, 426, 640, 74]), placeholder('subTitle', [40, 500, 640, 28])]
+  const sky = [
+    block([0, 0, 960, 400], 'DD8844'),
+    block([0, 400, 960, 20], '88AA44'),
+    block([0, 420, 960, 120], '332211'),
+  ]
+  const usual = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 100, 880, 380])]
+  const layout = (part: string, shapes: string[]) => ({
+    part,
+    rels: {},
+    xml: sheet('sldLayout', shapes, { attributes: `type="${part}"` }),
+  })
+  const cover: SlideSpec = {
+    layout: 'title',
+    title: 'Spices',
+    subtitle: 'From our hills',
+    authors: 'Laras',
+    date: '8 March',
+  }
+  const { texts } = await lay([cover], {
+    size: { cx: 12192000, cy: 6858000 },
+    theme: themeXml,
+    master: { part: 'm', rels: {}, xml: sheet('sldMaster', []) },
+    layouts: [layout('title', [...sky, ...places]), layout('obj', usual)],
+    others: [],
+    slides: [],
+    media: {},
+  })
+  expect(texts.map(({ name }) => name)).toEqual(['Title', 'Subtitle', 'Authors'])
+  expect(texts.every(({ y, h, size }) => y >= 420 && y + h <= 530 && size >= 12)).toBe(true)
 })
 
 test('of what the model has placed itself, it is told what can hardly be read', async () => {

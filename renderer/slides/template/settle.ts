@@ -1,7 +1,16 @@
 import { chroma, contrast, luminance } from '../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
-import { areaOf, bottomOf, isAlongSide, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  boxOf,
+  isAlongSide,
+  liesInside,
+  overlapOf,
+  rightOf,
+  seenBox,
+} from '../layouts/pieces/geometry'
 import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
 import { given } from './palette'
@@ -30,8 +39,8 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
   const foot = atFoot(frame.foot, !!frame.foot?.words, forWords)
   const num = atFoot(spotOf(frame.num), true, asOrnament)
-  const [ownTitle, sub] =
-    title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground, card) : [title, frame.sub]
+  const [ownTitle, sub, room] =
+    title && frame.role !== 'content' ? besideTitle(title, frame, ground, card) : [title, frame.sub]
   const body = place(frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet, forWords)
   return {
     ...frame,
@@ -40,6 +49,7 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
     sub: isOnPhotograph(sub, frame, ground)
       ? sub
       : inTone(fromStart(place(sub, forWords), sub), ownTitle, palette, ground),
+    room,
     mark: place(frame.mark, forLargeWords),
     foot,
     num,
@@ -168,13 +178,19 @@ const inCard = 10
 /** From this evenness on, words have the ground for themselves. */
 const plain = 0.85
 
-/** A place for the words that go with a title: their own, else below it, with it in its box if that is high, or above. */
+/**
+ * A place for the words that go with a title: their own, else below it, closer to it, above, or in its box if that is
+ * high. With it comes the room of them all, where they stand below each other.
+ */
 function besideTitle(
-  title: FrameBox,
-  own: FrameBox | undefined,
+  heading: FrameBox,
+  { sub: own, under }: TemplateFrame,
   ground: Ground,
   card?: Box,
-): [title: FrameBox, sub?: FrameBox] {
+): [title: FrameBox, sub?: FrameBox, room?: Box] {
+  const isAsWide = (box: Box) => Math.abs(box.x - heading.x) < 20 && Math.abs(box.w - heading.w) < 40
+  // In boxes alike, a title at the left over words in the middle is an oversight.
+  const title = own?.align === 'c' && isAsWide(own) ? { ...heading, align: own.align } : heading
   if (title.turn) return [title, own && underSlant(own, seenBox(title))]
   if (own && isAbove(own, title))
     return [title, { ...own, h: Math.min(bottomOf(own), title.y - 4) - own.y, anchor: 'bottom' }]
@@ -182,16 +198,28 @@ function besideTitle(
   const below: FrameBox = { ...small, y: bottomOf(title) + 10, h: leastSub, anchor: 'top' }
   const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
   const ownPlace = isFree && { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y }
-  for (const place of ownPlace ? [ownPlace, below] : [below]) {
-    const isAsWide = Math.abs(place.x - title.x) < 20 && Math.abs(place.w - title.w) < 40
-    const align = title.align === 'c' && isAsWide ? 'c' : (place.align ?? title.align)
+  const places = (ownPlace ? [ownPlace, below] : [below]).map((place): FrameBox => {
+    const align = title.align === 'c' && isAsWide(place) ? 'c' : (place.align ?? title.align)
     // Only the words have to be clear of things, and a line of them is rarely full.
-    const free = ground.clearBelow(startOf({ ...place, align }), 150)
-    const end = card && place.y < bottomOf(card) - 20 ? Math.min(bottomOf(card), bottomOf(free)) : bottomOf(free)
-    const h = end - inCard - place.y
-    const clear = { ...place, align, h }
-    if (h >= leastSub - 4 && (place === ownPlace || ground.evenness(clear) >= plain)) return [title, clear]
-  }
+    const start = startOf({ ...place, align })
+    const free = ground.clearBelow(start, 150)
+    const ends = [bottomOf(free), ...(card && place.y < bottomOf(card) - 20 ? [bottomOf(card)] : [])]
+    // The tip of a logo is too small to be seen in the ground.
+    const logos = under.filter(one => one.t === 'image').filter(({ y }) => y > place.y + 20)
+    for (const logo of logos) if (logo.x < rightOf(start) && rightOf(logo) > start.x) ends.push(logo.y - 6)
+    const end = Math.min(...ends) - inCard
+    // Where the template writes close to the edge of the page, so may we.
+    const isAtEdge = place === ownPlace && !!own && bottomOf(own) > end && end > ground.page.h - 32
+    return { ...place, align, h: (isAtEdge ? Math.min(bottomOf(own), ground.page.h - inCard) : end) - place.y }
+  })
+  const [first = below] = places
+  const whole = { ...boxOf(title), h: bottomOf(first) - title.y }
+  const room = ground.evenness(whole) >= plain ? whole : undefined
+  const fit = places.find(
+    (place, i) => place.h >= leastSub - 4 && ((i === 0 && !!ownPlace) || ground.evenness(place) >= plain),
+  )
+  if (fit) return [title, fit, fit === first ? room : undefined]
+  if (room && room.h >= 1.22 * (title.size ?? 40) + leastSub) return [title, first, room]
   const above: FrameBox = { ...small, y: title.y - 90, h: 80, anchor: 'bottom' }
   if (title.h < 80 && above.y > 10 && ground.evenness(above) >= plain) return [title, above]
   const h = 0.55 * title.h

@@ -1,10 +1,11 @@
+import type { Box, Size } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { LayoutContext, Placed } from '../context'
-import { fitPlaceholder, shrinkToFloor } from '../pieces/fit'
+import { fitPlaceholder, reserve, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, isAlongSide, limited, rightOf, seenBox } from '../pieces/geometry'
 import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
-import { apart, paragraph, plain, spaced, textAt } from '../pieces/text'
+import { apart, paragraph, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 
 export interface TitleWords {
   title: string
@@ -22,17 +23,50 @@ export function templateTitleSlide(words: TitleWords, box: FrameBox, context: La
   const numberColor = theme.accent
   const para = paragraph(words.title, theme.accent, { align: box.align })
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
-  const [title, fits] = fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 54, lines: 3 })
-  if (!fits) context.warn(tooLongForTemplate)
+  const sizes = { size: 40, min: 22, max: 54, lines: 3 }
+  const [title, fits] = fitPlaceholder(context, [para], box, sizes)
   // A title that is too long moves the words below it down.
   const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)
-  const sub = subtitleBox(box, context)
+  const own = subtitleBox(box, context)
+  const sub = { ...own, y: own.y + (own.y > box.y ? over : 0) }
+  const small = fitSmallWords(words, sub, context)
+  const isCramped = !fits || over > 0 || title.size < 0.75 * (box.size ?? 0) || small.size < 15 || !small.fits
+  const shared = isCramped && frame?.room ? inOneRoom(words, title, { box, sub, room: frame.room }, context) : undefined
+  if (!fits && !shared) context.warn(tooLongForTemplate)
+  const place = { ...title, h: box.h + over, valign: box.anchor ?? 'bottom', turn: box.turn }
   const els = layers(
     words.number && frame?.mark && numberIn(frame.mark, words.number, numberColor, context),
-    textAt('Title', { ...title, h: box.h + over, valign: box.anchor ?? 'bottom', turn: box.turn }, box.x, box.y, color),
-    subtitleAndNames(words, { ...sub, y: sub.y + (sub.y > box.y ? over : 0) }, context),
+    shared ? textAt('Title', shared.title, box.x, shared.y, color) : textAt('Title', place, box.x, box.y, color),
+    shared ? drawSmallWords(shared.small, shared.sub, context) : drawSmallWords(small, sub, context),
   )
   return { els, bare: true }
+}
+
+interface Places {
+  box: FrameBox
+  sub: FrameBox
+  room: Box
+}
+
+/** Where one of their boxes is too small, a title and the words below it share the room of both. */
+function inOneRoom(words: TitleWords, { paras }: TextBlock, { box, sub, room }: Places, context: LayoutContext) {
+  const from = limited(box.size ?? 40, 22, 54)
+  for (const share of [1, 0.95, 0.9, 0.85, 0.8, 0.75, 0.7]) {
+    const size = Math.round(share * from)
+    const look = { ...spaced(size, 1.22), font: 'head' as const, bold: !!box.bold, caps: box.caps }
+    const title = context.m.text(paras, reserve * box.w, look)
+    // What is nearly one line would leave a hole where another program sets it as one.
+    if (context.m.text(paras, 1.04 * box.w, look).h < title.h) continue
+    const gap = Math.round(0.2 * size)
+    const small = fitSmallWords(words, { ...sub, h: room.h - title.h - gap }, context)
+    if (title.h > 3 * title.line + 1 || small.size < 15 || !small.fits) continue
+    const last = bottomOf(room) - small.h
+    // Both stay as close to their places as they can.
+    const top = box.y + Math.max(0, box.h - title.h) * shareAbove[box.anchor ?? 'bottom']
+    const y = limited(top, room.y, last - gap - title.h)
+    const below = { ...sub, y: limited(sub.y, y + title.h + gap, last), h: small.h, anchor: 'top' as const }
+    return { title: { ...title, w: box.w, valign: 'top' as const }, y, small, sub: below }
+  }
 }
 
 function numberIn(box: FrameBox, number: string, color: string, context: LayoutContext): Layer {
@@ -52,10 +86,17 @@ function subtitleBox(title: FrameBox, { page, frame, contentFrame }: LayoutConte
 
 const shareAbove = { top: 0, middle: 0.5, bottom: 1 }
 
-function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: LayoutContext): Layer {
+interface SmallWords extends Size {
+  subtitle: TextBlock
+  names: TextBlock
+  size: number
+  fits: boolean
+}
+
+function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutContext): SmallWords {
   const { align, bold } = box
-  const setIn = (lines: string[], to = 12) =>
-    shrinkToFloor(
+  const setIn = (lines: string[], to = 12) => {
+    const [set, fits] = shrinkToFloor(
       { from: limited(box.size ?? 20, 16, 24), to },
       size => {
         // Measured a little narrower: another computer's wider font must not push it into the names.
@@ -67,13 +108,19 @@ function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: 
         })
         const paras = lines.map(text => paragraph(text, undefined, { align }))
         const names = m.text(apart(paras, 3), box.w, spaced(limited(Math.round(size * 0.78), 10, 16), 1.45))
-        return { subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? Math.round(size * 0.6) : 0) }
+        const gap = subtitle.h && names.h ? Math.round(size * 0.6) : 0
+        return { subtitle, names, size, w: box.w, h: subtitle.h + names.h + gap }
       },
       ({ h }) => h <= box.h + 2,
     )
+    return { ...set, fits }
+  }
   const lines = words.lines ?? []
-  const [stacked, fits] = setIn(lines, lines.length > 1 ? 15 : undefined)
-  const { subtitle, names, h } = fits || lines.length < 2 ? stacked : setIn([lines.join('  ·  ')])[0]
+  const stacked = setIn(lines, lines.length > 1 ? 15 : undefined)
+  return stacked.fits || lines.length < 2 ? stacked : setIn([lines.join('  ·  ')])
+}
+
+function drawSmallWords({ subtitle, names, h }: SmallWords, box: FrameBox, { theme, warn }: LayoutContext): Layer {
   if (h > box.h + 40) warn("the subtitle and the names are long for the template's box — shorten them")
   const y = box.y + Math.max(-20, (box.h - h) * shareAbove[box.anchor ?? 'top'])
   return [

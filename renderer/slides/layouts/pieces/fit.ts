@@ -126,7 +126,7 @@ export interface PlaceholderOptions {
 }
 
 /** A line that is just full would break in another program, or where the template's typeface is missing. */
-const reserve = 0.94
+export const reserve = 0.94
 
 /** A heading that fills a box of the template, at that box's own size where it can. */
 export function fitPlaceholder(
