@@ -132,6 +132,23 @@ test('what the user adds while the model works reaches it before its next reques
   await expect(chat.page.invoke('chat:steer', id, 's3', 'Too late')).resolves.toBe(false)
 })
 
+test('what the user says while a call waits is heard before the next one runs', async () => {
+  const ran: unknown[] = []
+  const move = async ({ args, approve }: ToolRun) => {
+    ran.push(args?.from)
+    return { ok: await approve({ risk: 'write', title: 'Move?' }), text: 'moved', meta: { kind: 'fs' } }
+  }
+  const chat = await startChat({ families: [familyOf({ move_file: move })] })
+  const id = await chat.send('#call move_file {"from":"a"} #call move_file {"from":"b"} #then #say Fine.')
+  const asked = (await chat.until(id, event => event.type === 'tool_wait')).at(-1) as ChatEvent & { id: string }
+  await chat.page.invoke('chat:steer', id, 's1', 'Leave b alone')
+  await chat.page.invoke('tool:approve', id, asked.id, 'allow')
+  await chat.until(id)
+  expect(ran).toEqual(['a'])
+  const said = chat.service.requests[1]?.body.messages.slice(-3).map(({ content }) => content)
+  expect(said).toEqual(['moved', expect.stringContaining('not run'), expect.stringMatching(/^Leave b alone/)])
+})
+
 test('what the user added too late for the turn waits for a page that missed its end', async () => {
   const chat = await startChat()
   const id = await chat.send('#say Done.')

@@ -23,8 +23,10 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   for (const { id, arguments: args, shown } of toolCalls.slice(1)) if (shown) turn.emit({ type: 'tool_args', id, args })
 
   const looks: ContentPart[][] = []
+  const unheard = () => turn.engine.steering.waiting(turn.request.requestId).length
+  const before = unheard()
   for (const batch of batchesOf(turn, toolCalls)) {
-    const results = await runBatch(turn, batch)
+    const results = unheard() > before ? batch.map(call => holdBack(turn, call)) : await runBatch(turn, batch)
     if (turn.signal.aborted) return { type: 'aborted' }
     for (const [i, call] of batch.entries()) {
       const outcome = results[i]
@@ -80,6 +82,16 @@ function batchesOf(turn: RunningTurn, calls: ToolCall[]): ToolCall[][] {
 async function runBatch(turn: RunningTurn, calls: ToolCall[]): Promise<ToolResult[]> {
   const approved = await approveMediaBatch(turn, calls)
   return Promise.all(calls.map(call => runCall(turn, call, approved)))
+}
+
+/** While the calls before it ran, perhaps with a question open, the user has said something that may speak against it. */
+function holdBack(turn: RunningTurn, { id, name, arguments: args }: ToolCall): ToolResult {
+  const meta = { kind: 'held' }
+  turn.emit({ type: 'tool_start', id, name, args })
+  turn.emit({ type: 'tool_end', id, ok: false, meta, denied: true })
+  const text =
+    'Tavrin: not run, as the user has said something since you asked for it. Read that first (it follows), then call this again if it is still right.'
+  return { ok: false, text, meta }
 }
 
 function appendToolResult(turn: RunningTurn, call: ToolCall, result: ToolResult): void {

@@ -33,7 +33,7 @@ const writing = new Slots(1)
 export async function changeFile(change: FileChange, context: FileToolContext): Promise<ToolResult> {
   const { op, path, question, added, removed, diff } = change
   const page = pageIn(change)
-  const asked = { ...question, diff, ...(page && { page }) }
+  const asked = { ...question, diff, page }
   const mayWrite = isFree(path, context) || (await approveWrite(context, asked, [path]))
   if (!mayWrite) return denied({ op, path, added, removed, diff })
   return writing.use(() => write(change, context), context.signal)
@@ -43,7 +43,8 @@ export async function changeFile(change: FileChange, context: FileToolContext): 
 const largestPage = 4 * 1024 * 1024
 
 function pageIn({ op, path, bytes, question }: FileChange): WriteApproval['page'] {
-  if (question.page || !isReadAsPage(path, op) || bytes.length > largestPage) return question.page
+  if (question.page) return question.page.html.length > largestPage ? undefined : question.page
+  if (!isReadAsPage(path, op) || bytes.length > largestPage) return undefined
   const html = decodeTextBytes(bytes)
   return isWebPage(fileExt(path), html) ? { html, path } : undefined
 }

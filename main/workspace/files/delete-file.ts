@@ -1,4 +1,4 @@
-import { lstat } from 'node:fs/promises'
+import { lstat, readdir } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import { isInsideFolders, samePath } from '../../shell'
 import { approveAction } from '../approve-action'
@@ -10,10 +10,13 @@ import { changed, denied, type FileTool, type FileToolContext } from './file-too
 /** Moves a file or folder to the trash. */
 export const deleteFile: FileTool = async (args, context) => {
   const { path, dir, isLink } = await checkDeletion(args, context)
+  const items = dir ? await readdir(path).catch(() => null) : null
   const question = {
     risk: 'delete',
-    title: translate('删除{0} {1}', translate(dir ? '文件夹' : '文件'), path),
-    detail: translate('会移到回收站，可以从回收站还原'),
+    title: translate(items?.length === 0 ? '删除空文件夹 {0}' : dir ? '删除文件夹 {0}' : '删除文件 {0}', path),
+    detail: items?.length
+      ? translate('里面有 {0} 项。会移到回收站，可以从回收站还原', items.length)
+      : translate('会移到回收站，可以从回收站还原'),
   } as const
   if (!(await approveAction(context, question))) return denied({ op: 'delete', path })
   const backup = isLink ? null : await backUp(path, dir, context)

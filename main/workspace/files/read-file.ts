@@ -36,11 +36,14 @@ export const readFile: FileTool = async (args, context) => {
   if (args.look === true && extension === 'pdf') return lookAtPdf(path, args, context)
   const html = await pageSource(path, context.backupDir)
   if (html !== null) {
+    if (args.look === true && extension === 'docx') return lookAtWebPage(path, Buffer.from(html), args, context)
     return partOf(path, `${translate('这个文件由下面的内容生成，可以用 edit_file 改')}\n${html}`, args)
   }
   if (isDocument(path) && !(await isPlainText(path, extension, roots))) {
     try {
-      return partOf(path, await context.extract(path), args)
+      const part = partOf(path, await context.extract(path), args)
+      if (args.look !== true) return part
+      return { ...part, text: `${translate('这种文件画不出来，只能读到文字，看不到排版和图片。')}\n${part.text}` }
     } catch (error) {
       if (extension !== 'pdf') throw error
       return lookAtPdf(path, args, context, error)

@@ -8,6 +8,7 @@ import { valueText } from '../../../shared/values'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
+import { workbookPage } from '../office/write-workbook'
 import type { Printed } from '../pages/folder-page'
 import { proofOf, unshown } from '../pages/look'
 import { keepPageSource } from '../pages/page-source'
@@ -80,7 +81,8 @@ const noProof = () => ({ look: [], pages: 0 })
 /** HTML as a PDF or a Word file, which `edit_file` can change. */
 export async function writePage(html: string, path: string, context: FileToolContext): Promise<ToolResult> {
   const made = await printAs(extname(path), pageOf(html, path), context)
-  const result = await savePrinted({ ...made, page: { html, path } }, path, context)
+  const page = { html: /\.xlsx$/i.test(path) ? workbookPage(html) : html, path }
+  const result = await savePrinted({ ...made, page }, path, context)
   if (result.ok) await keepPageSource(made.bytes, html, context.backupDir)
   return result
 }

@@ -43,6 +43,17 @@ export function writeWorkbook(text: string): OfficePackage {
   return file
 }
 
+/** Its tables, for a user who is asked about them. */
+export function workbookPage(text: string): string {
+  const look = `body { margin: 12px; font: 13px sans-serif } table { border-collapse: collapse }
+    td { padding: 3px 8px; border: 1px solid #ccc; white-space: pre-wrap }`
+  const tables = sheetsIn(text).map(({ name, rows }, _, { length }) => {
+    const lines = rows.map(row => wrap('tr', ...row.map(cell => wrap('td', escapeXml(cell)))))
+    return (length > 1 ? wrap('h3', escapeXml(name)) : '') + wrap('table', ...lines)
+  })
+  return `<!doctype html>${wrap('style', look)}${tables.join('')}`
+}
+
 const sheetPart = (i: number) => `xl/worksheets/sheet${i + 1}.xml`
 
 /** Several sheets stand under their names, as the model reads those of a file. */

@@ -165,6 +165,7 @@ test('the same HTML becomes a Word file that Word takes, with its styles, lists,
   expect(xml).not.toContain('008080')
   await space.run('edit_file', { path: 'a.docx', old_string: 'Ada', new_string: 'Zoë' })
   expect(docxText(readFileSync(space.path('a.docx')))).toContain('Dear Zoë')
+  expect((await space.run('read_file', { path: 'a.docx', look: true })).look).toHaveLength(2)
 })
 
 test('a letter for Word is seen as the sheet of paper that it will be', async () => {

@@ -11,7 +11,9 @@ interface ToolStatusTagProps {
 export function ToolStatusTag({ part, children }: ToolStatusTagProps) {
   if (part.status === 'running') return <span className="spin" />
   if (part.status === 'waiting') return part.approval && <span className="tag wait">{translate('等待确认')}</span>
-  if (part.status === 'denied') return <span className="tag">{translate('已拒绝')}</span>
+  if (part.status === 'denied') {
+    return <span className="tag">{translate(part.meta?.kind === 'held' ? '没有执行' : '已拒绝')}</span>
+  }
   if (part.status === 'error') return <span className="fail">{translate('失败')}</span>
   const undone = part.meta && ['fs', 'memory'].includes(part.meta.kind) && 'undone' in part.meta && part.meta.undone
   return undone ? <span className="tag">{translate('已撤销')}</span> : children
