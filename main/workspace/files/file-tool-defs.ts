@@ -43,7 +43,7 @@ export const fileToolDefs: FunctionTool[] = [
   ),
   functionTool(
     'write_file',
-    'Create a file, or replace one with entirely new content. For .pdf and .docx, content is HTML (A4 unless its @page says otherwise; pictures by path or id); for .xlsx, CSV. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples unless the user asked for them.',
+    'Create a file, or replace one with entirely new content. For .pdf and .docx, content is HTML (A4 unless its @page says otherwise; pictures, also a.pdf#1, by path or id); for .xlsx, CSV. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples unless the user asked for them.',
     {
       path: text(),
       content: text('The full new content of the file.'),

@@ -25,7 +25,7 @@ const { text } = toolArgument
 
 export const makeFileToolDef = functionTool(
   'make_file',
-  'Make a file for the user, shown in the chat to open and save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless its @page says otherwise; pictures by id), CSV for .xlsx, dates as .ics for their calendar.',
+  'Make a file for the user, shown in the chat to open and save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless its @page says otherwise; pictures, also f1#1, by id), CSV for .xlsx, dates as .ics for their calendar.',
   {
     name: text('With its ending.'),
     content: text(),

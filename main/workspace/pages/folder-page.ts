@@ -4,6 +4,7 @@ import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import { contentTypeOf, heicToJpeg, type Program } from '../../shell'
+import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
 import type { FileToolContext } from '../files/file-tool'
 import { readGuarded } from '../files/guarded-file'
@@ -46,7 +47,8 @@ const policy =
 const profile = { name: 'folder-page', proxy: 'offline' } as const
 
 /** Where a page's files may come from. */
-type PageFiles = Pick<FileToolContext, 'roots' | 'fileOfChat' | 'browser'>
+type PageFiles = Pick<FileToolContext, 'roots' | 'fileOfChat' | 'browser'> &
+  Partial<Pick<FileToolContext, 'drawPdfPage' | 'signal'>>
 
 /** Serves a page with the files that it names, until it is taken back. `missing` takes what is not found. */
 export function servePage(page: FolderPage, files: PageFiles, missing = new Set<string>()) {
@@ -124,9 +126,14 @@ function onPaper(html: string): string {
   return html.replace(/^\s*(?:<!doctype[^>]*>)?/i, start => start + style)
 }
 
+/** What follows "#" in an address stays in the browser. */
+const pdfPages = /(\bsrc\s*=\s*["']?[^"'<>]*?(?:\.pdf|\bf\d+))#(?:page=)?(\d+)/gi
+
 /** Paths with a drive or `file:` before them would lead away from the site. */
 function withPlainPaths(html: string): string {
-  return html.replace(/(\b(?:src|href)\s*=\s*["']?|\burl\(\s*["']?)(?:file:\/*|(?=[a-z]:[\\/]))/gi, '$1/')
+  return html
+    .replace(pdfPages, '$1/page-$2')
+    .replace(/(\b(?:src|href)\s*=\s*["']?|\burl\(\s*["']?)(?:file:\/*|(?=[a-z]:[\\/]))/gi, '$1/')
 }
 
 /** As the browser writes it too. */
@@ -135,17 +142,25 @@ function pathInAddress(path: string): string {
   return new URL(`http://site${written.replace(/^(?!\/)/, '/')}`).pathname
 }
 
-/** Its path may go out from the page, or like those of our tools from the first folder; and an id is a picture of the chat. */
 async function fileFor(asked: string, page: FolderPage, context: PageFiles): Promise<Answer | null> {
-  const { roots, fileOfChat } = context
+  const [, pdf, number] = /^(.*(?:\.pdf|\/f\d+))\/page-(\d+)$/i.exec(asked) ?? []
+  const found = await fileAt(pdf ?? asked, page, context)
+  if (!found || !number) return found && partAnswer(found.bytes, found.ext, context)
+  const { drawPdfPage, signal } = context
+  const file = { key: contentHashOf(found.bytes), bytes: found.bytes }
+  const drawn = signal && (await drawPdfPage?.(file, Number(number), signal))
+  return drawn ? partAnswer(drawn.png, 'png', context) : null
+}
+
+/** Its path may go out from the page, or like those of our tools from the first folder; and an id is a file of the chat. */
+async function fileAt(asked: string, page: FolderPage, { roots, fileOfChat }: PageFiles) {
   const path = asked.replace(/^\/(?=[a-z]:)/i, '')
   const [folder, root = ''] = [dirname(page.path), roots[0]]
   for (const place of [path, join(folder, path), join(root, path), join(root, relative(folder, path))]) {
     const found = await placeInside(place, roots)
-    if (found) return partAnswer(await readGuarded(found, roots, largestPart), extname(found).slice(1), context)
+    if (found) return { bytes: await readGuarded(found, roots, largestPart), ext: extname(found).slice(1) }
   }
-  const made = /^[a-z]\d+$/i.test(basename(path)) ? await fileOfChat(basename(path).toLowerCase()) : null
-  return made && partAnswer(made.bytes, made.ext, context)
+  return /^[a-z]\d+$/i.test(basename(path)) ? fileOfChat(basename(path).toLowerCase()) : null
 }
 
 async function placeInside(place: string, roots: readonly string[]): Promise<string | null> {

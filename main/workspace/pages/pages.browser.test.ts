@@ -134,6 +134,9 @@ test('HTML becomes a PDF with the pictures that it names, on the paper that it a
   const pdf = space.read('out/flyer.pdf')
   expect(pdf).toMatch(/MediaBox \[0 0 (?:419|420)\S* 59[45]/)
   expect(pdf).not.toContain(space.root) // whoever gets it need not know where it was made
+  const filled = '<img src="flyer.pdf#2" style="width: 100%"><p>Ada</p>' // a form that can only be written on
+  const written = await space.run('write_file', { path: 'out/filled.pdf', content: filled })
+  expect(await coloursIn(written)).toMatchObject([{ red: 0, blue: expect.toSatisfy(share => share > 5) }])
   space.write('letter.html', '<h1>Dear Ada</h1>')
   expect((await space.run('write_file', { path: 'letter.pdf', file: 'letter.html' })).ok).toBe(true)
   for (const content of ['# Plain words', '%PDF-1.4 <a>'])
