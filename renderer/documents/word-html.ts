@@ -8,6 +8,7 @@ import {
   textInside,
   type XmlElement,
 } from '../../shared/office/xml'
+import { luminance } from '../../shared/slides/colors'
 import { translate } from '../../shared/texts/translate'
 import { entryOfKind, relationshipsOf } from './relationships'
 import { TextBudget } from './text-budget'
@@ -208,18 +209,46 @@ class WordPage {
 
   private table(table: XmlElement): string {
     const rows = shownIn(table, 'w:tr').map(cellsOf)
+    const widths = shownIn(childOf(table, 'w:tblGrid')).map(({ attributes }) => Number(attributeOf(attributes, 'w:w')))
+    const whole = widths.reduce((sum, width) => sum + width, 0)
+    const hasLines = Boolean(childOf(table, 'w:tblPr', 'w:tblStyle') ?? childOf(table, 'w:tblPr', 'w:tblBorders'))
     const shown = rows.map((cells, i) =>
       cells
         .filter(({ goesOn }) => !goesOn)
         .map(cell => {
           const height = heightOf(cell, i, rows)
           const size = [cell.span > 1 && ` colspan="${cell.span}"`, height > 1 && ` rowspan="${height}"`]
-          return `<td${size.filter(Boolean).join('')}>${this.blocks(cell.element)}</td>`
+          return `<td${size.filter(Boolean).join('')} style="${cellLook(cell, whole, hasLines)}">${this.blocks(cell.element)}</td>`
         })
         .join(''),
     )
     return `<table>${shown.map(cells => `<tr>${cells}</tr>`).join('')}</table>`
   }
+}
+
+/** Without lines of the table's own, a cell has only those that it names. */
+function cellLook({ element }: Cell, whole: number, hasLines: boolean): string {
+  const properties = childOf(element, 'w:tcPr')
+  const read = (name: string, ...path: string[]) => {
+    const found = childOf(properties, ...path)
+    return found && attributeOf(found.attributes, name)
+  }
+  const width = Number(read('w:w', 'w:tcW'))
+  const fill = read('w:fill', 'w:shd') ?? ''
+  const isFilled = /^[\da-f]{6}$/i.test(fill)
+  const lines = ['top', 'right', 'bottom', 'left'].map(side => {
+    const color = read('w:color', 'w:tcBorders', `w:${side}`) ?? ''
+    return /^[\da-f]{6}$/i.test(color) && `border-${side}:1px solid #${color}`
+  })
+  return [
+    width > 0 && whole > 0 && `width:${Math.round((width / whole) * 100)}%`,
+    isFilled && `background:#${fill}`,
+    isFilled && luminance(fill) < 0.2 && 'color:#fff',
+    !hasLines && 'border:0',
+    ...lines,
+  ]
+    .filter(Boolean)
+    .join(';')
 }
 
 interface Cell {

@@ -20,11 +20,12 @@ test("the user's own Word file gets new words, and each keeps its look", async (
   const body = (one: string, two: string, three: string) =>
     `<w:p><w:pPr><w:tabs><w:tab/></w:tabs></w:pPr><w:r>${one}</w:r><w:del w:id="1"><w:r><w:t>gone</w:t></w:r></w:del><w:r><w:rPr><w:b/></w:rPr>${two}</w:r></w:p><w:p><w:r>${three}</w:r></w:p>`
   const written = body('<w:t>I dont </w:t>', '<w:t>lik it &amp; say so</w:t>', '<w:t>The end</w:t>')
-  const space = new Workspace({ 'essay.docx': wordFile(written) })
+  const file = wordFile(written)
+  const space = new Workspace({ 'essay.docx': file })
   const edit = (old_string: string, new_string: string) =>
     space.run('edit_file', { path: 'essay.docx', old_string, new_string })
   const { ok, meta } = await edit('I dont lik it & say', "I don't like it & really say")
-  expect([ok, meta.added, readFileSync(meta.backup ?? '')]).toEqual([true, 1, Buffer.from(wordFile(written))])
+  expect([ok, meta.added, readFileSync(meta.backup ?? '')]).toEqual([true, 1, Buffer.from(file)])
   const now = readFileSync(space.path('essay.docx'))
   expect(bodyOf(now)).toContain(
     body(

@@ -24,3 +24,64 @@ export function isFormula(text: string): boolean {
   }
   return rest === '#'
 }
+
+/** The number in a cell, by places from 0; null for other content. */
+export type NumberAt = (column: number, row: number) => number | null
+
+const digits = String.raw`(-?\d+(?:\.\d+)?(?:e[-+]?\d+)?)`
+const sum = new RegExp(`^${digits}([-+])${digits}`)
+/** A minus after a number is no sign of the next one. */
+const product = new RegExp(String.raw`(?<![\d.])${digits}([*/])${digits}`)
+const ofMany: Record<string, (numbers: number[]) => number> = {
+  SUM: numbers => numbers.reduce((all, one) => all + one, 0),
+  AVERAGE: numbers => numbers.reduce((all, one) => all + one, 0) / numbers.length,
+  MIN: numbers => Math.min(...numbers),
+  MAX: numbers => Math.max(...numbers),
+  COUNT: numbers => numbers.length,
+}
+
+/**
+ * What sums and plain reckoning come to, for phones and previews, which show only results that are in the file. Null for
+ * all else.
+ */
+export function resultOf(formula: string, numberAt: NumberAt): number | null {
+  const filled = formula
+    .toUpperCase()
+    .replace(/[\s$]/g, '')
+    .replace(/([A-Z]+)\(([A-Z]{1,3})(\d+):([A-Z]{1,3})(\d+)\)/g, (all, name, left, top, right, bottom) => {
+      const numbers: number[] = []
+      for (let row = top - 1; row < Math.min(bottom, 100_000); row++) {
+        for (let column = columnAt(left); column <= columnAt(right); column++) {
+          const number = numberAt(column, row)
+          if (number !== null) numbers.push(number)
+        }
+      }
+      return ofMany[name] ? String(ofMany[name](numbers)) : all
+    })
+    .replace(/(?<![A-Z])([A-Z]{1,3})(\d+)(?![\d(:])/g, (_, column, row) => String(numberAt(columnAt(column), row - 1)))
+  let rest = filled.toLowerCase()
+  for (let before = ''; before !== rest; ) {
+    before = rest
+    rest = rest.replace(/(round)?\(([^(),a-df-z]+)(?:,(\d))?\)/, (_, round, inner, places) =>
+      round ? String(Number(reckoned(inner).toFixed(places ?? 0))) : String(reckoned(inner)),
+    )
+  }
+  const result = /^[-+*/\d.e]+$/.test(rest) ? reckoned(rest) : Number.NaN
+  return Number.isFinite(result) ? Number(result.toPrecision(15)) : null
+}
+
+function columnAt(name: string): number {
+  return [...name].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
+}
+
+function reckoned(text: string): number {
+  let rest = text
+  const step = (_: string, one: string, sign: string, other: string) => {
+    const [a, b] = [Number(one), Number(other)]
+    const result = sign === '*' ? a * b : sign === '/' ? a / b : sign === '+' ? a + b : a - b
+    return String(result)
+  }
+  while (product.test(rest)) rest = rest.replace(product, step)
+  while (sum.test(rest)) rest = rest.replace(sum, step)
+  return Number(rest)
+}

@@ -3,7 +3,7 @@ import { el, escapeXml, namespaces, schemas, wrap } from '../../../shared/office
 import { translate } from '../../../shared/texts/translate'
 import { OfficePackage, relationship } from '../../shell/disk/office-package'
 import { ToolInputError } from '../tool-failure'
-import { isFormula } from './formula'
+import { isFormula, type NumberAt, resultOf } from './formula'
 
 interface Cell {
   /** The format of its number; absent for text. */
@@ -79,6 +79,7 @@ function sheetsIn(text: string): { name: string; rows: string[][] }[] {
 function sheetOf(rows: readonly string[][], looks: string[]): string {
   const [first = [], second] = rows
   const hasHead = Boolean(second) && first.every(text => !cellOf(text).format)
+  const numbers = numbersIn(rows)
   const widths: number[] = []
   /** Of the last number in each column: a sum below looks like it. */
   const formats: string[] = []
@@ -93,7 +94,10 @@ function sheetOf(rows: readonly string[][], looks: string[]): string {
       const look = `${kind} ${(cell.isFormula && formats[j]) || (cell.format ?? 'General')}`
       if (!looks.includes(look)) looks.push(look)
       const place = { r: `${columnName(j)}${i + 1}`, s: looks.indexOf(look) }
-      if (cell.isFormula) return el('c', place, wrap('f', escapeXml(cell.value)))
+      if (cell.isFormula) {
+        const result = resultOf(text.trim().slice(1), numbers)
+        return el('c', place, wrap('f', escapeXml(cell.value)), result !== null && wrap('v', String(result)))
+      }
       if (cell.format) return el('c', place, wrap('v', cell.value))
       return el('c', { ...place, t: 'inlineStr' }, wrap('is', el('t', { 'xml:space': 'preserve' }, escapeXml(text))))
     })
@@ -110,6 +114,21 @@ function sheetOf(rows: readonly string[][], looks: string[]): string {
     columns.length > 0 && wrap('cols', ...columns),
     wrap('sheetData', ...written),
   )
+}
+
+function numbersIn(rows: readonly string[][]): NumberAt {
+  const known = new Map<string, number | null>()
+  const numberAt: NumberAt = (column, row) => {
+    const place = `${column} ${row}`
+    const found = known.get(place)
+    if (found !== undefined) return found
+    known.set(place, null) // a formula may need itself
+    const cell = cellOf(rows[row]?.[column] ?? '')
+    const number = cell.isFormula ? resultOf(cell.value, numberAt) : cell.format ? Number(cell.value) : null
+    known.set(place, number)
+    return number
+  }
+  return numberAt
 }
 
 /** A column, in letters. Longer texts take several lines. */
