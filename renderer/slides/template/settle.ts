@@ -210,7 +210,7 @@ function besideTitle(
     const end = Math.min(...ends) - inCard
     // Where the template writes close to the edge of the page, so may we.
     const isAtEdge = place === ownPlace && !!own && bottomOf(own) > end && end > ground.page.h - 32
-    return { ...place, align, h: (isAtEdge ? Math.min(bottomOf(own), ground.page.h - inCard) : end) - place.y }
+    return { ...place, align, h: (isAtEdge ? Math.min(bottomOf(own), ground.page.h - 16) : end) - place.y }
   })
   const [first = below] = places
   const whole = { ...boxOf(title), h: bottomOf(first) - title.y }

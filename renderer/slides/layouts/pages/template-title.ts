@@ -58,7 +58,7 @@ function inOneRoom(words: TitleWords, { paras }: TextBlock, { box, sub, room }: 
     // What is nearly one line would leave a hole where another program sets it as one.
     if (context.m.text(paras, 1.04 * box.w, look).h < title.h) continue
     const gap = Math.round(0.2 * size)
-    const small = fitSmallWords(words, { ...sub, h: room.h - title.h - gap }, context)
+    const small = fitSmallWords(words, { ...sub, h: room.h - title.h - gap }, context, 0.3)
     if (title.h > 3 * title.line + 1 || small.size < 15 || !small.fits) continue
     const last = bottomOf(room) - small.h
     // Both stay as close to their places as they can.
@@ -93,7 +93,8 @@ interface SmallWords extends Size {
   fits: boolean
 }
 
-function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutContext): SmallWords {
+/** `apartBy`: what lies between subtitle and names, of the subtitle's size. */
+function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutContext, apartBy = 0.6): SmallWords {
   const { align, bold } = box
   const setIn = (lines: string[], to = 12) => {
     const [set, fits] = shrinkToFloor(
@@ -108,7 +109,7 @@ function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutCon
         })
         const paras = lines.map(text => paragraph(text, undefined, { align }))
         const names = m.text(apart(paras, 3), box.w, spaced(limited(Math.round(size * 0.78), 10, 16), 1.45))
-        const gap = subtitle.h && names.h ? Math.round(size * 0.6) : 0
+        const gap = subtitle.h && names.h ? Math.round(size * apartBy) : 0
         return { subtitle, names, size, w: box.w, h: subtitle.h + names.h + gap }
       },
       ({ h }) => h <= box.h + 2,
