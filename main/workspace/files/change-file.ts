@@ -3,7 +3,7 @@ import { fileExt, isReadAsPage, isWebPage } from '../../../shared/file-types'
 import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
-import type { FileChangeMeta } from '../../../shared/workspace'
+import type { DiffRow, FileChangeMeta } from '../../../shared/workspace'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { approveWrite } from '../approve-action'
 import { statOf } from '../disk/stat-of'
@@ -21,7 +21,8 @@ export interface FileChange extends Omit<NewContent, 'count'>, Pick<FileChangeMe
   path: string
   /** The file from which the change was worked out; null: there was none. */
   before: BigIntStats | null
-  question: Omit<WriteApproval, 'risk' | 'diff'>
+  /** Its lines are those of what a file is made of, where that isn't text. */
+  question: Omit<WriteApproval, 'risk'>
   /** What the model reads afterwards. */
   done: string
 }
@@ -33,7 +34,9 @@ const writing = new Slots(1)
 export async function changeFile(change: FileChange, context: FileToolContext): Promise<ToolResult> {
   const { op, path, question, added, removed, diff } = change
   const page = pageIn(change)
-  const asked = { ...question, diff, page }
+  const lines = question.diff ?? diff
+  const isEdit = op === 'edit' || question.diff !== undefined
+  const asked = { ...question, diff: page && isEdit ? wordsOf(lines) : lines, page }
   const mayWrite = isFree(path, context) || (await approveWrite(context, asked, [path]))
   if (!mayWrite) return denied({ op, path, added, removed, diff })
   return writing.use(() => write(change, context), context.signal)
@@ -47,6 +50,14 @@ function pageIn({ op, path, bytes, question }: FileChange): WriteApproval['page'
   if (!isReadAsPage(path, op) || bytes.length > largestPage) return undefined
   const html = decodeTextBytes(bytes)
   return isWebPage(fileExt(path), html) ? { html, path } : undefined
+}
+
+/** What changes in a letter, without its tags, unless it is only these. */
+function wordsOf(lines: DiffRow[]): DiffRow[] {
+  const plain = (line: string) => line.replace(/<br\b[^<>]*>/gi, ' ').replace(/<[^<>]*>/g, '')
+  const words = lines.flatMap(({ t, s }) => (t !== ' ' && plain(s).trim() ? { t, s: plain(s) } : []))
+  const all = (sign: DiffRow['t']) => words.flatMap(({ t, s }) => (t === sign ? s : [])).join('\n')
+  return all('+') === all('-') ? lines : words
 }
 
 /** An agent's memory is its own. */

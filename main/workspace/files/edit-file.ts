@@ -34,7 +34,7 @@ export const editFile: FileTool = async (args, context) => {
   const bytes = text === undefined ? file : Buffer.from(text)
   const all = args.replace_all === true
   const { count, ...change } = await workOut({ op: 'edit', bytes, path, old, next, all }, context.signal)
-  if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context)
+  if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context, change.diff)
   if (word) {
     change.bytes = await word.rewrite(decodeTextBytes(change.bytes)).bytes()
     change.hash = contentHashOf(change.bytes)

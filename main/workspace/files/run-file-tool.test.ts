@@ -16,7 +16,7 @@ import { strToU8, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { pictures } from '../../../desktop/system/pictures'
-import type { ToolResult } from '../../../shared/tool'
+import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
 
@@ -163,6 +163,20 @@ test('of changes made at the same time none is lost', async () => {
   )
   expect(space.read('a.txt').split('\n')).toEqual(edits)
   expect(edits).not.toEqual(letters)
+})
+
+test('the user is asked about the words that change in a letter or a table, and about its look where only that does', async () => {
+  const space = new Workspace({ 'a.doc': '<p id="a">Dear <b>Ada</b>' })
+  await space.run('write_file', { path: 'a.xlsx', content: 'a,1' })
+  for (const [path, old_string, new_string, shown] of [
+    ['a.doc', 'Ada', 'Zoë', ['-Dear Ada', '+Dear Zoë']],
+    ['a.doc', '"a"', '"b"', ['-<p id="a">Dear <b>Zoë</b>', '+<p id="b">Dear <b>Zoë</b>']],
+    ['a.xlsx', '1', '2', ['-a,1', '+a,2']],
+  ] as const) {
+    await space.run('edit_file', { path, old_string, new_string })
+    const asked = space.asked.at(-1) as WriteApproval
+    expect([asked.title, asked.diff?.map(({ t, s }) => t + s)]).toEqual([`修改文件 ${space.path(path)}`, shown])
+  }
 })
 
 test('the approval mode decides what is asked', async () => {

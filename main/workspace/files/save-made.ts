@@ -5,6 +5,7 @@ import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { valueText } from '../../../shared/values'
+import type { DiffRow } from '../../../shared/workspace'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
@@ -79,17 +80,22 @@ async function savePicture(
 const noProof = () => ({ look: [], pages: 0 })
 
 /** HTML as a PDF or a Word file, which `edit_file` can change. */
-export async function writePage(html: string, path: string, context: FileToolContext): Promise<ToolResult> {
+export async function writePage(
+  html: string,
+  path: string,
+  context: FileToolContext,
+  diff?: DiffRow[],
+): Promise<ToolResult> {
   const made = await printAs(extname(path), pageOf(html, path), context)
   const page = { html: /\.xlsx$/i.test(path) ? workbookPage(html) : html, path }
-  const result = await savePrinted({ ...made, page }, path, context)
+  const result = await savePrinted({ ...made, page, ...(diff && { diff }) }, path, context)
   if (result.ok) await keepPageSource(made.bytes, html, context.backupDir)
   return result
 }
 
 /** The model sees at once what it has made. */
 async function savePrinted(
-  { bytes, missing, detail = '', page }: Printed & { detail?: string } & Pick<WriteApproval, 'page'>,
+  { bytes, missing, detail, ...about }: Printed & Pick<WriteApproval, 'detail' | 'diff' | 'page'>,
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
@@ -97,7 +103,7 @@ async function savePrinted(
   const { look, pages } = isPdf ? await proofOf(path, bytes, context).catch(noProof) : noProof()
   const length = pages > 0 ? translate('{0} 页', pages) : ''
   const done = [translate('已保存 {0}', path), length && translate('（{0}）', length), unshown(missing)].join('')
-  const result = await saveBytes({ bytes, pages, page, detail: detail || length, done }, path, context)
+  const result = await saveBytes({ bytes, pages, ...about, detail: detail || length, done }, path, context)
   return result.ok && look.length > 0 ? { ...result, look } : result
 }
 
@@ -107,13 +113,13 @@ async function saveBytes(
     pages,
     done,
     ...about
-  }: Pick<WriteApproval, 'detail' | 'page'> & Pick<FileChange, 'bytes' | 'pages' | 'done'>,
+  }: Pick<WriteApproval, 'detail' | 'diff' | 'page'> & Pick<FileChange, 'bytes' | 'pages' | 'done'>,
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
-  const title = translate(before ? '覆盖文件 {0}' : '新建文件 {0}', path)
+  const title = translate(about.diff ? '修改文件 {0}' : before ? '覆盖文件 {0}' : '新建文件 {0}', path)
   const question = { title, ...about, created: !before }
   const change = { bytes, pages, hash: contentHashOf(bytes), ...(await changeIn(path, before, bytes, context)) }
   return changeFile({ op: 'write', path, before, ...change, question, done }, context)

@@ -90,13 +90,17 @@ test('a question hides neither signs that turn its text round nor that a change 
   expect([rows.length, rows.at(-1)?.textContent]).toEqual([201, '⋯还有 80 行'])
 })
 
-test('of a letter, the page is shown that it becomes, and its source only when asked for', async () => {
+test('of a new letter, the page is shown that it becomes, and of one that was there what changes', async () => {
   Object.assign(main.answers, { showPage: () => 'zivel-preview://site/a.doc' })
   const page = { html: '<p>Dear Ada', path: '/desk/a.doc' }
-  render(<ApprovalCard part={waiting('a', { risk: 'write', title: 'New', diff: [{ t: '+', s: page.html }], page })} />)
+  const write = (t: '+' | '-'): ApprovalRequest => ({ risk: 'write', title: '', diff: [{ t, s: page.html }], page })
+  const { unmount } = render(<ApprovalCard part={waiting('a', write('+'))} />)
   expect(await screen.findByTitle('预览')).toBeTruthy()
   expect(screen.queryByText(page.html)).toBeNull()
   fireEvent.click(screen.getByRole('radio', { name: '源码' }))
+  expect(screen.getByText(page.html)).toBeTruthy()
+  unmount()
+  render(<ApprovalCard part={waiting('b', write('-'))} />)
   expect(screen.getByText(page.html)).toBeTruthy()
 })
 

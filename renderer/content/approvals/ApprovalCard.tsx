@@ -135,10 +135,13 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
   )
 }
 
-/** As its readers will see it, and as it is written. */
+/** A new page as its readers will see it, or as it is written; of one that was there, first what changes. */
 function Written({ approval: { diff = [], page } }: { approval: WriteApproval }) {
+  const changes = diff.some(({ t }) => t !== '+')
   // Much of a page that runs scripts may not show without them.
-  const [form, setForm] = useState<'page' | 'source'>(page && !/<script\b/i.test(page.html) ? 'page' : 'source')
+  const [form, setForm] = useState<'page' | 'source'>(
+    changes || /<script\b/i.test(page?.html ?? '') ? 'source' : 'page',
+  )
   const lines = diff.length > 0 && (
     <ToTheEnd>
       <DiffLines lines={diff} max={200} />
@@ -154,7 +157,7 @@ function Written({ approval: { diff = [], page } }: { approval: WriteApproval })
           onChange={setForm}
           options={[
             { value: 'page', label: translate('排版') },
-            { value: 'source', label: translate('源码') },
+            { value: 'source', label: translate(changes ? '改动' : '源码') },
           ]}
         />
       )}
