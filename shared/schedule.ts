@@ -67,6 +67,14 @@ export type TaskSchedule =
   | { kind: 'cron'; cron: string }
   | { kind: 'once'; at: number }
 
+/** Which times of its schedule a task leaves out. They are forgotten when it is switched on again. */
+export interface TaskLimits {
+  from?: number
+  until?: number
+  /** Days, as "2025-06-30". */
+  except?: string[]
+}
+
 /** A prompt that starts a conversation of its own at set times. */
 export interface ScheduledTask {
   id: string
@@ -87,8 +95,7 @@ export interface ScheduledTask {
   updatedAt: number
   /** Newest first. */
   history: TaskRunEntry[]
-  /** The schedule begins only then: the user wanted a run left out, or is away. */
-  notBefore?: number | undefined
+  limits?: TaskLimits
   /** Nothing up to this time is made up. */
   lastDue?: number
   /** Kinds of steps that its runs take without asking. */
@@ -102,7 +109,7 @@ export interface ScheduledTask {
 export type TaskChanges = Partial<
   Pick<
     ScheduledTask,
-    'id' | 'name' | 'prompt' | 'description' | 'folder' | 'model' | 'mode' | 'power' | 'enabled' | 'schedule'
+    'id' | 'name' | 'prompt' | 'description' | 'folder' | 'model' | 'mode' | 'power' | 'enabled' | 'schedule' | 'limits'
   >
 >
 

@@ -2,7 +2,7 @@
 import { nextCronMatch, parseCron } from '../../../shared/cron/cron'
 import { parseScheduleArg } from '../../../shared/cron/task-schedule'
 import { lowerCaseId } from '../../../shared/random-id'
-import type { ScheduledTask, TaskRunEntry, TaskSchedule } from '../../../shared/schedule'
+import type { ScheduledTask, TaskLimits, TaskRunEntry, TaskSchedule } from '../../../shared/schedule'
 import { asText, isRecord, listOf } from '../../../shared/values'
 import { refusals } from '../refusals'
 
@@ -25,12 +25,22 @@ function optionsIn(fields: Record<string, unknown>): Partial<ScheduledTask> {
   return Object.fromEntries(given.map(([name, fits]) => [name, fits(fields[name]) ? fields[name] : null]))
 }
 
+function limitsIn(given: unknown): TaskLimits | undefined {
+  if (!isRecord(given)) return undefined
+  const { from, until, except } = given
+  return {
+    ...(typeof from === 'number' && { from }),
+    ...(typeof until === 'number' && { until }),
+    ...(Array.isArray(except) && { except: except.filter(day => typeof day === 'string').slice(-50) }),
+  }
+}
+
 /**
  * A stored task as a new start finds it: a run that was going on has been cut short. Undefined when it can't be
  * understood. One of a later version's mode isn't either: it would run with the rights of another.
  */
 export function storedTask(record: Record<string, unknown>, now: number): ScheduledTask | undefined {
-  const { id, name, createdAt, lastDue, notBefore } = record
+  const { id, name, createdAt, lastDue } = record
   const schedule = parseScheduleArg(record.schedule)
   if (typeof id !== 'string' || typeof name !== 'string' || !id || !name || typeof schedule === 'string')
     return undefined
@@ -44,7 +54,7 @@ export function storedTask(record: Record<string, unknown>, now: number): Schedu
     enabled: record.enabled === true,
     createdAt: typeof createdAt === 'number' ? createdAt : now,
     lastDue: typeof lastDue === 'number' ? lastDue : undefined,
-    notBefore: typeof notBefore === 'number' ? notBefore : undefined,
+    limits: limitsIn(record.limits),
     history: history.map(entry => (entry.status === 'running' ? { ...entry, status: 'stopped' } : entry)),
     ...(record.allow !== undefined && { allow: listOf(record.allow).filter(scope => typeof scope === 'string') }),
   }
@@ -78,11 +88,14 @@ export function changedTask(
   const task = old ?? { id: lowerCaseId(10), createdAt: now, enabled: true, history: [], nextAt: null }
   const enabled = typeof changes.enabled === 'boolean' ? changes.enabled : task.enabled
   const changed = { ...task, ...optionsIn(changes), ...{ name, prompt, schedule, enabled, updatedAt: now } }
-  const notBefore = typeof changes.notBefore === 'number' ? changes.notBefore : undefined
-  if (old && hasSameTimes(old, changed) && notBefore === undefined) return changed
+  const isResumed = enabled && old?.enabled === false
+  const limits = { ...(!isResumed && old?.limits), ...limitsIn(changes.limits) }
+  if (Object.keys(limits).length > 0) changed.limits = limits
+  else delete changed.limits
+  if (old && hasSameTimes(old, changed)) return changed
   const never = (enabled || !old) && neverRuns(schedule, now)
   // Times before the change are never made up.
-  return never || { ...changed, notBefore, lastDue: Math.max(old?.lastDue ?? 0, now) }
+  return never || { ...changed, lastDue: Math.max(old?.lastDue ?? 0, now) }
 }
 
 function neverRuns(schedule: TaskSchedule, now: number): string | false {
@@ -92,7 +105,6 @@ function neverRuns(schedule: TaskSchedule, now: number): string | false {
 
 /** The editor sends the schedule along with every change. */
 export function hasSameTimes(a: ScheduledTask, b: ScheduledTask): boolean {
-  return (
-    a.enabled === b.enabled && a.notBefore === b.notBefore && JSON.stringify(a.schedule) === JSON.stringify(b.schedule)
-  )
+  const timesOf = ({ enabled, schedule, limits }: ScheduledTask) => JSON.stringify([enabled, schedule, limits])
+  return timesOf(a) === timesOf(b)
 }

@@ -74,14 +74,22 @@ test('a time that was skipped is not made up by the next start', () => {
   expect([s.runs.length, s.history()]).toEqual([1, ['上一次还没跑完', 'stopped']])
 })
 
-test('a run that is left out stays out, and another time for the task ends that', () => {
+test('a task leaves out what it is told to, also after a start, until it is switched on again', () => {
   const s = withTask()
-  s.tasks.save({ id: s.id, notBefore: at('2025-06-04 09:00') })
-  s.restart('2025-06-03 12:00')
-  s.tasks.save({ id: s.id, name: 'News' })
-  expect([s.runs, s.tasks.list()[0]?.nextAt]).toEqual([[], expect.toSatisfy(time => time >= at('2025-06-04 09:00'))])
-  s.tasks.save({ id: s.id, schedule: { kind: 'daily', time: '13:00' } })
-  expect(s.tasks.list()[0]?.nextAt).toBeLessThan(at('2025-06-03 14:00'))
+  const next = () => s.tasks.list()[0]?.nextAt ?? 0
+  const isAt = (time: string) => expect(Math.abs(next() - at(time))).toBeLessThan(240_000)
+  s.tasks.save({ id: s.id, limits: { except: ['2025-06-02', '2025-06-04'], until: at('2025-06-05 12:00') } })
+  s.restart('2025-06-02 12:00')
+  isAt('2025-06-03 09:00')
+  s.tasks.save({ id: s.id, name: 'News', schedule: { kind: 'daily', time: '10:00' } })
+  s.goTo('2025-06-03 10:05')
+  isAt('2025-06-05 10:00')
+  s.goTo('2025-06-05 10:05')
+  expect(s.tasks.list()).toMatchObject([{ enabled: false, nextAt: null }])
+  s.tasks.save({ id: s.id, enabled: true })
+  isAt('2025-06-06 10:00')
+  s.tasks.save({ id: s.id, limits: { from: at('2025-07-01 10:00') } })
+  isAt('2025-07-01 10:00')
 })
 
 test('a task that can never run is not switched on, but may be changed while it is off', () => {

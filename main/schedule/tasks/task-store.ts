@@ -1,5 +1,6 @@
 import { lastCronMatch, nextCronMatch } from '../../../shared/cron/cron'
 import { scheduleToCron } from '../../../shared/cron/task-schedule'
+import { dayKey } from '../../../shared/format'
 import type { ScheduledTask, ScheduleRun, ScheduleRunReport, TaskRunEntry } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import type { TaskConsents } from '../../chat'
@@ -167,6 +168,7 @@ export class ScheduledTaskStore implements TaskConsents {
   /** Sets the task's first run after that time. */
   private plan(task: ScheduledTask, from: number): void {
     const due = nextTaskDue(task, from)
+    if (due === null && task.limits?.until) task.enabled = false
     if (due === null) this.dues.delete(task.id)
     else this.dues.set(task.id, due)
     task.nextAt = due === null ? null : due + (task.schedule.kind === 'once' ? 0 : taskFireDelay(task.id))
@@ -215,11 +217,18 @@ export class ScheduledTaskStore implements TaskConsents {
   }
 }
 
-function nextTaskDue({ enabled, schedule, lastDue = 0, notBefore = 0 }: ScheduledTask, from: number): number | null {
+/** The first time after that one, without those that are left out. */
+export function nextTaskDue(
+  { enabled, schedule, lastDue = 0, limits = {} }: ScheduledTask,
+  after: number,
+): number | null {
   if (!enabled) return null
   if (schedule.kind === 'once') return schedule.at > lastDue ? schedule.at : null
   const cron = scheduleToCron(schedule)
-  return cron === null ? null : nextCronMatch(cron, Math.max(from, notBefore - 1))
+  const { from = 0, until = Number.POSITIVE_INFINITY, except = [] } = limits
+  let next = cron === null ? null : nextCronMatch(cron, Math.max(after, from - 1))
+  while (cron && next !== null && except.includes(dayKey(next))) next = nextCronMatch(cron, next)
+  return next !== null && next <= until ? next : null
 }
 
 /** The oldest entry makes room. The newest run that still goes on stays, however often it had others skipped. */

@@ -1,3 +1,4 @@
+import { nextCronMatch } from '../../../shared/cron/cron'
 import { describeCron, describeSchedule } from '../../../shared/cron/describe'
 import { formatClock } from '../../../shared/format'
 import type { ConversationCron } from '../../../shared/schedule'
@@ -13,7 +14,7 @@ export function createCron({ crons, convId, args, now, wsMode }: ScheduleCall): 
   const { id, cron = '', nextAt, prompt, title } = made
   const label = describeSchedule(recurring ? { kind: 'cron', cron } : { kind: 'once', at: nextAt }, now())
   const when = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : 'once'
-  const text = `Scheduled ${id}: ${when}; next fires ${localTime(nextAt)} (local time), ${comingTimes(nextAt, now(), recurring ? cron : null)}. It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
+  const text = `Scheduled ${id}: ${when}; next fires ${localTime(nextAt)} (local time), ${comingTimes(nextAt, now(), time => (recurring ? nextCronMatch(cron, time) : null))}. It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
   return { text, id, label, nextAt, prompt, recurring, ...(title && { title }) }
 }
 

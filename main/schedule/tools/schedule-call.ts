@@ -1,4 +1,3 @@
-import { nextCronMatch } from '../../../shared/cron/cron'
 import { dayKey, formatClock } from '../../../shared/format'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
 import type { ApprovalMode } from '../../../shared/settings'
@@ -22,9 +21,9 @@ export function localTime(time: number): string {
 }
 
 /** What a model is told of a time it has set, so that it notices one that it didn't mean: how far off it is, and the next two. */
-export function comingTimes(nextAt: number, now: number, cron?: string | null): string {
-  const second = cron ? nextCronMatch(cron, nextAt) : null
-  const third = cron && second ? nextCronMatch(cron, second) : null
+export function comingTimes(nextAt: number, now: number, after: (time: number) => number | null): string {
+  const second = after(nextAt)
+  const third = second && after(second)
   const later = [second, third].flatMap(time => (time ? localTime(time) : []))
   return `in ${distance(nextAt - now)}${later.length > 0 ? `; then ${later.join(', ')}` : ''}`
 }

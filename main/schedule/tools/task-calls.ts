@@ -1,10 +1,11 @@
 import { describeSchedule } from '../../../shared/cron/describe'
-import { parseScheduleArg, parseTaskTime, scheduleToCron, unclearSchedule } from '../../../shared/cron/task-schedule'
-import type { ScheduledTask } from '../../../shared/schedule'
+import { parseScheduleArg, parseTaskTime, unclearSchedule } from '../../../shared/cron/task-schedule'
+import type { ScheduledTask, TaskLimits } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalRequest } from '../../../shared/tool'
 import { asText, firstCharacters } from '../../../shared/values'
 import { refusals } from '../refusals'
+import { nextTaskDue } from '../tasks/task-store'
 import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 import { tasksPage } from './tool-defs'
 
@@ -36,8 +37,8 @@ function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base:
   const schedule =
     args.schedule == null ? undefined : (unclearSchedule(args.schedule) ?? parseScheduleArg(args.schedule))
   if (typeof schedule === 'string') return schedule
-  const notBefore = args.not_before == null ? undefined : parseTaskTime(args.not_before)
-  if (notBefore === null) return 'Error: not_before must be "YYYY-MM-DD HH:MM" (local time).'
+  const limits = limitsOf(args)
+  if (typeof limits === 'string') return limits
   const folderName = asText(args.folder).trim()
   const folder = folderName ? folderNamed(folderName, roots) : undefined
   if (folderName && !folder) {
@@ -45,16 +46,25 @@ function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base:
   }
   const task = tasks.save({
     ...base,
-    ...{ name: args.name, prompt: args.prompt, schedule, folder, notBefore },
+    ...{ name: args.name, prompt: args.prompt, schedule, folder, limits },
     ...(args.description != null && { description: asText(args.description).slice(0, 200) }),
     ...(typeof args.enabled === 'boolean' && { enabled: args.enabled }),
   })
   if (typeof task === 'string') return task
   const { id, name, enabled, nextAt, prompt } = task
   const label = describeSchedule(task.schedule)
-  const state = `${enabled ? '' : ' (paused)'}${nextAt ? `, next run ${localTime(nextAt)}, ${comingTimes(nextAt, now(), scheduleToCron(task.schedule))}` : ''}`
+  const after = (time: number) => (task.schedule.kind === 'once' ? null : nextTaskDue(task, time))
+  const state = `${enabled ? '' : ' (paused)'}${nextAt ? `, next run ${localTime(nextAt)}, ${comingTimes(nextAt, now(), after)}` : ''}`
   const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}. Each run is a new conversation; the user manages it on the page ${tasksPage()}.`
   return { text, id, name, label, prompt, ...(nextAt && { nextAt }), ...(args.enabled === false && { paused: true }) }
+}
+
+function limitsOf({ from, until, except }: Record<string, unknown>): TaskLimits | string {
+  const [first, last] = [from, until].map(time => (time == null ? undefined : parseTaskTime(time)))
+  const days = [except ?? []].flat().map(asText)
+  if (first === null || last === null) return 'Error: from and until must be "YYYY-MM-DD HH:MM" (local time).'
+  if (!days.every(day => /^\d{4}-\d\d-\d\d$/.test(day))) return 'Error: except must be a list of "YYYY-MM-DD".'
+  return { ...(first && { from: first }), ...(last && { until: last }), ...(days.length > 0 && { except: days }) }
 }
 
 /** The closest fit first: "proj" means /w/proj, also when /w/my-proj comes before it. */

@@ -2,7 +2,7 @@ import { translate } from '../../../shared/texts/translate'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { cronLimit } from '../crons/cron-store'
 
-const { text, number, flag, choice } = toolArgument
+const { list, text, number, flag, choice } = toolArgument
 
 export const tasksPage = () => translate('「{0}」', translate('定时任务'))
 
@@ -71,6 +71,12 @@ const schedule = () => ({
   required: ['kind'],
 })
 
+const limits = {
+  from: text('"YYYY-MM-DD HH:MM": no run before.'),
+  until: text('No run after.'),
+  except: list(text(), 'Days without a run, "YYYY-MM-DD".'),
+}
+
 export const scheduledTaskToolDefs = () => [
   functionTool(
     'scheduled_task_create',
@@ -86,6 +92,7 @@ export const scheduledTaskToolDefs = () => [
       name: text('A short name (unique).'),
       prompt: text('The complete standalone instruction each run is given.'),
       schedule: schedule(),
+      ...limits,
       folder: text("Optional: one of this conversation's folders, for runs that work on files."),
       description: text('Optional: a one-line summary for the list.'),
     },
@@ -98,14 +105,14 @@ export const scheduledTaskToolDefs = () => [
   ),
   functionTool(
     'scheduled_task_update',
-    `Change one of the scheduled tasks (by id): pause or resume it (enabled), leave out the next runs (not_before), or change its name, prompt, schedule or folder. (Deleting is for the user, on the page ${tasksPage()}.)`,
+    `Change one of the scheduled tasks (by id): pause or resume it (enabled), or its name, prompt, schedule (except leaves out single days) or folder. (Deleting is for the user, on the page ${tasksPage()}.)`,
     {
       id: text(),
       enabled: flag(),
-      not_before: text('"YYYY-MM-DD HH:MM": no run until then.'),
       name: text(),
       prompt: text(),
       schedule: schedule(),
+      ...limits,
       folder: text(),
     },
     ['id'],

@@ -48,7 +48,7 @@ export const fileToolDefs: FunctionTool[] = [
       path: text(),
       content: text('The full new content of the file.'),
       file: text(
-        'Instead of content, to save a copy: the id of a slide deck, picture or other file of this chat (d1, i1), or the path of a file (a.pdf#2,4-5 + b.pdf: pages of PDFs). Decks and web pages can become a PDF, pictures also .jpg, .png or .webp.',
+        'Instead of content, to save a copy: the id of a deck, picture or other file of this chat (d1, i1), or a path (a.pdf#2,4-5 + b.pdf: pages of PDFs). Decks and web pages can become .pdf, pictures .jpg, .png or .webp, anything (a + b) a .zip.',
       ),
       ...pictureLimitArguments,
     },

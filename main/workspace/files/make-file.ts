@@ -30,7 +30,7 @@ export const makeFileToolDef = functionTool(
     name: text('With its ending.'),
     content: text(),
     from: text(
-      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits or under another name; with neither, you read it. A Word file of theirs (by its name) keeps its look with edits. Decks (d1) and pages of PDFs (f1#2,4-5 + f2) can become a PDF, pictures (i1) .jpg, .png or .webp.',
+      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits or under another name; with neither, you read it. A Word file of theirs (by its name) keeps its look with edits. Decks (d1) and pages of PDFs (f1#2,4-5 + f2) can become .pdf, pictures (i1) .jpg, .png or .webp, anything (i1 + i2) a .zip.',
     ),
     edits: textEdits,
     ...pictureLimitArguments,
@@ -42,7 +42,7 @@ const intent = anyOf(
   /word ?(版|文档|格式)|[用存成要发]个? ?word|\b(in|into|as|to|for|an?) (ms |microsoft )?word\b(?! (for|that|of|with|to)\b)|\bword (doc\w*|files?|version|format)\b/,
   /\bprint(?!\(| statement)(s|ed|er|able|out|ing)?\b|for the (fridge|wall|door|notice ?board)\b|spreadsheet|\b(leaflet|flyer|poster|invoice|receipt|certificate|worksheet)s?\b/,
   /\b(make|build|create|write)\b.{0,30}\b(web ?(page|site)|html)\b|\b(as|in) an? (\w+ )?(file|document)\b|文件(发|给)我|[做存]成.{0,6}文件/,
-  /\d ?[km]b\b|\bjpe?g\b|压缩|\b(just|only) (the )?(\w+ )?page\b|第.{1,3}页.{0,4}(发|存|单独)|合并成/,
+  /\d ?[km]b\b|\bjpe?g\b|压缩|\b(just|only) (the )?(\w+ )?page\b|第.{1,3}页.{0,4}(发|存|单独)|合并成|打个?包|\bzip\b/,
   /\b(my|our|google|phone|outlook) calendar\b|\bics\b|日历|日程|裁(?![判决员缝定])|\bcrop\b|\b(cut|pin) (\w+ )?(out|up)\b|\bpost (it|this|them)\b|\b(name|place) cards?\b/,
   /转正|旋转|\brotate\b|\bsideways\b|upside down|\b(won'?t|doesn'?t|refuses to) (take|accept|upload)\b|印刷|\bimprim(ir|er|e|o)\b|\b(aus)?drucken\b/,
 )

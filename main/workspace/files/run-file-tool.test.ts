@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { strToU8, zipSync } from 'fflate'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { pictures } from '../../../desktop/system/pictures'
@@ -360,6 +360,32 @@ test('a new table in Chinese opens in Excel, unless programs run here', async ()
   space.context.commands = true
   await make('b.csv')
   expect([space.read('latin.csv'), space.read('b.csv')]).toEqual(['day,sum', content])
+})
+
+test('files and folders become an archive, and a calendar has the line ends that it needs', async () => {
+  const space = new Workspace({
+    '照片/a.jpg': 'beach',
+    '照片/old/a.jpg': 'hill',
+    'a.txt': 'x'.repeat(3000),
+    'b/a.txt': '2',
+  })
+  const { ok } = await space.run('write_file', { path: 'to mum.zip', file: '照片 + a.txt + b/a.txt' })
+  const packed = Object.entries(unzipSync(readFileSync(space.path('to mum.zip'))))
+  expect([ok, packed.map(([name, bytes]) => [name, strFromU8(bytes.slice(0, 5))])]).toEqual([
+    true,
+    [
+      ...[
+        ['照片/a.jpg', 'beach'],
+        ['照片/old/a.jpg', 'hill'],
+      ],
+      ['a.txt', 'xxxxx'],
+      ['a-2.txt', '2'],
+    ],
+  ])
+  expect((await space.run('write_file', { path: 'b.zip', file: 'nothing.jpg + a.txt' })).text).toContain('不存在')
+  expect((await space.run('write_file', { path: 'c.zip', file: '../..' })).ok).toBe(false)
+  await space.run('write_file', { path: 'a.ics', content: 'BEGIN:VCALENDAR\nEND:VCALENDAR\n' })
+  expect(space.read('a.ics')).toBe('BEGIN:VCALENDAR\r\nEND:VCALENDAR\r\n')
 })
 
 test('an edit that does not fit tells the model what the file says', async () => {

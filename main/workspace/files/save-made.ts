@@ -1,11 +1,12 @@
 import type { BigIntStats } from 'node:fs'
-import { extname } from 'node:path'
+import { basename, dirname, extname, join, relative, sep } from 'node:path'
 import { textPart } from '../../../shared/chat'
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { valueText } from '../../../shared/values'
 import type { DiffRow } from '../../../shared/workspace'
+import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
@@ -23,7 +24,7 @@ import { type FittedPicture, fitPicture, isPictureName, pictureLimits } from './
 import { largestText, readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
 import { workOut } from './work-out'
-import { fileInZip } from './zip-files'
+import { fileInZip, packFiles } from './zip-files'
 
 const largestCopy = 500 * 1024 * 1024
 
@@ -42,6 +43,10 @@ export async function saveMade(
   const made = await read(id)
   const wanted = extname(path).toLowerCase()
   const detail = translate('内容来自 {0}', id)
+  if (wanted === '.zip' && made?.ext !== 'zip') {
+    const bytes = await packFiles(filesOf(id, read, context))
+    return saveBytes({ bytes, detail, done: translate('已把 {0} 保存到 {1}', id, path) }, path, context)
+  }
   if (!made) {
     const joined = wanted === '.pdf' && (await joinPdfPages(id, read, context))
     if (joined) return savePrinted({ bytes: joined, missing: [], detail }, path, context)
@@ -138,6 +143,35 @@ async function changeIn(
   const content = decodeTextBytes(bytes)
   const { diff, added, removed } = await workOut({ op: 'write', bytes: old, content, marked: false }, signal)
   return { diff, added, removed }
+}
+
+type Read = (file: string) => Promise<{ bytes: Uint8Array; ext: string } | null>
+
+/** "a.jpg + photos": files, and folders with all that is in them. */
+async function* filesOf(asked: string, read: Read, context: FileToolContext) {
+  for (const part of (await read(asked)) ? [asked] : asked.split(/\s\+\s/).map(name => name.trim())) {
+    const file = await read(part)
+    if (file) yield { name: extname(part) ? basename(part) : `${part}.${file.ext}`, bytes: file.bytes }
+    else yield* filesIn(resolveToolPath(part, context.roots), context)
+  }
+}
+
+async function* filesIn(folder: string, { roots }: FileToolContext) {
+  const waiting = [folder]
+  let count = 0
+  for (let place = waiting.shift(); place !== undefined; place = waiting.shift()) {
+    for (const entry of entriesIn(place)) {
+      const path = join(place, entry.name)
+      if (entry.isDirectory()) waiting.push(path)
+      if (!entry.isFile()) continue
+      count++
+      yield {
+        name: relative(dirname(folder), path).split(sep).join('/'),
+        bytes: await readGuarded(path, roots, largestCopy),
+      }
+    }
+  }
+  if (count === 0) throw new ToolInputError(translate('不存在：{0}', folder))
 }
 
 /** "photos.zip#beach.jpg" */

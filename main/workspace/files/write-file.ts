@@ -17,7 +17,8 @@ export const writeFile: FileTool = async (args, context) => {
   const { roots } = context
   const path = resolveToolPath(args.path, roots)
   if (args.file) return saveMade(args, path, context)
-  const content = requiredText(args, 'content')
+  const written = requiredText(args, 'content')
+  const content = /\.ics$/i.test(path) ? written.replace(/\r?\n/g, '\r\n') : written // calendars insist on it
   if (isMadeOfText(path)) return writePage(content, path, context)
   assertTextName(path, context)
   const before = await statOf(path)

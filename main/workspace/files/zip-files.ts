@@ -1,5 +1,6 @@
+import { promisify } from 'node:util'
 import { crc32 } from 'node:zlib'
-import { unzipSync } from 'fflate'
+import { type AsyncZippable, unzipSync, zip } from 'fflate'
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
@@ -28,6 +29,28 @@ export function fileInZip(bytes: Uint8Array, wanted: string): Uint8Array | null 
   if (file.length > 0 && !Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(sum)) throw broken()
   return file
 }
+
+/** Of the same name, the later ones get a number. */
+export async function packFiles(files: AsyncIterable<{ name: string; bytes: Uint8Array }>): Promise<Uint8Array> {
+  const packed: AsyncZippable = {}
+  let size = 0
+  for await (const { name, bytes } of files) {
+    size += bytes.length
+    if (size > largestPacked) throw new ToolInputError(translate('这些文件太大，放不进一个压缩包'))
+    let own = name
+    for (let number = 2; Object.hasOwn(packed, own); number++) {
+      own = name.replace(/(\.[^./]*)?$/, ending => `-${number}${ending}`)
+    }
+    packed[own] = [bytes, { level: isPacked.test(name) ? 0 : 6 }]
+  }
+  return promisify<AsyncZippable, Uint8Array>(zip)(packed)
+}
+
+/** More would hold up the program while its sums are made. */
+const largestPacked = 200 * 1024 * 1024
+
+/** By their names: what would not become smaller. */
+const isPacked = /\.(?:jpe?g|png|webp|hei[cf]|gif|mp[34]|m4a|mov|webm|zip|docx|xlsx|pptx)$/i
 
 function unzip(bytes: Uint8Array, filter: (name: string, size: number) => boolean): Record<string, Uint8Array> {
   try {

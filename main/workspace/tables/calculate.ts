@@ -61,7 +61,9 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
     const calculation: Calculation = { engineFile, code: valueText(args.code), tables: tables.map(cellsOf) }
     const outcome = await inThread<Outcome>(calculateThread, calculation, turn.signal)
     if ('error' in outcome) throw new ToolInputError(`${outcome.error}\n${legend(tables)}`)
-    const value = outcome.value || 'The code has no value: end it with an expression.'
+    const value =
+      outcome.value ||
+      'The code has no value: end it with an expression. Before a line that begins with ( or [ there has to be a semicolon.'
     return { ok: true, text: `${value.slice(0, longestAnswer)}\n\n${legend(tables)}`, meta }
   } catch (caught) {
     const error = failureText(caught)
