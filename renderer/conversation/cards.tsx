@@ -1,6 +1,7 @@
 import { type ComponentType, memo } from 'react'
-import type { ToolPart } from '../../shared/conversation'
+import { type MessagePart, type ToolPart, toolMeta } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
+import type { FileToolMeta } from '../../shared/tool-cards'
 import { stepFailure } from '../content/steps/step-failure'
 import { ToolStep } from '../content/steps/ToolStep'
 import { plainCard, type ToolCard } from '../content/steps/tool-card'
@@ -58,11 +59,21 @@ export const conversationCards: ToolCard[] = [
   plainCard(['make_slides'], SlidesCard),
   plainCard(['pdf_figures', 'pdf_page'], PdfCard),
   plainCard(['draw_figure'], DiagramCard),
-  plainCard(['make_file'], MadeFileCard),
+  {
+    tools: ['make_file'],
+    draw: (part, { variant: { parts } }) => <MadeFileCard key={part.id} part={part} isOlder={isOlder(part, parts)} />,
+  },
   plainCard(['browser'], BrowserStepCard),
   plainCard(({ name, meta }) => computerTools.has(name) || meta?.kind === 'computer', ComputerStep),
   plainCard(['verify'], VerifyCard),
 ]
+
+/** An answer may take some tries: whoever saves the file shall not get an early one. */
+function isOlder(part: ToolPart, parts: MessagePart[]): boolean {
+  const madeBy = (call: MessagePart) => (call.type === 'tool' ? toolMeta<FileToolMeta>(call, 'file') : undefined)
+  const later = parts.slice(parts.indexOf(part) + 1).map(madeBy)
+  return later.some(made => made?.src && made.name === madeBy(part)?.name)
+}
 
 /** Files are changed and commands run one after another: what stands behind a question to the user has not begun. */
 function queuedCard(tools: string[], Card: ComponentType<{ part: ToolPart }>): ToolCard {

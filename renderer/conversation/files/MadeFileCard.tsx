@@ -14,8 +14,8 @@ const making = { done: '制作文件', doing: '正在制作文件' }
 /** Before it changes a file, the model may look at its text. */
 const reading = { ...making, done: '读取文件' }
 
-/** A letter, table, photo or other file that the model made for the user. */
-export const MadeFileCard = memo(function MadeFileCard({ part }: { part: ToolPart }) {
+/** A letter, table, photo or other file that the model made for the user. `isOlder`: the answer has a newer state of it. */
+export const MadeFileCard = memo(function MadeFileCard({ part, isOlder }: { part: ToolPart; isOlder: boolean }) {
   const meta = toolMeta<FileToolMeta>(part, 'file')
   return (
     <ResultStep
@@ -24,7 +24,8 @@ export const MadeFileCard = memo(function MadeFileCard({ part }: { part: ToolPar
       icon={<NewFileIcon />}
       words={part.status === 'done' && !meta?.src ? reading : making}
       id={meta?.id}
-      detail={!meta?.src && (meta?.name ?? textArg(parseToolArgsLoose(part.args), 'name'))}
+      detail={(isOlder || !meta?.src) && (meta?.name ?? textArg(parseToolArgsLoose(part.args), 'name'))}
+      folded={isOlder}
     >
       {meta?.src && <MadeFile callId={part.id} src={meta.src} meta={meta} />}
     </ResultStep>

@@ -20,12 +20,14 @@ interface ResultStepProps {
   detail?: ReactNode
   progress?: StudioProgress
   status?: ReactNode
+  /** What was made is only shown when the line is opened. */
+  folded?: boolean
   /** What was made. */
   children?: ReactNode
 }
 
 /** A call that makes something to look at: how far it is, then the thing itself under the line. */
-export function ResultStep({ part, id, detail, words, progress, status, children, ...rest }: ResultStepProps) {
+export function ResultStep({ part, id, detail, words, progress, status, folded, children, ...rest }: ResultStepProps) {
   const running = part.status === 'running'
   const shown = running ? progress : undefined
   const lingering = useLingerValue(shown) // the row folds away with what it said
@@ -44,11 +46,11 @@ export function ResultStep({ part, id, detail, words, progress, status, children
       below={
         <>
           <Collapse open={shown !== undefined}>{lingering && <ToolProgress {...lingering} />}</Collapse>
-          {part.status === 'done' && children}
+          {part.status === 'done' && !folded && children}
         </>
       }
     >
-      {stepFailure(part)}
+      {part.status === 'done' && folded ? children : stepFailure(part)}
     </ToolStep>
   )
 }
