@@ -97,6 +97,8 @@ export interface WriteApproval extends Approval {
   diff?: DiffRow[]
   /** What the file will show to those who read it, where its lines are only the source of that. */
   page?: { html: string; path: string }
+  /** The same as it is on paper: addresses of its first pages. */
+  sheets?: string[]
   /** The file is new. */
   created?: boolean
 }

@@ -108,7 +108,8 @@ async function savePrinted(
   const { look, pages } = isPdf ? await proofOf(path, bytes, context).catch(noProof) : noProof()
   const length = pages > 0 ? translate('{0} 页', pages) : ''
   const done = [translate('已保存 {0}', path), length && translate('（{0}）', length), unshown(missing)].join('')
-  const result = await saveBytes({ bytes, pages, ...about, detail: detail || length, done }, path, context)
+  const sheets = look.flatMap(part => (part.type === 'image_url' ? part.image_url.url : []))
+  const result = await saveBytes({ bytes, pages, ...about, sheets, detail: detail || length, done }, path, context)
   return result.ok && look.length > 0 ? { ...result, look } : result
 }
 
@@ -118,7 +119,7 @@ async function saveBytes(
     pages,
     done,
     ...about
-  }: Pick<WriteApproval, 'detail' | 'diff' | 'page'> & Pick<FileChange, 'bytes' | 'pages' | 'done'>,
+  }: Pick<WriteApproval, 'detail' | 'diff' | 'page' | 'sheets'> & Pick<FileChange, 'bytes' | 'pages' | 'done'>,
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {

@@ -136,7 +136,7 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
 }
 
 /** A new page as its readers will see it, or as it is written; of one that was there, first what changes. */
-function Written({ approval: { diff = [], page } }: { approval: WriteApproval }) {
+function Written({ approval: { diff = [], page, sheets = [] } }: { approval: WriteApproval }) {
   const changes = diff.some(({ t }) => t !== '+')
   // Much of a page that runs scripts may not show without them.
   const [form, setForm] = useState<'page' | 'source'>(
@@ -147,7 +147,7 @@ function Written({ approval: { diff = [], page } }: { approval: WriteApproval })
       <DiffLines lines={diff} max={200} />
     </ToTheEnd>
   )
-  if (!page) return lines
+  if (!page && sheets.length === 0) return lines
   return (
     <>
       {lines && (
@@ -165,7 +165,11 @@ function Written({ approval: { diff = [], page } }: { approval: WriteApproval })
         lines
       ) : (
         <div className="approve-page">
-          <WebPage {...page} />
+          {page && sheets.length === 0 ? (
+            <WebPage {...page} />
+          ) : (
+            sheets.map((sheet, i) => <img key={i} src={sheet} alt={translate('第 {0} 页@@pdf', i + 1)} />)
+          )}
         </div>
       )}
     </>
