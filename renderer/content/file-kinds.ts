@@ -27,7 +27,7 @@ const kindOf = (extension: string) => kinds.find(({ extensions }) => extensions.
 const kinds: { extensions: string[]; label?: string; tint?: string }[] = [
   { extensions: ['pdf'], label: 'PDF', tint: '#D9534F' },
   { extensions: ['docx', 'doc'], label: 'Word', tint: '#2B6CD8' },
-  { extensions: ['pptx', 'potx'], label: 'PPT', tint: '#D2691E' },
+  { extensions: ['pptx', 'potx', 'ppt', 'pps'], label: 'PPT', tint: '#D2691E' },
   { extensions: ['xlsx', 'xls', 'csv'], label: '表格', tint: '#1E8E5A' },
   { extensions: ['md', 'txt', 'tex'], tint: '#7A7468' },
   { extensions: 'py js ts tsx jsx c cpp java go rs m v sv'.split(' '), label: '代码' },

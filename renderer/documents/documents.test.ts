@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { gunzipSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { csvRows } from '../../shared/csv'
@@ -27,18 +28,24 @@ vi.mock('pdfjs-dist', () => import('pdfjs-dist/legacy/build/pdf.mjs'))
 vi.mock('pdfjs-dist/build/pdf.worker.min.mjs?url', () => ({ default: `${pdfFolder}/legacy/build/pdf.worker.mjs` }))
 
 const documents = join(import.meta.dirname, '../../tests/documents')
-const read = (name: string) => new Uint8Array(readFileSync(join(documents, name)))
+const read = (name: string) => {
+  const isPacked = name.endsWith('.ppt')
+  const bytes = readFileSync(join(documents, isPacked ? `${name}.gz` : name))
+  return new Uint8Array(isPacked ? gunzipSync(bytes) : bytes)
+}
 
 const reportText =
   '季度报告 Quarterly report\n收入 增长 12 < 15 %.\n第一点 First\n第二点 Second\n合并 merged\n高 tall\nb\n\nc\n[图片]'
 const budgetText = '--- 工作表：预算 ---\n项目 Item\t价格\nA & B\t1.5\n\t3\n\n--- 工作表：Second ---\n\t只有 B1'
+const talkText = '--- 幻灯片 1 ---\n标题 Title 1\n内容 Point 1\n\n--- 幻灯片 2 ---\n标题 Title 2\n内容 Point 2'
 
 test.each([
   ['report.docx', reportText],
   ['report.doc', reportText.replace('高 tall\nb\n\nc', '高 tall\tb\n\tc')],
   ['budget.xlsx', budgetText],
   ['budget.xls', budgetText],
-  ['talk.pptx', '--- 幻灯片 1 ---\n标题 Title 1\n内容 Point 1\n\n--- 幻灯片 2 ---\n标题 Title 2\n内容 Point 2'],
+  ['talk.pptx', talkText],
+  ['talk.ppt', talkText],
   ['report.pdf', expect.stringMatching(/^--- 第 1 页 ---\n季度报告 Quarterly report\n收入 增长 12 < 15 %\.\n/)],
 ])('all that stands in %s is read', async (name, text) => {
   expect(await extractText(name, read(name))).toEqual(text)
@@ -69,7 +76,7 @@ test('old names may stand for other kinds of files, and old files may be broken'
   expect(await extractText('a.doc', read('report.docx'))).toBe(reportText)
   expect(await extractText('a.doc', strToU8('{\\rtf1 Dear {\\b Ada}}'))).toBe('Dear Ada')
   expect(await extractText('a.doc', strToU8('<p>Dear Ada'))).toBe('<p>Dear Ada')
-  for (const name of ['report.doc', 'budget.xls']) {
+  for (const name of ['report.doc', 'budget.xls', 'talk.ppt']) {
     const circle = read(name)
     circle.fill(0, 512, 1024) // every part of the file is followed by the first
     for (const bytes of [circle, read(name).subarray(0, 2000)]) {

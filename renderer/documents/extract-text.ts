@@ -2,13 +2,14 @@ import { fileExt } from '../../shared/file-types'
 import { lookUp } from '../../shared/look-up'
 import { mailText } from './mail'
 import { docText } from './old-office/doc'
+import { pptSlides } from './old-office/ppt'
 import { xlsText } from './old-office/xls'
 import { openDocumentText } from './open-document'
 import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
 import { rtfText } from './rtf'
 import { xlsxText } from './sheets'
-import { pptxText } from './slides'
+import { pptxText, slidesText } from './slides'
 import { TextBudget } from './text-budget'
 import { docxText } from './word'
 
@@ -32,6 +33,8 @@ const readers: Record<string, Reader> = {
   ods: openDocumentText,
   odp: openDocumentText,
   doc: (bytes, budget) => ({ text: docText(bytes, budget) }),
+  ppt: (bytes, budget) => slidesText(pptSlides(bytes, budget)),
+  pps: (bytes, budget) => slidesText(pptSlides(bytes, budget)),
   xls: (bytes, budget) => ({ text: xlsText(bytes, budget) }),
   rtf: bytes => ({ text: rtfText(bytes) }),
   eml: bytes => ({ text: mailText(bytes) }),

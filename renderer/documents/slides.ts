@@ -13,7 +13,10 @@ export function pptxSlides(bytes: Uint8Array, budget = new TextBudget()): string
 }
 
 export function pptxText(bytes: Uint8Array, budget?: TextBudget): { text: string; pages: number } {
-  const slides = pptxSlides(bytes, budget)
+  return slidesText(pptxSlides(bytes, budget))
+}
+
+export function slidesText(slides: string[][]): { text: string; pages: number } {
   const text = slides.map((lines, i) => `--- 幻灯片 ${i + 1} ---\n${lines.join('\n')}`).join('\n\n')
   return { text, pages: slides.length }
 }

@@ -39,6 +39,8 @@ const views: Record<string, ComponentType<FileViewProps>> = {
   csv: SheetPreview,
   tsv: SheetPreview,
   pptx: SlidesPreview,
+  ppt: SlidesPreview,
+  pps: SlidesPreview,
 }
 
 /** The inside of a file, in the form that suits its kind. */

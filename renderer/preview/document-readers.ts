@@ -1,9 +1,9 @@
 import { csvRows } from '../../shared/csv'
 import { escapeHtml } from '../content/escape-html'
 import { docText } from '../documents/old-office/doc'
+import { pptSlides } from '../documents/old-office/ppt'
 import { xlsSheets } from '../documents/old-office/xls'
 import { decodeText } from '../documents/plain-text'
-import { pptxSlides } from '../documents/slides'
 import { TextBudget, TooLarge } from '../documents/text-budget'
 import { docxToHtml } from '../documents/word-html'
 import { isZip } from '../documents/zip'
@@ -24,7 +24,7 @@ const shownRows = 2000
 const documentReaders = {
   docx: docxToHtml,
   doc: (bytes: Uint8Array) => (isZip(bytes) ? docxToHtml(bytes) : wordsAsHtml(docText(bytes, new TextBudget()))),
-  pptx: pptxSlides,
+  pptx: pptSlides,
   xlsx: workbook,
   xls: workbook,
   csv: (bytes: Uint8Array) => separatedValues(bytes, ','),

@@ -1,9 +1,10 @@
 // Has LibreOffice write the documents beside this script: node tests/documents/make.mjs. They are kept, so that tests
 // need no LibreOffice. On Debian: apt install libreoffice-writer-nogui libreoffice-calc-nogui libreoffice-impress-nogui
 import { execFileSync } from 'node:child_process'
-import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 
 const here = import.meta.dirname
 const work = mkdtempSync(join(tmpdir(), 'documents-'))
@@ -64,9 +65,12 @@ for (const [from, format] of [
   ['budget.fods', 'xlsx'],
   ['budget.fods', 'xls:MS Excel 97'],
   ['talk.fodp', 'pptx'],
+  ['talk.fodp', 'ppt:MS PowerPoint 97'],
 ]) {
   execFileSync('soffice', [profile, '--headless', '--convert-to', format, '--outdir', work, join(work, from)])
   const made = from.replace(/\w+$/, format.split(':')[0])
-  copyFileSync(join(work, made), join(here, made))
+  if (made.endsWith('.ppt'))
+    writeFileSync(join(here, `${made}.gz`), gzipSync(readFileSync(join(work, made)))) // nearly empty
+  else copyFileSync(join(work, made), join(here, made))
 }
 rmSync(work, { recursive: true })

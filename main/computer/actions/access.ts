@@ -5,7 +5,7 @@ import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize } from '../../../shared/values'
 import { log } from '../../shell'
 import type { AppGroup, Apps } from '../apps/apps'
-import { type FoundApp, findApp } from '../apps/find-app'
+import { type FoundApp, findApp, standIns } from '../apps/find-app'
 import { appKeysFor } from '../apps/known-apps'
 import { copies, showsOtherApps, suggestedTier, tierLabels } from '../apps/tiers'
 import type { Action, ComputerCall } from './call'
@@ -44,8 +44,11 @@ export const requestAccess: Action = async call => {
   for (const { key, name } of found) if (showsOtherApps(key)) lines.push(`${name}: ${copies}`)
   const lacking = missing.join(', ')
   if (lacking) {
+    const { ofKind, apps } = await standIns(missing, computer.installed)
+    const installed = ofKind ? 'Installed of that kind' : 'Installed, among others'
+    const others = apps.length > 0 ? ` ${installed}: ${apps.join(', ')}.` : ''
     lines.push(
-      `Not found (not open, not installed as far as Tavrin can tell): ${lacking} — ask the user to open it, then ask again.`,
+      `Not found (not open, not installed as far as Tavrin can tell): ${lacking} — ask the user to open it, then ask again.${others}`,
     )
   }
   const pairs = given.map(({ name, tier }) => `${name}=${tier}`).join(', ')

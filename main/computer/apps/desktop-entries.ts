@@ -33,8 +33,13 @@ function appsOf(id: string, text: string): InstalledApp[] {
   const isHidden = ['NoDisplay', 'Hidden'].some(key => value(key) === 'true')
   if (!launch || isHidden || value('Type') !== 'Application') return []
   const key = (value('StartupWMClass') || id).toLowerCase()
-  const names = new Set(lines.flatMap(([, name, text = '']) => (name === 'Name' ? text : [])))
-  return [...names].map(name => ({ name, key, exe: launch, launch, args }))
+  const [, plain = ''] = /^Name[ \t]*=[ \t]*(.+?)\s*$/m.exec(own) ?? []
+  const names = new Set([plain, ...lines.flatMap(([, name, text = '']) => (name === 'Name' ? text : []))])
+  names.delete('')
+  const about = lines.flatMap(([, name, text]) =>
+    /^(?:GenericName|Keywords|Categories)$/.test(name ?? '') ? text : [],
+  )
+  return [...names].map(name => ({ name, key, exe: launch, launch, args, about: about.join(';') }))
 }
 
 /** A command without the places that it has for files. */

@@ -6,7 +6,7 @@ import { windowOf } from '../computer.fixture'
 import { newSession } from '../session'
 import { Apps } from './apps'
 import { DesktopEntries } from './desktop-entries'
-import { findApp } from './find-app'
+import { findApp, standIns } from './find-app'
 import { appKeysFor } from './known-apps'
 import { StartMenu } from './start-menu'
 
@@ -57,12 +57,24 @@ test('on Linux a program is found by its name in any language, with what starts 
   )
   entry('office-cells', 'Name=Office Cells', 'Exec=office --cells %F', 'StartupWMClass=Office-Cells')
   entry('office-words', 'Name=Office Words', 'Exec=office --words %F')
+  entry(
+    'easel',
+    'Name=Easel',
+    'Name[zh_CN]=画架',
+    'GenericName[de]=Malprogramm',
+    'Categories=GTK;Graphics;',
+    'Exec=easel',
+  )
   entry('secret', 'Name=Secret', 'NoDisplay=true', 'Exec=secret')
-  const found = (name: string) => findApp(name, [], new DesktopEntries(join(appData, 'share')))
+  const entries = new DesktopEntries(join(appData, 'share'))
+  const found = (name: string) => findApp(name, [], entries)
   expect(await found('计算器')).toMatchObject({ key: 'org.sums', launch: '/opt/my sums/run', args: ['--at=5%'] })
   expect(await found('office words')).toMatchObject({ key: 'office-words', launch: 'office', args: ['--words'] })
   expect(await found('cells')).toMatchObject({ key: 'office-cells', name: 'Office Cells', running: false })
-  expect([await found('secret'), await found('记事本')]).toEqual([undefined, undefined])
+  expect([await found('secret'), await found('画图软件')]).toEqual([undefined, undefined])
+  for (const name of ['画图软件', 'malprogramm'])
+    expect(await standIns([name], entries)).toMatchObject({ apps: ['Easel'] })
+  expect((await standIns(['Ledger'], entries)).apps).toContain('Sums')
 })
 
 test('a grant covers the other programs of its app, and no window gets rights by what it calls itself', () => {

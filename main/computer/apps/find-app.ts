@@ -11,7 +11,10 @@ export interface FoundApp extends AppIdentity {
   args?: string[]
 }
 
-export type InstalledApp = AppIdentity & Required<Pick<FoundApp, 'launch'>> & Pick<FoundApp, 'args'>
+export interface InstalledApp extends AppIdentity, Required<Pick<FoundApp, 'launch'>>, Pick<FoundApp, 'args'> {
+  /** Its kinds and what it is called besides its name, where the system knows that. */
+  about?: string
+}
 
 export interface InstalledApps {
   readonly onWindows: boolean
@@ -56,6 +59,19 @@ export async function findApp(
     running: false,
     launch: known.start,
   }
+}
+
+/** Up to ten installed apps that may do in place of those that aren't found: of their kind, if there are any. */
+export async function standIns(names: string[], installed: InstalledApps) {
+  const wanted = names.flatMap(name => [name, knownApps.find(app => app.name.test(name))?.kind ?? name])
+  const isOfKind = ({ key, about = knownApps.find(({ programs }) => programs.includes(key))?.kind }: InstalledApp) =>
+    wanted.some(word => about?.toLowerCase().includes(word.toLowerCase()))
+  // By the first name of each: the others are translations.
+  const all = [...new Map((await installed.list()).toReversed().map(app => [app.key, app])).values()]
+  const fitting = all.filter(isOfKind)
+  const ofKind = fitting.length > 0
+  const others = () => all.filter(({ about = '' }) => !/\b(?:Settings|System|Core)\b/.test(about))
+  return { ofKind, apps: (ofKind ? fitting : others()).slice(0, 10).map(({ name }) => name) }
 }
 
 /** The first of those with the highest score, unless that is nought. */
