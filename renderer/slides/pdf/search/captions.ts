@@ -9,16 +9,35 @@ export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {
   lines: PdfTextLine[]
 }
 
-const word = String.raw`(?:(?:Extended\s+Data|Supplementary|Supporting|Appendix)\s+)?(?:(?:Fig|Figure|FIG|FIGURE)\.?|Table|TABLE|Tab\.|Abbildung|Abb\.|Tabelle|Tableau|Figura|Tabela|Tabla|Tabella|图|圖|表)`
+// What captions begin with in papers of many countries.
+const figure =
+  'Figure Exhibit Chart Abbildung Figura Figur Figuur Afbeelding Gráfico Grafico Ilustración Illustration Rysunek Rycina Wykres Obrázek Obrázok Graf Slika Рисунок Фигура Слика Σχήμα Εικόνα Şekil Hình Kuva Joonis Gambar 그림 图 圖 図 איור شكل الشكل شکل รูปที่ चित्र'
+const table =
+  'Table Tabelle Tableau Tabela Tabla Tabella Tabell Tabel Tabulka Tabuľka Tablica Cuadro Quadro Таблица Таблиця Табела Πίνακας Tablo Çizelge Bảng Taulukko Taula 표 表 טבלה جدول الجدول ตารางที่ तालिका'
+const shortTable = 'Tab Tabl Табл'
+const anyOf = (words: string) => [...new Set(words.split(' ').flatMap(one => [one, one.toUpperCase()]))].join('|')
+const word = String.raw`(?:(?:Extended\s+Data|Supplementary|Supporting|Appendix)\s+)?(?:(?:Fig|FIG)\.?|${anyOf(figure)}|${anyOf(table)}|(?:${anyOf(`${shortTable} Abb Rys Ryc Obr Рис Фиг`)})\.)`
 const number = String.raw`(?:[A-Z]?[.\-–]?\d+(?:[.\-–]\d+)*[a-z]?|[IVX]+(?:[.\-–]\d+)*|[A-Z]\.[IVX]+)(?!\d|[.\-–]\d)`
-const chinese = '[\\u3400-\\u9fff]'
+/** "3. ábra" */
+const numberFirst = String.raw`\d+(?:\.\d+)*\.?\s*(?:ábra|táblázat|attēls|tabula|pav\.|lentelė|irudia|taula)(?!\p{L})`
 /** "Fig. 3 shows …" begins a sentence, not a caption. */
-const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[A-Z"“‘(\[]|\s+${chinese}|(?<=[图圖表]\s*[\d.-]+)${chinese}|\s*$`
+const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[\p{Lu}\p{Lo}"“‘(\[]|(?<=[图圖図表]\s*[\d.\-]+)\p{Lo}|\s*$`
 /** "Figure 3 (page 6) shows …" */
 const verb = String.raw`\s*\([^)]*\)\s+(?:shows?|is|are|was|gives?|has|can|illustrates?|presents?|contains?|lists?|compares?|displays?|depicts?|zeigt|ist)\b`
-const captionPattern = new RegExp(String.raw`^\s*(${word}\s*${number})(?!${verb})(?=${afterLabel})`)
+const captionPattern = new RegExp(String.raw`^\s*(${word}\s*${number}|${numberFirst})(?!${verb})(?=${afterLabel})`, 'u')
+const tablePattern = new RegExp(
+  String.raw`^\s*(?:[A-Z][a-z ]+)?(?:${anyOf(`${table} ${shortTable}`)})|^[\d.\s]+(?:t[áa]|lent)`,
+)
 
 export const isCaption = ({ text }: PdfTextLine) => captionPattern.test(text)
+/** Of captions. */
+export const namesTable = ({ text }: Pick<PdfTextLine, 'text'>) => tablePattern.test(text)
+
+const continuing =
+  /(?:contin[uú]|fortse|suite|segue|sigue|продолж).{0,25}(?:page|seite|p[áa]gina|страниц)|[次前]のページ|[上下]一?[页頁]|\((?:cont(?:inued|\.|inuación)|fortsetzung|suite|続き|[续續])\)/i
+
+/** "Table 3 – continued from previous page", "continues on next page" */
+export const isContinuing = ({ text }: Pick<Caption, 'text'>) => text.length < 80 && continuing.test(text)
 
 /** An entry in the list of figures. */
 const listed = /(?:\.\s*){4,}\d*\s*$/
@@ -51,7 +70,7 @@ export function findCaptions(
       y1: Math.max(...own.map(({ y1 }) => y1)),
       lines: own,
       label,
-      kind: /(?:^|\s)(?:tab|表)/i.test(label) ? 'table' : 'figure',
+      kind: namesTable({ text: label }) ? 'table' : 'figure',
       key: label.toLowerCase().replace(/\s|\.(?!\d)/g, ''),
       text: own
         .map(({ text }) => text)
@@ -88,7 +107,7 @@ function isListed(caption: PdfTextLine, lines: readonly PdfTextLine[]): boolean 
   return isLast || (row.length > 0 && row.every(({ text }) => /^[\s.\d]+$/.test(text)))
 }
 
-export const numberIn = (label: string) => /[\dIVX][\dIVX.\-–]*$/.exec(label)?.[0]
+export const numberIn = (label: string) => /^\d[\d.]*\d|^\d|[\dIVX][\dIVX.\-–]*$/.exec(label)?.[0]
 
 /** A label may stand apart from its words. */
 const isRestOf = (label: PdfTextLine, line: PdfTextLine) =>

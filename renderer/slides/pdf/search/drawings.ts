@@ -1,7 +1,7 @@
 // The pictures and lines of a page, as boxes: they tell where a figure is, whatever the text around it looks like.
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { type Area, areaOf, type Bounds, boxOf, common, heightOf, type Matrix, product, widthOf } from './boxes'
-import { isCaption } from './captions'
+import { isCaption, isContinuing, namesTable } from './captions'
 import { type PageText, pdfPageText } from './text-lines'
 
 export interface Drawing extends Area {
@@ -32,9 +32,10 @@ const square = [0, 0, 1, 1]
  */
 export async function contentOf(page: PDFPageProxy, before?: PageContent): Promise<PageContent> {
   const text = await pdfPageText(page)
-  const isTable = before?.lines.some(line => isCaption(line) && /^\s*(?:tab|表)/i.test(line.text))
+  const isBegun = text.lines.slice(-5).some(isContinuing)
+  const isTable = before?.lines.some(line => isCaption(line) && namesTable(line))
   const isInside = ({ y0 }: Area) => before && y0 > 0.15 * before.h && y0 < 0.85 * before.h
-  const mayGoOn = isTable || (before && before.drawings.filter(isInside).length > 3)
+  const mayGoOn = isBegun || isTable || (before && before.drawings.filter(isInside).length > 3)
   if (text.lines.length > 0 && !text.lines.some(isCaption) && !mayGoOn) return { ...text, drawings: [], isScan: false }
   return { ...text, ...(await pageDrawings(page, text)) }
 }

@@ -20,6 +20,11 @@ test.each([
   ['Figure A-1. Ships', 'Figure A-1'],
   ['图1每年的船只', '图1'],
   ['表 3-2 每年的船只', '表 3-2'],
+  ['Рис. 3. Суда', 'Рис. 3'],
+  ['Таблица 2 — Суда', 'Таблица 2'],
+  ['그림 2. 선박', '그림 2'],
+  ['3. ábra: Hajók', '3. ábra'],
+  ['Рисунок 3 показывает суда', undefined],
   ['Fig. 3 shows the results', undefined],
   ['Figure 12, as we saw', undefined],
   ['Figure 1 (page 6) shows the ships', undefined],
@@ -127,6 +132,12 @@ test('a table that goes on over the page is cut twice', async () => {
   const third = [paragraph(50, 60, 20), words('The end.', 50, 320)]
   const { figures } = await find(...[first, second, third].map(page => page.join(' ')))
   expect(figures.map(([label]) => label)).toEqual(['Table 1', 'Table 1'])
+
+  // Some programs label only its later pages.
+  const begun = [paragraph(50, 60, 20), ...ruled(330), words('continues on next page', 190, 398)]
+  const rest = [words('Table 1 - continued from previous page', 60, 50), ...ruled(60), paragraph(50, 150, 20)]
+  const found = await find(begun.join(' '), rest.join(' '))
+  expect(found.figures.map(([label]) => label)).toEqual(['Table 1', 'Table 1'])
 })
 
 test('a table may draw its lines cell by cell, each in a place of its own, and go on over several pages', async () => {

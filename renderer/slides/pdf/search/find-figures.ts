@@ -3,7 +3,7 @@
 import type { PageBox, PdfFigure } from '../../../../shared/slides/jobs'
 import { lookFrom, type Side, type SideName } from './beside-caption'
 import { type Area, areaOf, common, heightOf, overlapOf, widthOf } from './boxes'
-import { type Caption, numberIn } from './captions'
+import { type Caption, isContinuing, numberIn } from './captions'
 import type { PageContent } from './drawings'
 import { hasCaptions, type Page, readPage, readPaper } from './page'
 import type { Piece } from './pieces'
@@ -134,16 +134,23 @@ function isQuoted({ caption, over, under, page }: Found, all: readonly Found[]):
   )
 }
 
-/** A table may go on at the top of the next page, or have begun at the foot of the one before. */
+/** A table may go on at the top of the next page, or have begun at the foot of the one before, which may say so. */
 function restOfTable(area: Area, page: Page, other: Page, step: number): Piece | undefined {
   const goesOn = (one: Area, from: Area) => (step > 0 ? one.y0 > from.y1 + 2 : one.y1 < from.y0 - 2)
-  if ([...page.borders, ...page.pieces].some(one => goesOn(one, area))) return undefined
+  if (besidesNotes(page).some(one => goesOn(one, area))) return undefined
   const edge = other.pieces
     .filter(({ drawn }) => drawn)
     .sort((a, b) => step * (a.y0 - b.y0))
     .find(piece => Math.abs(widthOf(piece) - widthOf(area)) < 8) // in a book, left and right pages have other margins
   const isBefore = (one: Area) => edge && one !== edge && (step > 0 ? one.y1 < edge.y0 + 2 : one.y0 > edge.y1 - 2)
-  return [...other.borders, ...other.pieces].some(isBefore) ? undefined : edge
+  return besidesNotes(other).some(isBefore) ? undefined : edge
+}
+
+/** All but the words that a table goes on. */
+function besidesNotes({ borders, pieces, lines }: Page): Area[] {
+  const notes = lines.filter(isContinuing)
+  const isNote = (one: Area) => notes.some(note => areaOf(common(note, one)) > 0.9 * areaOf(one))
+  return [...borders, ...pieces].filter(one => !isNote(one))
 }
 
 /** Some books explain a picture in a paragraph between it and its caption. */
