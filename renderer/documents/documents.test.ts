@@ -10,6 +10,7 @@ import {
   oddDeck,
   oddDocument,
   oddWorkbook,
+  repeated,
   sharedCell,
 } from '../../tests/documents/office-files'
 import { fakeBridge } from '../../tests/fake-bridge'
@@ -21,6 +22,7 @@ import { withWholeCharacters } from './pdf'
 import { xlsxSheets } from './sheets'
 import { docxToHtml } from './word-html'
 import { numberText } from './word-lists'
+import { openZip } from './zip'
 
 // Outside a browser the PDF reader comes in another build, and finds its files on the disk.
 const pdfFolder = join(import.meta.dirname, '../../node_modules/pdfjs-dist')
@@ -221,6 +223,11 @@ test('no nesting holds up the reader', async () => {
   const started = performance.now()
   await extractText('a.xlsx', archive({ 'xl/workbook.xml': `<workbook>${sheets}</workbook>` })).catch(() => {})
   expect(performance.now() - started).toBeLessThan(5000)
+})
+
+test('a file that an archive names thousands of times is unpacked once', () => {
+  const text = new Uint8Array(10_000_000).fill(32)
+  expect(openZip(repeated(zipSync({ 'a.xml': text }), 5000)).bytes('a.xml')).toHaveLength(text.length)
 })
 
 test('a workbook in which no sheet is found does not count as read', async () => {

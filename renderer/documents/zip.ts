@@ -30,8 +30,10 @@ export function openZip(bytes: Uint8Array): Zip {
   const read = (asked: string) => {
     const wanted = names.get(plain(asked))
     if (wanted === undefined) return undefined
+    let found = false // the same name may stand there thousands of times
     return unzip(bytes, ({ name, originalSize }) => {
-      if (name !== wanted) return false
+      if (found || name !== wanted) return false
+      found = true
       sizes.set(name, originalSize)
       const total = [...sizes.values()].reduce((sum, size) => sum + size)
       if (total > mostBytes) throw new TooLarge(translate('文件太大，无法提取文字'))

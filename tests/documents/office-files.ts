@@ -5,6 +5,16 @@ import { strToU8, zipSync } from 'fflate'
 export const archive = (entries: Record<string, string>) =>
   zipSync(Object.fromEntries(Object.entries(entries).map(([name, text]) => [name, strToU8(text)])))
 
+/** An archive that names its one file many times. All that unpack it do so once, or never end. */
+export function repeated(archive: Uint8Array, times: number): Uint8Array {
+  const bytes = Buffer.from(archive)
+  const end = Buffer.from(bytes.subarray(-22))
+  const list = end.readUInt32LE(16)
+  const entry = bytes.subarray(list, -22)
+  for (const at of [8, 10]) end.writeUInt16LE(times, at)
+  return Buffer.concat([bytes.subarray(0, list), ...Array(times).fill(entry), end])
+}
+
 const formats = 'http://schemas.openxmlformats.org'
 const related = `${formats}/officeDocument/2006/relationships`
 

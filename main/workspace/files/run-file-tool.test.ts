@@ -17,6 +17,7 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { pictures } from '../../../desktop/system/pictures'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
+import { repeated } from '../../../tests/documents/office-files'
 import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
 
@@ -343,6 +344,8 @@ test('an archive tells its files, and gives them out one by one', async () => {
   expect((await take('c.txt', 'a.zip#none.txt')).text).toContain('none.txt')
   expect((await take('c.jpg', 'damaged.zip#beach/a b.jpg')).text).toContain('损坏')
   expect((await space.run('read_file', { path: 'cut.zip' })).text).toContain('损坏')
+  space.write('bomb.zip', repeated(zipSync({ 'a.txt': new Uint8Array(10_000_000) }), 5000))
+  expect(await take('a.txt', 'bomb.zip#a.txt')).toMatchObject({ ok: true })
 })
 
 test('a new table in Chinese opens in Excel, unless programs run here', async () => {

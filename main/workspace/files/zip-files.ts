@@ -21,7 +21,13 @@ export function zipText(bytes: Uint8Array): string {
 
 /** Null when there is no such file in it. */
 export function fileInZip(bytes: Uint8Array, wanted: string): Uint8Array | null {
-  const [file] = Object.values(unzip(bytes, (name, size) => name === wanted && size <= largestZip))
+  let found = false // the same name may stand there thousands of times
+  const isWanted = (name: string, size: number) => {
+    if (found || name !== wanted || size > largestZip) return false
+    found = true
+    return true
+  }
+  const [file] = Object.values(unzip(bytes, isWanted))
   if (!file) return null
   // The unpacker takes a locked file for an open one.
   const sum = Buffer.alloc(4)

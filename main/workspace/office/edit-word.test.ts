@@ -42,3 +42,13 @@ test("the user's own Word file gets new words, and each keeps its look", async (
     expect((await edit(old, next)).ok).toBe(false)
   expect(readFileSync(space.path('essay.docx'))).toEqual(now)
 })
+
+test.each([
+  ['marks that never end', '<w:del>'.repeat(300_000) + '<w:t '.repeat(300_000)],
+  ['a line of many pieces', `${'<w:r><w:t>a </w:t></w:r>'.repeat(60_000)}</w:p>`],
+])('a Word file that was made to stop the program is done with soon: %s', async (_, body) => {
+  const space = new Workspace({ 'a.docx': wordFile(`<w:p><w:r><w:t>Dear</w:t></w:r></w:p>${body}`) })
+  expect(await space.run('edit_file', { path: 'a.docx', old_string: 'Dear', new_string: 'My' })).toMatchObject({
+    ok: true,
+  })
+})

@@ -56,14 +56,19 @@ export class WordText {
 
 const signs: Record<string, string> = { tab: '\t', noBreakHyphen: '-' }
 
-/** What is no text of the document as it stands, the texts, signs, and what ends a line. */
+/** What holds no text of the document as it stands, the texts, signs, and what ends a line. */
 const tokens =
-  /<(w:del|w:moveFrom|w:pPr|mc:Fallback)(?:\s[^>]*[^/>])?>.*?<\/\1>|<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:(tab|noBreakHyphen)\s*\/>|<(?:\/w:p|w:txbxContent|w:(?:br|cr)(?:\s[^>]*)?\/)>/gs
+  /<(\/?)(?:w:del|w:moveFrom|w:pPr|mc:Fallback)(?:\s[^<>]*?)?(\/?)>|<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|noBreakHyphen)\s*\/>|<(?:\/w:p|w:txbxContent|w:(?:br|cr)(?:\s[^<>]*)?\/)>/g
 
 function linesOf(xml: string): Piece[][] {
   const lines: Piece[][] = [[]]
-  for (const { index, 0: token, 1: leftOut, 2: text, 3: sign } of xml.matchAll(tokens)) {
-    if (leftOut) continue
+  let leftOut = 0
+  for (const { index, 0: token, 1: closes, 2: isEmpty, 3: text, 4: sign } of xml.matchAll(tokens)) {
+    if (closes !== undefined) {
+      if (!isEmpty) leftOut = Math.max(0, leftOut + (closes ? -1 : 1))
+      continue
+    }
+    if (leftOut > 0) continue
     const written = sign ? signs[sign] : text && decodeEntities(text)
     if (written) lines.at(-1)?.push({ start: index, end: index + token.length, text: written })
     else if (text === undefined) lines.push([])
@@ -79,23 +84,20 @@ function rewritten(pieces: readonly Piece[], next: string): Piece[] {
   if (pieces.length === 0) throw new ToolInputError(translate('Word 文件里的空行不能写字，请写进它旁边的段落'))
   const [before, after] = [wordsOf(textOf(pieces)), wordsOf(next)]
   const texts = pieces.map(() => '')
-  const ends = pieces.map((_, i) => textOf(pieces.slice(0, i + 1)).length)
-  const pieceAt = (place: number) =>
-    Math.max(
-      0,
-      ends.findIndex(end => place < end),
-    )
-  let [place, target, i, j] = [0, 0, 0, 0]
+  let [place, target, end, i, j] = [0, 0, pieces[0]?.text.length ?? 0, 0, 0]
+  const goToPlace = () => {
+    while (place >= end && target < pieces.length - 1) end += pieces[++target]?.text.length ?? 0
+  }
   for (const { t, count } of lineRuns(before, after)) {
     if (t === '+') {
       texts[target] += after.slice(j, j + count).join('')
       j += count
       continue
     }
-    if (t === '-') target = pieceAt(place)
+    if (t === '-') goToPlace()
     for (const word of before.slice(i, i + count)) {
       for (const letter of t === ' ' ? word : '') {
-        target = pieceAt(place)
+        goToPlace()
         texts[target] += letter
         place += letter.length
       }

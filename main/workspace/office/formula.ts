@@ -1,7 +1,7 @@
 /** What each step makes simpler. "#" stands for anything that has a value. */
 const steps: [RegExp, string][] = [
   [/"(?:[^"]|"")*"/g, '#'],
-  [/(?:'(?:[^']|'')+'|[\p{L}_][\p{L}\d_.]*)!/gu, ''],
+  [/(?:'(?:[^']|'')+'|(?<![\p{L}\d_.])[\p{L}_][\p{L}\d_.]*)!/gu, ''],
   [/(?<![A-Z0-9$])\$?[A-Z]{1,3}\$?\d{1,7}(?::\$?[A-Z]{1,3}\$?\d{1,7})?(?![A-Z0-9(])/gi, '#'],
   [/(?<![A-Z0-9$])\$?[A-Z]{1,3}:\$?[A-Z]{1,3}(?![A-Z0-9(])/gi, '#'],
   [/(?<![A-Z0-9.])(?:\d+(?:\.\d+)?(?:E[-+]?\d+)?|TRUE|FALSE)(?![A-Z0-9.(])/gi, '#'],
@@ -10,13 +10,17 @@ const steps: [RegExp, string][] = [
 const joins: [RegExp, string][] = [
   [/#%/g, '#'],
   [/(?<![\w.])\(#\)/g, '#'],
-  [/[A-Z][A-Z0-9.]*\((?:#?(?:,#?)*)\)/gi, '#'],
+  [/(?<![A-Z0-9.])[A-Z][A-Z0-9.]*\((?:#?(?:,#?)*)\)/gi, '#'],
   [/#(?:<=|>=|<>|[-+*/^&=<>])[-+]*#/g, '#'],
   [/(^|[(,])[-+]+#/g, '$1#'],
 ]
 
+/** As Excel has it. */
+const longest = 8192
+
 /** Whether Excel can read it. The text goes without its "=". */
 export function isFormula(text: string): boolean {
+  if (text.length > longest) return false
   let rest = steps.reduce((left, [found, next]) => left.replace(found, next), text)
   for (let before = ''; before !== rest; ) {
     before = rest
@@ -25,7 +29,21 @@ export function isFormula(text: string): boolean {
   return rest === '#'
 }
 
-/** The number in a cell, by places from 0; null for other content. */
+/** Functions that ask a server or another program as soon as the file is open. */
+const asking =
+  /\b(?:WEBSERVICE|IMAGE|IMPORT(?:DATA|FEED|HTML|RANGE|XML)|DDE|RTD|CALL|REGISTER(?:\.ID)?|EXEC|SQL\.REQUEST)\s*\(/i
+/** Cells of other files and programs: "'\\server\[a.xlsx]Sheet1'!A1", "cmd|'/c calc'!A1". */
+const elsewhere = /[[\\/:](?:[^[\\/:'!]|'')*'!|\|[^!|]*!/
+/** A link that is put together takes cells along to whoever wrote it. */
+const filledLink = /\bHYPERLINK\s*\(\s*(?!"(?:#|mailto:|tel:)|(?:"[^"]*"|\$?[A-Z]{1,3}\$?\d+)\s*[,;)])/i
+
+/** Whether a formula leads out of its file. It may have come along with a stranger's text. */
+export function leadsOut(formula: string): boolean {
+  const code = formula.replace(/"(?:[^"]|"")*"/g, '""')
+  return asking.test(code) || elsewhere.test(code) || filledLink.test(formula)
+}
+
+/** The number in a cell, by places from 0; null for other content, and NaN for what isn't known. */
 export type NumberAt = (column: number, row: number) => number | null
 
 const digits = String.raw`(-?\d+(?:\.\d+)?(?:e[-+]?\d+)?)`
@@ -50,9 +68,10 @@ export function resultOf(formula: string, numberAt: NumberAt): number | null {
     .replace(/[\s$]/g, '')
     .replace(/([A-Z]+)\(([A-Z]{1,3})(\d+):([A-Z]{1,3})(\d+)\)/g, (all, name, left, top, right, bottom) => {
       const numbers: number[] = []
-      for (let row = top - 1; row < Math.min(bottom, 100_000); row++) {
+      for (let row = top - 1; row < bottom; row++) {
         for (let column = columnAt(left); column <= columnAt(right); column++) {
           const number = numberAt(column, row)
+          if (Number.isNaN(number)) return 'unknown'
           if (number !== null) numbers.push(number)
         }
       }

@@ -1,9 +1,10 @@
 import { csvRows } from '../../../shared/csv'
 import { el, escapeXml, namespaces, schemas, wrap } from '../../../shared/office/write-xml'
 import { translate } from '../../../shared/texts/translate'
+import { ellipsize } from '../../../shared/values'
 import { OfficePackage, relationship } from '../../shell/disk/office-package'
 import { ToolInputError } from '../tool-failure'
-import { isFormula, type NumberAt, resultOf } from './formula'
+import { isFormula, leadsOut, type NumberAt, resultOf } from './formula'
 
 interface Cell {
   /** The format of its number; absent for text. */
@@ -49,7 +50,7 @@ export function workbookPage(text: string): string {
     td { padding: 3px 8px; border: 1px solid #ccc; white-space: pre-wrap }`
   const tables = sheetsIn(text).map(({ name, rows }, _, { length }) => {
     const lines = rows.map(row => wrap('tr', ...row.map(cell => wrap('td', escapeXml(cell)))))
-    return (length > 1 ? wrap('h3', escapeXml(name)) : '') + wrap('table', ...lines)
+    return (length > 1 ? wrap('h3', escapeXml(name)) : '') + wrap('table', lines.join(''))
   })
   return `<!doctype html>${wrap('style', look)}${tables.join('')}`
 }
@@ -95,8 +96,13 @@ function sheetOf(rows: readonly string[][], looks: string[]): string {
       if (!looks.includes(look)) looks.push(look)
       const place = { r: `${columnName(j)}${i + 1}`, s: looks.indexOf(look) }
       if (cell.isFormula) {
-        const result = resultOf(text.trim().slice(1), numbers)
-        return el('c', place, wrap('f', escapeXml(cell.value)), result !== null && wrap('v', String(result)))
+        const result = numbers(j, i)
+        return el(
+          'c',
+          place,
+          wrap('f', escapeXml(cell.value)),
+          result !== null && !Number.isNaN(result) && wrap('v', String(result)),
+        )
       }
       if (cell.format) return el('c', place, wrap('v', cell.value))
       return el('c', { ...place, t: 'inlineStr' }, wrap('is', el('t', { 'xml:space': 'preserve' }, escapeXml(text))))
@@ -112,21 +118,35 @@ function sheetOf(rows: readonly string[][], looks: string[]): string {
     { xmlns: main },
     wrap('sheetViews', el('sheetView', { workbookViewId: 0 }, hasHead && frozen)),
     columns.length > 0 && wrap('cols', ...columns),
-    wrap('sheetData', ...written),
+    wrap('sheetData', written.join('')),
   )
 }
 
+/** Cells that all formulas of a sheet may ask for. Their results are a help, and not worth a long wait. */
+const mostAsked = 3_000_000
+
 function numbersIn(rows: readonly string[][]): NumberAt {
   const known = new Map<string, number | null>()
+  let left = mostAsked
   const numberAt: NumberAt = (column, row) => {
+    if (left-- < 0) return Number.NaN
+    const text = rows[row]?.[column]
+    if (!text) return null
     const place = `${column} ${row}`
     const found = known.get(place)
     if (found !== undefined) return found
-    known.set(place, null) // a formula may need itself
-    const cell = cellOf(rows[row]?.[column] ?? '')
-    const number = cell.isFormula ? resultOf(cell.value, numberAt) : cell.format ? Number(cell.value) : null
+    known.set(place, Number.NaN) // a formula may need itself
+    const cell = cellOf(text)
+    const number = cell.isFormula ? resultFor(cell.value) : cell.format ? Number(cell.value) : null
     known.set(place, number)
     return number
+  }
+  const resultFor = (formula: string) => {
+    try {
+      return resultOf(formula, numberAt) ?? Number.NaN
+    } catch {
+      return Number.NaN // it hangs on more cells than there is room for
+    }
   }
   return numberAt
 }
@@ -163,10 +183,11 @@ function cellOf(written: string): Cell {
 
 /** Excel opens no file with a broken formula. */
 function formulaCell(text: string): Cell {
+  if (leadsOut(text)) return { value: text }
   const value = text.slice(1).replace(newer, '_xlfn.$&')
   if (isFormula(text.slice(1))) return { format: 'General', value, isFormula: true }
-  if (!/[A-Z]+\$?\d|[A-Z]\(/i.test(text)) return { value: text }
-  throw new ToolInputError(translate('公式写得不对：{0}', text))
+  if (!/[A-Z]\$?\d|[A-Z]\(/i.test(text)) return { value: text }
+  throw new ToolInputError(translate('公式写得不对：{0}', ellipsize(text, 200)))
 }
 
 const newer = /\b(?:XLOOKUP|XMATCH|TEXTJOIN|CONCAT|IFS|SWITCH|MAXIFS|MINIFS)(?=\()/g

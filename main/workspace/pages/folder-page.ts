@@ -127,7 +127,7 @@ function onPaper(html: string): string {
 }
 
 /** What follows "#" in an address stays in the browser. */
-const pdfPages = /(\bsrc\s*=\s*["']?[^"'<>]*?(?:\.pdf|\bf\d+))#(?:page=)?(\d+)/gi
+const pdfPages = /(\bsrc\s*=\s*["']?[^"'<>=]*?(?:\.pdf|\bf\d+))#(?:page=)?(\d+)/gi
 
 /** Paths with a drive or `file:` before them would lead away from the site. */
 function withPlainPaths(html: string): string {

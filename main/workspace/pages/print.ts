@@ -25,7 +25,7 @@ export function printPage(page: FolderPage, context: FileToolContext): Promise<P
 /** What a model wrote to be printed, or for Word. */
 export function pageOf(html: string, path: string): FolderPage {
   if (/\.xlsx$/i.test(path)) return { html, path }
-  if (!/<[a-z][^>]*>/i.test(html) || html.startsWith('%PDF')) {
+  if (!/<[a-z][^<>]*>/i.test(html) || html.startsWith('%PDF')) {
     throw new ToolInputError(translate('要生成 {0}，content 请写成 HTML', extname(path)))
   }
   const isWhole = /^\s*<!doctype/i.test(html) // without it, browsers draw a page by the rules of old

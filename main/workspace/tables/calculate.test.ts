@@ -1,6 +1,6 @@
 import { cpSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ToolRun, Turn } from '../../chat'
 import type { Program } from '../../shell'
 import { Workspace } from '../workspace.fixture'
@@ -37,5 +37,8 @@ test('code reckons over tables, where no command can, and reaches nothing else',
   for (const [code, answer, ...files] of cases) {
     expect(await run(code, ...files)).toEqual(typeof answer === 'string' ? answer : expect.stringMatching(answer))
   }
+  // Nothing in the engine ends a function of its own.
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(1000))
+  expect(await run('Array.prototype.indexOf.call({ length: 2 ** 40 }, 1)', who)).toMatch(/^Error: it ran for too long/)
   expect([await open({ 'a.txt': '' }), await open({ 'a.csv': '' }, true)]).toEqual([null, null])
 })

@@ -59,7 +59,12 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
     if (tables.length === 0) throw new ToolInputError(translate('files 里要写表格的名字'))
     const engineFile = join(program.appDir, 'engines/quickjs.wasm')
     const calculation: Calculation = { engineFile, code: valueText(args.code), tables: tables.map(cellsOf) }
-    const outcome = await inThread<Outcome>(calculateThread, calculation, turn.signal)
+    const late = AbortSignal.timeout(longestRun)
+    const stop = AbortSignal.any([turn.signal, late])
+    const outcome = await inThread<Outcome>(calculateThread, calculation, stop).catch((error): Outcome => {
+      if (late.aborted) return { error: 'it ran for too long' }
+      throw error
+    })
     if ('error' in outcome) throw new ToolInputError(`${outcome.error}\n${legend(tables)}`)
     const value =
       outcome.value ||
@@ -72,6 +77,8 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
 }
 
 const longestAnswer = 20_000
+/** The engine has a limit of its own, but its built-in functions don't look at it. */
+const longestRun = 15_000
 
 async function tablesOf(name: string, turn: Turn, { attachments }: Program): Promise<Table[]> {
   const sent = turn.request.tables?.findLast(table => table.name === name)

@@ -125,6 +125,6 @@ function plain(text: string): string {
     .replaceAll('\x1e', '-')
     .replaceAll('\x01', translate('[图片]'))
     .replace(/[\0-\x08\x0e-\x1f]/g, '')
-    .replace(/[\t ]+$/gm, '')
+    .replace(/(?<![\t ])[\t ]+$/gm, '')
     .trim()
 }
