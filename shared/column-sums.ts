@@ -37,9 +37,9 @@ function sumsOf(name: string, table: string[][], separator: string, query: strin
   const numbers = first.filter(cell => plainNumber(cell, separator) !== null && !isName(cell))
   const hasNames = numbers.length === 0
   if (!hasNames && numbers.every(cell => /^\d+$/.test(cell))) return [] // these may be names or amounts
-  const rows = all
-    .slice(hasNames ? 1 : 0)
-    .filter(row => !isTotal(row) && row.some(cell => cell.toLowerCase().includes(query)))
+  const rows = withoutTotals(all.slice(hasNames ? 1 : 0), separator).filter(row =>
+    row.some(cell => cell.toLowerCase().includes(query)),
+  )
   const sums = first.flatMap((title, column) => {
     const cells = rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
     const sum = sumOf(cells, separator)
@@ -53,6 +53,21 @@ const isName = (cell: string) => /^(?:(?:19|20)\d\d|\d{6,})$/.test(cell)
 
 const total = /^(?:(?:grand |sub-?)?totals?|sum|合计|总计|小计|共计)\s*[:：]?$/i
 const isTotal = (row: string[]) => total.test(row.find(cell => cell.trim())?.trim() ?? '')
+
+/** Whatever a row is called: where its amounts are the sums of those above, they must not count twice. */
+function withoutTotals(rows: readonly string[][], separator: string): string[][] {
+  const sums: number[] = []
+  const filled = rows.filter(row => !isTotal(row) && row.some(cell => cell.trim()))
+  return filled.filter((row, i) => {
+    const amounts = row.map(cell => Number(plainNumber(cell, separator) ?? Number.NaN))
+    const given = amounts.flatMap((amount, column) => (amount ? [{ amount, sum: sums[column] ?? 0 }] : []))
+    // A single number may be the sum of the others by chance.
+    const isSure = given.length > 1 || (given.length === 1 && i > 2 && i === filled.length - 1)
+    if (i > 1 && isSure && given.every(({ amount, sum }) => Math.abs(amount - sum) < 0.005)) return false
+    for (const [column, amount] of amounts.entries()) sums[column] = (sums[column] ?? 0) + (amount || 0)
+    return true
+  })
+}
 
 /** Null where not all are amounts. */
 function sumOf(cells: string[], separator: string): string | null {

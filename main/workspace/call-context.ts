@@ -39,9 +39,10 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     extract: path => turn.readDocumentFile(path),
     ...(turn.request.vision && { see: bytes => bytesToPicturePart(bytes, platform.pictures) }),
     async fileOfChat(id) {
-      const { pdfs = [], templates = [], documents = [] } = turn.request
+      const { pdfs = [], templates = [], documents = [], tables = [] } = turn.request
       const sent =
-        [...pdfs, ...templates].find(file => file.id === id)?.ref ?? documents.findLast(({ name }) => name === id)?.src
+        [...pdfs, ...templates].find(file => file.id === id)?.ref ??
+        [...documents, ...tables].findLast(({ name }) => name === id)?.src
       const made = madeFilesOf(turn).find(file => file.id === id)?.src ?? slides?.fileOfDeck(turn, id)
       return readAttachment(turn.media.find(id)?.ref ?? sent ?? made, attachments)
     },

@@ -5,15 +5,22 @@ import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
 import { WordText } from '../office/edit-word'
+import { WorkbookText } from '../office/edit-workbook'
 import { pageSource } from '../pages/page-source'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
-import type { FileTool } from './file-tool'
+import type { FileTool, FileToolContext } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
 import { writePage } from './save-made'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
+
+/** The user's own, of which only words or cells are changed. */
+async function officeFile(path: string, bytes: Buffer, { extract }: FileToolContext) {
+  if (/\.docx$/i.test(path)) return WordText.open(bytes)
+  return /\.xlsx$/i.test(path) ? WorkbookText.open(bytes, await extract(path)) : null
+}
 
 /** Replaces an exact piece of a file's text. */
 export const editFile: FileTool = async (args, context) => {
@@ -28,15 +35,15 @@ export const editFile: FileTool = async (args, context) => {
   const [old, next] = [valueText(args.old_string), requiredText(args, 'new_string')]
   if (!old) throw new ToolInputError(translate('old_string 不能为空'))
   const file = await readGuarded(path, context.roots, largestText)
-  const word = html === null && /\.docx$/i.test(path) ? await WordText.open(file) : null
-  if (html === null && !word) assertTextName(path, context)
-  const text = html ?? word?.text
+  const office = html === null ? await officeFile(path, file, context) : null
+  if (html === null && !office) assertTextName(path, context)
+  const text = html ?? office?.text
   const bytes = text === undefined ? file : Buffer.from(text)
   const all = args.replace_all === true
   const { count, ...change } = await workOut({ op: 'edit', bytes, path, old, next, all }, context.signal)
   if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context, change.diff)
-  if (word) {
-    change.bytes = await word.rewrite(decodeTextBytes(change.bytes)).bytes()
+  if (office) {
+    change.bytes = await (await office.rewrite(decodeTextBytes(change.bytes))).bytes()
     change.hash = contentHashOf(change.bytes)
   }
   return changeFile(

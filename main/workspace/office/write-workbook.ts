@@ -154,7 +154,7 @@ function numbersIn(rows: readonly string[][]): NumberAt {
 /** A column, in letters. Longer texts take several lines. */
 const widest = 60
 
-function columnName(index: number): string {
+export function columnName(index: number): string {
   const letter = String.fromCharCode(65 + (index % 26))
   return index < 26 ? letter : columnName(Math.floor(index / 26) - 1) + letter
 }
@@ -163,7 +163,7 @@ function columnName(index: number): string {
 const number = /^(-?)([$£€¥￥]?)(-?)((?:0|[1-9]\d{0,14}|[1-9]\d{0,2}(?:,\d{3})+)(?:\.(\d{1,10}))?)(%?)$/
 const day = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{2})(?::\d{2})?)?$/
 
-function cellOf(written: string): Cell {
+export function cellOf(written: string): Cell {
   const text = written.trim()
   if (text.startsWith('=')) return formulaCell(text)
   const [, minus, sign, inner, digits = '', rest = '', percent] = number.exec(text) ?? []

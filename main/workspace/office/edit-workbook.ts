@@ -1,0 +1,244 @@
+import { escapeXml } from '../../../shared/office/write-xml'
+import { attributeOf, decodeEntities } from '../../../shared/office/xml'
+import { translate } from '../../../shared/texts/translate'
+import { OfficePackage } from '../../shell/disk/office-package'
+import { ToolInputError } from '../tool-failure'
+import { resultOf } from './formula'
+import { cellOf, columnName } from './write-workbook'
+
+interface Cell {
+  /** From 0. */
+  column: number
+  attributes: string
+  inner: string
+}
+
+interface Row {
+  /** From 1. */
+  number: number
+  attributes: string
+  cells: Cell[]
+  /** How many lines of the text it has: a cell may have several. */
+  lines: number
+}
+
+interface Sheet {
+  part: string
+  xml: string
+  lines: string[]
+}
+
+/** The user's own Excel file, of which only cells are changed. */
+export class WorkbookText {
+  private constructor(
+    private readonly file: OfficePackage,
+    private readonly workbook: string,
+    private readonly sheets: Sheet[],
+    private readonly strings: string[],
+    readonly text: string,
+  ) {}
+
+  /** `text` is what the model has read of it. Null for what is no Excel file. */
+  static async open(bytes: Buffer, text: string): Promise<WorkbookText | null> {
+    const file = await OfficePackage.open(bytes).catch(() => null)
+    const workbook = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
+    if (!file || !workbook) return null
+    const links = await file.linksOf(workbook)
+    const tabs = [...(await file.text(workbook)).matchAll(/<sheet\s([^>]*)>/g)].flatMap(([, attributes = '']) => {
+      const link = links.find(({ id }) => id === attributeOf(attributes, 'r:id'))
+      return link?.kind === 'worksheet' ? [link.part] : []
+    })
+    const tables = tablesOf(text)
+    if (tabs.length !== tables.length) return null
+    const sheets = await Promise.all(
+      tabs.map(async (part, i) => ({ part, xml: await file.text(part), lines: tables[i] ?? [] })),
+    )
+    const shared = links.find(({ kind }) => kind === 'sharedStrings')
+    return new WorkbookText(file, workbook, sheets, shared ? stringsIn(await file.text(shared.part)) : [], text)
+  }
+
+  async rewrite(text: string): Promise<OfficePackage> {
+    const next = tablesOf(text)
+    if (next.length !== this.sheets.length) throw new ToolInputError(onlyCells())
+    this.sheets.forEach((sheet, i) => {
+      const lines = next[i] ?? []
+      if (lines.join('\n') !== sheet.lines.join('\n')) this.rewriteSheet(sheet, lines)
+    })
+    // What we can't reckon, Excel does when it opens the file.
+    const xml = await this.file.text(this.workbook)
+    const plain = xml.replace(/\sfullCalcOnLoad="\w+"/, '')
+    const withCalc = plain.includes('<calcPr')
+      ? plain
+      : plain.replace(/<\/definedNames>|<\/sheets>(?![\s\S]*<\/definedNames>)/, '$&<calcPr/>')
+    this.file.putXml(this.workbook, withCalc.replace('<calcPr', '<calcPr fullCalcOnLoad="1"'))
+    return this.file
+  }
+
+  private rewriteSheet({ part, xml, lines: old }: Sheet, next: string[]): void {
+    const [, start = '', data = '', end = ''] = /^([\s\S]*?<sheetData>)([\s\S]*)(<\/sheetData>[\s\S]*)$/.exec(xml) ?? []
+    const rows = rowsIn(data, this.strings)
+    const added = next.length - old.length
+    // In the middle, all that follows would have to move, with every formula that speaks of it.
+    if (!start || added < 0 || (added > 0 && next[old.length - 1] !== old.at(-1))) throw new ToolInputError(onlyCells())
+    let at = 0
+    let changes = 0
+    let last: Row | undefined
+    for (const row of rows) {
+      if (at >= old.length) break
+      const [before, after] = [old, next].map(lines =>
+        lines
+          .slice(at, at + row.lines)
+          .join('\n')
+          .split('\t'),
+      )
+      changes += changeRow(row, before ?? [], after ?? [])
+      at += row.lines
+      last = row
+    }
+    if (at !== old.length) throw new ToolInputError(onlyCells())
+    for (const line of next.slice(old.length)) {
+      const number: number = (last?.number ?? 0) + 1
+      const row = rows.find(row => row.number === number) ?? {
+        number,
+        attributes: `r="${number}"`,
+        cells: [],
+        lines: 1,
+      }
+      if (!rows.includes(row)) rows.push(row)
+      changes += changeRow(row, [], line.split('\t'), last)
+      last = row
+    }
+    if (changes === 0) throw new ToolInputError(translate('这些格子里是公式，会自己算出来。要换公式，请写 =…'))
+    reckon(rows)
+    this.file.putXml(part, start + rows.map(rowXml).join('') + end)
+  }
+}
+
+const onlyCells = () => translate('Excel 文件里只能改格子里的内容，或者在表的最后加新行')
+
+/** The lines of each sheet, as `read_file` shows them. */
+function tablesOf(text: string): string[][] {
+  const [, ...parts] = text.split(/^--- 工作表：.* ---\n/m)
+  return parts.map((part, i) => (i < parts.length - 1 ? part.replace(/\n\n$/, '') : part).split('\n'))
+}
+
+function stringsIn(xml: string): string[] {
+  return [...xml.matchAll(/<si(?:\/>|>([\s\S]*?)<\/si>)/g)].map(([, inner = '']) => wordsIn(inner))
+}
+
+/** How they are spoken is left out. */
+function wordsIn(xml: string): string {
+  const texts = xml.replace(/<rPh\b[\s\S]*?<\/rPh>/g, '').matchAll(/<t(?:\s[^>]*)?>([^<]*)<\/t>/g)
+  return decodeEntities([...texts].map(([, text]) => text).join(''))
+}
+
+function rowsIn(data: string, strings: readonly string[]): Row[] {
+  let number = 0
+  return [...data.matchAll(/<row\b([^>]*?)(?:\/>|>([\s\S]*?)<\/row>)/g)].map(([, attributes = '', inner = '']) => {
+    number = Number(attributeOf(attributes, 'r')) || number + 1
+    let column = -1
+    const cells = [...inner.matchAll(/<c\b([^>]*?)(?:\/>|>([\s\S]*?)<\/c>)/g)].map(
+      ([, attributes = '', inner = '']) => {
+        column = columnOf(attributeOf(attributes, 'r') ?? '') ?? column + 1
+        return { column, attributes, inner }
+      },
+    )
+    const breaks = cells.map(cell => textOf(cell, strings).split('\n').length - 1)
+    return { number, attributes, cells, lines: 1 + breaks.reduce((sum, count) => sum + count, 0) }
+  })
+}
+
+function textOf({ attributes, inner }: Cell, strings: readonly string[]): string {
+  const value = decodeEntities(/<v(?:\s[^>]*)?>([^<]*)<\/v>/.exec(inner)?.[1] ?? '')
+  const type = attributeOf(attributes, 't')
+  return type === 's' ? (strings[Number(value)] ?? '') : type === 'inlineStr' ? wordsIn(inner) : value
+}
+
+function columnOf(reference: string): number | undefined {
+  const name = /^[A-Z]+/.exec(reference)?.[0]
+  return name === undefined ? undefined : [...name].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
+}
+
+/** Answers how many cells have changed. A formula only makes place for another one. `above`: a new row looks like it. */
+function changeRow(row: Row, before: string[], after: string[], above?: Row): number {
+  let changes = 0
+  for (let column = 0; column < Math.max(before.length, after.length); column++) {
+    const text = (after[column] ?? '').replace(/^~~([\s\S]*)~~$/, '$1')
+    if (text === (before[column] ?? '').replace(/^~~([\s\S]*)~~$/, '$1')) continue
+    const old = row.cells.find(cell => cell.column === column)
+    if (old?.inner.includes('<f') && !text.startsWith('=')) continue
+    const style = attributeOf((old ?? above?.cells.find(cell => cell.column === column))?.attributes ?? '', 's')
+    const place = `r="${columnName(column)}${row.number}"${style ? ` s="${style}"` : ''}`
+    const { format, value, isFormula } = cellOf(text)
+    const cell: Cell = { column, attributes: place, inner: '' }
+    if (isFormula) cell.inner = `<f>${escapeXml(value)}</f>`
+    else if (format) cell.inner = `<v>${value}</v>`
+    else if (text) {
+      cell.attributes += ' t="inlineStr"'
+      cell.inner = `<is><t xml:space="preserve">${escapeXml(text)}</t></is>`
+    }
+    row.cells = [...row.cells.filter(cell => cell !== old), cell].sort((a, b) => a.column - b.column)
+    changes++
+  }
+  return changes
+}
+
+function rowXml({ attributes, cells }: Row): string {
+  const written = cells.map(({ attributes, inner }) => `<c ${attributes.trim()}>${inner}</c>`)
+  return `<row ${attributes.trim()}>${written.join('')}</row>`
+}
+
+/** Phones, previews and the model see only the results that are in the file. */
+function reckon(rows: readonly Row[]): void {
+  const cells = new Map<string, Cell>(
+    rows.flatMap(row => row.cells.map(cell => [`${cell.column} ${row.number - 1}`, cell] as const)),
+  )
+  const known = new Map<string, number | null>()
+  const numberAt = (column: number, row: number): number | null => {
+    const place = `${column} ${row}`
+    const found = known.get(place)
+    if (found !== undefined) return found
+    known.set(place, null) // a formula may need itself
+    const cell = cells.get(place)
+    const number = cell ? numberOf(cell) : null
+    known.set(place, number)
+    return number
+  }
+  const formulas = formulasIn(rows)
+  const numberOf = (cell: Cell): number | null => {
+    const stored = /<v(?:\s[^>]*)?>([^<]*)<\/v>/.exec(cell.inner)
+    const formula = formulas.get(cell)
+    const result = formula ? resultOf(formula, numberAt) : null
+    if (result !== null) {
+      cell.inner = `${cell.inner.replace(stored?.[0] ?? '', '')}<v>${result}</v>`
+      cell.attributes = cell.attributes.replace(/\st="(?!n)\w+"/, '')
+      return result
+    }
+    return stored && !/\st="(?!n)/.test(` ${cell.attributes}`) ? Number(stored[1]) : null
+  }
+  for (const row of rows) for (const cell of row.cells) if (formulas.has(cell)) numberAt(cell.column, row.number - 1)
+}
+
+/** Where a column reckons alike, only its first cell says how. */
+function formulasIn(rows: readonly Row[]): Map<Cell, string> {
+  const formulas = new Map<Cell, string>()
+  const first = new Map<string, { formula: string; column: number; row: number }>()
+  for (const { number: row, cells } of rows) {
+    for (const cell of cells) {
+      const [, attributes = '', text = ''] = /<f\b([^>]*?)(?:\/>|>([^<]*)<\/f>)/.exec(cell.inner) ?? []
+      const group = attributeOf(attributes, 'si') ?? ''
+      const shared = first.get(group)
+      if (text) formulas.set(cell, decodeEntities(text))
+      else if (shared) formulas.set(cell, moved(shared.formula, cell.column - shared.column, row - shared.row))
+      if (text && group) first.set(group, { formula: decodeEntities(text), column: cell.column, row })
+    }
+  }
+  return formulas
+}
+
+function moved(formula: string, right: number, down: number): string {
+  return formula.replace(/(\$?)\b([A-Z]{1,3})(\$?)(\d+)\b(?!\()/g, (_, fixed, name, still, row) => {
+    const column = fixed ? name : columnName((columnOf(name) ?? 0) + right)
+    return column + (still ? row : Number(row) + down)
+  })
+}
