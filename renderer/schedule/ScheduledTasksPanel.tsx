@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { describeFireTime, describeSchedule } from '../../shared/cron/describe'
+import { describeFireTime, describeTask } from '../../shared/cron/describe'
 import { plannedTime } from '../../shared/cron/task-schedule'
 import type { ScheduledTask } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
@@ -119,8 +119,9 @@ function TaskRow({ task, now, open, onToggle }: TaskRowProps) {
   )
 }
 
-function scheduleLine({ schedule, enabled, nextAt, folder }: ScheduledTask, now: number): string {
+function scheduleLine(task: ScheduledTask, now: number): string {
+  const { schedule, enabled, nextAt, folder } = task
   const next = nextAt && translate('下次 {0}', describeFireTime(plannedTime(schedule, nextAt), now))
   const state = enabled ? next : translate('已暂停')
-  return joinFacts(describeSchedule(schedule, now), state, folder && baseName(folder))
+  return joinFacts(describeTask(task, now), state, folder && baseName(folder))
 }

@@ -78,7 +78,6 @@ async function storePicture(file: File): Promise<Pick<Attachment, 'file' | 'size
 
 /** A document that can't be read still goes along as a file, without its text; the user should know. */
 async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment, 'text' | 'truncated' | 'pages'>> {
-  if (fileExt(name) === 'ppt') return {} // the old format: no text, yet nothing to find that out by
   try {
     const { readDocument } = await import('../documents/extract-text')
     const { text, pages, stopped } = await readDocument(name, bytes, enoughText)

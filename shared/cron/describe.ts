@@ -1,6 +1,6 @@
 /** Schedules in words, for the user and for the model. */
-import { formatClock } from '../format'
-import type { TaskSchedule } from '../schedule'
+import { dayKey, dayKeyLabel, formatClock } from '../format'
+import type { ScheduledTask, TaskSchedule } from '../schedule'
 import { translate } from '../texts/translate'
 import { cronFields, parseCron } from './cron'
 import { scheduleToCron } from './task-schedule'
@@ -50,10 +50,14 @@ function describeTimes(expression: string): string | undefined {
   const list = (values: Iterable<string | number>) => [...values].join(translate('、'))
   const times = list([...cron.hour].flatMap(hour => [...cron.minute].map(minute => clock(`${hour}`, `${minute}`))))
   const { dom, month, dow, domAny, dowAny } = cron
-  if (month.size < 12)
-    return domAny || !dowAny ? undefined : translate('{0} 月的 {1} 日 {2}', list(month), list(dom), times)
+  const weekdays = list([...dow].map(day => weekdayNames()[day] ?? ''))
+  if (month.size < 12) {
+    if (domAny && dowAny) return translate('{0} 月每天 {1}', list(month), times)
+    if (domAny) return translate('{0} 月每{1} {2}', list(month), weekdays, times)
+    return dowAny ? translate('{0} 月的 {1} 日 {2}', list(month), list(dom), times) : undefined
+  }
   if (domAny && dowAny) return translate('每天 {0}', times)
-  if (domAny) return translate('每{0} {1}', list([...dow].map(day => weekdayNames()[day] ?? '')), times)
+  if (domAny) return translate('每{0} {1}', weekdays, times)
   return dowAny ? translate('每月 {0} 号 {1}', list(dom), times) : undefined
 }
 
@@ -61,6 +65,20 @@ export function describeSchedule(schedule: TaskSchedule, now = Date.now()): stri
   if (schedule.kind === 'manual') return translate('手动运行')
   if (schedule.kind === 'once') return translate('一次：{0}', describeFireTime(schedule.at, now))
   return describeCron(scheduleToCron(schedule) ?? '')
+}
+
+/** With what it leaves out from now on: "每周三 18:00，到1月31日，1月6日除外". */
+export function describeTask({ schedule, limits = {} }: Pick<ScheduledTask, 'schedule' | 'limits'>, now = Date.now()) {
+  const { from = 0, until, except = [] } = limits
+  const left = except.filter(day => day >= dayKey(now)).map(dayKeyLabel)
+  return [
+    describeSchedule(schedule, now),
+    from > now && translate('从{0}起', dayKeyLabel(dayKey(from))),
+    until && translate('到{0}为止', dayKeyLabel(dayKey(until - 1))), // midnight ends the day before
+    left.length > 0 && translate('{0}除外', left.join(translate('、'))),
+  ]
+    .filter(Boolean)
+    .join(translate('，'))
 }
 
 /** "今天 09:00", "明天 09:00", "3 月 15 日 09:00" */

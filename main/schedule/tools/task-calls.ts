@@ -1,4 +1,4 @@
-import { describeSchedule } from '../../../shared/cron/describe'
+import { describeTask } from '../../../shared/cron/describe'
 import { parseScheduleArg, parseTaskTime, unclearSchedule } from '../../../shared/cron/task-schedule'
 import type { ScheduledTask, TaskLimits } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
@@ -52,7 +52,7 @@ function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base:
   })
   if (typeof task === 'string') return task
   const { id, name, enabled, nextAt, prompt } = task
-  const label = describeSchedule(task.schedule)
+  const label = describeTask(task, now())
   const after = (time: number) => (task.schedule.kind === 'once' ? null : nextTaskDue(task, time))
   const state = `${enabled ? '' : ' (paused)'}${nextAt ? `, next run ${localTime(nextAt)}, ${comingTimes(nextAt, now(), after)}` : ''}`
   const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}. Each run is a new conversation; the user manages it on the page ${tasksPage()}.`
@@ -60,7 +60,11 @@ function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base:
 }
 
 function limitsOf({ from, until, except }: Record<string, unknown>): TaskLimits | string {
-  const [first, last] = [from, until].map(time => (time == null ? undefined : parseTaskTime(time)))
+  const timeOf = (given: unknown, clock: string) =>
+    given == null
+      ? undefined
+      : parseTaskTime(/^\s*[\d-]+\s*$/.test(asText(given)) ? `${asText(given).trim()} ${clock}` : given)
+  const [first, last] = [timeOf(from, '00:00'), timeOf(until, '23:59')]
   const days = [except ?? []].flat().map(asText)
   if (first === null || last === null) return 'Error: from and until must be "YYYY-MM-DD HH:MM" (local time).'
   if (!days.every(day => /^\d{4}-\d\d-\d\d$/.test(day))) return 'Error: except must be a list of "YYYY-MM-DD".'
@@ -83,10 +87,10 @@ export function listTasks({ tasks, args }: ScheduleCall): ScheduleAnswer {
 }
 
 function taskSummaryLine(task: ScheduledTask, promptLength: number): string {
-  const { id, name, schedule, enabled, nextAt, running, folder, history, prompt } = task
+  const { id, name, enabled, nextAt, running, folder, history, prompt } = task
   const runs = history.slice(0, 3).map(({ at, status }) => `${localTime(at)} ${status}`)
   return [
-    `${id} "${name}" — ${describeSchedule(schedule)}`,
+    `${id} "${name}" — ${describeTask(task)}`,
     !enabled && ' (paused)',
     nextAt && `, next ${localTime(nextAt)}`,
     running && ', running now',

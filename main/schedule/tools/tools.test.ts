@@ -51,6 +51,10 @@ test('a model is told how far off its time is, and when it comes again', async (
   expect(await answer('scheduled_task_create', weekly)).toMatch(
     /in 4 days; then 2025-06-13 16:00:00, 2025-06-20 16:00:00\./,
   )
+  const limits = { until: '2025-06-20', except: ['2025-06-13'] }
+  expect(await answer('scheduled_task_create', { ...weekly, ...limits, name: 'Last hours' })).toMatch(
+    /每周五 16:00，到6月20日为止，6月13日除外, next run 2025-06-06 .*; then 2025-06-20 16:00:00\./,
+  )
 })
 
 test('a model is told where a long prompt is cut, and gets the whole of it by the id', async () => {

@@ -27,7 +27,7 @@ const scheduleIntentPattern = anyOf(
   /\/loop\b|\b(remind(s|ers?)?|schedul(es?|ed|ing)|cron|poll(ing)?|daily|weekly|hourly|monthly|nightly|alarms?)\b/,
   /\b(every|each) (other |second |single |\d+ )?(\d|day|week|month|hour|morning|evening|night|minute|(mon|tues|wednes|thurs|fri|satur|sun)day)/,
   /\bin (\d+|an?|half an|two|three|five|ten|fifteen|twenty|thirty) ?(min|minutes?|hours?)\b/,
-  /recu[eé]rda|\brappelle|\berinner[en]|リマインド/,
+  /recu[eé]rda|\brappelle|\berinner|リマインド/,
   /\b(wake|ping|nudge|notify|alert) (me|us)\b|\b(don't|do not) let me forget\b|\blet me know (when|at|as soon)\b/,
 )
 

@@ -12,7 +12,7 @@ import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
 import { workbookPage } from '../office/write-workbook'
 import type { Printed } from '../pages/folder-page'
-import { proofOf, unshown } from '../pages/look'
+import { lastPageOf, proofOf, unshown } from '../pages/look'
 import { keepPageSource } from '../pages/page-source'
 import { joinPdfPages } from '../pages/pdf-pages'
 import { pageOf, printAs, printFile } from '../pages/print'
@@ -100,15 +100,16 @@ export async function writePage(
 
 /** The model sees at once what it has made. */
 async function savePrinted(
-  { bytes, missing, detail, ...about }: Printed & Pick<WriteApproval, 'detail' | 'diff' | 'page'>,
+  { bytes, missing, detail, print, ...about }: Printed & Pick<WriteApproval, 'detail' | 'diff' | 'page'>,
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
   const isPdf = extname(path).toLowerCase() === '.pdf'
-  const { look, pages } = isPdf ? await proofOf(path, bytes, context).catch(noProof) : noProof()
+  const proof = isPdf ? proofOf(path, bytes, context) : print && lastPageOf(path, print, context)
+  const { look, pages } = (await proof?.catch(noProof)) ?? noProof()
   const length = pages > 0 ? translate('{0} 页', pages) : ''
   const done = [translate('已保存 {0}', path), length && translate('（{0}）', length), unshown(missing)].join('')
-  const sheets = look.flatMap(part => (part.type === 'image_url' ? part.image_url.url : []))
+  const sheets = look.flatMap(part => (isPdf && part.type === 'image_url' ? part.image_url.url : []))
   const result = await saveBytes({ bytes, pages, ...about, sheets, detail: detail || length, done }, path, context)
   return result.ok && look.length > 0 ? { ...result, look } : result
 }

@@ -82,6 +82,7 @@ export async function proofOf(
   path: string,
   bytes: Uint8Array,
   { see, drawPdfPage, signal }: FileToolContext,
+  args: { offset?: number; limit?: number } = {},
 ): Promise<Pick<Drawn, 'look' | 'pages'>> {
   if (!drawPdfPage) return { look: [], pages: 0 }
   const file = { key: contentHashOf(bytes), bytes }
@@ -89,7 +90,13 @@ export async function proofOf(
     const { png, pages } = await drawPdfPage(file, page, signal)
     return { picture: png, pages }
   }
-  return drawPages(path, see ? {} : { limit: 1 }, see ?? (async () => null), draw)
+  return drawPages(path, see ? args : { limit: 1 }, see ?? (async () => null), draw)
+}
+
+/** How many pages a Word file has. The last one is shown if there are others: it may hold no more than a name. */
+export async function lastPageOf(path: string, print: Uint8Array, context: FileToolContext) {
+  const { pages } = await proofOf(path, print, { ...context, see: undefined })
+  return pages > 1 ? proofOf(path, print, context, { offset: pages }) : { look: [], pages }
 }
 
 /** What the user's browser would show, a screen at a time. */

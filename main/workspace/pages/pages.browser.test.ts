@@ -154,7 +154,11 @@ test('the same HTML becomes a Word file that Word takes, with its styles, lists,
     <table border><tr><th rowspan="2">Tall<th>B<tr><td>C</table><hr>
     <img src="a.png" style="border-radius: 50%"><p style="break-before: page">حسنا <img src="a.png"></p>`
   const made = await space.run('write_file', { path: 'a.docx', content: html })
-  expect([made.ok, (await validateFile(space.path('a.docx'))).errors]).toEqual([true, []])
+  expect((await validateFile(space.path('a.docx'))).errors).toEqual([])
+  expect([made.text, made.look?.[0]]).toMatchObject([
+    expect.stringContaining('（2 页）'),
+    { text: expect.stringMatching(/page 2$/) },
+  ])
   const file = readFileSync(space.path('a.docx'))
   expect(docxText(file).replace(/\s+/g, ' ')).toBe(
     'Terms Dear Ada, see this. Work First Inner Second Clerk 2020 Left Lower Right Tall B C [图片] حسنا [图片]',
