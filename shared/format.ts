@@ -1,4 +1,4 @@
-import { translate } from './texts/translate'
+import { getLanguage, translate } from './texts/translate'
 
 /** Numbers, times and durations as they stand on the screen. */
 
@@ -70,8 +70,15 @@ export function fileTime(time: number): string {
   return `${fileDate(time)}-${formatClock(time).replaceAll(':', '')}`
 }
 
+const englishMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
+
+/** For dates in texts, from 1. In English "1/2" is another day for each half of its readers. */
+export function monthLabel(month: number): string {
+  return (getLanguage() === 'en' && englishMonths[month - 1]) || String(month)
+}
+
 /** "3月9日" */
 export function dayKeyLabel(key: string): string {
   const [, month, day] = key.split('-').map(Number)
-  return translate('{0}月{1}日', month ?? 0, day ?? 0)
+  return translate('{0}月{1}日', monthLabel(month ?? 0), day ?? 0)
 }

@@ -1,4 +1,5 @@
 import type { Conversation, SentMessage } from '../../shared/conversation'
+import { monthLabel } from '../../shared/format'
 import { translate } from '../../shared/texts/translate'
 import { oneLine } from '../../shared/values'
 import { formatHourMinute } from '../content/time-labels'
@@ -28,10 +29,10 @@ export function turnWords({ text, attachments = [] }: SentMessage): string {
   return attachments.length > 0 ? `${words} ${translate('· {0} 个附件', attachments.length)}` : words
 }
 
-/** "14:05" today, else "3/9 14:05". */
+/** "14:05" today, else "3月9日 14:05". */
 export function rewindRowTime(time: number, now = Date.now()): string {
   const date = new Date(time)
   const clock = formatHourMinute(time)
   const today = date.toDateString() === new Date(now).toDateString()
-  return today ? clock : `${date.getMonth() + 1}/${date.getDate()} ${clock}`
+  return today ? clock : translate('{0}月{1}日 {2}', monthLabel(date.getMonth() + 1), date.getDate(), clock)
 }

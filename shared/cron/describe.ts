@@ -1,5 +1,5 @@
 /** Schedules in words, for the user and for the model. */
-import { dayKey, dayKeyLabel, formatClock } from '../format'
+import { dayKey, dayKeyLabel, formatClock, monthLabel } from '../format'
 import type { ScheduledTask, TaskSchedule } from '../schedule'
 import { translate } from '../texts/translate'
 import { cronFields, parseCron } from './cron'
@@ -31,7 +31,8 @@ const shapes: Record<string, (...numbers: string[]) => string> = {
   'N N * * 1-5': (minute, hour) => translate('工作日 {0}', clock(hour, minute)),
   'N N * * N': (minute, hour, day) => weekly(Number(day), clock(hour, minute)),
   'N N */N * *': (minute, hour, days) => translate('每 {0} 天 {1}', days, clock(hour, minute)),
-  'N N N N *': (minute, hour, day, month) => translate('{0} 月 {1} 日 {2}', month, day, clock(hour, minute)),
+  'N N N N *': (minute, hour, day, month) =>
+    translate('{0} 月 {1} 日 {2}', monthLabel(Number(month)), day, clock(hour, minute)),
   'N N L * *': (minute, hour) => translate('每月最后一天 {0}', clock(hour, minute)),
   'N N N * *': (minute, hour, day) => translate('每月 {0} 日 {1}', day, clock(hour, minute)),
 }
@@ -89,5 +90,5 @@ export function describeFireTime(time: number, now = Date.now()): string {
   if (date.toDateString() === day.toDateString()) return translate('今天 {0}', at)
   day.setDate(day.getDate() + 1)
   if (date.toDateString() === day.toDateString()) return translate('明天 {0}', at)
-  return translate('{0} 月 {1} 日 {2}', date.getMonth() + 1, date.getDate(), at)
+  return translate('{0} 月 {1} 日 {2}', monthLabel(date.getMonth() + 1), date.getDate(), at)
 }

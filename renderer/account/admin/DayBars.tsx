@@ -1,3 +1,4 @@
+import { monthLabel } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import './DayBars.css'
 
@@ -19,7 +20,7 @@ export function DayBars({ title, days, format }: DayBarsProps) {
       <div>
         {days.map(({ date, value }, index) => {
           const [, month = '', day = ''] = date.split('-')
-          const tip = `${translate('{0} 月 {1} 日', Number(month), Number(day))} · ${format(value)}`
+          const tip = `${translate('{0} 月 {1} 日', monthLabel(Number(month)), Number(day))} · ${format(value)}`
           const label =
             index === days.length - 1 ? translate('今天') : (index === 0 || index === 7) && `${month}/${day}`
           return (

@@ -1,4 +1,5 @@
 import { activeVariant, type MessageVariant } from '../../../shared/conversation'
+import { monthLabel } from '../../../shared/format'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { oneLine } from '../../../shared/values'
@@ -64,7 +65,7 @@ function reasonForSilence(variant: MessageVariant | undefined): string {
 function formatTurnTime(time: number, now = Date.now()): string {
   const date = new Date(time)
   const clock = formatHourMinute(time)
-  const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
+  const [year, month, day] = [date.getFullYear(), monthLabel(date.getMonth() + 1), date.getDate()]
   const today = startOfDay(now)
   if (startOfDay(time) === today) return clock
   if (startOfDay(time) === startOfDay(today - 1)) return translate('昨天 {0}', clock)

@@ -1,5 +1,6 @@
 /** Turns that nobody typed: prompts on timers, scheduled tasks, news from background work. */
 import type { Conversation, SentMessage } from '../../../shared/conversation'
+import { monthLabel } from '../../../shared/format'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice, ModelRef } from '../../../shared/providers'
@@ -110,7 +111,7 @@ function conversationFor({ task, due = Date.now() }: ScheduleRun, { provider, mo
   const now = Date.now()
   return {
     id: randomId(20),
-    title: translate('{0} · {1} 月 {2} 日', task.name, day.getMonth() + 1, day.getDate()),
+    title: translate('{0} · {1} 月 {2} 日', task.name, monthLabel(day.getMonth() + 1), day.getDate()),
     createdAt: now,
     updatedAt: now,
     messages: [],

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { formatCompact, formatInteger } from '../../../shared/format'
+import { formatCompact, formatInteger, monthLabel } from '../../../shared/format'
 import { localeTag, translate } from '../../../shared/texts/translate'
 import type { UsageStats, UsageTotals } from '../../../shared/usage'
 import { useLoaded } from '../../content/use-loaded'
@@ -73,7 +73,13 @@ function tokensPerDay(book: UsageStats | null, { perDay }: UsageRangeTotals): Re
 function sinceText(start: number): string {
   const date = new Date(start)
   const day = Math.floor((Date.now() - start) / dayMs) + 1
-  return translate('{0}年{1}月{2}日开始使用 · 第 {3} 天', date.getFullYear(), date.getMonth() + 1, date.getDate(), day)
+  return translate(
+    '{0}年{1}月{2}日开始使用 · 第 {3} 天',
+    date.getFullYear(),
+    monthLabel(date.getMonth() + 1),
+    date.getDate(),
+    day,
+  )
 }
 
 function Hero({ all }: { all: UsageTotals }) {
