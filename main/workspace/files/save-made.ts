@@ -44,8 +44,10 @@ export async function saveMade(
   const wanted = extname(path).toLowerCase()
   const detail = translate('内容来自 {0}', id)
   if (wanted === '.zip' && made?.ext !== 'zip') {
-    const bytes = await packFiles(filesOf(id, read, context))
-    return saveBytes({ bytes, detail, done: translate('已把 {0} 保存到 {1}', id, path) }, path, context)
+    const { bytes, count } = await packFiles(filesOf(id, read, context))
+    const extent = translate('（{0}）', `${translate('{0} 个文件', count)}${translate('，')}${sizeText(bytes.length)}`)
+    const done = translate('已把 {0} 保存到 {1}', id, path) + extent
+    return saveBytes({ bytes, detail: detail + extent, done }, path, context)
   }
   if (!made) {
     const joined = wanted === '.pdf' && (await joinPdfPages(id, read, context))

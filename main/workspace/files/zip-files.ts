@@ -37,7 +37,7 @@ export function fileInZip(bytes: Uint8Array, wanted: string): Uint8Array | null 
 }
 
 /** Of the same name, the later ones get a number. */
-export async function packFiles(files: AsyncIterable<{ name: string; bytes: Uint8Array }>): Promise<Uint8Array> {
+export async function packFiles(files: AsyncIterable<{ name: string; bytes: Uint8Array }>) {
   const packed: AsyncZippable = {}
   let size = 0
   for await (const { name, bytes } of files) {
@@ -49,7 +49,7 @@ export async function packFiles(files: AsyncIterable<{ name: string; bytes: Uint
     }
     packed[own] = [bytes, { level: isPacked.test(name) ? 0 : 6 }]
   }
-  return promisify<AsyncZippable, Uint8Array>(zip)(packed)
+  return { bytes: await promisify<AsyncZippable, Uint8Array>(zip)(packed), count: Object.keys(packed).length }
 }
 
 /** More would hold up the program while its sums are made. */
