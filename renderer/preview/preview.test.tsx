@@ -72,13 +72,17 @@ test('a letter for Word and a web page are shown as pages that greet no other se
   const shown: string[] = []
   Object.assign(main.answers, {
     readFile: () =>
-      text('<link rel=preconnect href="https://a.org"><p>Dear Ada<a href="https://b.org">b</a><a href="c.html">c</a>'),
+      text(
+        '<link rel=preconnect href="https://a.org"><p>Dear Ada<a href="https://b.org">b</a><a href="c.html">c</a><svg><a xlink:href="https://d.org">d',
+      ),
     showPage: (html: string) => shown.push(html) && 'zivel-preview://site/a.doc',
   })
   open(file('letter.doc'))
   await waitFor(() => expect(screen.getByTitle('预览').getAttribute('sandbox')).not.toContain('scripts'))
   expect(shown[0]).not.toContain('preconnect')
-  expect(shown[0]).toMatch(/<p>Dear Ada<a href="https:..b.org" target="_blank">b<.a><a href="#">c/)
+  expect(shown[0]).toMatch(
+    /<p>Dear Ada<a href="https:..b.org" target="_blank">b<.a><a href="#">c<.a><svg><a xlink:href="https:..d.org" target="_blank">d/,
+  )
   fireEvent.click(screen.getByText('源码'))
   expect(await screen.findByText(/preconnect/)).toBeTruthy()
 })

@@ -106,7 +106,7 @@ function tooLarge(): Error {
 function startsSomething(path: string): boolean {
   const extensions = [
     'exe|com|bat|cmd|ps[12]\\w*|psm1|vb[es]?|jse?|ws[cfh]|hta|lnk|url|scr|pif|ms[cip]|reg|cpl|jar|scf|inf|gadget|appref-ms',
-    'application|library-ms|settingcontent-ms|sh|bash|zsh|py\\w?|pl|rb|desktop|appimage|run|command|app|workflow|terminal',
+    'application|library-ms|settingcontent-ms|sh|bash|zsh|py\\w?|pl|rb|desktop|appimage|run|command|app|workflow|terminal|iqy|slk|xll|rdp|jnlp|chm|diagcab|webloc|inetloc|fileloc',
   ].join('|')
   return !extname(path) || new RegExp(`\\.(?:${extensions})$`, 'i').test(path)
 }

@@ -31,6 +31,8 @@ test('a letter is written, read, changed and taken into another format, and each
   const missed = await make({ from: 'w2', edits: [{ find: '[name]', replace: 'Ann' }] })
   expect(missed).toMatchObject({ ok: false, text: expect.stringContaining('Dear Zoë') })
   expect(files).toHaveLength(3)
+  const hidden = await make({ name: `bill\u202efdp.pdf${' '.repeat(99)}.html`, content: '<p>Pay' }) // seen as "billlmth.pdf"
+  expect(hidden.meta).toMatchObject({ name: 'bill fdp.pdf .html' })
 })
 
 test('an attached Word file is given back with the mistakes gone, and can be changed again', async () => {

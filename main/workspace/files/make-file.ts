@@ -98,9 +98,9 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   return write(name, { content: withTextEdits(text, edits) }, context)
 }
 
-/** What it is called where the user saves it. */
+/** What it is called where the user saves it. Signs of direction and long blanks would hide what kind of file it is. */
 function nameIn({ name }: Record<string, unknown>): string {
-  return basename(valueText(name).trim()).replace(/[\\/:*?"<>|\x00-\x1f]+/g, ' ')
+  return basename(valueText(name).trim()).replace(/(?:[\\/:*?"<>|\x00-\x1f\u202a-\u202e\u2066-\u2069]|\s{2,})+/g, ' ')
 }
 
 async function textOf({ source }: MadeFile, { attachments }: MakingContext): Promise<string | null> {

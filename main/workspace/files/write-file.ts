@@ -2,6 +2,7 @@ import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { extentText } from '../../../shared/workspace'
 import { statOf } from '../disk/stat-of'
+import { withoutWaysOut } from '../office/formula'
 import { isMadeOfText } from '../pages/page-source'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
@@ -18,7 +19,7 @@ export const writeFile: FileTool = async (args, context) => {
   const path = resolveToolPath(args.path, roots)
   if (args.file) return saveMade(args, path, context)
   const written = requiredText(args, 'content')
-  const content = /\.ics$/i.test(path) ? written.replace(/\r?\n/g, '\r\n') : written // calendars insist on it
+  const content = contentFor(path, written, context)
   if (isMadeOfText(path)) return writePage(content, path, context)
   assertTextName(path, context)
   const before = await statOf(path)
@@ -42,6 +43,7 @@ export const writeFile: FileTool = async (args, context) => {
       done: [
         translate('{0} {1}（{2}）', translate(before ? '已覆盖' : '已创建'), path, extentText(change)),
         noteOnNumbers(path, content),
+        /\.[ct]sv$/i.test(path) && content !== written && noteOnFormulas,
       ]
         .filter(Boolean)
         .join(' '),
@@ -50,6 +52,12 @@ export const writeFile: FileTool = async (args, context) => {
   )
 }
 
+function contentFor(path: string, written: string, { commands }: FileToolContext): string {
+  if (/\.ics$/i.test(path)) return written.replace(/\r?\n/g, '\r\n') // calendars insist on it
+  return !commands && /\.[ct]sv$/i.test(path) ? withoutWaysOut(written) : written
+}
+
+const noteOnFormulas = 'Note: formulas that lead to other servers, files or programs were written as text.'
 const longNumber = /(?:^|[,;\t"])\d{16,}(?:$|[,;\t"])/m
 
 /** Empty where there is nothing to say. */

@@ -43,6 +43,16 @@ export function leadsOut(formula: string): boolean {
   return asking.test(code) || elsewhere.test(code) || filledLink.test(formula)
 }
 
+const formulasInCsv = /(^|[,;\t])(?:"([=+@-](?:[^"]|"")*)"|([=+@-][^,;\t\r\n]*))/gm
+
+/** Office programs work out the formulas of separated values, too. With an apostrophe before it, one is a text. */
+export function withoutWaysOut(csv: string): string {
+  return csv.replace(formulasInCsv, (cell, before: string, quoted?: string, plain = '') => {
+    if (!leadsOut(quoted?.replaceAll('""', '"') ?? plain)) return cell
+    return quoted === undefined ? `${before}'${plain}` : `${before}"'${quoted}"`
+  })
+}
+
 /** The number in a cell, by places from 0; null for other content, and NaN for what isn't known. */
 export type NumberAt = (column: number, row: number) => number | null
 

@@ -55,6 +55,12 @@ export function workbookPage(text: string): string {
   return `<!doctype html>${wrap('style', look)}${tables.join('')}`
 }
 
+/** Formulas that become text. */
+export function formulasAsText(text: string): string[] {
+  const cells = sheetsIn(text).flatMap(({ rows }) => rows.flat())
+  return cells.map(cell => cell.trim()).filter(cell => cell.startsWith('=') && leadsOut(cell))
+}
+
 const sheetPart = (i: number) => `xl/worksheets/sheet${i + 1}.xml`
 
 /** Several sheets stand under their names, as the model reads those of a file. */

@@ -2,7 +2,7 @@ import { basename, extname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import type { FileToolContext } from '../files/file-tool'
-import { writeWorkbook } from '../office/write-workbook'
+import { formulasAsText, writeWorkbook } from '../office/write-workbook'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
@@ -34,7 +34,8 @@ export function pageOf(html: string, path: string): FolderPage {
 
 /** What a page becomes under a name with this ending, and a table under that of an Excel file. */
 export async function printAs(ending: string, page: FolderPage, context: FileToolContext): Promise<Printed> {
-  if (/^\.xlsx$/i.test(ending)) return { bytes: await writeWorkbook(page.html).bytes(), missing: [] }
+  if (/^\.xlsx$/i.test(ending))
+    return { bytes: await writeWorkbook(page.html).bytes(), missing: formulasAsText(page.html) }
   return (/^\.docx$/i.test(ending) ? wordFile : printPage)(page, context)
 }
 

@@ -152,3 +152,15 @@ test('the card says how much of a command is out of sight', () => {
   fireEvent.scroll(box)
   expect(screen.queryByText(/^下面还有/)).toBeNull()
 })
+
+test.each([
+  ['<p>Dear Ada', false],
+  ['<p>Dear Ada<img alt=">" src=x onerror="document.body.innerHTML = 1">', true],
+  ['<p>Dear Ada<iframe src="https://example.org"></iframe>', true],
+])('of a page that a browser may show otherwise, the source is seen first: %s', (html, isSource) => {
+  main.answers.showPage = () => 'zivel-preview://site/a.html'
+  const diff = [{ t: '+' as const, s: 'the source' }]
+  const approval: ApprovalRequest = { risk: 'write', title: '', created: true, diff, page: { html, path: '/a.html' } }
+  render(<ApprovalCard part={waiting('a', approval)} />)
+  expect(screen.queryByText('the source') !== null).toBe(isSource)
+})

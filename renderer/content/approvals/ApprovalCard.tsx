@@ -24,7 +24,7 @@ import { answerApproval } from '../../state'
 import { revealDirectionSigns } from '../direction-signs'
 import { PictureButton } from '../media/PictureButton'
 import { DiffLines } from '../steps/DiffLines'
-import { WebPage } from '../web/WebPage'
+import { isAlive, WebPage } from '../web/WebPage'
 import { AppAccessApproval } from './AppAccessApproval'
 import { approvalTexts } from './approval-texts'
 import { ToTheEnd } from './ToTheEnd'
@@ -139,8 +139,8 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
 function Written({ approval: { diff = [], page, sheets = [] } }: { approval: WriteApproval }) {
   const changes = diff.some(({ t }) => t !== '+')
   // Much of a page that runs scripts may not show without them.
-  const [form, setForm] = useState<'page' | 'source'>(
-    changes || /<script\b/i.test(page?.html ?? '') ? 'source' : 'page',
+  const [form, setForm] = useState<'page' | 'source'>(() =>
+    changes || (page && isAlive(new DOMParser().parseFromString(page.html, 'text/html'))) ? 'source' : 'page',
   )
   const lines = diff.length > 0 && (
     <ToTheEnd>

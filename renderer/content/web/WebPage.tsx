@@ -36,11 +36,22 @@ function safePage(html: string): { html: string; hasScripts: boolean } {
   const page = new DOMParser().parseFromString(html, 'text/html')
   for (const link of page.querySelectorAll('link')) if (link.rel.toLowerCase() !== 'stylesheet') link.remove()
   for (const base of page.querySelectorAll('base')) base.remove()
-  for (const link of page.querySelectorAll('a[href]')) {
-    const address = link.getAttribute('href') ?? ''
-    if (/^https?:/i.test(address)) link.setAttribute('target', '_blank')
-    else if (!/^(?:#|mailto:)/i.test(address)) link.setAttribute('href', '#')
+  const hasScripts = isAlive(page)
+  for (const link of page.querySelectorAll('a, area')) {
+    for (const name of ['href', 'xlink:href']) {
+      const address = link.getAttribute(name)
+      if (address === null) continue
+      if (/^https?:/i.test(address)) link.setAttribute('target', '_blank')
+      else if (!/^(?:#|mailto:)/i.test(address)) link.setAttribute(name, '#')
+    }
   }
-  const hasScripts = page.querySelector('script') !== null
   return { html: `${page.doctype ? '<!doctype html>' : ''}${page.documentElement.outerHTML}`, hasScripts }
+}
+
+/** Whether it may look quite different in a browser, where its scripts run and its frames load. */
+export function isAlive(page: Document): boolean {
+  return (
+    page.querySelector('script, iframe, frame, object, embed, meta[http-equiv=refresh]') !== null ||
+    [...page.querySelectorAll('*')].some(({ attributes }) => [...attributes].some(({ name }) => /^on/i.test(name)))
+  )
 }
