@@ -4,6 +4,7 @@ import { gunzipSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { csvRows } from '../../shared/csv'
+import { oldDocument, oldShow } from '../../tests/documents/compound-file'
 import {
   archive,
   endlessWorkbook,
@@ -85,6 +86,17 @@ test('old names may stand for other kinds of files, and old files may be broken'
       await expect(extractText(name, bytes)).rejects.toThrow('文件已损坏')
     }
   }
+})
+
+test('old files that were made to stop their reader are done with soon', async () => {
+  expect(await extractText('a.doc', oldDocument(`Dear${' '.repeat(400_000)}Ada`))).toMatch(/^Dear +Ada$/)
+  expect(await extractText('a.ppt', oldShow('Title', 1))).toContain('Title')
+  await expect(extractText('a.ppt', oldShow('T\r'.repeat(200_000), 20_000))).rejects.toThrow('文字太多')
+  const smallSectors = new Uint8Array(50_000_000) // of one byte, in a circle
+  smallSectors.set(oldDocument('').subarray(0, 512))
+  smallSectors.fill(0, 30, 32).fill(0, 48, 52).fill(1, 76, 512)
+  smallSectors.fill(0, 512)
+  await expect(extractText('a.doc', smallSectors)).rejects.toThrow('Word')
 })
 
 test('formulas are read, too', async () => {

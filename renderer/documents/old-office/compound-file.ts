@@ -24,7 +24,7 @@ interface Entry {
 export function openCompoundFile(bytes: Uint8Array): (name: string) => Uint8Array | undefined {
   if (!isCompoundFile(bytes)) throw damaged()
   const view = viewOf(bytes)
-  const sectorSize = 1 << Math.min(12, view.getUint16(30, true))
+  const sectorSize = view.getUint16(30, true) === 12 ? 4096 : 512
   const sectors = Math.ceil(bytes.length / sectorSize) - 1
   const sector = (number: number) => bytes.subarray((number + 1) * sectorSize, (number + 2) * sectorSize)
 

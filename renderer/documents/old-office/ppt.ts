@@ -37,55 +37,55 @@ export function pptSlides(bytes: Uint8Array, budget = new TextBudget()): string[
   if (numberAt(user, 12) === locked) throw new Error(translate('这个文件有密码保护，打不开'))
   const { main, places } = placesIn(show, numberAt(user, 16))
   const partOf = (id: number) => recordAt(show, places.get(id) ?? show.length).content
-  const slides: { part: number; outline: string[] }[] = []
+  const slides: { part: number; outline: (PptRecord | null)[] }[] = []
   for (const { kind, instance, content } of recordsIn(partOf(main), budget)) {
     if (kind !== kinds.slideList || instance !== 0) continue // masters and notes have lists of their own
     for (const record of recordsIn(content, budget)) {
       const outline = slides.at(-1)?.outline
       if (record.kind === kinds.slidePersist) slides.push({ part: numberAt(record.content, 0), outline: [] })
       else if (record.kind === kinds.textHeader)
-        outline?.push('') // a text may be missing
-      else if (outline?.length) outline[outline.length - 1] += textIn(record)
+        outline?.push(null) // a text may be missing
+      else if (outline?.length && isText(record)) outline[outline.length - 1] = record
     }
   }
   return slides.map(({ part, outline }) => (budget.isSpent ? [] : linesOf(partOf(part), outline, budget)))
 }
 
 /** Titles and points stand in the outline of the whole show; the slide says where it has them. */
-function linesOf(slide: Uint8Array, outline: string[], budget: TextBudget): string[] {
+function linesOf(slide: Uint8Array, outline: (PptRecord | null)[], budget: TextBudget): string[] {
   const texts: string[] = []
   for (const record of recordsIn(slide, budget)) {
-    if (record.kind === kinds.outlineTextRef) texts.push(outline[numberAt(record.content, 0)] ?? '')
-    else if (record.kind === kinds.shapeOptions) texts.push(...wordArtIn(record))
-    else texts.push(textIn(record))
+    const named = record.kind === kinds.outlineTextRef ? outline[numberAt(record.content, 0)] : record
+    const found = record.kind === kinds.shapeOptions ? wordArtIn(record) : named && isText(named) ? textIn(named) : ''
+    budget.take(found.length) // many records may hold or name the same text
+    texts.push(found)
   }
   const lines = texts.flatMap(text => text.split(/[\r\n\x0b]/)).map(line => line.replace(/[\0-\x08\x0e-\x1f]/g, ''))
-  for (const line of lines) budget.take(line.length)
   return lines.filter(line => line.trim() && line !== '*') // which stands for the number of the slide
 }
 
-function textIn({ kind, content }: PptRecord): string {
-  if (kind === kinds.textChars) return wide.decode(content)
-  return kind === kinds.textBytes ? narrow.decode(content) : ''
-}
+const isText = ({ kind }: PptRecord) => kind === kinds.textChars || kind === kinds.textBytes
+
+const textIn = ({ kind, content }: PptRecord) => (kind === kinds.textChars ? wide : narrow).decode(content)
 
 /** Letters that are drawn are an option of their shape. Options that are too long for the list follow it. */
-function wordArtIn({ instance, content }: PptRecord): string[] {
+function wordArtIn({ instance, content }: PptRecord): string {
   let start = 6 * instance
   for (let at = 0; at + 6 <= Math.min(6 * instance, content.length); at += 6) {
     const id = viewOf(content).getUint16(at, true)
     if (!(id & 0x8000)) continue
     const end = start + numberAt(content, at + 2)
-    if ((id & 0x3fff) === wordArt) return [wide.decode(content.subarray(start, end)).replace(/\0+$/, '')]
+    if ((id & 0x3fff) === wordArt) return wide.decode(content.subarray(start, end))
     start = end
   }
-  return []
+  return ''
 }
 
 /** Where the parts of the show lie, by their numbers. Each saving may append what was changed, and a list of that. */
 function placesIn(show: Uint8Array, last: number): { main: number; places: Map<number, number> } {
   const places = new Map<number, number>()
   let main = 0
+  let left = show.length // the lists of several savings don't lie in each other
   for (let at = last, before = show.length; at > 0; ) {
     const edit = recordAt(show, at)
     if (edit.kind !== kinds.userEdit || at >= before) throw damaged()
@@ -95,6 +95,8 @@ function placesIn(show: Uint8Array, last: number): { main: number; places: Map<n
     for (let i = 0; i + 4 <= list.content.length; ) {
       const run = numberAt(list.content, i)
       const [first, count] = [run & 0xfffff, run >>> 20]
+      left -= 4 * (count + 1)
+      if (left < 0) throw damaged()
       for (let n = 0; n < count; n++) {
         if (!places.has(first + n)) places.set(first + n, numberAt(list.content, i + 4 * (n + 1)))
       }
@@ -108,7 +110,7 @@ function placesIn(show: Uint8Array, last: number): { main: number; places: Map<n
 
 /** All the records in a part. What holds others has them right behind its head. */
 function* recordsIn(part: Uint8Array, budget: TextBudget): Generator<PptRecord> {
-  for (let at = 0; at + 8 <= part.length; ) {
+  for (let at = 0; at + 8 <= part.length && !budget.isSpent; ) {
     budget.take(1) // many slides may name the same part
     const record = recordAt(part, at)
     yield record
