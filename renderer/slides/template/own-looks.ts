@@ -130,9 +130,8 @@ class OldDeck {
 
   /** Most inner slides have such words. */
   hasAlike({ box, size }: SlideWord, slide: number): boolean {
-    const isAlike = (other: SlideWord) =>
-      other.size === size && Math.abs(other.box.x - box.x) < 3 && Math.abs(other.box.y - box.y) < 3
-    const others = this.slides.filter((_, i) => i !== slide && !this.isOuter(i))
+    const isAlike = (other: SlideWord) => other.size === size && isNear(other.box, box)
+    const others = this.slides.filter((_, i) => i !== slide && i > 0 && i < this.slides.length - 1)
     const count = others.filter(({ pieces }) => pieces.some(({ words }) => words.some(isAlike))).length
     return count > 0 && count >= others.length / 2
   }
@@ -170,8 +169,20 @@ class OldDeck {
     return !!this.slides[slide]?.pieces.some(({ words }) => words.some(({ text }) => endWords.test(text)))
   }
 
+  /** The cover or the last page, which has a design of its own. Many templates end with a usual page. */
   private isOuter(slide: number): boolean {
-    return slide === 0 || slide === this.slides.length - 1
+    return slide === 0 || (slide === this.slides.length - 1 && !this.isUsual(slide))
+  }
+
+  /** Its heading stands where the others have theirs, or where a layout for content that is drawn itself has it. */
+  private isUsual(slide: number): boolean {
+    const { layout, pieces } = this.slides[slide] ?? {}
+    const title = pieces?.flatMap(({ words }) => words).find(({ ph }) => ph === 'title')
+    const isForContent = !!layout && layout.deco.length > 0 && !/^(title|secHead)$/.test(layout.type)
+    const place = isForContent ? layout.title : undefined
+    const isInPlace = !!title && !!place && isNear(title.box, place)
+    const heading = title ?? this.largest(slide)
+    return slide > 0 && (isInPlace || (!!heading && this.hasAlike(heading, slide)))
   }
 
   private saysMost({ words }: SlidePiece, slide: number): boolean {
@@ -219,7 +230,7 @@ class OldDeck {
     const isForNumber = words.some(word => this.isNumber(word, slide))
     if (words.length > 0 && !isForNumber && size < 0.05 && box.w < 0.4 * this.page.w) return undefined
     const isOuter = this.isOuter(slide)
-    const inner = this.keys.slice(1, -1)
+    const inner = this.keys.filter((_, i) => !this.isOuter(i))
     const saysMuch = (this.slides[slide]?.pieces.flatMap(piece => piece.words).length ?? 0) > 4
     const isShown = look.hasPicture && !look.edge && size > 0.05
     const often = (isShown || saysMuch) && !isOuter ? Math.max(2, inner.length / 3) : 2
@@ -229,7 +240,7 @@ class OldDeck {
     const fillsFrame = this.slides.some(({ layout }) => layout.pictures.some(frame => covers(frame, box)))
     if (look.hasPicture && fillsFrame) return undefined
     if (this.changes(look, slide, isOuter) || (this.isGiven && isShown)) return undefined
-    const frames = look.edge && !(this.isGiven && (look.hasPicture || saysMuch))
+    const frames = look.edge && !this.isUsual(slide) && !(this.isGiven && (look.hasPicture || saysMuch))
     return (isOuter && !this.isClipArt(look, slide)) || frames ? look : undefined
   }
 
@@ -253,6 +264,8 @@ class OldDeck {
 }
 
 const saidIn = ({ words }: SlidePiece) => words.flatMap(({ text, isField }) => (isField ? [] : text)).join(' ')
+
+const isNear = (one: Box, other: Box) => Math.abs(one.x - other.x) < 3 && Math.abs(one.y - other.y) < 3
 
 const faceOf = ({ whole, look }: SlidePiece) => whole ?? look
 

@@ -447,7 +447,7 @@ describe('example slides', () => {
         title: { size: 28 },
         body: near({ y: 134, h: 346 }),
         under: [{ fill: '#AA0001' }],
-        copy: { slide: 'slide4' },
+        copy: { slide: 'slide3' },
       },
       section: { title: { size: 36 }, mark: { size: 60 }, copy: { xml: expect.stringContaining('r:embed="photo"') } },
       end: { copy: { slide: 'slide6', xml: expect.stringContaining('AA0002') } },
@@ -468,6 +468,16 @@ describe('example slides', () => {
       shapes: [band, shot(600, 280, 250, 180), heading('Our week'), words('Swimming', [50, 140, 500, 300])],
     }
     expect((await framesOf(design('m', plain), [cover, only])).content.under).toMatchObject([{ fill: '#AA0001' }])
+  })
+
+  test('the lines and boxes of a single content slide are what it showed, also on the last of few', async () => {
+    const chart = [block([170, 200, 600, 1]), block([480, 150, 1, 50]), block([500, 120, 420, 240], 'DDDDDD')]
+    const last = { shapes: [placeholder('title', undefined, 'Who does what'), ...chart] }
+    const usual = { shapes: [placeholder('title', undefined, 'Plain'), placeholder('body', undefined, 'Points')] }
+    const decks = await Promise.all(
+      [[last], [usual, last]].map(slides => framesOf(design('m', plain, [band]), [cover, ...slides])),
+    )
+    for (const { content } of decks) expect(content.under).toMatchObject([{ fill: '#AA0001' }])
   })
 
   test.each<[string, (title: string) => string[]]>([
