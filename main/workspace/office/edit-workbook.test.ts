@@ -23,7 +23,7 @@ const workbook = zipSync(
         <row r="5"><c r="A5" t="inlineStr"><is><t>All</t></is></c><c r="D5"><f>SUM(D2:D3)*2</f><v>150</v></c></row>
       </sheetData><mergeCells/></worksheet>`,
       'xl/b.xml':
-        '<worksheet><sheetData><row r="1"><c r="A1" t="s"><v>1</v></c><c r="B1"><v>1</v></c></row></sheetData></worksheet>',
+        '<worksheet><sheetData><row r="1"><c r="A1" t="s"><v>1</v></c><c r="B1"><v>1</v></c><c r="D1"><f>Bills!D5*2</f><v>300</v></c></row></sheetData></worksheet>',
     }).map(([name, text]) => [name, strToU8(text)]),
   ),
 )
@@ -36,9 +36,9 @@ test("the user's own Excel file gets new cells and rows, and all else in it stay
   const text = () => xlsxText(readFileSync(space.path('bills.xlsx')))
   expect((await edit('Nov\t\t\t0', 'Nov\t£80.50\t=B2/7\t0')).meta).toMatchObject({ added: 1, removed: 1 })
   expect((await edit('lines\t1', 'rows & more\t2')).ok).toBe(true)
-  expect((await edit('more\t2', 'more\t2\nNew\t=B1+1')).ok).toBe(true)
+  expect((await edit('more\t2\t\t662', 'more\t2\t\t662\nNew\t=B1+1')).ok).toBe(true)
   expect(text()).toBe(
-    '--- 工作表：Bills ---\nOct\t70\t5\t75\nNov\t80.5\t10\t90.5\nAll\t\t\t331\n\n--- 工作表：Notes ---\nTwo\nrows & more\t2\nNew\t3',
+    '--- 工作表：Bills ---\nOct\t70\t5\t75\nNov\t80.5\t10\t90.5\nAll\t\t\t331\n\n--- 工作表：Notes ---\nTwo\nrows & more\t2\t\t662\nNew\t3',
   )
   const sheet = strFromU8(unzipSync(readFileSync(space.path('bills.xlsx')))['xl/a.xml'] ?? new Uint8Array())
   expect(sheet).toMatch(/<cols\/>.*ht="20".*<c r="B3" s="4"><v>80.5<\/v>.*<mergeCells\/>/s)

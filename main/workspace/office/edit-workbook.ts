@@ -3,7 +3,7 @@ import { attributeOf, decodeEntities } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import { OfficePackage } from '../../shell/disk/office-package'
 import { ToolInputError } from '../tool-failure'
-import { resultOf } from './formula'
+import { type NumberAt, reckonedCells } from './formula'
 import { cellOf, columnName } from './write-workbook'
 
 interface Cell {
@@ -23,6 +23,7 @@ interface Row {
 }
 
 interface Sheet {
+  name: string
   part: string
   xml: string
   lines: string[]
@@ -46,12 +47,12 @@ export class WorkbookText {
     const links = await file.linksOf(workbook)
     const tabs = [...(await file.text(workbook)).matchAll(/<sheet\s([^>]*)>/g)].flatMap(([, attributes = '']) => {
       const link = links.find(({ id }) => id === attributeOf(attributes, 'r:id'))
-      return link?.kind === 'worksheet' ? [link.part] : []
+      return link?.kind === 'worksheet' ? [{ name: attributeOf(attributes, 'name') ?? '', part: link.part }] : []
     })
     const tables = tablesOf(text)
     if (tabs.length !== tables.length) return null
     const sheets = await Promise.all(
-      tabs.map(async (part, i) => ({ part, xml: await file.text(part), lines: tables[i] ?? [] })),
+      tabs.map(async (tab, i) => ({ ...tab, xml: await file.text(tab.part), lines: tables[i] ?? [] })),
     )
     const shared = links.find(({ kind }) => kind === 'sharedStrings')
     return new WorkbookText(file, workbook, sheets, shared ? stringsIn(await file.text(shared.part)) : [], text)
@@ -74,14 +75,15 @@ export class WorkbookText {
     return this.file
   }
 
-  private rewriteSheet({ part, xml, lines: old }: Sheet, next: string[]): void {
-    const [, start = '', data = '', end = ''] = /^([\s\S]*?<sheetData>)([\s\S]*)(<\/sheetData>[\s\S]*)$/.exec(xml) ?? []
+  private rewriteSheet(sheet: Sheet, next: string[]): void {
+    const { lines: old } = sheet
+    const [start = '', data = '', end = ''] = partsOf(sheet)
     const rows = rowsIn(data, this.strings)
     const added = next.length - old.length
     // In the middle, all that follows would have to move, with every formula that speaks of it.
     if (!start || added < 0 || (added > 0 && next[old.length - 1] !== old.at(-1))) throw new ToolInputError(onlyCells())
     let at = 0
-    let changes = 0
+    const changes = new Set<string>()
     let last: Row | undefined
     for (const row of rows) {
       if (at >= old.length) break
@@ -91,7 +93,7 @@ export class WorkbookText {
           .join('\n')
           .split('\t'),
       )
-      changes += changeRow(row, before ?? [], after ?? [])
+      for (const place of changeRow(row, before ?? [], after ?? [])) changes.add(place)
       at += row.lines
       last = row
     }
@@ -105,14 +107,41 @@ export class WorkbookText {
         lines: 1,
       }
       if (!rows.includes(row)) rows.push(row)
-      changes += changeRow(row, [], line.split('\t'), last)
+      for (const place of changeRow(row, [], line.split('\t'), last)) changes.add(place)
       last = row
     }
-    if (changes === 0) throw new ToolInputError(translate('这些格子里是公式，会自己算出来。要换公式，请写 =…'))
-    reckon(rows)
-    this.file.putXml(part, start + rows.map(rowXml).join('') + end)
+    if (changes.size === 0) throw new ToolInputError(translate('这些格子里是公式，会自己算出来。要换公式，请写 =…'))
+    const numberAt = reckon(rows, changes)
+    this.put(sheet, start + rows.map(rowXml).join('') + end)
+    for (const other of this.sheets) if (other !== sheet) this.renew(other, sheet.name, numberAt)
+  }
+
+  /** What a sheet reckons with the cells of the changed one has new results, too. */
+  private renew(sheet: Sheet, changed: string, numberAt: NumberAt): void {
+    const [start = '', data = '', end = ''] = partsOf(sheet)
+    const isMeant = ({ inner }: Cell) =>
+      [`${changed}!`, `${changed}'!`].some(name => decodeEntities(inner).includes(name))
+    if (!isMeant({ column: 0, attributes: '', inner: data })) return
+    const rows = rowsIn(data, this.strings)
+    const places = rows.flatMap(row => row.cells.filter(isMeant).map(cell => placeOf(cell, row)))
+    const cellThere = /('?)([^'!(),*/+^&=<>-]+)\1!\$?([A-Z]{1,3})\$?(\d+)(?![\d:])/g
+    reckon(rows, new Set(places), formula =>
+      formula.replace(cellThere, (written, _, name, column, row) => {
+        const number = name.trim() === changed ? numberAt(columnOf(column) ?? 0, row - 1) : undefined
+        return number === undefined ? written : String(number ?? 0)
+      }),
+    )
+    this.put(sheet, start + rows.map(rowXml).join('') + end)
+  }
+
+  private put(sheet: Sheet, xml: string): void {
+    sheet.xml = xml
+    this.file.putXml(sheet.part, xml)
   }
 }
+
+/** Its rows, and what stands before and after them. */
+const partsOf = ({ xml }: Sheet) => /^([\s\S]*?<sheetData>)([\s\S]*)(<\/sheetData>[\s\S]*)$/.exec(xml)?.slice(1) ?? []
 
 const onlyCells = () => translate('Excel 文件里只能改格子里的内容，或者在表的最后加新行')
 
@@ -159,9 +188,9 @@ function columnOf(reference: string): number | undefined {
   return name === undefined ? undefined : [...name].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
 }
 
-/** Answers how many cells have changed. A formula only makes place for another one. `above`: a new row looks like it. */
-function changeRow(row: Row, before: string[], after: string[], above?: Row): number {
-  let changes = 0
+/** Answers which cells have changed. A formula only makes place for another one. `above`: a new row looks like it. */
+function changeRow(row: Row, before: string[], after: string[], above?: Row): string[] {
+  const changes: string[] = []
   for (let column = 0; column < Math.max(before.length, after.length); column++) {
     const text = (after[column] ?? '').replace(/^~~([\s\S]*)~~$/, '$1')
     if (text === (before[column] ?? '').replace(/^~~([\s\S]*)~~$/, '$1')) continue
@@ -178,7 +207,7 @@ function changeRow(row: Row, before: string[], after: string[], above?: Row): nu
       cell.inner = `<is><t xml:space="preserve">${escapeXml(text)}</t></is>`
     }
     row.cells = [...row.cells.filter(cell => cell !== old), cell].sort((a, b) => a.column - b.column)
-    changes++
+    changes.push(placeOf(cell, row))
   }
   return changes
 }
@@ -188,35 +217,76 @@ function rowXml({ attributes, cells }: Row): string {
   return `<row ${attributes.trim()}>${written.join('')}</row>`
 }
 
-/** Phones, previews and the model see only the results that are in the file. */
-function reckon(rows: readonly Row[]): void {
-  const cells = new Map<string, Cell>(
-    rows.flatMap(row => row.cells.map(cell => [`${cell.column} ${row.number - 1}`, cell] as const)),
-  )
-  const known = new Map<string, number | null>()
-  const numberAt = (column: number, row: number): number | null => {
-    const place = `${column} ${row}`
-    const found = known.get(place)
-    if (found !== undefined) return found
-    known.set(place, null) // a formula may need itself
-    const cell = cells.get(place)
-    const number = cell ? numberOf(cell) : null
-    known.set(place, number)
-    return number
-  }
+/**
+ * Phones, previews and the model see only the results that are in the file. Those that hang on `changed` cells and that
+ * we can't find are taken out: better none than an old one.
+ */
+function reckon(rows: readonly Row[], changed: ReadonlySet<string>, filled = (formula: string) => formula): NumberAt {
+  const cells = new Map<string, Cell>(rows.flatMap(row => row.cells.map(cell => [placeOf(cell, row), cell] as const)))
   const formulas = formulasIn(rows)
-  const numberOf = (cell: Cell): number | null => {
-    const stored = /<v(?:\s[^>]*)?>([^<]*)<\/v>/.exec(cell.inner)
-    const formula = formulas.get(cell)
-    const result = formula ? resultOf(formula, numberAt) : null
-    if (result !== null) {
-      cell.inner = `${cell.inner.replace(stored?.[0] ?? '', '')}<v>${result}</v>`
-      cell.attributes = cell.attributes.replace(/\st="(?!n)\w+"/, '')
-      return result
+  const stale = dependentsOf(changed, rows, formulas)
+  const storedIn = (cell: Cell | undefined) => /<v(?:\s[^>]*)?>([^<]*)<\/v>/.exec(cell?.inner ?? '')
+  const isText = ({ attributes }: Cell) => !['n', undefined].includes(attributeOf(attributes, 't'))
+  const numberAt = reckonedCells(
+    (column, row) => {
+      const cell = cells.get(`${column} ${row}`)
+      if (!cell?.inner) return null
+      const formula = formulas.get(cell)
+      return formula ? filled(formula) : isText(cell) ? undefined : Number(storedIn(cell)?.[1])
+    },
+    (column, row) => {
+      const cell = cells.get(`${column} ${row}`)
+      return !cell || stale.has(`${column} ${row}`) || isText(cell) ? Number.NaN : Number(storedIn(cell)?.[1])
+    },
+  )
+  for (const row of rows) {
+    for (const cell of row.cells) {
+      if (!formulas.has(cell) || !stale.has(placeOf(cell, row))) continue
+      const result = numberAt(cell.column, row.number - 1)
+      const isKnown = typeof result === 'number' && Number.isFinite(result)
+      cell.inner = cell.inner.replace(storedIn(cell)?.[0] ?? '', '') + (isKnown ? `<v>${result}</v>` : '')
+      cell.attributes = cell.attributes.replace(/\st="\w+"/, '')
     }
-    return stored && !/\st="(?!n)/.test(` ${cell.attributes}`) ? Number(stored[1]) : null
   }
-  for (const row of rows) for (const cell of row.cells) if (formulas.has(cell)) numberAt(cell.column, row.number - 1)
+  return numberAt
+}
+
+const placeOf = ({ column }: Cell, { number }: Row) => `${column} ${number - 1}`
+
+/** With the changed cells themselves. */
+function dependentsOf(changed: ReadonlySet<string>, rows: readonly Row[], formulas: Map<Cell, string>): Set<string> {
+  const found = new Set(changed)
+  const waiting = rows.flatMap(row =>
+    row.cells.flatMap(cell => {
+      const formula = formulas.get(cell)
+      return formula ? [{ place: placeOf(cell, row), areas: areasIn(formula) }] : []
+    }),
+  )
+  if (waiting.length * rows.length > mostCompared) return new Set(waiting.map(({ place }) => place))
+  for (let before = -1; before !== found.size; ) {
+    before = found.size
+    const points = [...found].map(place => place.split(' ').map(Number))
+    for (const { place, areas } of waiting) {
+      const isHit = ([left, top, right, bottom]: number[]) =>
+        points.some(([x = 0, y = 0]) => x >= (left ?? 0) && x <= (right ?? 0) && y >= (top ?? 0) && y <= (bottom ?? 0))
+      if (!found.has(place) && areas.some(isHit)) found.add(place)
+    }
+  }
+  return found
+}
+
+/** More takes too long: then all may be stale. */
+const mostCompared = 5_000_000
+
+/** "B2:C9" and "B:B" as left, top, right, bottom. */
+function areasIn(formula: string): number[][] {
+  const named = formula
+    .replace(/"[^"]*"/g, '')
+    .matchAll(/(?<![\w.])\$?([A-Z]{1,3})\$?(\d*)(?::\$?([A-Z]{1,3})\$?(\d*))?(?![\w(])/g)
+  return [...named].map(([, left = '', top, right = left, bottom = top]) => [
+    ...[columnOf(left) ?? 0, Number(top || 1) - 1],
+    ...[columnOf(right) ?? 0, bottom ? Number(bottom) - 1 : Number.POSITIVE_INFINITY],
+  ])
 }
 
 /** Where a column reckons alike, only its first cell says how. */

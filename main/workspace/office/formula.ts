@@ -53,8 +53,8 @@ export function withoutWaysOut(csv: string): string {
   })
 }
 
-/** The number in a cell, by places from 0; null for other content, and NaN for what isn't known. */
-export type NumberAt = (column: number, row: number) => number | null
+/** The number in a cell, by places from 0; null for an empty one, undefined for text, and NaN for what isn't known. */
+export type NumberAt = (column: number, row: number) => number | null | undefined
 
 const digits = String.raw`(-?\d+(?:\.\d+)?(?:e[-+]?\d+)?)`
 const sum = new RegExp(`^${digits}([-+])${digits}`)
@@ -82,12 +82,15 @@ export function resultOf(formula: string, numberAt: NumberAt): number | null {
         for (let column = columnAt(left); column <= columnAt(right); column++) {
           const number = numberAt(column, row)
           if (Number.isNaN(number)) return 'unknown'
-          if (number !== null) numbers.push(number)
+          if (typeof number === 'number') numbers.push(number)
         }
       }
       return ofMany[name] ? String(ofMany[name](numbers)) : all
     })
-    .replace(/(?<![A-Z])([A-Z]{1,3})(\d+)(?![\d(:])/g, (_, column, row) => String(numberAt(columnAt(column), row - 1)))
+    .replace(/(?<![A-Z])([A-Z]{1,3})(\d+)(?![\d(:])/g, (_, column, row) => {
+      const number = numberAt(columnAt(column), row - 1)
+      return String(number === null ? 0 : number)
+    })
   let rest = filled.toLowerCase()
   for (let before = ''; before !== rest; ) {
     before = rest
@@ -97,6 +100,37 @@ export function resultOf(formula: string, numberAt: NumberAt): number | null {
   }
   const result = /^[-+*/\d.e]+$/.test(rest) ? reckoned(rest) : Number.NaN
   return Number.isFinite(result) ? Number(result.toPrecision(15)) : null
+}
+
+/** Cells that all formulas of a sheet may ask for. Their results are a help, and not worth a long wait. */
+const mostAsked = 3_000_000
+
+/** `contentAt` gives a formula as a text, else what `NumberAt` does. `unknownAt`: in place of a result that we can't find. */
+export function reckonedCells(
+  contentAt: (column: number, row: number) => ReturnType<NumberAt> | string,
+  unknownAt: (column: number, row: number) => number = () => Number.NaN,
+): NumberAt {
+  const known = new Map<string, ReturnType<NumberAt>>()
+  let left = mostAsked
+  const numberAt: NumberAt = (column, row) => {
+    if (left-- < 0) return Number.NaN
+    const place = `${column} ${row}`
+    if (known.has(place)) return known.get(place)
+    const content = contentAt(column, row)
+    if (content === null) return null // most are empty
+    known.set(place, Number.NaN) // a formula may need itself
+    const number = typeof content === 'string' ? (resultFor(content) ?? unknownAt(column, row)) : content
+    known.set(place, number)
+    return number
+  }
+  const resultFor = (formula: string) => {
+    try {
+      return resultOf(formula, numberAt)
+    } catch {
+      return null // it hangs on more cells than there is room for
+    }
+  }
+  return numberAt
 }
 
 function columnAt(name: string): number {

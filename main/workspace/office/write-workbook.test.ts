@@ -86,9 +86,12 @@ test.each([
   ['-A1-A2-A3', -6],
   ['10-A2*-3', 16],
   ['AVERAGE(A1:B9)', 2],
-  ['A1+B1', null],
+  ['A1+B1', 1],
+  ['A1+D1', null],
   ['VLOOKUP(A1,A1:B2,2)', null],
   ['A1/0', null],
 ])('%s comes to %s', (text, result) => {
-  expect(resultOf(text, (column, row) => (column === 0 && row < 3 ? row + 1 : null))).toBe(result)
+  expect(resultOf(text, (column, row) => (column === 3 ? undefined : column === 0 && row < 3 ? row + 1 : null))).toBe(
+    result,
+  )
 })

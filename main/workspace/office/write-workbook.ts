@@ -4,7 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import { OfficePackage, relationship } from '../../shell/disk/office-package'
 import { ToolInputError } from '../tool-failure'
-import { isFormula, leadsOut, type NumberAt, resultOf } from './formula'
+import { isFormula, leadsOut, type NumberAt, reckonedCells } from './formula'
 
 interface Cell {
   /** The format of its number; absent for text. */
@@ -128,33 +128,13 @@ function sheetOf(rows: readonly string[][], looks: string[]): string {
   )
 }
 
-/** Cells that all formulas of a sheet may ask for. Their results are a help, and not worth a long wait. */
-const mostAsked = 3_000_000
-
 function numbersIn(rows: readonly string[][]): NumberAt {
-  const known = new Map<string, number | null>()
-  let left = mostAsked
-  const numberAt: NumberAt = (column, row) => {
-    if (left-- < 0) return Number.NaN
+  return reckonedCells((column, row) => {
     const text = rows[row]?.[column]
     if (!text) return null
-    const place = `${column} ${row}`
-    const found = known.get(place)
-    if (found !== undefined) return found
-    known.set(place, Number.NaN) // a formula may need itself
     const cell = cellOf(text)
-    const number = cell.isFormula ? resultFor(cell.value) : cell.format ? Number(cell.value) : null
-    known.set(place, number)
-    return number
-  }
-  const resultFor = (formula: string) => {
-    try {
-      return resultOf(formula, numberAt) ?? Number.NaN
-    } catch {
-      return Number.NaN // it hangs on more cells than there is room for
-    }
-  }
-  return numberAt
+    return cell.isFormula ? cell.value : cell.format ? Number(cell.value) : undefined
+  })
 }
 
 /** A column, in letters. Longer texts take several lines. */
