@@ -1,4 +1,4 @@
 export { offersSlides } from './intent'
 export { setup } from './setup'
-export { fileOfDeck, pdfTools, printDeck, slidesTools } from './tools'
+export { deckOf, pdfTools, printDeck, slidesTools } from './tools'
 export { drawPdfPage, takePdfPages } from './window/pictures'

@@ -77,14 +77,13 @@ function decksOf({ request, media }: Turn): DeckRecord[] {
   return decks
 }
 
-/** Its address. */
-export function fileOfDeck(turn: Turn, id: string): string | undefined {
-  return decksOf(turn).find(deck => deck.id === id)?.src
+export function deckOf(turn: Turn, id: string) {
+  return decksOf(turn).find(deck => deck.id === id)
 }
 
 /** A slide a page, as large as in the PowerPoint file. Null where there is no such deck. */
 export async function printDeck(slides: Slides, turn: Turn, id: string): Promise<Uint8Array | null> {
-  const deck = decksOf(turn).find(deck => deck.id === id)
+  const deck = deckOf(turn, id)
   return deck ? (await import('./make-slides')).printDeck(deck, contextOf(slides, turn)) : null
 }
 

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import type { DeckRecord } from '../../shared/chat'
 import { modeOf } from '../../shared/leave'
 import { bytesToPicturePart, readAttachment, type ToolRun, type Turn } from '../chat'
 import type { Program } from '../shell'
@@ -21,8 +22,8 @@ export function approverOf(turn: Turn, call: Pick<ToolRun, 'approve'>): Approver
 export interface SlidesHelp {
   drawPdfPage: DrawPdfPage
   takePdfPages: TakePdfPages
-  /** The address of a deck that was made in the turn's conversation. */
-  fileOfDeck(turn: Turn, id: string): string | undefined
+  /** A deck that was made in the turn's conversation. */
+  deckOf(turn: Turn, id: string): Pick<DeckRecord, 'src' | 'title'> | undefined
   /** The deck as a PDF; null for an id that is none. */
   printDeck(turn: Turn, id: string): Promise<Uint8Array | null>
 }
@@ -40,11 +41,12 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     ...(turn.request.vision && { see: bytes => bytesToPicturePart(bytes, platform.pictures) }),
     async fileOfChat(id) {
       const { pdfs = [], templates = [], documents = [], tables = [] } = turn.request
-      const sent =
-        [...pdfs, ...templates].find(file => file.id === id)?.ref ??
-        [...documents, ...tables].findLast(({ name }) => name === id)?.src
-      const made = madeFilesOf(turn).find(file => file.id === id)?.src ?? slides?.fileOfDeck(turn, id)
-      return readAttachment(turn.media.find(id)?.ref ?? sent ?? made, attachments)
+      const sent = turn.media.find(id) ?? [...pdfs, ...templates].find(file => file.id === id)
+      const named = [...documents, ...tables].findLast(({ name }) => name === id)
+      const made = named ?? madeFilesOf(turn).find(file => file.id === id)
+      const deck = slides?.deckOf(turn, id)
+      const file = await readAttachment(sent?.ref ?? made?.src ?? deck?.src, attachments)
+      return file && { ...file, name: sent?.name ?? made?.name ?? deck?.title }
     },
     drawPdfPage: slides?.drawPdfPage,
     takePdfPages: slides?.takePdfPages,

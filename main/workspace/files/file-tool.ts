@@ -19,7 +19,7 @@ export interface FileToolContext extends Writer {
   /** A picture file as the model gets it, or null for what can't be shown. Absent for models that see nothing. */
   see?(bytes: Uint8Array): Promise<ContentPart | null>
   /** A file that the user sent or a tool made, by its id. */
-  fileOfChat(id: string): Promise<{ bytes: Uint8Array; ext: string } | null>
+  fileOfChat(id: string): Promise<{ bytes: Uint8Array; ext: string; name?: string | undefined } | null>
   /** For scans, whose text nobody can extract. */
   drawPdfPage?: DrawPdfPage | undefined
   takePdfPages?: TakePdfPages | undefined

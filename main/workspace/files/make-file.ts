@@ -19,6 +19,7 @@ import { failureText, ToolInputError } from '../tool-failure'
 import { editFile } from './edit-file'
 import type { FileToolContext } from './file-tool'
 import { pictureLimitArguments } from './file-tool-defs'
+import { plainName } from './text-name'
 import { writeFile } from './write-file'
 
 const { text } = toolArgument
@@ -98,9 +99,9 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   return write(name, { content: withTextEdits(text, edits) }, context)
 }
 
-/** What it is called where the user saves it. Signs of direction and long blanks would hide what kind of file it is. */
+/** What it is called where the user saves it. */
 function nameIn({ name }: Record<string, unknown>): string {
-  return basename(valueText(name).trim()).replace(/(?:[\\/:*?"<>|\x00-\x1f\u202a-\u202e\u2066-\u2069]|\s{2,})+/g, ' ')
+  return plainName(basename(valueText(name).trim()))
 }
 
 async function textOf({ source }: MadeFile, { attachments }: MakingContext): Promise<string | null> {

@@ -383,7 +383,9 @@ test('files and folders become an archive, and a calendar has the line ends that
     'a.txt': 'x'.repeat(3000),
     'b/a.txt': '2',
   })
-  const { ok } = await space.run('write_file', { path: 'to mum.zip', file: '照片 + a.txt + b/a.txt' })
+  const picture = { bytes: strToU8('cat'), ext: 'jpg', name: 'Our cat: 1.png' }
+  space.context.fileOfChat = async id => (id === 'i1' ? picture : null)
+  const { ok } = await space.run('write_file', { path: 'to mum.zip', file: '照片 + a.txt + b/a.txt + i1' })
   const packed = Object.entries(unzipSync(readFileSync(space.path('to mum.zip'))))
   expect([ok, packed.map(([name, bytes]) => [name, strFromU8(bytes.slice(0, 5))])]).toEqual([
     true,
@@ -394,6 +396,7 @@ test('files and folders become an archive, and a calendar has the line ends that
       ],
       ['a.txt', 'xxxxx'],
       ['a-2.txt', '2'],
+      ['Our cat 1.jpg', 'cat'],
     ],
   ])
   expect((await space.run('write_file', { path: 'b.zip', file: 'nothing.jpg + a.txt' })).text).toContain('不存在')

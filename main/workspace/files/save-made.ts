@@ -23,6 +23,7 @@ import type { FileToolContext } from './file-tool'
 import { type FittedPicture, fitPicture, isPictureName, pictureLimits } from './fit-picture'
 import { largestText, readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
+import { plainName } from './text-name'
 import { workOut } from './work-out'
 import { fileInZip, packFiles } from './zip-files'
 
@@ -149,15 +150,22 @@ async function changeIn(
   return { diff, added, removed }
 }
 
-type Read = (file: string) => Promise<{ bytes: Uint8Array; ext: string } | null>
+type Read = FileToolContext['fileOfChat']
 
 /** "a.jpg + photos": files, and folders with all that is in them. */
 async function* filesOf(asked: string, read: Read, context: FileToolContext) {
   for (const part of (await read(asked)) ? [asked] : asked.split(/\s\+\s/).map(name => name.trim())) {
     const file = await read(part)
-    if (file) yield { name: extname(part) ? basename(part) : `${part}.${file.ext}`, bytes: file.bytes }
+    if (file) yield { name: nameOf(part, file), bytes: file.bytes }
     else yield* filesIn(resolveToolPath(part, context.roots), context)
   }
+}
+
+/** What the user calls it. The title of a deck may hold any sign, and a photo may be stored as another kind. */
+function nameOf(asked: string, { name, ext }: { name?: string | undefined; ext: string }): string {
+  if (!name && extname(asked)) return basename(asked)
+  const own = plainName(name || asked).replace(/\.[a-z][a-z\d]{1,3}$/i, '')
+  return ext ? `${own}.${ext}` : own
 }
 
 async function* filesIn(folder: string, { roots }: FileToolContext) {
