@@ -138,9 +138,12 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
 /** A new page as its readers will see it, or as it is written; of one that was there, first what changes. */
 function Written({ approval: { diff = [], page, sheets = [] } }: { approval: WriteApproval }) {
   const changes = diff.some(({ t }) => t !== '+')
+  const isStyle = diff.every(({ t, s }) => t === ' ' || t === '@' || /[{};]\s*$|^\s*@\w/.test(s)) // it says nothing to most
   // Much of a page that runs scripts may not show without them.
   const [form, setForm] = useState<'page' | 'source'>(() =>
-    changes || (page && isAlive(new DOMParser().parseFromString(page.html, 'text/html'))) ? 'source' : 'page',
+    (changes && !isStyle) || (page && isAlive(new DOMParser().parseFromString(page.html, 'text/html')))
+      ? 'source'
+      : 'page',
   )
   const lines = diff.length > 0 && (
     <ToTheEnd>
@@ -163,6 +166,8 @@ function Written({ approval: { diff = [], page, sheets = [] } }: { approval: Wri
       )}
       {lines && form === 'source' ? (
         lines
+      ) : sheets.length === 1 && sheets[0] ? (
+        <PictureButton className="approve-sheet" src={sheets[0]} />
       ) : (
         <div className="approve-page">
           {page && sheets.length === 0 ? (
