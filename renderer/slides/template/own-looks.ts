@@ -63,7 +63,8 @@ export function footerOf(slides: DesignedSlide[]): string | undefined {
   const [first, ...others] = slides.flatMap(({ words }) => words.flatMap(({ ph, text }) => (ph === 'ftr' ? text : [])))
   const isOnCover = slides[0]?.words.some(({ text }) => text.includes(first ?? '') || first?.includes(text))
   const isAlike = others.length > 0 && others.every(text => text === first)
-  return first && isAlike && !isOnCover && !isStamp(first) ? standingFooter(first) : undefined
+  // After the house's name stands the department that gave the talk.
+  return first && isAlike && !isOnCover && !isStamp(first) ? standingFooter(first)?.split(/ [|·•–—] /)[0] : undefined
 }
 
 /** A ground of its own lay under the picture. */

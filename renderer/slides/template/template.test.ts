@@ -238,16 +238,22 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
   )
   expect(said.map(({ foot }) => foot?.words)).toEqual(['Owl Ltd, confidential', undefined, undefined, undefined])
   expect(said[0]?.num).toMatchObject(near({ x: 860, y: 470 }))
+  const old = { shapes: [placeholder('title', undefined, 'Why'), placeholder('ftr', undefined, 'Owl Ltd | Shop')] }
+  const { foot } = (
+    await framesOf(design('m', { obj: [...plain.obj, ...feet('')] }), [
+      { shapes: [words('Owls', [50, 200, 800, 80], 44)] },
+      old,
+      old,
+    ])
+  ).content
+  expect(foot?.words).toBe('Owl Ltd')
 })
 
 test("a slide without a title hides the master's marks for one, and has the rest itself", async () => {
-  const [mark, line, foot] = [
-    block([36, 24, 4, 40], 'AA0001'),
-    block([40, 90, 880, 2], 'AA0002'),
-    block([40, 500, 880, 2]),
-  ]
-  const { content } = await framesOf(design('m', plain, [mark, line, foot, picture('old', [880, 505, 60, 20])]))
-  expect(content.under).toHaveLength(3)
+  const marks = [block([36, 24, 4, 40], 'AA0001'), block([6, 40, 24, 26], 'AA0001'), block([40, 90, 880, 2], 'AA0002')]
+  const foot = block([40, 500, 880, 2])
+  const { content } = await framesOf(design('m', plain, [...marks, foot, picture('old', [880, 505, 60, 20])]))
+  expect(content.under).toHaveLength(4)
   expect(content.untitled).toMatchObject({
     under: [{ fill: '#112233' }],
     copy: { slide: 'm/obj', instead: [{ part: 'm' }, { part: 'm', xml: expect.stringContaining('"old"') }] },
@@ -622,18 +628,21 @@ describe('example slides', () => {
     expect([y > 220, y + h <= 331]).toEqual([true, true])
   })
 
-  test('brackets beside a title and the line under it go with it, but not the line under a logo', async () => {
+  test('brackets beside a title and the line under it go with it, but not the line under a logo or those of ruled paper', async () => {
     const brackets = ['leftBracket', 'rightBracket'].map((name, i) =>
       shape(`${xfrm([40 + 800 * i, 20, 20, 50])}<a:prstGeom prst="${name}"/><a:ln w="12700">${fill('AA0005')}</a:ln>`),
     )
     const line = block([40, 100, 880, 2], 'AA0006')
-    const logo = picture('photo', [880, 20, 60, 40])
+    const logoAt = (x: number) => picture('photo', [x, 20, 30, 40])
     const untitled = async (...more: string[]) => {
       const slide = { shapes: [...brackets, line, ...more, words('Why', [70, 30, 760, 40], 28), body] }
       return (await framesOf(design('m', plain), [cover, slide, slide])).content.untitled?.under
     }
     expect(await untitled()).toEqual([])
-    expect(await untitled(logo)).toMatchObject([{ fill: '#AA0006' }, { src: 'tpl:photo.png' }])
+    expect(await untitled(logoAt(880))).toMatchObject([{ fill: '#AA0006' }, { src: 'tpl:photo.png' }])
+    expect(await untitled(logoAt(922))).toMatchObject([{ src: 'tpl:photo.png' }])
+    const paper = [1, 2, 3, 4].map(i => block([40, 100 + 80 * i, 880, 2], 'AA0006'))
+    expect(await untitled(...paper)).toHaveLength(5)
   })
 
   test('a cover whose photograph was one of many gets a plain ground', async () => {

@@ -25,22 +25,24 @@ export function withoutTitle(
   const plate = plateOf(looks, title, page)
   const rest = looks.filter(look => look !== plate && !isOrnament(look, title.box))
   const drawn = [...rest.map(({ box }) => box), ...others.flatMap(one => ('x' in one ? one : []))]
-  // A line parts the title from the rest, but a logo over it needs the line as well.
-  const isAlone = ({ y }: Box) => !drawn.some(box => bottomOf(box) <= y && box.w < 0.5 * page.w)
-  return rest.filter(({ box }) => !(isRuleUnder(box, title.box) && isAlone(box)))
+  // A line parts the title from the rest, but a logo over it needs the line as well, and ruled paper has many.
+  const isOver = (box: Box, line: Box) => bottomOf(box) <= line.y && box.x < rightOf(line) && rightOf(box) > line.x
+  const isAlone = (line: Box) => !drawn.some(box => isOver(box, line) && box.w < 0.5 * page.w)
+  const isOfPaper = (line: Box) => drawn.filter(box => Math.abs(box.w - line.w) < 1 && box.h <= 8).length > 4
+  return rest.filter(({ box }) => !isRuleUnder(box, title.box) || !isAlone(box) || isOfPaper(box))
 }
 
 const bracketOrCorner = /prst="(halfFrame|corner|\w+Brac\w+)"/
 
-/** A short stroke, a bracket or the mark of a corner, beside the title or close over or under it. */
+/** A short stroke, a small mark, a bracket or that of a corner, beside the title or close over or under it. */
 function isOrnament({ box, hasPicture, xml }: SlideLook, title: Box): boolean {
   const isNear =
     box.x <= rightOf(title) + 24 &&
     rightOf(box) >= title.x - 24 &&
     box.y >= title.y - 14 &&
     bottomOf(box) <= bottomOf(title) + 24
-  const isThin = Math.min(box.w, box.h) <= 16
-  return !hasPicture && isNear && Math.max(box.w, box.h) <= 200 && (isThin || bracketOrCorner.test(xml))
+  const isSmall = Math.min(box.w, box.h) <= 16 || Math.max(box.w, box.h) <= 40
+  return !hasPicture && isNear && Math.max(box.w, box.h) <= 200 && (isSmall || bracketOrCorner.test(xml))
 }
 
 function isRuleUnder({ y, w, h }: Box, title: Box): boolean {
