@@ -2,17 +2,19 @@ import { translate } from '../../../shared/texts/translate'
 import type { LoadToolsMeta } from '../../../shared/tool-cards'
 import { functionTool } from '../../../shared/tool-declaration'
 import type { ToolFamily } from '../tool-family'
+import { aboutApp } from './about-app'
 
 /** What the model reads of each, and what the user sees. */
 const groups: Record<string, [use: string, title: string]> = {
   slides: ['PowerPoint', '幻灯片'],
-  figures: ['charts, diagrams, drawings', '图表'],
-  animation: ['animated explanations', '动画'],
+  figures: ['charts, drawings', '图表'],
+  animation: ['explanations', '动画'],
   video: ['editing, subtitles', '视频'],
-  browser: ['acting on websites: book, order, fill in forms', '浏览器'],
-  computer: ['acting in other programs', '操作电脑'],
-  schedule: ['reminders, regular tasks', '定时任务'],
+  browser: ['book, order, fill in forms', '浏览器'],
+  computer: ['other programs', '操作电脑'],
+  schedule: ['reminders, tasks', '定时任务'],
   files: ['PDF, Word, Excel, calendar', '文件'],
+  tavrin: ['this app, its settings', '设置'],
 }
 
 const moreToolsDef = functionTool(
@@ -45,10 +47,14 @@ export const moreTools: ToolFamily = {
         }
         if (names.length === 0)
           return { ok: false, text: `Error: name some of these: ${Object.keys(groups).join(', ')}.`, meta }
-        const ready = 'What there is of them here is ready: call it now.'
         const isLacking = names.includes('computer') && !request.power?.computer
-        const text = isLacking ? [powerFirst(), ...(names.length > 1 ? [ready] : [])].join(' ') : ready
-        return { ok: true, text, meta, tools: names }
+        const others = names.filter(name => name !== 'tavrin' && !(isLacking && name === 'computer'))
+        const texts = [
+          names.includes('tavrin') && aboutApp(),
+          isLacking && powerFirst(),
+          others.length > 0 && 'What there is of them here is ready: call it now.',
+        ]
+        return { ok: true, text: texts.filter(Boolean).join('\n\n'), meta, tools: others }
       },
     }
   },
