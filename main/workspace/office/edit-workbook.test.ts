@@ -45,3 +45,25 @@ test("the user's own Excel file gets new cells and rows, and all else in it stay
   const refused = [await edit('Nov\t', 'Mid\t1\nNov\t'), await edit('90.5', '91'), await edit('Oct\t70\t5\t75\n', '')]
   expect(refused.map(({ ok }) => ok)).toEqual([false, false, false])
 })
+
+test('a balance of many rows is soon worked out again', async () => {
+  const rows = Array.from(
+    { length: 2000 },
+    (_, i) => `<row><c><v>1</v></c><c><f>A${i + 1}${i ? `+B${i}` : ''}</f><v>${i + 1}</v></c></row>`,
+  )
+  const sheet = { 'xl/a.xml': strToU8(`<sheetData>${rows.join('')}</sheetData>`) }
+  const space = new Workspace({ 'a.xlsx': zipSync({ ...unzipSync(workbook), ...sheet }) })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  await space.run('edit_file', { path: 'a.xlsx', old_string: '1\t1\n', new_string: '5\t1\n' })
+  expect(xlsxText(readFileSync(space.path('a.xlsx')))).toContain('1\t2004\n')
+})
+
+test('an Excel file that was made to stop the program is done with soon', async () => {
+  const parts = Object.entries({
+    'xl/s.xml': '<si>'.repeat(300_000),
+    'xl/a.xml': `<sheetData><row><c><v>70</v></c><c><f>SUM(A1:XFD1048576)</f></c></row>${'<row><c>'.repeat(100_000)}</sheetData>`,
+  }).map(([name, text]) => [name, strToU8(text)])
+  const space = new Workspace({ 'a.xlsx': zipSync({ ...unzipSync(workbook), ...Object.fromEntries(parts) }) })
+  space.context.extract = async () => '--- 工作表：Bills ---\n70\n\n--- 工作表：Notes ---\n'
+  expect((await space.run('edit_file', { path: 'a.xlsx', old_string: '70', new_string: '80' })).ok).toBe(true)
+})

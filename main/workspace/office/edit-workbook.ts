@@ -45,7 +45,7 @@ export class WorkbookText {
     const workbook = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
     if (!file || !workbook) return null
     const links = await file.linksOf(workbook)
-    const tabs = [...(await file.text(workbook)).matchAll(/<sheet\s([^>]*)>/g)].flatMap(([, attributes = '']) => {
+    const tabs = [...(await file.text(workbook)).matchAll(/<sheet\s([^<>]*)>/g)].flatMap(([, attributes = '']) => {
       const link = links.find(({ id }) => id === attributeOf(attributes, 'r:id'))
       return link?.kind === 'worksheet' ? [{ name: attributeOf(attributes, 'name') ?? '', part: link.part }] : []
     })
@@ -70,7 +70,7 @@ export class WorkbookText {
     const plain = xml.replace(/\sfullCalcOnLoad="\w+"/, '')
     const withCalc = plain.includes('<calcPr')
       ? plain
-      : plain.replace(/<\/definedNames>|<\/sheets>(?![\s\S]*<\/definedNames>)/, '$&<calcPr/>')
+      : plain.replace(plain.includes('</definedNames>') ? '</definedNames>' : '</sheets>', '$&<calcPr/>')
     this.file.putXml(this.workbook, withCalc.replace('<calcPr', '<calcPr fullCalcOnLoad="1"'))
     return this.file
   }
@@ -152,33 +152,35 @@ function tablesOf(text: string): string[][] {
 }
 
 function stringsIn(xml: string): string[] {
-  return [...xml.matchAll(/<si(?:\/>|>([\s\S]*?)<\/si>)/g)].map(([, inner = '']) => wordsIn(inner))
+  return [...xml.matchAll(/<si(?:\/>|>((?:(?!<si>)[\s\S])*?)<\/si>)/g)].map(([, inner = '']) => wordsIn(inner))
 }
 
 /** How they are spoken is left out. */
 function wordsIn(xml: string): string {
-  const texts = xml.replace(/<rPh\b[\s\S]*?<\/rPh>/g, '').matchAll(/<t(?:\s[^>]*)?>([^<]*)<\/t>/g)
+  const texts = xml.replace(/<rPh\b(?:(?!<rPh\b)[\s\S])*?<\/rPh>/g, '').matchAll(/<t(?:\s[^<>]*)?>([^<]*)<\/t>/g)
   return decodeEntities([...texts].map(([, text]) => text).join(''))
 }
 
 function rowsIn(data: string, strings: readonly string[]): Row[] {
   let number = 0
-  return [...data.matchAll(/<row\b([^>]*?)(?:\/>|>([\s\S]*?)<\/row>)/g)].map(([, attributes = '', inner = '']) => {
-    number = Number(attributeOf(attributes, 'r')) || number + 1
-    let column = -1
-    const cells = [...inner.matchAll(/<c\b([^>]*?)(?:\/>|>([\s\S]*?)<\/c>)/g)].map(
-      ([, attributes = '', inner = '']) => {
-        column = columnOf(attributeOf(attributes, 'r') ?? '') ?? column + 1
-        return { column, attributes, inner }
-      },
-    )
-    const breaks = cells.map(cell => textOf(cell, strings).split('\n').length - 1)
-    return { number, attributes, cells, lines: 1 + breaks.reduce((sum, count) => sum + count, 0) }
-  })
+  return [...data.matchAll(/<row\b([^<>]*?)(?:\/>|>((?:(?!<row\b)[\s\S])*?)<\/row>)/g)].map(
+    ([, attributes = '', inner = '']) => {
+      number = Number(attributeOf(attributes, 'r')) || number + 1
+      let column = -1
+      const cells = [...inner.matchAll(/<c\b([^<>]*?)(?:\/>|>((?:(?!<c\b)[\s\S])*?)<\/c>)/g)].map(
+        ([, attributes = '', inner = '']) => {
+          column = columnOf(attributeOf(attributes, 'r') ?? '') ?? column + 1
+          return { column, attributes, inner }
+        },
+      )
+      const breaks = cells.map(cell => textOf(cell, strings).split('\n').length - 1)
+      return { number, attributes, cells, lines: 1 + breaks.reduce((sum, count) => sum + count, 0) }
+    },
+  )
 }
 
 function textOf({ attributes, inner }: Cell, strings: readonly string[]): string {
-  const value = decodeEntities(/<v(?:\s[^>]*)?>([^<]*)<\/v>/.exec(inner)?.[1] ?? '')
+  const value = decodeEntities(/<v(?:\s[^<>]*)?>([^<]*)<\/v>/.exec(inner)?.[1] ?? '')
   const type = attributeOf(attributes, 't')
   return type === 's' ? (strings[Number(value)] ?? '') : type === 'inlineStr' ? wordsIn(inner) : value
 }
@@ -225,7 +227,7 @@ function reckon(rows: readonly Row[], changed: ReadonlySet<string>, filled = (fo
   const cells = new Map<string, Cell>(rows.flatMap(row => row.cells.map(cell => [placeOf(cell, row), cell] as const)))
   const formulas = formulasIn(rows)
   const stale = dependentsOf(changed, rows, formulas)
-  const storedIn = (cell: Cell | undefined) => /<v(?:\s[^>]*)?>([^<]*)<\/v>/.exec(cell?.inner ?? '')
+  const storedIn = (cell: Cell | undefined) => /<v(?:\s[^<>]*)?>([^<]*)<\/v>/.exec(cell?.inner ?? '')
   const isText = ({ attributes }: Cell) => !['n', undefined].includes(attributeOf(attributes, 't'))
   const numberAt = reckonedCells(
     (column, row) => {
@@ -263,13 +265,15 @@ function dependentsOf(changed: ReadonlySet<string>, rows: readonly Row[], formul
     }),
   )
   if (waiting.length * rows.length > mostCompared) return new Set(waiting.map(({ place }) => place))
-  for (let before = -1; before !== found.size; ) {
-    before = found.size
-    const points = [...found].map(place => place.split(' ').map(Number))
+  for (let fresh = [...changed]; fresh.length > 0; ) {
+    const points = fresh.map(place => place.split(' ').map(Number))
+    fresh = []
     for (const { place, areas } of waiting) {
       const isHit = ([left, top, right, bottom]: number[]) =>
         points.some(([x = 0, y = 0]) => x >= (left ?? 0) && x <= (right ?? 0) && y >= (top ?? 0) && y <= (bottom ?? 0))
-      if (!found.has(place) && areas.some(isHit)) found.add(place)
+      if (found.has(place) || !areas.some(isHit)) continue
+      found.add(place)
+      fresh.push(place)
     }
   }
   return found
