@@ -17,6 +17,7 @@ test.each<[string, string, string, ...string[]]>([
     ...['a.xls (一班) 2: 数学 3', 'a.xls (二班) 2: 数学 7'],
   ],
   ['year.csv', 'Month,Gas,Water\nJan,1.5,2\nFeb,2,2\nMar,0,0\nYEAR,3.5,4', '', 'year.csv 3: Gas 3.5; Water 4'],
+  ['shelf.csv', 'Item,Shelf,Store\nCup,1,2\nBowl,1,1\nPlate,2,3\nFork,9,9', '', 'shelf.csv 4: Shelf 13; Store 15'],
   ['unclear.csv', 'a,1\nb,2\nc,3', ''],
   ['words.csv', 'a,b\n1,2\n3,n/a\n4,n/a', 'n/a', 'words.csv 2: a 7'],
   ['notes.txt', 'a,b\n1,2\n3,4', ''],

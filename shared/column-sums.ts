@@ -61,8 +61,9 @@ function withoutTotals(rows: readonly string[][], separator: string): string[][]
   return filled.filter((row, i) => {
     const amounts = row.map(cell => Number(plainNumber(cell, separator) ?? Number.NaN))
     const given = amounts.flatMap((amount, column) => (amount ? [{ amount, sum: sums[column] ?? 0 }] : []))
-    // A single number may be the sum of the others by chance.
-    const isSure = given.length > 1 || (given.length === 1 && i > 2 && i === filled.length - 1)
+    // Small numbers may be the sums of those above by chance: 1 and 2, 1 and 1, 2 and 3.
+    const digits = given.reduce((count, { amount }) => count + String(amount).replace(/\D/g, '').length, 0)
+    const isSure = i === filled.length - 1 ? given.length > 1 || (given.length === 1 && i > 2) : digits > 4
     if (i > 1 && isSure && given.every(({ amount, sum }) => Math.abs(amount - sum) < 0.005)) return false
     for (const [column, amount] of amounts.entries()) sums[column] = (sums[column] ?? 0) + (amount || 0)
     return true
