@@ -41,7 +41,7 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     ...(turn.request.vision && { see: bytes => bytesToPicturePart(bytes, platform.pictures) }),
     async fileOfChat(id) {
       const { pdfs = [], templates = [], documents = [], tables = [] } = turn.request
-      const sent = turn.media.find(id) ?? [...pdfs, ...templates].find(file => file.id === id)
+      const sent = turn.media.find(id) ?? [...pdfs, ...templates].findLast(file => [file.id, file.name].includes(id))
       const named = [...documents, ...tables].findLast(({ name }) => name === id)
       const made = named ?? madeFilesOf(turn).find(file => file.id === id)
       const deck = slides?.deckOf(turn, id)

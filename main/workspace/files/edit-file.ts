@@ -4,6 +4,7 @@ import { valueText } from '../../../shared/values'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
+import { SlidesText } from '../office/edit-slides'
 import { WordText } from '../office/edit-word'
 import { WorkbookText } from '../office/edit-workbook'
 import { pageSource } from '../pages/page-source'
@@ -19,6 +20,7 @@ import { workOut } from './work-out'
 /** The user's own, of which only words or cells are changed. */
 async function officeFile(path: string, bytes: Buffer, { extract }: FileToolContext) {
   if (/\.docx$/i.test(path)) return WordText.open(bytes)
+  if (/\.pptx$/i.test(path)) return SlidesText.open(bytes)
   return /\.xlsx$/i.test(path) ? WorkbookText.open(bytes, await extract(path)) : null
 }
 

@@ -31,7 +31,7 @@ export const makeFileToolDef = functionTool(
     name: text('With its ending.'),
     content: text(),
     from: text(
-      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits or under another name; with neither, you read it. A Word or Excel file of theirs (by its name) keeps its look with edits. Decks (d1) and pages of PDFs (f1#2,4-5 + f2) can become .pdf, pictures (i1) .jpg, .png or .webp, anything (i1 + i2) a .zip.',
+      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits or under another name; with neither, you read it. An Office file of theirs (by its name) keeps its look with edits. Decks (d1) and pages of PDFs (f1#2,4-5 + f2) can become .pdf, pictures (i1) .jpg, .png or .webp, anything (i1 + i2) a .zip.',
     ),
     edits: textEdits,
     ...pictureLimitArguments,
@@ -91,7 +91,7 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   const edits = listOf(args.edits)
   const isRead = edits.length === 0 && name === old.name && !args.pixels && !args.max_kb
   const text = await textOf(old, context)
-  if (text === null && (isRead || (edits.length > 0 && !/\.(?:docx|xlsx)$/i.test(name)))) {
+  if (text === null && (isRead || (edits.length > 0 && !/\.(?:docx|xlsx|pptx)$/i.test(name)))) {
     throw new ToolInputError(translate('{0} 没有可以修改的文字，请重新写一份', from))
   }
   if (text === null) return write(name, { ...args, file: from }, context)

@@ -6,7 +6,7 @@ import { lineRuns } from '../files/line-runs'
 import { ToolInputError } from '../tool-failure'
 
 /** A piece of the text, and the markup that holds it. */
-interface Piece {
+export interface Piece {
   start: number
   end: number
   text: string
@@ -37,30 +37,39 @@ export class WordText {
 
   /** Each word that stays keeps its look, and a new one has that of the word in whose place it comes. */
   rewrite(text: string): OfficePackage {
-    const next = text.split('\n')
-    if (next.length !== this.lines.length) {
-      throw new ToolInputError(translate('Word 文件里只能在段落之内改文字，段落的数量要和原来一样'))
-    }
-    let [xml, done] = ['', 0]
-    this.lines.forEach((pieces, i) => {
-      if (textOf(pieces) === next[i]) return
-      for (const { start, end, text } of rewritten(pieces, next[i] ?? '')) {
-        xml += this.xml.slice(done, start) + markupOf(text)
-        done = end
-      }
-    })
-    this.file.putXml(this.part, xml + this.xml.slice(done))
+    this.file.putXml(this.part, withLines(this.xml, this.lines, text.split('\n'), markupOf))
     return this.file
   }
+}
+
+export const onlyWords = () => translate('这个文件里只能在段落之内改文字，段落的数量要和原来一样')
+
+/** The markup with other words in its lines. */
+export function withLines(
+  xml: string,
+  lines: readonly Piece[][],
+  next: readonly string[],
+  markupOf: (text: string) => string,
+): string {
+  if (next.length !== lines.length) throw new ToolInputError(onlyWords())
+  let [written, done] = ['', 0]
+  lines.forEach((pieces, i) => {
+    if (textOf(pieces) === next[i]) return
+    for (const { start, end, text } of rewritten(pieces, next[i] ?? '')) {
+      written += xml.slice(done, start) + markupOf(text)
+      done = end
+    }
+  })
+  return written + xml.slice(done)
 }
 
 const signs: Record<string, string> = { tab: '\t', noBreakHyphen: '-' }
 
 /** What holds no text of the document as it stands, the texts, signs, and what ends a line. */
-const tokens =
+const wordTokens =
   /<(\/?)(?:w:del|w:moveFrom|w:pPr|mc:Fallback)(?:\s[^<>]*?)?(\/?)>|<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|noBreakHyphen)\s*\/>|<(?:\/w:p|w:txbxContent|w:(?:br|cr)(?:\s[^<>]*)?\/)>/g
 
-function linesOf(xml: string): Piece[][] {
+export function linesOf(xml: string, tokens = wordTokens): Piece[][] {
   const lines: Piece[][] = [[]]
   let leftOut = 0
   for (const { index, 0: token, 1: closes, 2: isEmpty, 3: text, 4: sign } of xml.matchAll(tokens)) {
@@ -76,7 +85,7 @@ function linesOf(xml: string): Piece[][] {
   return lines
 }
 
-const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
+export const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
 
 const wordsOf = (text: string) => text.match(/\p{Script=Han}|[\p{L}\p{M}\p{N}]+|./gsu) ?? []
 
