@@ -16,6 +16,7 @@ import { largestText, readGuarded } from './guarded-file'
 import { writePage } from './save-made'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
+import { cellsFor } from './write-file'
 
 /** The user's own, of which only words or cells are changed. */
 async function officeFile(path: string, bytes: Buffer, { extract }: FileToolContext) {
@@ -34,7 +35,7 @@ export const editFile: FileTool = async (args, context) => {
   if (before.size > largestText) {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
   }
-  const [old, next] = [valueText(args.old_string), requiredText(args, 'new_string')]
+  const [old, next] = [valueText(args.old_string), cellsFor(path, requiredText(args, 'new_string'), context)]
   if (!old) throw new ToolInputError(translate('old_string 不能为空'))
   const file = await readGuarded(path, context.roots, largestText)
   const office = html === null ? await officeFile(path, file, context) : null

@@ -52,8 +52,13 @@ export const writeFile: FileTool = async (args, context) => {
   )
 }
 
-function contentFor(path: string, written: string, { commands }: FileToolContext): string {
+function contentFor(path: string, written: string, context: FileToolContext): string {
   if (/\.ics$/i.test(path)) return written.replace(/\r?\n/g, '\r\n') // calendars insist on it
+  return cellsFor(path, written, context)
+}
+
+/** Where no programs run, a table is for Excel and its like. */
+export function cellsFor(path: string, written: string, { commands }: FileToolContext): string {
   return !commands && /\.[ct]sv$/i.test(path) ? withoutWaysOut(written) : written
 }
 
