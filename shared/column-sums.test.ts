@@ -25,3 +25,8 @@ test.each<[string, string, string, ...string[]]>([
 ])('the columns of %s add up %#', (path, text, query, ...sums) => {
   expect(columnSums(path, text, query).map(({ name, rows, sums }) => `${name} ${rows}: ${sums}`)).toEqual(sums)
 })
+
+test('a table of many columns with long titles is summed up in a few words', () => {
+  const row = (cell: string) => `${Array(5000).fill(cell).join(',')}\n`
+  expect(columnSums('a.csv', row('a'.repeat(500)) + row('1').repeat(3))[0]?.sums.length).toBeLessThan(5000)
+})

@@ -1,4 +1,5 @@
 import { plainNumber, tablesIn } from './tables'
+import { ellipsize } from './values'
 
 export interface ColumnSums {
   /** Of the table: the file's path, and the sheet where there are several. */
@@ -31,6 +32,10 @@ export function sumsOfAll(path: string, text: string): string {
   return tables.map(({ name, sums }) => (name === path ? sums : `${name.slice(path.length + 1)} ${sums}`)).join('; ')
 }
 
+/** More would fill a model's memory. */
+const mostSums = 50
+const longestTitle = 80
+
 function sumsOf(name: string, table: string[][], separator: string, query: string): ColumnSums[] {
   const all = table.filter(row => row.length > 1)
   const [first = []] = all
@@ -43,9 +48,9 @@ function sumsOf(name: string, table: string[][], separator: string, query: strin
   const sums = first.flatMap((title, column) => {
     const cells = rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
     const sum = sumOf(cells, separator)
-    return sum === null ? [] : `${(hasNames && title.trim()) || column + 1} ${sum}`
+    return sum === null ? [] : `${(hasNames && ellipsize(title.trim(), longestTitle)) || column + 1} ${sum}`
   })
-  return sums.length > 0 ? [{ name, rows: rows.length, sums: sums.join('; ') }] : []
+  return sums.length > 0 ? [{ name, rows: rows.length, sums: sums.slice(0, mostSums).join('; ') }] : []
 }
 
 /** Years, dates and the numbers of accounts are no amounts. */

@@ -32,6 +32,7 @@ test('code reckons over tables, where no command can, and reaches nothing else',
     ['tables[0][9][0]', /^Error: TypeError: .*\ntables\[0\]: who.csv, 2 rows, the last: \["0173","Zoë"\]$/, who],
     ['typeof process + typeof require + typeof fetch', 'undefinedundefinedundefined', who],
     ['const f = () => f(); f()', /^Error: /, who],
+    ["throw Error('a'.repeat(1e6))", /^Error: Error: a{900,1000}…\ntables/, who],
     ['1', /^Error: /, '../engines/quickjs.wasm'],
   ]
   for (const [code, answer, ...files] of cases) {

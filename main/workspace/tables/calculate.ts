@@ -3,7 +3,7 @@ import { plainNumber, type Table, tablesIn } from '../../../shared/tables'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
-import { valueText } from '../../../shared/values'
+import { ellipsize, valueText } from '../../../shared/values'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { readAttachment, type ToolFamily, type Turn } from '../../chat'
 import { entriesIn, inThread, type Program } from '../../shell'
@@ -65,7 +65,7 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
       if (late.aborted) return { error: 'it ran for too long' }
       throw error
     })
-    if ('error' in outcome) throw new ToolInputError(`${outcome.error}\n${legend(tables)}`)
+    if ('error' in outcome) throw new ToolInputError(`${ellipsize(outcome.error, 1000)}\n${legend(tables)}`)
     const value =
       outcome.value ||
       'The code has no value: end it with an expression. Before a line that begins with ( or [ there has to be a semicolon.'
@@ -105,8 +105,9 @@ function cellOf(text: string, separator: string): Cell {
 /** What the code was about. The last row may hold totals, which are not to be added up again. */
 function legend(tables: Table[]): string {
   return tables
+    .slice(0, 20)
     .map(table => {
-      const last = JSON.stringify(cellsOf({ ...table, rows: table.rows.slice(-1) })[0])
+      const last = ellipsize(JSON.stringify(cellsOf({ ...table, rows: table.rows.slice(-1) })[0] ?? []), 1000)
       return `tables[${tables.indexOf(table)}]: ${onOneLine(table.name)}, ${table.rows.length} rows, the last: ${last}`
     })
     .join('\n')
