@@ -52,3 +52,12 @@ test.each([
     ok: true,
   })
 })
+
+test('the empty cells of a form take words, which look like the mark of their paragraph', async () => {
+  const cells = (answer = '') =>
+    `<w:p><w:r><w:t>Name</w:t></w:r></w:p><w:p><w:pPr><w:rPr><w:b/></w:rPr></w:pPr>${answer}</w:p><w:p><w:r><w:t>Age</w:t></w:r></w:p>`
+  const space = new Workspace({ 'form.docx': wordFile(cells()) })
+  const { ok } = await space.run('edit_file', { path: 'form.docx', old_string: 'Name\n', new_string: 'Name\nAnn' })
+  const answer = '<w:r><w:rPr><w:b/></w:rPr><w:t xml:space="preserve">Ann</w:t></w:r>'
+  expect([ok, bodyOf(readFileSync(space.path('form.docx')))]).toEqual([true, expect.stringContaining(cells(answer))])
+})

@@ -10,6 +10,8 @@ export interface Piece {
   start: number
   end: number
   text: string
+  /** In an empty paragraph: the settings of the words that may come there. */
+  look?: string
 }
 
 /** The user's own Word file, of which only words are changed. */
@@ -49,14 +51,14 @@ export function withLines(
   xml: string,
   lines: readonly Piece[][],
   next: readonly string[],
-  markupOf: (text: string) => string,
+  markupOf: (text: string, look?: string) => string,
 ): string {
   if (next.length !== lines.length) throw new ToolInputError(onlyWords())
   let [written, done] = ['', 0]
   lines.forEach((pieces, i) => {
     if (textOf(pieces) === next[i]) return
-    for (const { start, end, text } of rewritten(pieces, next[i] ?? '')) {
-      written += xml.slice(done, start) + markupOf(text)
+    for (const { start, end, text, look } of rewritten(pieces, next[i] ?? '')) {
+      written += xml.slice(done, start) + markupOf(text, look)
       done = end
     }
   })
@@ -79,10 +81,19 @@ export function linesOf(xml: string, tokens = wordTokens): Piece[][] {
     }
     if (leftOut > 0) continue
     const written = sign ? signs[sign] : text && decodeEntities(text)
+    if (token === '</w:p>' && lines.at(-1)?.length === 0) {
+      lines.at(-1)?.push({ start: index, end: index, text: '', look: lookBefore(xml, index) })
+    }
     if (written) lines.at(-1)?.push({ start: index, end: index + token.length, text: written })
     else if (text === undefined) lines.push([])
   }
   return lines
+}
+
+/** That of the paragraph's mark. */
+function lookBefore(xml: string, end: number): string {
+  const start = Math.max(xml.lastIndexOf('<w:p>', end), xml.lastIndexOf('<w:p ', end))
+  return /<w:rPr>(?:(?!<w:rPr>).)*<\/w:rPr>(?=<\/w:pPr>)/s.exec(xml.slice(start, end))?.[0] ?? ''
 }
 
 export const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
@@ -118,9 +129,10 @@ function rewritten(pieces: readonly Piece[], next: string): Piece[] {
   return pieces.map((piece, at) => ({ ...piece, text: texts[at] ?? '' }))
 }
 
-function markupOf(text: string): string {
-  return text
+function markupOf(text: string, look?: string): string {
+  const words = text
     .split(/(\t)/)
     .map(part => (part === '\t' ? '<w:tab/>' : part && `<w:t xml:space="preserve">${escapeXml(part)}</w:t>`))
     .join('')
+  return look === undefined ? words : `<w:r>${look}${words}</w:r>`
 }

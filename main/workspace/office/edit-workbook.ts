@@ -75,13 +75,15 @@ export class WorkbookText {
     return this.file
   }
 
-  private rewriteSheet(sheet: Sheet, next: string[]): void {
+  private rewriteSheet(sheet: Sheet, given: string[]): void {
     const { lines: old } = sheet
+    const next = [...given, ...Array(Math.max(0, old.length - given.length)).fill('')]
     const [start = '', data = '', end = ''] = partsOf(sheet)
     const rows = rowsIn(data, this.strings)
-    const added = next.length - old.length
-    // In the middle, all that follows would have to move, with every formula that speaks of it.
-    if (!start || added < 0 || (added > 0 && next[old.length - 1] !== old.at(-1))) throw new ToolInputError(onlyCells())
+    const isMoved = given.length < old.length || (given.length > old.length && given[old.length - 1] !== old.at(-1))
+    // What follows takes other places, and every formula that speaks of it would have to know.
+    if (!start || (isMoved && data.includes('<f'))) throw new ToolInputError(onlyCells())
+    const names = namesIn(rows, this.strings)
     let at = 0
     const changes = new Set<string>()
     let last: Row | undefined
@@ -93,7 +95,7 @@ export class WorkbookText {
           .join('\n')
           .split('\t'),
       )
-      for (const place of changeRow(row, before ?? [], after ?? [])) changes.add(place)
+      for (const place of changeRow(row, before ?? [], after ?? [], names)) changes.add(place)
       at += row.lines
       last = row
     }
@@ -107,7 +109,7 @@ export class WorkbookText {
         lines: 1,
       }
       if (!rows.includes(row)) rows.push(row)
-      for (const place of changeRow(row, [], line.split('\t'), last)) changes.add(place)
+      for (const place of changeRow(row, [], line.split('\t'), names, last)) changes.add(place)
       last = row
     }
     if (changes.size === 0) throw new ToolInputError(translate('这些格子里是公式，会自己算出来。要换公式，请写 =…'))
@@ -190,8 +192,14 @@ function columnOf(reference: string): number | undefined {
   return name === undefined ? undefined : [...name].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
 }
 
+/** Columns whose digits are kept as texts: telephones, say. */
+function namesIn(rows: readonly Row[], strings: readonly string[]): Set<number> {
+  const texts = rows.flatMap(row => row.cells.filter(cell => /\bt="(?:s|inlineStr)"/.test(cell.attributes)))
+  return new Set(texts.flatMap(cell => (/^[\d\s+-]+$/.test(textOf(cell, strings)) ? [cell.column] : [])))
+}
+
 /** Answers which cells have changed. A formula only makes place for another one. `above`: a new row looks like it. */
-function changeRow(row: Row, before: string[], after: string[], above?: Row): string[] {
+function changeRow(row: Row, before: string[], after: string[], names: ReadonlySet<number>, above?: Row): string[] {
   const changes: string[] = []
   for (let column = 0; column < Math.max(before.length, after.length); column++) {
     const text = (after[column] ?? '').replace(/^~~([\s\S]*)~~$/, '$1')
@@ -200,7 +208,8 @@ function changeRow(row: Row, before: string[], after: string[], above?: Row): st
     if (old?.inner.includes('<f') && !text.startsWith('=')) continue
     const style = attributeOf((old ?? above?.cells.find(cell => cell.column === column))?.attributes ?? '', 's')
     const place = `r="${columnName(column)}${row.number}"${style ? ` s="${style}"` : ''}`
-    const { format, value, isFormula } = cellOf(text)
+    const isName = names.has(column) && /^[\d\s+-]+$/.test(text)
+    const { format, value, isFormula } = isName ? { value: text } : cellOf(text)
     const cell: Cell = { column, attributes: place, inner: '' }
     if (isFormula) cell.inner = `<f>${escapeXml(value)}</f>`
     else if (format) cell.inner = `<v>${value}</v>`
