@@ -1,3 +1,4 @@
+import { lookUp } from '../look-up'
 import type { Align } from './deck'
 import type { TextPara, TextRun } from './elements'
 import { hasChinese } from './fonts'
@@ -71,7 +72,7 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   const shape = { size: smaller(text.size), line: smaller(text.line), rtl, align, indent }
   if (!numbered && !para.bullet) return { ...shape, mark: null }
   const at = para.markAt ?? indent - (numbered ? 24 : markRoom)
-  const color = para.markColor ?? (numbered || sub ? theme.muted : theme.accent)
+  const color = para.markColor ?? ownMark?.color ?? (numbered || sub ? theme.muted : theme.accent)
   const look = ownMark && !numbered ? { ...ownMark, font: ownMarkFont(ownMark.text) } : markOf(para, theme)
   return { ...shape, mark: { ...look, at, color } }
 }
@@ -111,7 +112,7 @@ function ownMarkFont(mark: string): MarkFont {
 
 /** With the space after it. */
 function ownMarkWidth({ text, scale }: BulletMark, size: number): number {
-  const share = text === '—' ? 1 : ownMarkFont(text) === symbolFont ? 0.85 : 0.65
+  const share = lookUp({ '—': 1, '–': 0.5, '•': 0.35 }, text) ?? (ownMarkFont(text) === symbolFont ? 0.85 : 0.65)
   return Math.round(size * (share * scale + 0.35))
 }
 

@@ -38,6 +38,7 @@ export interface BulletMark {
   text: string
   /** Of the words' size. */
   scale: number
+  color?: string
 }
 
 const faces = { head: sansFont, body: sansFont, mono: monoFont }

@@ -51,6 +51,12 @@ test('a title keeps the fill that its place has, and the capitals', async () => 
   expect(read(slide(1))).toMatch(/<p:ph type="title"\/><\/p:nvPr><\/p:nvSpPr><p:spPr\/>.* cap="all"/)
 })
 
+test('words say which way they run, whatever their template says', async () => {
+  const elements = ['Rain', 'مطر'].map((words): SlideElement => ({ ...text, paras: [{ runs: [{ text: words }] }] }))
+  const { values } = await written([{ els: elements }])
+  expect(values(slide(1), 'a:pPr', 'rtl')).toEqual(['0', '1'])
+})
+
 test('a title that its template has turned is turned in the file', async () => {
   const { read } = await written([{ els: [{ ...text, turn: 270 }] }])
   expect(read(slide(1))).toContain('<a:xfrm rot="16200000">')

@@ -3,17 +3,22 @@ import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
-import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
+import { type BulletMark, type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 
 /** Each of a template's frames with the deck's theme in the colours that show there. */
 export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {
-  const themed = (frame: TemplateFrame): TemplateFrame => ({
-    ...frame,
-    theme: frame.colors && { ...templateTheme(deck, frame.colors, fonts), marks },
-  })
+  const themed = (frame: TemplateFrame): TemplateFrame => {
+    const theme = frame.colors && templateTheme(deck, frame.colors, fonts)
+    return { ...frame, theme: theme && { ...theme, marks: marks?.map(mark => mark && shownOn(theme.bg, mark)) } }
+  }
   const { fonts, marks, content, roomier = [], ...others } = frames
   const entries = Object.entries(others).map(([role, frame]) => [role, frame && themed(frame)])
   return { fonts, content: themed(content), roomier: roomier.map(themed), ...Object.fromEntries(entries) }
+}
+
+/** A bullet has the colour that the template gives it, unless that is the page's. */
+function shownOn(page: string, { color, ...mark }: BulletMark): BulletMark {
+  return color && contrast(color, page) >= 1.5 ? { ...mark, color } : mark
 }
 
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */

@@ -60,7 +60,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const ready = (frame: TemplateFrame) => {
     const layout = layoutOf(frame.part)
     const own = paletteOf(layout)
-    const palette = isOfficeBlue(own)
+    const palette = isOfficeBlue(own.accents[0])
       ? withDrawn(own, drawn, seen, paper)
       : withoutLeftovers(usedFirst(own, ofMaster), drawn, seen)
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame

@@ -20,7 +20,7 @@ export function paletteOf({ context, body, title }: TemplateLayout): Palette {
 
 /** Office's own main colours: a template that has them has set no colours, but only used some. */
 const officeBlues = ['#4472C4', '#4F81BD', '#5B9BD5', '#156082', '#18A303']
-export const isOfficeBlue = ({ accents }: Palette) => officeBlues.includes(accents[0] ?? '')
+export const isOfficeBlue = (color = '') => officeBlues.includes(color)
 
 /** Without those that are much like an earlier one. */
 function distinct(colors: string[]): string[] {

@@ -4,12 +4,14 @@ import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFaces } from '../../../shared/slides/template'
 import type { BulletMark } from '../../../shared/slides/themes'
 import { areaOf, boxOf, limited, overlapOf, seenBox, spanOf } from '../layouts/pieces/geometry'
+import { colorChild } from './drawing/colors'
 import { fillChild } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { shapeElement } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import { attribute, child, children, firstOf, type Node, placeholderMark, share } from './nodes'
+import { isOfficeBlue } from './palette'
 
 /** A shape that is a place for content. */
 export interface Placeholder {
@@ -74,14 +76,15 @@ export function placeholderBox(
 /** Neither a letter nor what stands for a sign that got lost. */
 const isSign = /^[^\p{L}\p{N}\p{C}\ufffd]$/u
 
-/** The bullets of points and sub-points. None where they are the usual ones, pictures or numbers. */
+/** The bullets of points and sub-points. None where these have no colour and are the usual ones, pictures or numbers. */
 export function marksOf(
   body: Placeholder | undefined,
   ofMaster: Placeholder[],
-  { textStyles }: PartContext,
+  { textStyles, pal }: PartContext,
 ): (BulletMark | undefined)[] {
   const shapes = [body?.sp, ofMaster.find(({ type }) => type === 'body')?.sp]
-  return ['lvl1pPr', 'lvl2pPr'].map(name => {
+  return ['•', '–'].map((usual, i) => {
+    const name = `lvl${i + 1}pPr`
     const levels = [
       ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', name)),
       child(textStyles, 'bodyStyle', name),
@@ -90,9 +93,13 @@ export function marksOf(
     const face = firstOf(levels, level => attribute(child(level, 'buFont'), 'typeface')) ?? ''
     const text = bulletGlyph(attribute(sign, 'char') ?? '', face)
     const size = firstOf(levels, level => child(level, 'buSzPct'))
-    return text === '•' || !isSign.test(text)
-      ? undefined
-      : { text, scale: size ? limited(share(size, 'val'), 0.5, 1.2) : 1 }
+    const color = colorChild(
+      firstOf(levels, level => children(level, 'buClr', 'buClrTx')[0]),
+      pal,
+    )?.c
+    const chosen = isOfficeBlue(color) ? undefined : color
+    if (text === '•' || !isSign.test(text)) return chosen ? { text: usual, scale: 1, color: chosen } : undefined
+    return { text, scale: size ? limited(share(size, 'val'), 0.5, 1.2) : 1, color: chosen }
   })
 }
 

@@ -305,15 +305,19 @@ test('a title shows on the fill that its place has, in the capitals of the templ
   expect(cover).toMatchObject({ plate: undefined, title: { color: '#FFFFFF' } })
 })
 
-test('points have the bullets of the template, also those that it writes as letters of a picture font', async () => {
+test('points have the bullets of the template in their colours, also those that it writes as letters of a picture font', async () => {
   const level = (n: number, mark: string) => `<a:lvl${n}pPr>${mark}</a:lvl${n}pPr>`
   const square = level(1, '<a:buSzPct val="80000"/><a:buFont typeface="Wingdings"/><a:buChar char="§"/>')
   const { master, ...others } = design('m', plain)
-  const marked = master.xml.replace('</p:bodyStyle>', `${level(2, '<a:buChar char="\ufffd"/>')}</p:bodyStyle>`)
+  const coloured = `<a:buClr><a:schemeClr val="accent2"/></a:buClr>`
+  const marked = master.xml.replace(
+    '</p:bodyStyle>',
+    `${level(2, `${coloured}<a:buChar char="\ufffd"/>`)}</p:bodyStyle>`,
+  )
   const xml = marked.replace('<p:bodyStyle>', `<p:bodyStyle>${square}`)
   expect((await framesOf({ ...others, master: { ...master, xml } })).marks).toEqual([
     { text: '▪', scale: 0.8 },
-    undefined,
+    { text: '–', scale: 1, color: '#ED7D31' },
   ])
 })
 

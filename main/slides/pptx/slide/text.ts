@@ -89,7 +89,7 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
     {
       lvl: para.level || undefined,
       algn: alignments[align],
-      rtl: rtl && 1,
+      rtl: rtl ? 1 : 0,
       marL: Math.max(0, emu(indent, context)),
       indent: mark ? emu(mark.at - indent, context) : 0,
     },
