@@ -11,9 +11,7 @@ const [usualMargin, leastMargin] = [96, 38]
 export function paperMargins(): Sides {
   const { style } = document.body
   if (getComputedStyle(document.body).margin === '8px') style.margin = '0' // nobody has asked for it
-  const rules = [...document.styleSheets]
-    .flatMap(sheet => [...sheet.cssRules])
-    .filter(rule => rule instanceof CSSPageRule)
+  const rules = [...document.styleSheets].flatMap(rulesOf).filter(rule => rule instanceof CSSPageRule)
   const { left, top } = innermost().frame
   const isBare = left < 20 && top < 40
   const measure = document.body.appendChild(document.createElement('div'))
@@ -27,6 +25,15 @@ export function paperMargins(): Sides {
   )
   measure.remove()
   return margins as unknown as Sides
+}
+
+/** None of a style sheet in a file of its own: the browser shows its rules to no page without an origin. */
+function rulesOf(sheet: CSSStyleSheet): CSSRule[] {
+  try {
+    return [...sheet.cssRules]
+  } catch {
+    return []
+  }
 }
 
 /** `size` is that of the paper. */

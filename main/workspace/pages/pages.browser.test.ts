@@ -144,8 +144,8 @@ test('HTML becomes a PDF with the pictures that it names, on the paper that it a
 })
 
 test('the same HTML becomes a Word file that Word takes, with its styles, lists, tables and pictures', async () => {
-  const space = spaceWith({ 'a.png': await plain('red').png().toBuffer() })
-  const html = `<style>@page { size: A5; margin: 2cm } h1 { color: teal } .row { display: flex; justify-content: space-between }</style>
+  const space = spaceWith({ 'a.png': await plain('red').png().toBuffer(), 'a.css': 'h1 { color: teal }' })
+  const html = `<link rel="stylesheet" href="a.css"><style>@page { size: A5; margin: 2cm } .row { display: flex; justify-content: space-between }</style>
     <h1>Terms</h1><p>Dear <b>Ada</b>,
       see <a href="https://example.org/a?b=1&c">this</a>.</p><h1>Work</h1>
     <ol start="3"><li>First<ul><li>Inner</li></ul></li><li>Second</li></ol>
