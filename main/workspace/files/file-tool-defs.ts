@@ -5,7 +5,7 @@ const { text, integer, flag, choice } = toolArgument
 
 export const pictureLimitArguments = {
   pixels: text('Crops and turns a picture: 600x600 of 20,0,50,80 (left, top, width, height in %) turned 90.'),
-  max_kb: integer('Makes a picture light enough.'),
+  max_kb: integer('Makes a picture or PDF light enough.'),
 }
 
 /** What the model reads about the file tools, in the order in which it gets them. */

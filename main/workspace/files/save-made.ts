@@ -12,6 +12,7 @@ import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
 import { workbookPage } from '../office/write-workbook'
 import type { Printed } from '../pages/folder-page'
+import { lighterPdf } from '../pages/lighter-pdf'
 import { lastPageOf, proofOf, unshown } from '../pages/look'
 import { keepPageSource } from '../pages/page-source'
 import { joinPdfPages } from '../pages/pdf-pages'
@@ -65,6 +66,13 @@ export async function saveMade(
   if (picture) return savePicture({ ...picture, detail, done }, path, context)
   const printed = await printFile(id, made, wanted, context)
   if (printed) return savePrinted({ ...printed, detail }, path, context)
+  const light = wanted === '.pdf' && ending === wanted && (await lighterPdf(made.bytes, limits.most, context))
+  if (light) {
+    const result = await savePrinted({ bytes: light, missing: [], detail }, path, context)
+    return result.ok
+      ? { ...result, text: `${result.text} Its pages are pictures now: their text can't be selected.` }
+      : result
+  }
   throw new ToolInputError(
     wanted === ending || (isPictureName(wanted) && isPictureName(ending))
       ? translate('{0} 没法变得这么小', id)

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -141,6 +141,23 @@ test('HTML becomes a PDF with the pictures that it names, on the paper that it a
   expect((await space.run('write_file', { path: 'letter.pdf', file: 'letter.html' })).ok).toBe(true)
   for (const content of ['# Plain words', '%PDF-1.4 <a>'])
     expect((await space.run('write_file', { path: 'b.pdf', content })).text).toContain('HTML')
+})
+
+test('a scan that is too heavy for an upload is made light, with all its pages', async () => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 40 } as const
+  const scan = await sharp({ create: { width: 1200, height: 1600, channels: 3, background: 'red', noise } })
+    .png()
+    .toBuffer()
+  const space = spaceWith({ 'scan.png': scan })
+  await space.run('write_file', {
+    path: 'a.pdf',
+    content: '<img src="scan.png" width=400><p style="break-before: page">End',
+  })
+  const { text } = await space.run('write_file', { path: 'light.pdf', file: 'a.pdf', max_kb: 300 })
+  expect([text, statSync(space.path('light.pdf')).size]).toEqual([
+    expect.stringMatching(/（2 页）/),
+    expect.toSatisfy(size => size > 30_000 && size <= 300_000),
+  ])
 })
 
 test('the same HTML becomes a Word file that Word takes, with its styles, lists, tables and pictures', async () => {
