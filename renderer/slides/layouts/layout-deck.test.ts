@@ -68,6 +68,15 @@ test('a slide in Arabic begins at the right, with its numbers and the first colu
   })
 })
 
+test('on a last page in Arabic, an address in Latin letters stands at the right too', () => {
+  const title = { x: 100, y: 100, w: 600, h: 60 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, under: [] }
+  const template = { fonts: { head: {}, body: {} }, content, end: { ...content, role: 'end' as const } }
+  const { slides } = lay([{ layout: 'end', title: 'شكرا لكم', contact: 'li@example.org' }], {}, template)
+  const words = slides[0]?.els.flatMap(element => (element.t === 'text' ? element.paras : []))
+  expect(words?.map(({ align }) => align)).toEqual(['r', 'r'])
+})
+
 test('numbers that the program counts are in the digits of the deck', () => {
   const agenda = (item: string): SlideSpec => ({ layout: 'agenda', title: 'x', items: [item] })
   const chart: SlideSpec = {

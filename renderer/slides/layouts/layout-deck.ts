@@ -18,7 +18,7 @@ import { layoutSlide } from './layout-slide'
 import { footerElements } from './pieces/footer'
 import { TextMeasurer } from './pieces/measurer'
 import { coverImage } from './pieces/media'
-import { mirrored, readsLeftwards } from './pieces/mirrored'
+import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
 import { inOutline } from './pieces/outline'
 import { layers } from './pieces/shapes'
 import { readable } from './pieces/table-size'
@@ -141,8 +141,11 @@ function inReadingOrder(
   { page, frame, contentFrame }: LayoutContext,
 ): SlideElement[] {
   const all = [...els, ...footer]
-  if (layout === 'canvas' || layout === 'html' || !readsLeftwards(els)) return all
-  if (frame?.title && frame.role !== 'content') return all
+  const isPlaced = !!frame?.title && frame.role !== 'content'
+  // An address may be longer than the thanks over it.
+  const telling = isPlaced ? els.filter(({ name }) => name === 'Title') : els
+  if (layout === 'canvas' || layout === 'html' || !readsLeftwards(telling)) return all
+  if (isPlaced) return [...els.map(fromTheRight), ...footer]
   if (!frame || bare) return all.map(element => mirrored(element, page))
   return [
     ...els.map(element => (element.name === 'Title' || element.tpl ? element : mirrored(element, contentFrame))),

@@ -32,3 +32,9 @@ function fromOtherSide(para: TextPara): TextPara {
   if (para.align === 'c' || para.bullet || para.number !== undefined) return para
   return { ...para, align: para.align === 'r' ? 'l' : 'r' }
 }
+
+/** Where the template has its places, only the lines change sides: also an address in Latin letters. */
+export function fromTheRight(element: SlideElement): SlideElement {
+  if (element.t !== 'text' || element.tpl) return element
+  return { ...element, paras: element.paras.map(para => (para.align === 'c' ? para : { ...para, align: 'r' })) }
+}
