@@ -38,6 +38,7 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     signal: turn.signal,
     backupDir: backupsIn(dataDir),
     extract: path => turn.readDocumentFile(path),
+    wordToPrint: bytes => turn.wordToPrint(bytes),
     ...(turn.request.vision && { see: bytes => bytesToPicturePart(bytes, platform.pictures) }),
     async fileOfChat(id) {
       const { pdfs = [], templates = [], documents = [], tables = [] } = turn.request

@@ -14,19 +14,62 @@ import { entryOfKind, relationshipsOf } from './relationships'
 import { TextBudget } from './text-budget'
 import { mainPart } from './word'
 import { readLists, type WordLists } from './word-lists'
+import wordPageStyle from './word-page.css?raw'
 import { wordPictures } from './word-pictures'
 import { isOn, numberOf, readStyles, valueIn, type WordStyle, type WordStyles } from './word-styles'
 import { openZip } from './zip'
 
 /** A Word document for the preview: headings, lists, tables and pictures. The caller cleans the HTML before it shows it. */
 export function docxToHtml(bytes: Uint8Array): string {
+  const { body, page } = openWord(bytes)
+  return body ? page().blocks(body) : ''
+}
+
+/** A whole web page that prints like the document: on its paper, and under its letterhead. */
+export function docxToPrint(bytes: Uint8Array): string {
+  const { zip, related, body, styles, page } = openWord(bytes)
+  const section = elementsOf(body).findLast(({ name }) => name === 'w:sectPr')
+  const kind = isOn(childOf(section, 'w:titlePg')) ? 'first' : 'default'
+  const named = elementsOf(section).find(
+    ({ name, attributes }) => name === 'w:headerReference' && attributeOf(attributes, 'w:type') === kind,
+  )
+  const entry = named && related.find(({ id }) => id === attributeOf(named.attributes, 'r:id'))?.entry
+  const [header] = entry ? allInside(parseXml(zip.text(entry) ?? ''), 'w:hdr') : []
+  const letterhead = header && entry ? page(relationshipsOf(zip, entry)).blocks(header) : ''
+
+  const [width, height] = pointsOf(childOf(section, 'w:pgSz'), ['w', 'h'])
+  const margins = pointsOf(childOf(section, 'w:pgMar'), ['top', 'right', 'bottom', 'left', 'header'])
+  const [top = 57, right = 57, bottom = 57, left = 57, above = 36] = margins
+  const style = `${wordPageStyle}
+    * { box-sizing: border-box; margin: 0 }
+    :root { --paper: #fff; --on-paper: #000 }
+    @page { size: ${width && height ? `${width}pt ${height}pt` : 'A4'}; margin: ${top}pt ${right}pt ${bottom}pt ${left}pt }
+    ${letterhead && `@page :first { margin-top: ${above}pt } header { min-height: ${Math.max(0, top - above)}pt }`}
+    .docx-page { font: ${styles.defaultSize / 2}pt/1.4 Calibri, Carlito, Arial, sans-serif }
+    .docx-page > * { content-visibility: visible }
+    tr, img { break-inside: avoid }
+    h1, h2, h3, h4, h5, h6 { break-after: avoid }`
+  const content = `${letterhead && `<header>${letterhead}</header>`}${body ? page().blocks(body) : ''}`
+  return `<!doctype html><style>${style}</style><article class="docx-page">${content}</article>`
+}
+
+/** Word counts in twentieths of a point. */
+function pointsOf(element: XmlElement | undefined, names: string[]): (number | undefined)[] {
+  return names.map(name => {
+    const length = Number(element && attributeOf(element.attributes, `w:${name}`))
+    return Number.isFinite(length) ? Math.abs(length) / 20 : undefined
+  })
+}
+
+function openWord(bytes: Uint8Array) {
   const zip = openZip(bytes)
   const { entry, xml } = mainPart(zip)
   const related = relationshipsOf(zip, entry)
   const [body] = allInside(parseXml(xml), 'w:body')
   const styles = readStyles(zip.text(entryOfKind(related, 'styles', 'word/styles.xml')))
   const lists = readLists(zip.text(entryOfKind(related, 'numbering', 'word/numbering.xml')))
-  return body ? new WordPage(styles, lists, wordPictures(zip, related)).blocks(body) : ''
+  const page = (pictures = related) => new WordPage(styles, lists, wordPictures(zip, pictures))
+  return { zip, related, body, styles, page }
 }
 
 /** Elements that only wrap what the reader sees: words, paragraphs, and the rows and cells of a form. */

@@ -69,6 +69,8 @@ export interface ExtractRequest {
   id: string
   name: string
   bytes: Uint8Array
+  /** Of a Word file: a web page that prints like it. */
+  toPrint?: boolean
 }
 
 export const chatRequests = {

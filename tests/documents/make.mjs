@@ -55,10 +55,22 @@ const talk = flat(
     .join('')}</office:presentation>`,
 )
 
-const sources = { 'report.html': report, 'budget.fods': budget, 'talk.fodp': talk }
+const redDot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC'
+const letter = `<?xml version="1.0" encoding="UTF-8"?>
+<office:document ${namespaces} xmlns:fo="urn:oasis:names:tc:opendocument:xmlns:xsl-fo-compatible:1.0" xmlns:svg="urn:oasis:names:tc:opendocument:xmlns:svg-compatible:1.0"
+ office:version="1.3" office:mimetype="application/vnd.oasis.opendocument.text">
+<office:automatic-styles><style:page-layout style:name="a5"><style:page-layout-properties fo:page-width="210mm" fo:page-height="148mm" fo:margin="15mm"/><style:header-style/></style:page-layout></office:automatic-styles>
+<office:master-styles><style:master-page style:name="Standard" style:page-layout-name="a5"><style:header>
+<text:p><draw:frame text:anchor-type="as-char" svg:width="120mm" svg:height="25mm"><draw:image><office:binary-data>${redDot}</office:binary-data></draw:image></draw:frame></text:p>
+<text:p>Bakery Lane 4</text:p></style:header></style:master-page></office:master-styles>
+<office:body><office:text><text:h text:outline-level="1">Opening hours</text:h><text:p>Dear Ada, we are open.</text:p>
+${sheet('t', '<table:table-column/><table:table-column/>', row(cell('Monday'), cell('9 to 5')), row(cell('Tuesday'), cell('closed')))}</office:text></office:body></office:document>`
+
+const sources = { 'letter.fodt': letter, 'report.html': report, 'budget.fods': budget, 'talk.fodp': talk }
 for (const [name, source] of Object.entries(sources)) writeFileSync(join(work, name), source)
 const profile = `-env:UserInstallation=file://${work}/profile`
 for (const [from, format] of [
+  ['letter.fodt', 'docx:Office Open XML Text'],
   ['report.html', 'docx:Office Open XML Text'],
   ['report.docx', 'pdf'],
   ['report.docx', 'doc:MS Word 97'],

@@ -46,9 +46,9 @@ export const fileToolDefs: FunctionTool[] = [
     'Create a file, or replace one with entirely new content. For .pdf and .docx, content is HTML (A4 unless its @page says otherwise; pictures, also a.pdf#1, by path or id); for .xlsx, CSV. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples unless the user asked for them.',
     {
       path: text(),
-      content: text('The full new content of the file.'),
+      content: text('The full content.'),
       file: text(
-        'Instead of content, to save a copy: the id of a deck, picture or other file of this chat (d1, i1), or a path (a.pdf#2,4-5 + b.pdf: pages of PDFs). Decks and web pages can become .pdf, pictures .jpg, .png or .webp, anything (a + b) a .zip.',
+        'Instead of content, to save a copy: the id of a deck, picture or other file of this chat (d1, i1), or a path (a.pdf#2,4-5 + b.pdf: pages of PDFs). Decks, Word files and web pages can become .pdf, pictures .jpg, .png or .webp, anything (a + b) a .zip.',
       ),
       ...pictureLimitArguments,
     },

@@ -16,6 +16,8 @@ export interface FileToolContext extends Writer {
   backupDir: string
   /** Text of a PDF, Word, Excel or PowerPoint file. */
   extract(path: string): Promise<string>
+  /** A web page that prints like a Word file. */
+  wordToPrint?(bytes: Uint8Array): Promise<string>
   /** A picture file as the model gets it, or null for what can't be shown. Absent for models that see nothing. */
   see?(bytes: Uint8Array): Promise<ContentPart | null>
   /** A file that the user sent or a tool made, by its id. */

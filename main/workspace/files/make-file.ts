@@ -26,12 +26,12 @@ const { text } = toolArgument
 
 export const makeFileToolDef = functionTool(
   'make_file',
-  'Make a file for the user, shown in the chat to open and save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless its @page says otherwise; pictures, also f1#1, by id), CSV for .xlsx, dates as .ics for their calendar.',
+  'Make a file for the user, shown in the chat to save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless @page says otherwise; pictures, also f1#1, by id), CSV for .xlsx, dates as .ics for their calendar.',
   {
     name: text('With its ending.'),
     content: text(),
     from: text(
-      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits or under another name; with neither, you read it. An Office file of theirs (by its name) keeps its look with edits. Decks (d1) and pages of PDFs (f1#2,4-5 + f2) can become .pdf, pictures (i1) .jpg, .png or .webp, anything (i1 + i2) a .zip.',
+      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits or under another name; with neither, you read it. An Office file of theirs (by its name) keeps its look with edits. Decks (d1), Word files and pages of PDFs (f1#2,4-5 + f2) can become .pdf, pictures (i1) .jpg, .png or .webp, anything (i1 + i2) a .zip.',
     ),
     edits: textEdits,
     ...pictureLimitArguments,

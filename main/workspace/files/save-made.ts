@@ -31,8 +31,8 @@ import { fileInZip, packFiles } from './zip-files'
 const largestCopy = 500 * 1024 * 1024
 
 /**
- * Puts a copy of what the conversation has, such as a deck that was made in it, or of a file into an open folder. Decks
- * and web pages can also become a PDF, web pages a Word file, and pictures a lighter one or another format.
+ * Puts a copy of what the conversation has, such as a deck that was made in it, or of a file into an open folder. Office
+ * files and web pages can also become a PDF, web pages a Word file, and pictures a lighter one or another format.
  */
 export async function saveMade(
   args: Record<string, unknown>,
@@ -111,7 +111,7 @@ export async function writePage(
 
 /** The model sees at once what it has made. */
 async function savePrinted(
-  { bytes, missing, detail, print, ...about }: Printed & Pick<WriteApproval, 'detail' | 'diff' | 'page'>,
+  { bytes, missing, note, detail, print, ...about }: Printed & Pick<WriteApproval, 'detail' | 'diff' | 'page'>,
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
@@ -119,7 +119,7 @@ async function savePrinted(
   const proof = isPdf ? proofOf(path, bytes, context) : print && lastPageOf(path, print, context)
   const { look, pages } = (await proof?.catch(noProof)) ?? noProof()
   const length = pages > 0 ? translate('{0} 页', pages) : ''
-  const done = [translate('已保存 {0}', path), length && translate('（{0}）', length), unshown(missing)].join('')
+  const done = [translate('已保存 {0}', path), length && translate('（{0}）', length), unshown(missing), note].join('')
   const sheets = look.flatMap(part => (isPdf && part.type === 'image_url' ? part.image_url.url : []))
   const result = await saveBytes({ bytes, pages, ...about, sheets, detail: detail || length, done }, path, context)
   return result.ok && look.length > 0 ? { ...result, look } : result

@@ -25,6 +25,8 @@ export interface Printed {
   bytes: Uint8Array
   /** What could not be shown in it. */
   missing: string[]
+  /** What else there is to say. Ends a sentence. */
+  note?: string
   /** A Word file as a PDF. */
   print?: Uint8Array
 }

@@ -2,6 +2,7 @@ import { basename, extname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import type { FileToolContext } from '../files/file-tool'
+import { officePdf } from '../office/office-pdf'
 import { formulasAsText, writeWorkbook } from '../office/write-workbook'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
@@ -49,7 +50,11 @@ export async function printFile(
   if (isMadeOfText(ending) && (ending === '.xlsx' ? /^[ct]sv$/ : /^html?$/).test(ext)) {
     return printAs(ending, { html: decodeTextBytes(bytes), path: resolveToolPath(from, context.roots) }, context)
   }
-  if (ext !== 'pptx' || ending !== '.pdf') return null
-  const deck = await context.printDeck?.(from)
-  return deck ? { bytes: deck, missing: [] } : null
+  if (ending !== '.pdf' || !/^(?:docx?|xlsx?|pptx?|od[tsp])$/.test(ext)) return null
+  const pdf = (ext === 'pptx' && (await context.printDeck?.(from))) || (await officePdf(bytes, ext, context.signal))
+  if (pdf) return { bytes: pdf, missing: [] }
+  const html = ext === 'docx' && (await context.wordToPrint?.(bytes))
+  if (!html) return null
+  const printed = await printPage({ html, path: resolveToolPath(from, context.roots) }, context)
+  return { ...printed, note: translate('。排版可能和 Word 里略有不同') }
 }

@@ -120,10 +120,12 @@ function followMainProcess(): void {
 }
 
 /** Documents are read in the page alone. The readers are loaded with the first one. */
-async function answerExtraction({ id, name, bytes }: ExtractRequest): Promise<void> {
+async function answerExtraction({ id, name, bytes, toPrint }: ExtractRequest): Promise<void> {
   try {
-    const { extractText } = await import('../../documents/extract-text')
-    await ipcClient.extractResult(id, await extractText(name, bytes))
+    const text = toPrint
+      ? (await import('../../documents/word-html')).docxToPrint(bytes)
+      : await (await import('../../documents/extract-text')).extractText(name, bytes)
+    await ipcClient.extractResult(id, text)
   } catch (error) {
     await ipcClient.extractResult(id, null, cleanIpcError(error)).catch(() => {}) // nobody waits any more
   }

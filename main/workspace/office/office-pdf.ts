@@ -1,0 +1,49 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { runToEnd } from '../../shell'
+
+const timeLimitMs = 90_000
+
+/** The document may be anybody's: it runs nothing, and loads nothing from elsewhere. */
+const settings = `<?xml version="1.0" encoding="UTF-8"?>
+<oor:items xmlns:oor="http://openoffice.org/2001/registry">
+${['DisableMacrosExecution', 'DisableActiveContent', 'BlockUntrustedRefererLinks']
+  .map(
+    name =>
+      `<item oor:path="/org.openoffice.Office.Common/Security/Scripting"><prop oor:name="${name}"><value>true</value></prop></item>`,
+  )
+  .join('\n')}
+</oor:items>`
+
+/** Whatever else has such a name, LibreOffice would print as a text. */
+const isOfficeFile = (bytes: Uint8Array) =>
+  /^(?:PK\x03\x04|\xd0\xcf\x11\xe0)/.test(Buffer.from(bytes.subarray(0, 4)).toString('latin1'))
+
+/** An Office file as LibreOffice prints it. Null where that is not installed, or can't read the file. */
+export async function officePdf(bytes: Uint8Array, ext: string, signal: AbortSignal): Promise<Uint8Array | null> {
+  if (!isOfficeFile(bytes)) return null
+  const folder = await mkdtemp(join(tmpdir(), 'office-'))
+  const profile = join(folder, 'profile') // in the user's own, a window of theirs may be open
+  const file = join(folder, `file.${ext}`)
+  try {
+    await mkdir(join(profile, 'user'), { recursive: true })
+    await writeFile(join(profile, 'user', 'registrymodifications.xcu'), settings)
+    await writeFile(file, bytes)
+    const args = ['--headless', '--norestore', '--convert-to', 'pdf', '--outdir', folder, file]
+    await runToEnd(libreOffice(), [`-env:UserInstallation=${pathToFileURL(profile)}`, ...args], {
+      timeoutMs: timeLimitMs,
+      signal,
+    })
+    signal.throwIfAborted()
+    return await readFile(join(folder, 'file.pdf')).catch(() => null)
+  } finally {
+    await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+  }
+}
+
+function libreOffice(): string {
+  if (process.platform !== 'win32') return 'soffice'
+  return join(process.env.ProgramFiles || 'C:\\Program Files', 'LibreOffice', 'program', 'soffice.com')
+}
