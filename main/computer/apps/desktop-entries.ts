@@ -8,10 +8,10 @@ const usualFolders = '/usr/local/share:/usr/share:/var/lib/flatpak/exports/share
 export class DesktopEntries implements InstalledApps {
   readonly onWindows = false
 
-  constructor(private readonly folders = `${process.env.XDG_DATA_DIRS ?? ''}:${usualFolders}`) {}
+  constructor(private readonly folders = `${process.env.XDG_DATA_DIRS ?? ''}:${usualFolders}`.split(':')) {}
 
   async list(): Promise<InstalledApp[]> {
-    const folders = [...new Set(this.folders.split(':').filter(Boolean))].map(folder => join(folder, 'applications'))
+    const folders = [...new Set(this.folders.filter(Boolean))].map(folder => join(folder, 'applications'))
     const read = async (folder: string) => {
       const files = (await readdir(folder).catch(() => [])).filter(file => file.endsWith('.desktop'))
       const entries = files.map(async file =>

@@ -66,7 +66,7 @@ test('on Linux a program is found by its name in any language, with what starts 
     'Exec=easel',
   )
   entry('secret', 'Name=Secret', 'NoDisplay=true', 'Exec=secret')
-  const entries = new DesktopEntries(join(appData, 'share'))
+  const entries = new DesktopEntries([join(appData, 'share')])
   const found = (name: string) => findApp(name, [], entries)
   expect(await found('计算器')).toMatchObject({ key: 'org.sums', launch: '/opt/my sums/run', args: ['--at=5%'] })
   expect(await found('office words')).toMatchObject({ key: 'office-words', launch: 'office', args: ['--words'] })
