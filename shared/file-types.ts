@@ -3,6 +3,11 @@ export function fileExt(name: string): string {
   return name.split('.').at(-1)?.toLowerCase() ?? ''
 }
 
+/** A name as any system can have it. Signs of direction and long blanks would hide what kind of file it is. */
+export function plainName(name: string): string {
+  return name.replace(/(?:[\\/:*?"<>|\x00-\x1f\u202a-\u202e\u2066-\u2069]|\s{2,})+\s?/g, ' ')
+}
+
 /** Files that are surely text. Others are looked into. */
 export const textExtensions: ReadonlySet<string> = new Set(
   `txt md markdown csv tsv json jsonl xml yaml yml toml ini cfg conf log tex bib rst org py ipynb js jsx ts tsx mjs cjs

@@ -12,3 +12,12 @@ export function olderEncodingOf(bytes: Uint8Array): 'windows-1252' | 'gb18030' {
   }
   return single > longer ? 'windows-1252' : 'gb18030'
 }
+
+/** Text files of any age: UTF-8, else an older encoding. With `isCut` the bytes may end inside a letter. */
+export function decodeOlder(bytes: Uint8Array, isCut = false): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: isCut })
+  } catch {
+    return new TextDecoder(olderEncodingOf(bytes)).decode(bytes, { stream: isCut })
+  }
+}

@@ -32,7 +32,7 @@ vi.mock('pdfjs-dist/build/pdf.worker.min.mjs?url', () => ({ default: `${pdfFolde
 
 const documents = join(import.meta.dirname, '../../tests/documents')
 const read = (name: string) => {
-  const isPacked = name.endsWith('.ppt')
+  const isPacked = /\.(?:ppt|msg)$/.test(name)
   const bytes = readFileSync(join(documents, isPacked ? `${name}.gz` : name))
   return new Uint8Array(isPacked ? gunzipSync(bytes) : bytes)
 }
@@ -41,6 +41,15 @@ const reportText =
   '季度报告 Quarterly report\n收入 增长 12 < 15 %.\n第一点 First\n第二点 Second\n合并 merged\n高 tall\nb\n\nc\n[图片]'
 const budgetText = '--- 工作表：预算 ---\n项目 Item\t价格\nA & B\t1.5\n\t3\n\n--- 工作表：Second ---\n\t只有 B1'
 const talkText = '--- 幻灯片 1 ---\n标题 Title 1\n内容 Point 1\n\n--- 幻灯片 2 ---\n标题 Title 2\n内容 Point 2'
+/** The second attachment is a mail with one of its own. */
+const letterText = [
+  'From: Ann Lee <ann@example.com>\nTo: Bo\nDate: Tue, 01 Dec 2026 10:00:00 GMT\nSubject: 发票 März',
+  'Hallo,\r\nsiehe unten.',
+  '附件（路径是这封邮件的路径加上文件名，比如 letter.msg/Sorten.csv）：',
+  '--- Sorten.csv (19 B) ---\nSorte,Menge\nBrie,2',
+  '--- Re Käse.eml (148 B) ---\nFrom: Zoë <zoe@example.com>\nDate: Mon, 28 Dec 2026 02:29:56 GMT\nSubject: Re: Käse\n\nGerne!',
+  '--- Preise.csv (8 B) ---\nKäse,3',
+].join('\n\n')
 
 test.each([
   ['report.docx', reportText],
@@ -49,6 +58,7 @@ test.each([
   ['budget.xls', budgetText],
   ['talk.pptx', talkText],
   ['talk.ppt', talkText],
+  ['letter.msg', letterText],
   ['report.pdf', expect.stringMatching(/^--- 第 1 页 ---\n季度报告 Quarterly report\n收入 增长 12 < 15 %\.\n/)],
 ])('all that stands in %s is read', async (name, text) => {
   expect(await extractText(name, read(name))).toEqual(text)
@@ -182,7 +192,7 @@ test.each([
   expect(await extractText(name, archive({ 'content.xml': `<office:body>${body}</office:body>` }))).toBe(text)
 })
 
-test('a saved mail is read in its own words, with the names of its attachments', async () => {
+test('a saved mail is read in its own words, and so is what is attached', async () => {
   const base64 = (text: string) => Buffer.from(text).toString('base64')
   const mail = [
     `From: =?utf-8?B?${base64('李雷')}?= <a@b.c>`,
@@ -204,13 +214,17 @@ test('a saved mail is read in its own words, with the names of its attachments',
     '<p>other</p>',
     '--y--',
     '--x',
-    "Content-Disposition: attachment; filename*=utf-8''M%C3%A4rz.pdf",
+    "Content-Disposition: attachment; filename=old.csv; filename*0*=utf-8''M%C3%A4; filename*1*=rz.csv",
     '',
-    'JVBE',
+    'a,b',
+    '--x',
+    'Content-Disposition: attachment; filename="../../a.png"',
+    '',
+    '\0\x01',
     '--x--',
   ].join('\r\n')
   expect(await extractText('a.eml', strToU8(mail))).toBe(
-    'From: 李雷 <a@b.c>\nSubject: März €\n\n明天停水\n\n附件: März.pdf',
+    'From: 李雷 <a@b.c>\nSubject: März €\n\n明天停水\n\n附件（路径是这封邮件的路径加上文件名，比如 a.eml/März.csv）：\n\n--- März.csv (3 B) ---\na,b\n\n--- a.png (2 B) ---',
   )
   const page =
     'Content-Transfer-Encoding: quoted-printable\nContent-Type: text/html; charset=gb18030\n\n<style>a</style><p>=C4=E3=\n here</p><p>Now</p>'

@@ -21,7 +21,7 @@ export interface DocumentText {
   stopped?: boolean
 }
 
-type Reader = (bytes: Uint8Array, budget: TextBudget) => DocumentText | Promise<DocumentText>
+type Reader = (bytes: Uint8Array, budget: TextBudget, name: string) => DocumentText | Promise<DocumentText>
 
 const readers: Record<string, Reader> = {
   pdf: pdfText,
@@ -37,7 +37,8 @@ const readers: Record<string, Reader> = {
   pps: (bytes, budget) => slidesText(pptSlides(bytes, budget)),
   xls: (bytes, budget) => ({ text: xlsText(bytes, budget) }),
   rtf: bytes => ({ text: rtfText(bytes) }),
-  eml: bytes => ({ text: mailText(bytes) }),
+  eml: mail,
+  msg: mail,
   ipynb: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),
 }
 
@@ -47,8 +48,17 @@ const readers: Record<string, Reader> = {
  */
 export async function readDocument(name: string, bytes: Uint8Array, enough?: number): Promise<DocumentText> {
   const budget = new TextBudget(enough)
-  const read = (await lookUp(readers, fileExt(name))?.(bytes, budget)) ?? { text: decodeText(bytes) }
-  return { stopped: budget.isSpent, ...read }
+  const text = await read(name, bytes, budget)
+  return { stopped: budget.isSpent, ...text }
+}
+
+async function read(name: string, bytes: Uint8Array, budget: TextBudget): Promise<DocumentText> {
+  return (await lookUp(readers, fileExt(name))?.(bytes, budget, name)) ?? { text: decodeText(bytes) }
+}
+
+async function mail(bytes: Uint8Array, budget: TextBudget, name: string): Promise<DocumentText> {
+  const textOf = async (path: string, file: Uint8Array) => (await read(path, file, budget)).text
+  return { text: await mailText(name, bytes, budget, textOf) }
 }
 
 /** All of the text, or a failure when that is too much for a page to hold. */

@@ -1,17 +1,10 @@
-import { olderEncodingOf } from '../../shared/older-encoding'
+import { decodeOlder } from '../../shared/older-encoding'
 import { translate } from '../../shared/texts/translate'
 
-/**
- * Text files of any age: UTF-8, else an older encoding. Fails for what is no text. With `isCut` the bytes
- * may end inside a letter.
- */
+/** Fails for what is no text. With `isCut` the bytes may end inside a letter. */
 export function decodeText(bytes: Uint8Array, isCut = false): string {
   if (bytes.subarray(0, 8000).includes(0)) throw new Error(translate('这看起来是二进制文件，暂不支持'))
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: isCut })
-  } catch {
-    return new TextDecoder(olderEncodingOf(bytes)).decode(bytes, { stream: isCut })
-  }
+  return decodeOlder(bytes, isCut)
 }
 
 /** A notebook as text: what was written between the code, and the code in fences. Undefined when it is none. */

@@ -7,6 +7,8 @@ import { assertInside } from '../tool-path'
 
 /** Longer files are neither read as a whole nor edited. */
 export const largestText = 20 * 1024 * 1024
+/** Of what is only handed on. */
+export const largestCopy = 500 * 1024 * 1024
 
 /** The start of a file, up to `most` bytes. */
 export function readGuarded(path: string, roots: readonly string[], most: number): Promise<Buffer> {

@@ -46,6 +46,14 @@ test('an attached Word file is given back with the mistakes gone, and can be cha
   expect(files).toHaveLength(2)
 })
 
+test('what is attached to a mail is given out', async () => {
+  const { make, read, context } = chat()
+  const mail = 'Content-Disposition: attachment; filename=a.csv\n\ntea,3'
+  context.fileOfChat = async id => (id === 'offer.eml' ? { bytes: Buffer.from(mail), ext: 'eml' } : null)
+  expect((await make({ from: 'offer.eml/a.csv' })).meta).toMatchObject({ id: 'w1', name: 'a.csv' })
+  expect(read('w1')).toBe('tea,3')
+})
+
 test.each([
   [{ name: 'letter.odt', content: '<p>Hello</p>' }, '.docx'],
   [{ name: 'letter', content: 'Hello' }, 'letter.pdf'],

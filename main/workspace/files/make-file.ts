@@ -1,8 +1,8 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { basename, extname, join, sep } from 'node:path'
+import { readFile } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
 import { anyOf } from '../../../shared/any-of'
-import { type MadeFile, textPart } from '../../../shared/chat'
+import type { MadeFile } from '../../../shared/chat'
+import { plainName } from '../../../shared/file-types'
 import { textEdits, withTextEdits } from '../../../shared/text-edits'
 import { translate } from '../../../shared/texts/translate'
 import type { MediaIndex, ToolResult } from '../../../shared/tool'
@@ -12,14 +12,14 @@ import { Refusal } from '../../../shared/tool-failure'
 import { fieldsOf, listOf, valueText } from '../../../shared/values'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
-import { type AttachmentStore, realPathOf, storeFile } from '../../shell'
+import { type AttachmentStore, storeFile } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
+import { inOwnFolder } from '../disk/own-folder'
 import { isMadeOfText } from '../pages/page-source'
 import { failureText, ToolInputError } from '../tool-failure'
 import { editFile } from './edit-file'
 import type { FileToolContext } from './file-tool'
 import { pictureLimitArguments } from './file-tool-defs'
-import { plainName } from './text-name'
 import { writeFile } from './write-file'
 
 const { text } = toolArgument
@@ -51,9 +51,9 @@ const intent = anyOf(
 /** In an open folder, `write_file` does it. There, this tool only goes on with what it has made before. */
 export function offersFiles(turn: Turn): boolean {
   if (!turn.mayChange) return false
-  return (
-    madeFilesOf(turn).length > 0 || (turn.roots.length === 0 && (turn.needs.has('files') || intent.test(turn.question)))
-  )
+  if (madeFilesOf(turn).length > 0) return true
+  const holdsFiles = turn.request.documents?.some(({ name }) => /\.(?:eml|msg)$/i.test(name))
+  return turn.roots.length === 0 && (holdsFiles || turn.needs.has('files') || intent.test(turn.question))
 }
 
 /** A turn and its sub-agents have one media list, and so one list of files: no id is given twice. */
@@ -111,12 +111,10 @@ async function textOf({ source }: MadeFile, { attachments }: MakingContext): Pro
 }
 
 /** Has `write_file` make it, in a folder that is there only for this. */
-async function write(name: string, args: Record<string, unknown>, context: MakingContext): Promise<ToolResult> {
-  const folder = realPathOf(await mkdtemp(join(tmpdir(), 'made-')))
-  const path = join(folder, name)
+function write(name: string, args: Record<string, unknown>, context: MakingContext): Promise<ToolResult> {
   const content = args.content == null ? undefined : valueText(args.content)
-  const plain = (text: string) => text.replaceAll(join(folder, sep), '')
-  try {
+  return inOwnFolder('', async folder => {
+    const path = join(folder, name)
     const inFolder: FileToolContext = {
       ...context,
       roots: [folder, ...context.roots],
@@ -135,15 +133,11 @@ async function write(name: string, args: Record<string, unknown>, context: Makin
     const { pages } = meta as FileChangeMeta
     return {
       ok: true,
-      text: translate('{0} 做好了，用户在对话里看得到，可以打开和保存。{1}', file.id, plain(text)),
+      text: translate('{0} 做好了，用户在对话里看得到，可以打开和保存。{1}', file.id, text),
       meta: { kind: 'file', ...file, ...(pages && { pages }) },
-      look: look?.map(part => (part.type === 'text' ? textPart(plain(part.text)) : part)),
+      ...(look && { look }),
     }
-  } catch (error) {
-    throw error instanceof ToolInputError ? new ToolInputError(plain(error.message)) : error
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
+  })
 }
 
 async function keep(name: string, bytes: Uint8Array, content: string | undefined, context: MakingContext) {

@@ -1,17 +1,22 @@
-import { basename, extname } from 'node:path'
+import { writeFile } from 'node:fs/promises'
+import { basename, dirname, extname, join, sep } from 'node:path'
 import { textPart } from '../../../shared/chat'
 import { sumsOfAll } from '../../../shared/column-sums'
+import { plainName } from '../../../shared/file-types'
 import { sizeText } from '../../../shared/format'
 import { takenAt } from '../../../shared/media/jpeg-exif'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { numberBetween } from '../../../shared/values'
+import type { FileChangeMeta } from '../../../shared/workspace'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
+import { inOwnFolder } from '../disk/own-folder'
 import { statOf } from '../disk/stat-of'
 import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { pageSource } from '../pages/page-source'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
+import { fileAt, innerFile } from './file-at'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
@@ -28,7 +33,7 @@ export const readFile: FileTool = async (args, context) => {
   const { roots } = context
   const path = resolveToolPath(args.path, roots)
   const info = await statOf(path)
-  if (!info) throw new ToolInputError(translate('不存在：{0}', path))
+  if (!info) return readInner(path, args, context)
   if (info.isDirectory()) throw new ToolInputError(translate('这是一个文件夹，请用 list_directory：{0}', path))
   if (!info.isFile()) throw new ToolInputError(translate('不是普通文件：{0}', path)) // a pipe would be waited for
   const size = sizeText(Number(info.size))
@@ -50,7 +55,10 @@ export const readFile: FileTool = async (args, context) => {
     }
   }
   if (extension === 'zip') {
-    const hint = translate('压缩包里的文件。要取出一个，用 write_file，file 写成 "{0}#名字"', basename(path))
+    const hint = translate(
+      '压缩包里的文件。路径写成 "{0}/名字"，就能用 read_file 读取，或用 write_file 的 file 取出',
+      basename(path),
+    )
     return partOf(path, `${hint}\n${zipText(await readGuarded(path, roots, largestZip))}`, args)
   }
   if (info.size > largestText) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', size))
@@ -62,6 +70,18 @@ export const readFile: FileTool = async (args, context) => {
     throw new ToolInputError(translate('这是二进制文件（{0}，{1}），无法作为文字读取', kind, size))
   }
   return partOf(path, decodeTextBytes(bytes), args)
+}
+
+/** In an archive or a mail, as it would be read if it lay in a folder. */
+async function readInner(path: string, args: Record<string, unknown>, context: FileToolContext): Promise<ToolResult> {
+  const inner = await innerFile(path, outer => fileAt(outer, context))
+  if (!inner) throw new ToolInputError(translate('不存在：{0}', path))
+  return inOwnFolder(join(dirname(path), sep), async folder => {
+    const copy = join(folder, plainName(basename(path)))
+    await writeFile(copy, inner.bytes, { mode: 0o600 })
+    const result = await readFile({ ...args, path: copy }, { ...context, roots: [folder] })
+    return { ...result, meta: { ...(result.meta as FileChangeMeta), path } }
+  })
 }
 
 /** Web pages go by the names of old documents. The model reads and edits them as they are written. */

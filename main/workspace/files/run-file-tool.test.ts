@@ -348,6 +348,24 @@ test('an archive tells its files, and gives them out one by one', async () => {
   expect(await take('a.txt', 'bomb.zip#a.txt')).toMatchObject({ ok: true })
 })
 
+test('what is attached to a mail is read and taken out, and its names lead nowhere', async () => {
+  const part = (name: string, content: string) =>
+    `--x\r\nContent-Disposition: attachment; filename="${name}"\r\n\r\n${content}\r\n`
+  const mailOf = (...parts: string[]) => `Content-Type: multipart/mixed; boundary=x\r\n\r\n${parts.join('')}--x--`
+  const inner = mailOf(part('bill.csv', 'tea,3')).replaceAll('x', 'y')
+  const mail = mailOf(part('../../out.csv', 'a,1'), part('.hidden.eml', inner), part('out.csv', 'b,2'))
+  const space = new Workspace({ 'post/a.eml': mail })
+  const read = async (path: string) => (await space.run('read_file', { path })).text
+  expect(await read('post/a.eml/out.csv')).toMatch(/post.a\.eml.out\.csv（.*a,1$/s)
+  expect(await read('post/a.eml/out-2.csv')).toContain('b,2')
+  await space.run('write_file', { path: 'bill.csv', file: 'post/a.eml/hidden.eml/bill.csv' })
+  expect(space.read('bill.csv')).toBe('tea,3')
+  for (const name of ['../../out.csv', 'none.csv', '../a.eml/none.csv']) {
+    expect(await space.run('read_file', { path: `post/a.eml/${name}` })).toMatchObject({ ok: false })
+  }
+  expect(readdirSync(space.base)).not.toContain('out.csv')
+})
+
 test('a new table in Chinese opens in Excel, unless programs run here', async () => {
   const space = new Workspace()
   const content = '日期,金额\n12-01,20\n'

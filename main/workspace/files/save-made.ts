@@ -1,6 +1,7 @@
 import type { BigIntStats } from 'node:fs'
 import { basename, dirname, extname, join, relative, sep } from 'node:path'
 import { textPart } from '../../../shared/chat'
+import { plainName } from '../../../shared/file-types'
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
@@ -20,15 +21,13 @@ import { pageOf, printAs, printFile } from '../pages/print'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { changeFile, type FileChange } from './change-file'
+import { fileAt, innerFile } from './file-at'
 import type { FileToolContext } from './file-tool'
 import { type FittedPicture, fitPicture, isPictureName, pictureLimits } from './fit-picture'
-import { largestText, readGuarded } from './guarded-file'
+import { largestCopy, largestText, readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
-import { plainName } from './text-name'
 import { workOut } from './work-out'
-import { fileInZip, packFiles } from './zip-files'
-
-const largestCopy = 500 * 1024 * 1024
+import { packFiles } from './zip-files'
 
 /**
  * Puts a copy of what the conversation has, such as a deck that was made in it, or of a file into an open folder. Office
@@ -41,7 +40,9 @@ export async function saveMade(
 ): Promise<ToolResult> {
   const id = valueText(args.file)
   const read = async (file: string) =>
-    (await context.fileOfChat(file)) ?? (await fileAt(file, context)) ?? fromZip(file, context)
+    (await context.fileOfChat(file)) ??
+    (await fileAt(file, context)) ??
+    innerFile(file, async outer => (await context.fileOfChat(outer)) ?? fileAt(outer, context))
   const made = await read(id)
   const wanted = extname(path).toLowerCase()
   const detail = translate('内容来自 {0}', id)
@@ -192,21 +193,4 @@ async function* filesIn(folder: string, { roots }: FileToolContext) {
     }
   }
   if (count === 0) throw new ToolInputError(translate('不存在：{0}', folder))
-}
-
-/** "photos.zip#beach.jpg" */
-async function fromZip(file: string, context: FileToolContext) {
-  const [, path, name = ''] = /^(.*?\.zip)#(.+)$/i.exec(file) ?? []
-  const zip = path && (await fileAt(path, context))
-  const bytes = zip && fileInZip(zip.bytes, name)
-  return bytes ? { bytes, ext: extname(name).slice(1).toLowerCase() } : null
-}
-
-async function fileAt(path: string, { roots }: FileToolContext) {
-  const place = resolveToolPath(path, roots)
-  const info = await statOf(place)
-  if (!info?.isFile()) return null
-  if (info.size > largestCopy)
-    throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(info.size))))
-  return { bytes: await readGuarded(place, roots, largestCopy), ext: extname(place).slice(1).toLowerCase() }
 }

@@ -6,11 +6,6 @@ import { ToolInputError } from '../tool-failure'
 /** Not .doc: text and web pages under that name open in Word. */
 const documents = new Set('.pdf .docx .xls .xlsx .ppt .pptx .odt .ods .odp .epub .zip'.split(' '))
 
-/** As any system can have it. Signs of direction and long blanks would hide what kind of file it is. */
-export function plainName(name: string): string {
-  return name.replace(/(?:[\\/:*?"<>|\x00-\x1f\u202a-\u202e\u2066-\u2069]|\s{2,})+\s?/g, ' ')
-}
-
 /** Text under the name of a Word file is a broken Word file, of which the model would say that it is ready. */
 export function assertTextName(path: string, { commands }: { commands: boolean }): void {
   const extension = extname(path).toLowerCase()

@@ -23,7 +23,7 @@ export function zipText(bytes: Uint8Array): string {
 export function fileInZip(bytes: Uint8Array, wanted: string): Uint8Array | null {
   let found = false // the same name may stand there thousands of times
   const isWanted = (name: string, size: number) => {
-    if (found || name !== wanted || size > largestZip) return false
+    if (found || withSlashes(name) !== withSlashes(wanted) || size > largestZip) return false
     found = true
     return true
   }
@@ -35,6 +35,9 @@ export function fileInZip(bytes: Uint8Array, wanted: string): Uint8Array | null 
   if (file.length > 0 && !Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(sum)) throw broken()
   return file
 }
+
+/** Some Windows programs write the other ones. */
+const withSlashes = (name: string) => name.replaceAll('\\', '/')
 
 /** Of the same name, the later ones get a number. */
 export async function packFiles(files: AsyncIterable<{ name: string; bytes: Uint8Array }>) {

@@ -1,10 +1,10 @@
+import { damaged, isCompoundFile, openCompoundFile, viewOf } from '../../../shared/office/compound-file'
 import { translate } from '../../../shared/texts/translate'
 import { decodeText } from '../plain-text'
 import { rtfText } from '../rtf'
 import type { TextBudget } from '../text-budget'
 import { docxText } from '../word'
 import { isZip } from '../zip'
-import { damaged, isCompoundFile, openCompoundFile, viewOf } from './compound-file'
 
 /** The text of a Word file of before 2007. Letters of other kinds go by the same name: new ones, web pages, and RTF. */
 export function docText(bytes: Uint8Array, budget: TextBudget): string {

@@ -1,8 +1,8 @@
+import { damaged, openCompoundFile, viewOf } from '../../../shared/office/compound-file'
 import { translate } from '../../../shared/texts/translate'
 import { pptxSlides } from '../slides'
 import { TextBudget } from '../text-budget'
 import { isZip } from '../zip'
-import { damaged, openCompoundFile, viewOf } from './compound-file'
 
 /** Kinds of records, by the names that their format has for them. */
 const kinds = {

@@ -1,3 +1,4 @@
+import { damaged, isCompoundFile, openCompoundFile, viewOf } from '../../../shared/office/compound-file'
 import { translate } from '../../../shared/texts/translate'
 import { type CellFormat, timeIn, timeText, usualCode } from '../cell-formats'
 import { decodeText } from '../plain-text'
@@ -5,7 +6,6 @@ import { Table } from '../sheet-rows'
 import { type Sheet, sheetsText, xlsxSheets } from '../sheets'
 import type { TextBudget } from '../text-budget'
 import { isZip } from '../zip'
-import { damaged, isCompoundFile, openCompoundFile, viewOf } from './compound-file'
 
 /** Kinds of records, by the names that their format has for them. */
 const kinds = {

@@ -1,4 +1,4 @@
-import { translate } from '../../../shared/texts/translate'
+import { translate } from '../texts/translate'
 
 const signature = 0xe011cfd0
 const noSector = 0xfffffffa // this and what is above it ends a chain
@@ -20,8 +20,11 @@ interface Entry {
   inside: number
 }
 
-/** The files in an Office file of before 2007, by their names in small letters. What lies in folders belongs to embedded documents. */
-export function openCompoundFile(bytes: Uint8Array): (name: string) => Uint8Array | undefined {
+/**
+ * The files in an Office file of before 2007 or a mail of Outlook, by their paths in small letters. In Office files, what
+ * lies in folders belongs to embedded documents.
+ */
+export function openCompoundFile(bytes: Uint8Array): (path: string) => Uint8Array | undefined {
   if (!isCompoundFile(bytes)) throw damaged()
   const view = viewOf(bytes)
   const sectorSize = view.getUint16(30, true) === 12 ? 4096 : 512
@@ -37,8 +40,9 @@ export function openCompoundFile(bytes: Uint8Array): (name: string) => Uint8Arra
   const smallSector = (number: number) => small.subarray(number * smallSize, (number + 1) * smallSize)
   const largeFrom = view.getUint32(56, true)
 
-  return name => {
-    const entry = namedIn(entries, root.inside, name)
+  return path => {
+    let entry: Entry | undefined = root
+    for (const name of path.split('/')) entry = entry && namedIn(entries, entry.inside, name)
     if (!entry) return undefined
     const whole =
       entry.size < largeFrom

@@ -1,0 +1,58 @@
+import { extname } from 'node:path'
+import { sizeText } from '../../../shared/format'
+import { readMail } from '../../../shared/mail/mail'
+import { translate } from '../../../shared/texts/translate'
+import { statOf } from '../disk/stat-of'
+import { ToolInputError } from '../tool-failure'
+import { resolveToolPath } from '../tool-path'
+import type { FileToolContext } from './file-tool'
+import { largestCopy, readGuarded } from './guarded-file'
+import { fileInZip } from './zip-files'
+
+interface Found {
+  bytes: Uint8Array
+  /** In small letters, without the dot. */
+  ext: string
+}
+
+/** A file in the open folders. Null when there is none. */
+export async function fileAt(path: string, { roots }: Pick<FileToolContext, 'roots'>): Promise<Found | null> {
+  const place = resolveToolPath(path, roots)
+  const info = await statOf(place)
+  if (!info?.isFile()) return null
+  if (info.size > largestCopy)
+    throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(info.size))))
+  return found(place, await readGuarded(place, roots, largestCopy))
+}
+
+/**
+ * "photos.zip/beach.jpg", "letter.eml/bill.pdf": a file in an archive or a mail, by its very name there. It never becomes
+ * a path. `read` gives the outer one, if there is any.
+ */
+export async function innerFile(
+  path: string,
+  read: (outer: string) => Found | null | Promise<Found | null>,
+): Promise<Found | null> {
+  for (const { index, 0: ending } of path.matchAll(/\.(?:zip|eml|msg)(?=[#/\\])/gi)) {
+    const end = index + ending.length
+    const outer = await read(path.slice(0, end))
+    if (!outer) continue
+    const name = path.slice(end + 1)
+    const inside = (name: string) => {
+      const bytes = outer.ext === 'zip' ? fileInZip(outer.bytes, name) : fileInMail(outer.bytes, name)
+      return bytes && found(name, bytes)
+    }
+    return inside(name) ?? innerFile(name, inside)
+  }
+  return null
+}
+
+const found = (name: string, bytes: Uint8Array): Found => ({ bytes, ext: extname(name).slice(1).toLowerCase() })
+
+function fileInMail(bytes: Uint8Array, wanted: string): Uint8Array | null {
+  return (
+    readMail(bytes)
+      .files.find(({ name }) => name === wanted)
+      ?.bytes() ?? null
+  )
+}

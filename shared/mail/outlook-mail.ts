@@ -1,0 +1,80 @@
+import { damaged, openCompoundFile, viewOf } from '../office/compound-file'
+import { decodeOlder } from '../older-encoding'
+import type { Mail, MailFile } from './mail'
+
+/** A mail as Outlook saves it (.msg): each property is a file, which is named by the property's number and kind. */
+export function outlookMail(bytes: Uint8Array): Mail {
+  const mail = new OutlookFile(bytes).mailIn('')
+  if (!mail) throw damaged()
+  return mail
+}
+
+const none = new Uint8Array()
+
+class OutlookFile {
+  private readonly read: (path: string) => Uint8Array | undefined
+  /** How many attachments may still be looked for: a hostile mail holds itself. */
+  private left = 500
+
+  constructor(bytes: Uint8Array) {
+    this.read = openCompoundFile(bytes)
+  }
+
+  /** Null for a folder that holds no mail. */
+  mailIn(folder: string): Mail | null {
+    const facts = this.read(`${folder}__properties_version1.0`)
+    if (!facts || facts.length < 24) return null
+    const text = (property: string) => this.text(folder, property)
+    const [name, address] = [text('0c1a'), text('5d01') || text('0c1f')]
+    const from = address.includes('@') && address !== name ? `${name} <${address}>`.trim() : name
+    const heads = {
+      From: from,
+      To: text('0e04'),
+      Cc: text('0e03'),
+      Date: sentAt(facts, folder ? 24 : 32),
+      Subject: text('0037'),
+    }
+    const plain = text('1000')
+    const page = text('1013') || decodeOlder(this.read(`${folder}__substg1.0_10130102`) ?? none)
+    const files: MailFile[] = []
+    for (let i = 0; i < viewOf(facts).getUint32(12, true) && this.left-- > 0; i++) {
+      files.push(...this.filesIn(`${folder}__attach_version1.0_#${i.toString(16).padStart(8, '0')}/`))
+    }
+    return { heads, text: plain, html: plain ? '' : page, files }
+  }
+
+  /** Of a mail within the mail also what is attached to that. */
+  private filesIn(folder: string): MailFile[] {
+    const data = `${folder}__substg1.0_3701`
+    const forwarded = this.mailIn(`${data}000d/`)
+    if (forwarded) {
+      const name = `${forwarded.heads.Subject || 'mail'}.eml`
+      return [{ name, bytes: () => asInternetMail(forwarded) }, ...forwarded.files]
+    }
+    const [name] = ['3707', '3704', '3001'].map(property => this.text(folder, property)).filter(Boolean)
+    return name ? [{ name, bytes: () => this.read(`${data}0102`) ?? none }] : []
+  }
+
+  private text(folder: string, property: string): string {
+    const path = `${folder}__substg1.0_${property}`
+    const wide = this.read(`${path}001f`)
+    const text = wide ? new TextDecoder('utf-16le').decode(wide) : decodeOlder(this.read(`${path}001e`) ?? none)
+    return text.replace(/\0+$/, '')
+  }
+}
+
+/** Times are tenths of microseconds since 1601. */
+function sentAt(facts: Uint8Array, start: number): string {
+  const view = viewOf(facts)
+  for (let at = start; at + 16 <= facts.length; at += 16) {
+    if (view.getUint32(at, true) !== 0x00390040) continue
+    return new Date(Number(view.getBigUint64(at + 8, true) / 10_000n) - 11_644_473_600_000).toUTCString()
+  }
+  return ''
+}
+
+function asInternetMail({ heads, text, html }: Mail): Uint8Array {
+  const lines = Object.entries(heads).map(([name, value]) => `${name}: ${value.replace(/\s+/g, ' ')}`)
+  const type = `Content-Type: text/${text ? 'plain' : 'html'}; charset=utf-8`
+  return new TextEncoder().encode([...lines, type, '', text || html].join('\r\n'))
+}
