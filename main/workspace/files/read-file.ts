@@ -14,6 +14,8 @@ import { inOwnFolder } from '../disk/own-folder'
 import { statOf } from '../disk/stat-of'
 import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { pageSource } from '../pages/page-source'
+import { printFile } from '../pages/print'
+import { wordFile } from '../pages/word-file'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { fileAt, innerFile } from './file-at'
@@ -41,17 +43,21 @@ export const readFile: FileTool = async (args, context) => {
   if (args.look === true && extension === 'pdf') return lookAtPdf(path, args, context)
   const html = await pageSource(path, context.backupDir)
   if (html !== null) {
-    if (args.look === true && extension === 'docx') return lookAtWebPage(path, Buffer.from(html), args, context)
+    if (args.look === true && extension === 'docx') {
+      return lookAtPdf(path, args, context, await wordFile({ html, path }, context))
+    }
     return partOf(path, `${translate('这个文件由下面的内容生成，可以用 edit_file 改')}\n${html}`, args)
   }
   if (isDocument(path) && !(await isPlainText(path, extension, roots))) {
     try {
+      const print = args.look === true && context.see ? await officePrint(path, extension, context) : null
+      if (print) return await lookAtPdf(path, args, context, { print: print.bytes })
       const part = partOf(path, await context.extract(path), args)
       if (args.look !== true) return part
       return { ...part, text: `${translate('这种文件画不出来，只能读到文字，看不到排版和图片。')}\n${part.text}` }
     } catch (error) {
       if (extension !== 'pdf') throw error
-      return lookAtPdf(path, args, context, error)
+      return lookAtPdf(path, args, context, { why: error })
     }
   }
   if (extension === 'zip') {
@@ -82,6 +88,12 @@ async function readInner(path: string, args: Record<string, unknown>, context: F
     const result = await readFile({ ...args, path: copy }, { ...context, roots: [folder] })
     return { ...result, meta: { ...(result.meta as FileChangeMeta), path } }
   })
+}
+
+/** What a Word file or the like looks like on paper. Null where nothing here can draw it. */
+async function officePrint(path: string, ext: string, context: FileToolContext) {
+  const bytes = await readGuarded(path, context.roots, largestText)
+  return printFile(path, { bytes, ext }, '.pdf', context)
 }
 
 /** Web pages go by the names of old documents. The model reads and edits them as they are written. */

@@ -1,5 +1,5 @@
 import { bordersOf, groundOf, paddingOf, px, sides } from './look'
-import type { Block, Borders, Cell, List, Paragraph, Row, Sides, Table } from './records'
+import type { Block, Borders, Cell, List, Paragraph, Row, Run, Sides, Table } from './records'
 import { isInline, isShown, pictureElements, pictures, runsOf } from './text'
 
 /** Where blocks stand, and on which colour. */
@@ -123,11 +123,15 @@ function rowsOf(pieces: readonly Piece[]): Piece[][][] {
 
 function blocksOf({ nodes, element }: Piece, parent: Element, frame: Frame): Block[] {
   if (!element) return [paragraphOf(nodes, parent, frame)]
-  const { breakBefore, breakAfter, display } = getComputedStyle(element)
+  const { breakBefore, breakAfter } = getComputedStyle(element)
   if (/page|left|right|always/.test(breakBefore)) isNewPage = true
-  const blocks = display === 'table' ? tableBlocks(element, frame) : boxOf(element, frame)
+  const blocks = elementBlocks(element, frame)
   if (/page|left|right|always/.test(breakAfter)) isNewPage = true
   return blocks
+}
+
+export function elementBlocks(element: Element, frame: Frame): Block[] {
+  return getComputedStyle(element).display === 'table' ? tableBlocks(element, frame) : boxOf(element, frame)
 }
 
 function boxOf(element: Element, frame: Frame): Block[] {
@@ -166,7 +170,7 @@ function paragraphOf(nodes: readonly Node[], block: Element, frame: Frame): Para
   const area = areaOf(nodes)
   const runs = runsOf(nodes, block, own.ground)
   const line = px(style.lineHeight)
-  const leading = Math.max(0, line - area.letters) / 2 // letters are lower than their line
+  const lines = linesOf(block, line, runs)
   const isRight = style.direction === 'rtl'
   const onNewPage = isNewPage
   isNewPage = false
@@ -177,18 +181,44 @@ function paragraphOf(nodes: readonly Node[], block: Element, frame: Frame): Para
     rightToLeft: isRight,
     indent: { left: own.left - frame.left, right: frame.right - own.right, first: px(style.textIndent) },
     line,
+    lines,
     item: itemOf(block, frame),
     onNewPage,
     borders: {},
     padding: noSides,
     runs,
-    top: area.top - leading,
-    bottom: area.bottom + leading,
+    ...placeOfLines(nodes, block, own, area, line),
     ...shrunk(area, own, frame),
   }
 }
 
-function alignOf(textAlign: string, isRight: boolean): Paragraph['align'] {
+/** Letters are lower than their line, or reach out of it. */
+function placeOfLines(
+  nodes: readonly Node[],
+  block: Element,
+  own: Frame,
+  area: ReturnType<typeof areaOf>,
+  line: number,
+) {
+  const { borderBottomWidth } = getComputedStyle(block)
+  const bottom = block.getBoundingClientRect().bottom - px(borderBottomWidth) - paddingOf(block).bottom
+  const count = Math.round((area.bottom - area.top) / line)
+  if (nodes.length === block.childNodes.length && Math.abs(bottom - own.top - count * line) < 0.5) {
+    return { top: own.top, bottom }
+  }
+  const leading = Math.max(0, line - area.letters) / 2
+  return { top: area.top - leading, bottom: area.bottom + leading }
+}
+
+/** What the page says of the height of lines: a length, or how many times that of the letters. */
+function linesOf(block: Element, line: number, runs: readonly Run[]): Paragraph['lines'] {
+  const height = block.computedStyleMap().get('line-height')
+  if (!(height instanceof CSSUnitValue)) return undefined
+  if (height.unit === 'number') return [1.5, 2].find(times => times === height.value) as Paragraph['lines']
+  return runs.every(({ picture, look }) => picture === undefined && look.size <= line) ? 'exact' : undefined
+}
+
+export function alignOf(textAlign: string, isRight: boolean): Paragraph['align'] {
   if (/center/.test(textAlign)) return 'center'
   if (textAlign === 'justify') return 'both'
   return /right/.test(textAlign) || textAlign === (isRight ? 'start' : 'end') ? 'right' : 'left'
@@ -255,7 +285,7 @@ function joinedLine(columns: Piece[][], parent: Element, frame: Frame): Paragrap
     ...line,
     runs,
     align: isCentred ? 'center' : isRight ? 'right' : 'left',
-    tab: isApart ? frame.right - frame.left : undefined,
+    tabs: isApart ? { right: frame.right - frame.left } : undefined,
     bottom: Math.max(...lines.map(({ bottom }) => bottom)),
   }
 }

@@ -1,4 +1,7 @@
 /** Runs in a page that a model wrote, to make a document of it. */
+
+import { edgesOf, pageRules } from './edges'
+import { takeFixed } from './fixed'
 import { blocksIn, type Frame, frameOf, lists } from './flow'
 import { groundOf, px, sides } from './look'
 import type { Sides, WrittenPage } from './records'
@@ -7,39 +10,33 @@ import { isInline, isShown, pictures } from './text'
 /** As word processors begin a page, and what the browser leaves free on paper by itself. */
 const [usualMargin, leastMargin] = [96, 38]
 
-/** The margins that the page asks for. Before it is read, it has to be drawn as wide as the paper leaves room. */
+/** Sees to it that the page names its margins. Before it is read, it has to be drawn as wide as they leave room. */
 export function paperMargins(): Sides {
   const { style } = document.body
   if (getComputedStyle(document.body).margin === '8px') style.margin = '0' // nobody has asked for it
-  const rules = [...document.styleSheets].flatMap(rulesOf).filter(rule => rule instanceof CSSPageRule)
+  const rules = pageRules()
   const { left, top } = innermost().frame
   const isBare = left < 20 && top < 40
   const measure = document.body.appendChild(document.createElement('div'))
   measure.style.position = 'absolute'
   const margins = Object.fromEntries(
     sides.map(side => {
-      const asked = rules.map(rule => (rule as CSSPageRule).style.getPropertyValue(`margin-${side}`)).findLast(Boolean)
+      const asked = rules.map(({ style }) => style.getPropertyValue(`margin-${side}`)).findLast(Boolean)
       measure.style.width = asked ?? ''
       return [side, asked ? measure.getBoundingClientRect().width : isBare ? usualMargin : leastMargin]
     }),
   )
   measure.remove()
+  const named = Object.entries(margins).map(([side, width]) => `margin-${side}: ${width}px`)
+  document.head.prepend(Object.assign(document.createElement('style'), { textContent: `@page { ${named.join(';')} }` }))
   return margins as unknown as Sides
-}
-
-/** None of a style sheet in a file of its own: the browser shows its rules to no page without an origin. */
-function rulesOf(sheet: CSSStyleSheet): CSSRule[] {
-  try {
-    return [...sheet.cssRules]
-  } catch {
-    return []
-  }
 }
 
 /** `size` is that of the paper. */
 export function writtenPage(size: WrittenPage['size'], margins: Sides): WrittenPage {
   const white = 'ffffff'
   const shade = groundOf(document.body, groundOf(document.documentElement, white))
+  const fixed = takeFixed(innermost(shade).frame)
   const { root, frame, bottom } = innermost(shade)
   const inner = {
     top: margins.top + frame.top,
@@ -52,9 +49,11 @@ export function writtenPage(size: WrittenPage['size'], margins: Sides): WrittenP
     margins: inner,
     shade: shade === white ? undefined : shade,
     language: document.documentElement.lang,
+    top: frame.top,
     blocks: blocksIn(root, frame),
     lists,
     pictures,
+    edges: edgesOf(margins, frame.right - frame.left, fixed),
   }
 }
 
@@ -63,6 +62,7 @@ function innermost(ground = 'ffffff'): { root: Element; frame: Frame; bottom: nu
   let root: Element = document.body
   let frame = frameOf(root, ground)
   let bottom = px(getComputedStyle(root).marginBottom) + px(getComputedStyle(root).paddingBottom)
+  let top = freeAbove(root)
   for (;;) {
     const [only, ...others] = [...root.childNodes].filter(
       node => isShown(node) && !(node instanceof Text && !node.data.trim()),
@@ -79,6 +79,13 @@ function innermost(ground = 'ffffff'): { root: Element; frame: Frame; bottom: nu
     root = only
     frame = frameOf(root, ground)
     bottom += px(paddingBottom)
+    top += freeAbove(only)
   }
-  return { root, frame: { ...frame, ground }, bottom }
+  return { root, frame: { ...frame, top: Math.min(frame.top, top), ground }, bottom }
+}
+
+/** What an element itself leaves free. The margin of its first one may lie around both. */
+function freeAbove(element: Element): number {
+  const { marginTop, borderTopWidth, paddingTop } = getComputedStyle(element)
+  return px(marginTop) + px(borderTopWidth) + px(paddingTop)
 }

@@ -5,9 +5,21 @@ export interface WrittenPage {
   /** Of the paper; absent when it is white. */
   shade?: string | undefined
   language: string
+  /** Where its text may begin. */
+  top: number
   blocks: Block[]
   lists: List[]
   pictures: PagePicture[]
+  edges: Edge[]
+}
+
+/** What stands in the margin of every page. The first page and even ones may have their own. */
+export interface Edge {
+  kind: 'header' | 'footer'
+  pages: 'default' | 'first' | 'even'
+  /** From the edge of the paper. */
+  distance: number
+  blocks: Block[]
 }
 
 export interface Sides {
@@ -31,12 +43,14 @@ export interface Paragraph extends Placed {
   align: 'left' | 'center' | 'right' | 'both'
   rightToLeft: boolean
   indent: { left: number; right: number; first: number }
-  /** The least height of its lines; 0 for what the font needs. */
+  /** The height of its lines; 0 for what the font needs. */
   line: number
+  /** Lines keep that height whatever stands in them, or have room for this many. Else it is the least one. */
+  lines?: 'exact' | 1.5 | 2 | undefined
   /** Index into the lists. */
   item?: number | undefined
-  /** Where a tab leads to. */
-  tab?: number | undefined
+  /** Where tabs lead to. */
+  tabs?: Partial<Record<'center' | 'right', number>> | undefined
   onNewPage: boolean
   shade?: string | undefined
   borders: Borders
@@ -51,6 +65,10 @@ export interface Run {
   /** Index into the pictures. */
   picture?: number
   link?: string | undefined
+  /** Word processors put this in the place of the text. */
+  field?: string
+  /** It lies behind the text of the page, turned by so many degrees. */
+  mark?: { width: number; height: number; turned: number }
 }
 
 export interface TextLook {

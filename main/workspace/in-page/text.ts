@@ -5,7 +5,11 @@ export const pictures: PagePicture[] = []
 
 export const pictureElements = 'img, svg, canvas'
 
+/** What stands on every page has been read on its own. */
+export const onEveryPage = new Set<Node>()
+
 export function isShown(node: Node): boolean {
+  if (onEveryPage.has(node)) return false
   if (node instanceof Text) return true
   if (!(node instanceof Element) || node.matches('script, style, template, title, head')) return false
   const { display, visibility } = getComputedStyle(node)
@@ -47,12 +51,14 @@ export function runsOf(nodes: readonly Node[], block: Element, ground: string): 
     } else if (node instanceof HTMLInputElement) {
       add(/checkbox|radio/.test(node.type) ? (node.checked ? '☒' : '☐') : node.value || blank(node), node)
     } else {
-      add(textBeside(node, '::before'), node)
+      add(inLine(node, '::before'), node)
       for (const child of node.childNodes) visit(child)
-      add(textBeside(node, '::after') || (node.childNodes.length === 0 ? blank(node) : ''), node)
+      add(inLine(node, '::after') || (node.childNodes.length === 0 ? blank(node) : ''), node)
     }
   }
+  if ((nodes[0] ?? null) === block.firstChild) add(inLine(block, '::before'), block)
   for (const node of nodes) visit(node)
+  if ((nodes.at(-1) ?? null) === block.lastChild) add(inLine(block, '::after'), block)
   const last = runs.at(-1)
   if (last) last.text = last.text.replace(/[ \n]$/, '')
   return joined(runs.filter(({ text, picture }) => text || picture !== undefined))
@@ -81,6 +87,13 @@ export function textBeside(element: Element, where: '::before' | '::after'): str
   const { content, display } = getComputedStyle(element, where)
   const [, text = ''] = (display !== 'none' && /^"((?:[^"\\]|\\.)*)"$/s.exec(content)) || []
   return text.replace(/\\(.)/gs, '$1')
+}
+
+/** A mark that stands free before its words comes to them. */
+function inLine(element: Element, where: Parameters<typeof textBeside>[1]): string {
+  const { position } = getComputedStyle(element, where)
+  const text = position === 'fixed' ? '' : textBeside(element, where)
+  return text && position === 'absolute' && where === '::before' ? `${text} ` : text
 }
 
 function linkOf(element: Element): string | undefined {

@@ -13,7 +13,11 @@ interface Style {
 /** What stands above and below a paragraph, in pixels. */
 export type Space = Record<'before' | 'after', number>
 
-export const twips = (px: number) => Math.round(px) * 15
+/** Browsers measure in 64ths of a pixel: what was written in points is nearly a whole number of half ones. */
+export function twips(px: number): number {
+  const [exact, halfPoints] = [px * 15, Math.round(px * 1.5) * 10]
+  return Math.abs(exact - halfPoints) < 1 ? halfPoints : Math.round(exact)
+}
 
 const headings = [1, 2, 3, 4, 5, 6]
 const styleNames: Record<string, string> = {
@@ -27,12 +31,22 @@ const styleOf = ({ heading, item }: Paragraph) =>
 /** What most of a text looks like is in its style, so that Word can change it everywhere at once. */
 export class Looks {
   private readonly styles: Map<string, Style>
+  /** Wider lines might take it to a second page: those of Word are wider than those of a browser. */
+  private readonly isTight: boolean
+  /** What is free before the first word is told in letters, so that it goes with their size. */
+  private readonly countsLetters: boolean
 
   constructor(
     private readonly page: WrittenPage,
     private readonly spaces: ReadonlyMap<Paragraph, Space>,
   ) {
     const paragraphs = paragraphsIn(page.blocks).filter(({ runs }) => runs.length > 0)
+    const [room, height] = [
+      page.size.height - page.margins.top - page.margins.bottom,
+      (page.blocks.at(-1)?.bottom ?? 0) - page.top,
+    ]
+    this.isTight = height <= room && height * 1.25 > room
+    this.countsLetters = paragraphs.some(paragraph => lettersFree(paragraph) > 0)
     const styles = Object.keys(styleNames).flatMap((name): [string, Style][] => {
       const own = paragraphs.filter(paragraph => styleOf(paragraph) === name)
       if (own.length === 0 && name !== 'Normal') return []
@@ -71,19 +85,21 @@ export class Looks {
         wrap('w:rPr', difference(text, isNormal ? {} : normal?.text)),
       )
     })
-    const spoken = language && el('w:lang', { 'w:val': language, 'w:eastAsia': language })
+    const latin = /^(?:zh|ja|ko)/i.test(language) ? 'en-US' : language // else words break anywhere
+    const spoken = language && el('w:lang', { 'w:val': latin, 'w:eastAsia': language })
     return wrap('w:docDefaults', wrap('w:rPrDefault', wrap('w:rPr', spoken)), '<w:pPrDefault/>') + styles.join('')
   }
 
   private paragraphLook(paragraph: Paragraph): Look {
-    const { heading, align, rightToLeft, indent, line, item, tab, onNewPage, shade, runs, top, bottom } = paragraph
+    const { heading, align, rightToLeft, indent, line, lines, item, tabs, onNewPage, shade, runs, top, bottom } =
+      paragraph
     const { before, after } = this.spaces.get(paragraph) ?? { before: 0, after: 0 }
     const list = item === undefined ? undefined : this.page.lists[item]
     const height = runs.length > 0 ? line : Math.max(1, bottom - top)
-    const rule = runs.length === 0 ? 'exact' : line ? 'atLeast' : 'auto'
-    const lines = { 'w:line': height ? twips(height) : 240, 'w:lineRule': rule }
+    const times = height === 0 ? 1 : typeof lines === 'number' && !this.isTight ? lines : 0
+    const rule = runs.length === 0 ? 'exact' : times ? 'auto' : lines === 'exact' ? lines : 'atLeast'
     const ends = rightToLeft ? [indent.right, indent.left] : [indent.left, indent.right] // where lines begin comes first
-    const [left, right, first] = [...ends, indent.first].map(twips)
+    const [left = 0, right = 0, first = 0] = [...ends, indent.first].map(twips)
     return {
       keepNext: heading ? '<w:keepNext/>' : '',
       pageBreakBefore: onNewPage ? '<w:pageBreakBefore/>' : '',
@@ -92,10 +108,23 @@ export class Looks {
         : '',
       pBdr: paragraphBorders(paragraph),
       shd: shade ? shading(shade) : '',
-      tabs: tab ? wrap('w:tabs', el('w:tab', { 'w:val': 'right', 'w:pos': twips(tab) })) : '',
+      tabs: tabs
+        ? wrap(
+            'w:tabs',
+            ...Object.entries(tabs).map(([side, at]) => el('w:tab', { 'w:val': side, 'w:pos': twips(at) })),
+          )
+        : '',
       bidi: rightToLeft ? '<w:bidi/>' : '',
-      spacing: el('w:spacing', { 'w:before': twips(before), 'w:after': twips(after), ...lines }),
-      ind: list ? '' : el('w:ind', { 'w:left': left, 'w:right': right, 'w:firstLine': first }),
+      spacing: el('w:spacing', {
+        'w:before': twips(before),
+        'w:after': twips(after),
+        'w:line': times ? times * 240 : twips(height),
+        'w:lineRule': rule,
+      }),
+      ind: el('w:ind', {
+        ...(!list && { 'w:left': left, 'w:right': right, [first < 0 ? 'w:hanging' : 'w:firstLine']: Math.abs(first) }),
+        'w:firstLineChars': this.countsLetters && lettersFree(paragraph) * 100,
+      }),
       // In text from right to left, Word's "left" is where a line begins.
       jc: el('w:jc', { 'w:val': rightToLeft ? ({ left: 'right', right: 'left' }[align as string] ?? align) : align }),
       outlineLvl: heading ? el('w:outlineLvl', { 'w:val': heading - 1 }) : '',
@@ -143,6 +172,12 @@ function paragraphsIn(blocks: readonly Block[]): Paragraph[] {
   )
 }
 
+/** "Two characters" before the first line, as Chinese texts have them. Everything else is a length. */
+function lettersFree({ indent, runs: [first] }: Paragraph): number {
+  const letters = first && hasChinese(first.text) ? indent.first / first.look.size : 0
+  return letters > 0 && Math.abs(letters - Math.round(letters)) < 0.02 ? Math.round(letters) : 0
+}
+
 const lettersIn = ({ runs }: Paragraph) => runs.reduce((sum, { text }) => sum + text.length, 0)
 
 function textLook({ text, look }: Run): Look {
@@ -176,14 +211,19 @@ const generic: Record<string, FontTriple> = {
 const nowhereElse =
   /^(?:-apple|blinkmac|system-ui|ui-|pingfang|hiragino|heiti|songti|helvetica|cursive|fantasy|emoji|math)/i
 
-/** The first face of a style sheet's list for each script. */
-function fontsOf(list: string): FontTriple {
+/** The first face of a style sheet's list for each script. Chinese faces have Latin letters, too. */
+export function fontsOf(list: string): FontTriple {
   const names = list.split(',').map(name => name.trim().replace(/^["']|["']$/g, ''))
   const base = generic[names.findLast(name => name in generic) ?? ''] ?? (generic['sans-serif'] as FontTriple)
-  return names
-    .filter(name => !(name in generic) && !nowhereElse.test(name))
-    .reduceRight((others, name) => resolveFont(name, others), base)
+  const named = names.filter(name => !(name in generic) && !nowhereElse.test(name))
+  const found = named.reduceRight((others, name) => resolveFont(name, others), base)
+  const chinese = named.find(name => resolveFont(name, noFont).ea)
+  const ea = /_GB2312$/i.test(chinese ?? '') ? (chinese as string) : found.ea // an office may insist on these
+  const isAlone = chinese !== undefined && !named.some(name => !resolveFont(name, noFont).ea)
+  return { ...found, ea, latin: isAlone ? ea : found.latin }
 }
+
+const noFont: FontTriple = { latin: '', ea: '', css: '' }
 
 export const shading = (color: string) => el('w:shd', { 'w:val': 'clear', 'w:color': 'auto', 'w:fill': color })
 

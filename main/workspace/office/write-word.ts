@@ -1,7 +1,9 @@
+import type { Relationship } from '../../../shared/office/relationships'
 import { el, escapeXml, namespaces, schemas, wrap } from '../../../shared/office/write-xml'
+import { hasChinese } from '../../../shared/slides/fonts'
 import { OfficePackage, relationship } from '../../shell/disk/office-package'
-import type { Block, Cell, List, Paragraph, Row, Run, Table, WrittenPage } from '../in-page/records'
-import { bordersOf, Looks, type Space, shading, twips } from './word-looks'
+import type { Block, Cell, Edge, List, Paragraph, Row, Run, Table, WrittenPage } from '../in-page/records'
+import { bordersOf, fontsOf, Looks, type Space, shading, twips } from './word-looks'
 
 /** A picture's file; null for one that could not be had. */
 export type PictureFile = { bytes: Uint8Array; type: 'png' | 'jpeg' } | null
@@ -10,44 +12,48 @@ const document = 'word/document.xml'
 const prefixes = {
   'xmlns:w': `${schemas}/wordprocessingml/2006/main`,
   'xmlns:r': namespaces.r,
+  'xmlns:v': 'urn:schemas-microsoft-com:vml',
+  'xmlns:o': 'urn:schemas-microsoft-com:office:office',
   'xmlns:wp': `${schemas}/drawingml/2006/wordprocessingDrawing`,
 }
 const root = (name: string, ...inner: (string | false | undefined)[]) => el(name, prefixes, ...inner)
 
 /** Else Word opens it as a file of its older versions. */
-const settings =
-  '<w:displayBackgroundShape/><w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>'
+const compatibility =
+  '<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>'
+
+const settingsOf = ({ edges }: WrittenPage) =>
+  `<w:displayBackgroundShape/>${edges.some(({ pages }) => pages === 'even') ? '<w:evenAndOddHeaders/>' : ''}${compatibility}`
 
 export function writeWord(page: WrittenPage, files: readonly PictureFile[]): OfficePackage {
   const spaces = new Map<Paragraph, Space>()
-  findSpaces(page.blocks, page.margins.top, spaces)
+  findSpaces(page.blocks, page.top, spaces)
   const looks = new Looks(page, spaces)
-  const writer = new Writer(page, files, looks)
-  const body = writer.blocks(page.blocks, page.margins.top)
   const parts = {
     styles: root('w:styles', looks.write()),
     numbering: root('w:numbering', writeLists(page.lists)),
-    settings: root('w:settings', settings),
+    settings: root('w:settings', settingsOf(page)),
   }
   const file = new OfficePackage()
   for (const [kind, xml] of Object.entries(parts)) file.putXml(`word/${kind}.xml`, xml, `wordprocessingml.${kind}+xml`)
-  const pictures = files.flatMap((picture, i) => {
-    if (!picture) return []
-    const part = `word/media/image${i + 1}.${picture.type}`
-    file.put(part, picture.bytes)
-    return [relationship(`image${i}`, 'image', document, part)]
+  files.forEach((picture, i) => {
+    if (picture) file.put(pictureAt(i, picture), picture.bytes)
   })
-  const links = writer.links.map((target, i) => ({
-    ...{ id: `link${i}`, type: `${namespaces.r}/hyperlink` },
-    ...{ target, external: true },
-  }))
+  const edges = page.edges.map(({ kind, blocks }, i) => {
+    const [part, writer] = [`word/${kind}${i}.xml`, new Writer(page, files, looks)]
+    const xml = root(kind === 'header' ? 'w:hdr' : 'w:ftr', writer.blocks(blocks, 0))
+    file.putXml(part, xml, `wordprocessingml.${kind}+xml`, writer.relationships(part))
+    return relationship(`edge${i}`, kind, document, part)
+  })
+  const writer = new Writer(page, files, looks)
   const xml = root(
     'w:document',
     page.shade && el('w:background', { 'w:color': page.shade }),
-    wrap('w:body', body, sectionOf(page)),
+    wrap('w:body', writer.blocks(page.blocks, page.top), sectionOf(page)),
   )
   const known = Object.keys(parts).map(kind => relationship(kind, kind, document, `word/${kind}.xml`))
-  file.putXml(document, xml, 'wordprocessingml.document.main+xml', [...known, ...pictures, ...links])
+  const related = [...known, ...edges, ...writer.relationships(document)]
+  file.putXml(document, xml, 'wordprocessingml.document.main+xml', related)
   file.setRelationships('', [relationship('document', 'officeDocument', '', document)])
   return file
 }
@@ -69,15 +75,28 @@ function findSpaces(blocks: readonly Block[], top: number, spaces: Map<Paragraph
 /** Words in the middle of a cell have no room above them that is their own. */
 const topOf = ({ align, top, blocks }: Cell) => (align === 'top' ? top : (blocks[0]?.top ?? top))
 
+const pictureAt = (index: number, { type }: NonNullable<PictureFile>) => `word/media/image${index + 1}.${type}`
+
+/** Writes what stands in one part of the file. */
 class Writer {
-  readonly links: string[] = []
-  private drawings = 0
+  private readonly links: string[] = []
+  private readonly pictures = new Set<number>()
 
   constructor(
     private readonly page: WrittenPage,
     private readonly files: readonly PictureFile[],
     private readonly looks: Looks,
   ) {}
+
+  /** What the part needs of others. */
+  relationships(part: string): Relationship[] {
+    const pictures = [...this.pictures].flatMap(index => {
+      const file = this.files[index]
+      return file ? [relationship(`image${index}`, 'image', part, pictureAt(index, file))] : []
+    })
+    const type = `${namespaces.r}/hyperlink`
+    return [...pictures, ...this.links.map((target, i) => ({ id: `link${i}`, type, target, external: true }))]
+  }
 
   /** Two tables would become one without a paragraph between them, and every cell and page ends with a paragraph. */
   blocks(blocks: readonly Block[], top: number): string {
@@ -99,12 +118,14 @@ class Writer {
   }
 
   private run(run: Run, paragraph: Paragraph): string {
+    if (run.mark) return wrap('w:r', watermark(run, run.mark))
     const picture = run.picture === undefined ? '' : this.picture(run.picture)
     const text = run.text.split(/([\n\t])/).map(piece => {
       if (piece === '\n') return '<w:br/>'
       return piece === '\t' ? '<w:tab/>' : piece && el('w:t', { 'xml:space': 'preserve' }, escapeXml(piece))
     })
-    return picture || run.text ? wrap('w:r', this.looks.text(run, paragraph), picture, ...text) : ''
+    const written = picture || run.text ? wrap('w:r', this.looks.text(run, paragraph), picture, ...text) : ''
+    return run.field ? el('w:fldSimple', { 'w:instr': run.field }, written) : written
   }
 
   private table({ left, right, rightToLeft, indent, rows }: Table): string {
@@ -154,7 +175,8 @@ class Writer {
     const [picture, file] = [this.page.pictures[index], this.files[index]]
     if (!picture || !file) return ''
     const { width, height, beside, name } = picture
-    const id = ++this.drawings
+    this.pictures.add(index)
+    const id = index + 1
     const [cx, cy] = [width, height].map(length => Math.round(length * 9525))
     const known = { id, name: `Picture ${id}`, descr: name || undefined }
     const shown = el(
@@ -190,6 +212,31 @@ class Writer {
       ),
     )
   }
+}
+
+/** As Word makes them itself, so that its menu takes them away. */
+function watermark({ text, look }: Run, { width, height, turned }: NonNullable<Run['mark']>): string {
+  const place = (['horizontal', 'vertical'] as const)
+    .map(way => `mso-position-${way}:center;mso-position-${way}-relative:margin`)
+    .join(';')
+  const size = `width:${(width * 0.75).toFixed(1)}pt;height:${(height * 0.75).toFixed(1)}pt`
+  const face = `font-family:"${fontsOf(look.fonts)[hasChinese(text) ? 'ea' : 'latin']}";font-size:1pt`
+  return wrap(
+    'w:pict',
+    el(
+      'v:shapetype',
+      { id: 'text', coordsize: '21600,21600', 'o:spt': 136, path: 'm,l21600,m,21600l21600,21600e' },
+      '<v:path textpathok="t"/><v:textpath on="t" fitshape="t"/>',
+    ),
+    el(
+      'v:shape',
+      {
+        ...{ id: 'PowerPlusWaterMarkObject1', type: '#text', fillcolor: `#${look.color}`, stroked: 'f' },
+        style: `position:absolute;${size};rotation:${(turned + 360) % 360};z-index:-1;${place}`,
+      },
+      el('v:textpath', { style: face + (look.bold ? ';font-weight:bold' : ''), string: text }),
+    ),
+  )
 }
 
 const pictures = `${schemas}/drawingml/2006/picture`
@@ -261,16 +308,20 @@ const portraits = [
 ]
 const papers = [...portraits, ...portraits.map(sides => sides.toReversed())]
 
-function sectionOf({ size: { width, height }, margins }: WrittenPage): string {
+function sectionOf({ size: { width, height }, margins, edges }: WrittenPage): string {
   const sides = [width, height].map(twips)
   const paper = papers.find(known => known.every((side, i) => Math.abs(side - (sides[i] ?? 0)) < 30)) ?? sides
   const [top, right, bottom, left] = [margins.top, margins.right, margins.bottom, margins.left].map(twips)
+  const distance = (of: Edge['kind']) =>
+    Math.max(0, twips(edges.find(({ kind, blocks }) => kind === of && blocks.length > 0)?.distance ?? 30))
   return wrap(
     'w:sectPr',
+    ...edges.map(({ kind, pages }, i) => el(`w:${kind}Reference`, { 'w:type': pages, 'r:id': `edge${i}` })),
     el('w:pgSz', { 'w:w': paper[0], 'w:h': paper[1], 'w:orient': width > height && 'landscape' }),
     el('w:pgMar', {
       ...{ 'w:top': top, 'w:right': right, 'w:bottom': bottom, 'w:left': left },
-      ...{ 'w:header': 450, 'w:footer': 450, 'w:gutter': 0 },
+      ...{ 'w:header': distance('header'), 'w:footer': distance('footer'), 'w:gutter': 0 },
     }),
+    edges.some(({ pages }) => pages === 'first') && '<w:titlePg/>',
   )
 }

@@ -56,18 +56,19 @@ function shown(path: string, { look, first, last, pages }: Drawn, note = ''): To
 
 const blind = (path: string) => new ToolInputError(translate('当前模型看不了图片：{0}', path))
 
-/** `why`: its text could not be had, which is so with scans. */
+/** `why`: its text could not be had, which is so with scans. `print` is what another file looks like on paper. */
 export async function lookAtPdf(
   path: string,
   args: Record<string, unknown>,
   context: FileToolContext,
-  why?: unknown,
+  { why, print }: { why?: unknown; print?: Uint8Array } = {},
 ): Promise<ToolResult> {
   const { see, drawPdfPage, roots, signal } = context
   if (!see || !drawPdfPage) throw why ?? blind(path)
   const info = await statOf(path)
   if (!info || info.size > largestPdf) throw why ?? new ToolInputError(translate('文件太大，画不出来：{0}', path))
-  const file = { key: `${path} ${info.size} ${info.mtimeNs}`, bytes: await readGuarded(path, roots, largestPdf) }
+  const bytes = print ?? (await readGuarded(path, roots, largestPdf))
+  const file = { key: print ? contentHashOf(print) : `${path} ${info.size} ${info.mtimeNs}`, bytes }
   const drawn = await drawPages(path, args, see, async page => {
     const { png, pages } = await drawPdfPage(file, page, signal).catch(error => {
       throw page > 1 ? error : (why ?? error) // there may be no such page, or it is no PDF at all

@@ -190,7 +190,37 @@ test('the same HTML becomes a Word file that Word takes, with its styles, lists,
   expect(xml).not.toContain('008080')
   await space.run('edit_file', { path: 'a.docx', old_string: 'Ada', new_string: 'Zoë' })
   expect(docxText(readFileSync(space.path('a.docx')))).toContain('Dear Zoë')
-  expect((await space.run('read_file', { path: 'a.docx', look: true })).look).toHaveLength(2)
+  expect((await space.run('read_file', { path: 'a.docx', look: true })).text).toContain('共 2 页')
+})
+
+test('a Word file has the exact form that was asked for, with headers, footers and a watermark of its own', async () => {
+  const space = spaceWith({})
+  const html = `<html lang="zh"><style>
+      @page { margin: 37mm 2cm; @bottom-center { content: "— " counter(page) " / " counter(pages) " —"; font: 14pt 宋体 } }
+      @page :first { @bottom-center { content: none } }
+      body { font: 16pt/28pt 仿宋_GB2312; margin: 0 } h1 { font: 22pt/28pt 黑体; margin: 0 0 28pt }
+      p { margin: 0; text-indent: 2em } .source { text-indent: -1cm; padding-left: 1cm }
+      body::after { content: "内部资料"; position: fixed; top: 40%; font-size: 80pt; opacity: .1; rotate: -45deg }
+    </style><header style="position: fixed; top: -2cm">某单位</header><h1>总结</h1><p>共42次</p><p class="source">Ada`
+  await space.run('write_file', { path: 'a.docx', content: html })
+  expect((await validateFile(space.path('a.docx'))).errors).toEqual([])
+  const parts = unzipSync(readFileSync(space.path('a.docx')))
+  const textOf = (name: RegExp) =>
+    Object.keys(parts)
+      .flatMap(part => (name.test(part) ? strFromU8(parts[part] ?? new Uint8Array()) : []))
+      .join('\n')
+  const styles = textOf(/styles/)
+  for (const exact of [
+    'w:line="560" w:lineRule="exact"',
+    'w:after="560"',
+    'w:firstLineChars="200"',
+    'w:ascii="仿宋_GB2312"',
+  ])
+    expect(styles).toContain(exact)
+  expect(textOf(/document/)).toMatch(/w:hanging="567".*<w:titlePg\/>/)
+  expect(textOf(/footer/)).toMatch(/SimSun.*— .*"PAGE".* \/ .*"NUMPAGES"/)
+  expect(textOf(/header/).match(/string="内部资料"|某单位/g)).toHaveLength(4) // on the first page, too
+  expect(docxText(readFileSync(space.path('a.docx')))).toBe('总结\n共42次\nAda')
 })
 
 test('a letter for Word is seen as the sheet of paper that it will be', async () => {

@@ -9,9 +9,9 @@ import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page
 export function wordFile(page: FolderPage, context: FileToolContext): Promise<Printed> {
   return withFolderPage(page, context, async (drawn, missing, partAt) => {
     const run = (call: string) => drawn.run(`(() => { ${pageScript}\nreturn layer.${call} })()`, { isolated: true })
+    const margins = (await run('paperMargins()')) as Sides
     const print = await drawn.print({ paper: a4 })
     const size = sheetOf(print)
-    const margins = (await run('paperMargins()')) as Sides
     drawn.resize({ width: Math.round(size.width - margins.left - margins.right), height: Math.round(size.height) })
     const written = (await run(`writtenPage(${JSON.stringify([size, margins]).slice(1, -1)})`)) as WrittenPage
     const pictures: PictureFile[] = []
