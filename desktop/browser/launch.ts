@@ -112,7 +112,8 @@ function askRunningBrowser(profile: string, request: string[]): Promise<boolean>
     } catch {
       return resolve(false) // Windows, or another kind of browser
     }
-    const socket = connect(path, () => socket.write(['START', process.cwd(), 'chromium', ...request].join('\0')))
+    // Ended at once: older browsers answer only when nothing more can come.
+    const socket = connect(path, () => socket.end(['START', process.cwd(), 'chromium', ...request].join('\0')))
     socket.on('data', () => {
       resolve(true)
       socket.destroy()
