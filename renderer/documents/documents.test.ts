@@ -121,6 +121,33 @@ test('formulas are read, too', async () => {
   expect(await extractText('a.docx', bytes)).toBe(String.raw`\frac{1}{2}{x}^{2} and ∑_{i}{i}∫{({x})}`)
 })
 
+test('an electronic invoice from China is read as it stands on the page, with its form', async () => {
+  const text = (place: string, words: string) =>
+    `<ofd:TextObject Boundary="${place} 50 6"><ofd:TextCode X="0" Y="4">${words}</ofd:TextCode></ofd:TextObject>`
+  const bytes = archive({
+    'OFD.xml': '<ofd:OFD/>',
+    'Doc_0/Document.xml':
+      '<ofd:Document><ofd:TemplatePage ID="7" BaseLoc="Tpls/Form.xml"/><ofd:Page ID="1" BaseLoc="/Doc_0/Pages/One.xml"/></ofd:Document>',
+    'Doc_0/Tpls/Form.xml': `<ofd:Page>${text('10 60', '价税合计')}${text('10 20', '电子发票')}</ofd:Page>`,
+    'Doc_0/Pages/One.xml': `<ofd:Page><ofd:Template TemplateID="7"/>${text('60 60.4', '¥486.00')}</ofd:Page>`,
+  })
+  expect(await extractText('a.ofd', bytes)).toBe('电子发票\n价税合计\t¥486.00')
+})
+
+test('of an archive, all names are told, and what the files say', async () => {
+  const inner = zipSync({ 'b.txt': strToU8('deep') })
+  const photo = new Uint8Array(5)
+  const bytes = zipSync({ 'beach.jpg': photo, 'old/a.csv': strToU8('x,1'), 'c.zip': inner, '__MACOSX/c': photo })
+  expect(await extractText('all.zip', bytes)).toBe(
+    [
+      '压缩包里的文件（路径是压缩包的路径加上文件名，比如 all.zip/beach.jpg）：',
+      '--- beach.jpg (5 B) ---',
+      '--- old/a.csv (3 B) ---\nx,1',
+      `--- c.zip (${inner.length} B) ---\n--- c.zip/b.txt (4 B) ---\ndeep`,
+    ].join('\n\n'),
+  )
+})
+
 test('what is struck out or revised in a Word document is told to be', async () => {
   const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`
   const old = run('12', '<w:strike/>') + run(' €', '<w:dstrike w:val="true"/>')

@@ -1,6 +1,9 @@
 import { fileExt } from '../../shared/file-types'
 import { lookUp } from '../../shared/look-up'
+import { translate } from '../../shared/texts/translate'
+import { innerTexts } from './inner-texts'
 import { mailText } from './mail'
+import { ofdText } from './ofd'
 import { docText } from './old-office/doc'
 import { pptSlides } from './old-office/ppt'
 import { xlsText } from './old-office/xls'
@@ -12,6 +15,7 @@ import { xlsxText } from './sheets'
 import { pptxText, slidesText } from './slides'
 import { TextBudget } from './text-budget'
 import { docxText } from './word'
+import { filesInZip } from './zip'
 
 /** What a document says, with its number of pages or slides where it has any. */
 export interface DocumentText {
@@ -39,6 +43,8 @@ const readers: Record<string, Reader> = {
   rtf: bytes => ({ text: rtfText(bytes) }),
   eml: mail,
   msg: mail,
+  zip: archive,
+  ofd: ofdText,
   ipynb: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),
 }
 
@@ -57,9 +63,20 @@ async function read(name: string, bytes: Uint8Array, budget: TextBudget): Promis
 }
 
 async function mail(bytes: Uint8Array, budget: TextBudget, name: string): Promise<DocumentText> {
-  const textOf = async (path: string, file: Uint8Array) => (await read(path, file, budget)).text
-  return { text: await mailText(name, bytes, budget, textOf) }
+  return { text: await mailText(name, bytes, budget, textWithin(budget)) }
 }
+
+async function archive(bytes: Uint8Array, budget: TextBudget, name: string): Promise<DocumentText> {
+  const files = filesInZip(bytes)
+  const texts = await innerTexts(name, files, budget, textWithin(budget))
+  const path = `${name}/${files[0]?.name}`
+  if (files[0] && !name.includes('/'))
+    texts.unshift(translate('压缩包里的文件（路径是压缩包的路径加上文件名，比如 {0}）：', path))
+  return { text: texts.join('\n\n') }
+}
+
+const textWithin = (budget: TextBudget) => async (path: string, file: Uint8Array) =>
+  (await read(path, file, budget)).text
 
 /** All of the text, or a failure when that is too much for a page to hold. */
 export async function extractText(name: string, bytes: Uint8Array): Promise<string> {

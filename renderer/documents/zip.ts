@@ -1,4 +1,5 @@
 import { type UnzipFileFilter, unzipSync } from 'fflate'
+import { nameInArchive } from '../../shared/older-encoding'
 import { translate } from '../../shared/texts/translate'
 import { TooLarge } from './text-budget'
 
@@ -49,6 +50,27 @@ export function openZip(bytes: Uint8Array): Zip {
       return found && new TextDecoder(encodingOf(found)).decode(found)
     },
   }
+}
+
+/** What people pack, by the names they gave; without folders and what a Mac adds. Fails when the bytes are no archive. */
+export function filesInZip(bytes: Uint8Array): { name: string; size: number; bytes(): Uint8Array }[] {
+  const files = new Map<string, number>()
+  unzip(bytes, ({ name, originalSize }) => {
+    if (!/[\\/]$|^__MACOSX\/|(?:^|\/)\.DS_Store$/.test(name) && !files.has(name)) files.set(name, originalSize)
+    return false
+  })
+  let left = mostBytes
+  return Array.from(files, ([stored, size]) => ({
+    name: nameInArchive(stored),
+    size,
+    bytes() {
+      left -= size
+      if (left < 0) throw new TooLarge(translate('文件太大，无法提取文字'))
+      let found = false
+      const isWanted = ({ name }: { name: string }) => !found && (found = name === stored)
+      return unzip(bytes, isWanted)[stored] ?? new Uint8Array()
+    },
+  }))
 }
 
 /** Some programs write paths as Windows does, or begin them with a slash. */

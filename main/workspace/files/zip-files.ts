@@ -2,8 +2,8 @@ import { promisify } from 'node:util'
 import { crc32 } from 'node:zlib'
 import { type AsyncZippable, unzipSync, zip } from 'fflate'
 import { sizeText } from '../../../shared/format'
+import { nameInArchive } from '../../../shared/older-encoding'
 import { translate } from '../../../shared/texts/translate'
-import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { ToolInputError } from '../tool-failure'
 
 /** In memory. A file that unpacks to more is made to fill it. */
@@ -63,15 +63,10 @@ const isPacked = /\.(?:jpe?g|png|webp|hei[cf]|gif|mp[34]|m4a|mov|webm|zip|docx|x
 
 function unzip(bytes: Uint8Array, filter: (name: string, size: number) => boolean): Record<string, Uint8Array> {
   try {
-    return unzipSync(bytes, { filter: ({ name, originalSize }) => filter(readable(name), originalSize) })
+    return unzipSync(bytes, { filter: ({ name, originalSize }) => filter(nameInArchive(name), originalSize) })
   } catch {
     throw broken()
   }
 }
 
 const broken = () => new ToolInputError(translate('压缩包损坏了，或者有密码'))
-
-/** Windows in Chinese writes names in its own encoding, which the unpacker takes for Western letters. */
-function readable(name: string): string {
-  return /^[\x00-\xff]*[\x80-\xff]{2}[\x00-\xff]*$/.test(name) ? decodeTextBytes(Buffer.from(name, 'latin1')) : name
-}
