@@ -79,5 +79,6 @@ export function setUpAreas(program: Program): void {
     local: models,
     generation: generation.directGeneration(workshop),
     keepPage: pages.keepPage,
+    drawPdfPage: slidesHelp.drawPdfPage,
   })
 }

@@ -233,6 +233,8 @@ export function isPicturePart(part: ContentPart): boolean {
 interface ContentNotes {
   /** The file's name, to tell a model that can't read it what was there. */
   _name?: string
+  /** The address of the stored file whose data this holds. */
+  _file?: string
   /** Shrink the picture to this longest side, in pixels. */
   _thumb?: number
   /** Added by the program: never to be taken for what the user said or sent. */

@@ -42,6 +42,7 @@ const idleAreas: Omit<ChatAreas, 'local' | 'generation'> = {
   tasks: { nameOf: () => undefined, allowed: () => false, allow: () => {} },
   notes: { take: () => [], used: () => {}, format: () => '', view: note => note },
   keepPage: () => {},
+  drawPdfPage: async () => ({ png: new Uint8Array(), pages: 0 }),
 }
 
 export async function startChat({ settings, dataDir, setUp, answer, ...areas }: ChatOptions = {}): Promise<Chat> {

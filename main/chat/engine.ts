@@ -30,6 +30,12 @@ export interface Engine {
   generation: Generation
   /** Keeps a page that a model service has read, so that what the model quotes can be found on it. */
   keepPage(page: WebPage): void
+  /** Counted from 1. `key` tells files apart. */
+  drawPdfPage(
+    file: { key: string; bytes: Uint8Array },
+    page: number,
+    signal: AbortSignal,
+  ): Promise<{ png: Uint8Array; pages: number }>
 }
 
 export interface TurnMedia extends AnswerMedia {

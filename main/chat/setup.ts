@@ -12,7 +12,7 @@ import { runTurn } from './steps/steps'
 import type { ToolFamily } from './tool-family'
 
 /** What other areas bring to the chat engine. */
-export interface ChatAreas extends Pick<Engine, 'notes' | 'local' | 'generation' | 'keepPage'> {
+export interface ChatAreas extends Pick<Engine, 'notes' | 'local' | 'generation' | 'keepPage' | 'drawPdfPage'> {
   /** The tool table, in the order in which the model reads it. */
   families: readonly ToolFamily[]
   watchers: readonly RequestWatcher[]

@@ -7,7 +7,7 @@ import { pictures as realPictures } from '../../../desktop/system/pictures'
 import type { ContentPart } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
 import { AttachmentStore } from '../../shell'
-import { bytesToPicturePart, expandAttachmentParts, hasUnreadableParts, replaceUnreadableParts } from './attachments'
+import { bytesToPicturePart, expandAttachmentParts } from './attachments'
 
 const dir = mkdtempSync(join(tmpdir(), 'attachments-'))
 afterAll(() => rmSync(dir, { recursive: true }))
@@ -91,26 +91,19 @@ test('among many pictures none is larger than a model looks at, unless it change
 test('other files come as their service wants them, missing ones not at all', async () => {
   const sound = { type: 'input_audio', input_audio: { data: await stored('a.mp3', 'la'), format: '' } } as const
   expect(await expand({ ...sound, _name: 'song.mp3' })).toEqual([
-    { type: 'input_audio', input_audio: { data: 'bGE=', format: 'mp3' }, _name: 'song.mp3' },
+    {
+      type: 'input_audio',
+      input_audio: { data: 'bGE=', format: 'mp3' },
+      _name: 'song.mp3',
+      _file: sound.input_audio.data,
+    },
   ])
   const video = { type: 'video_url', video_url: { url: await stored('a.mov', 'x') } } as const
-  expect(await expand(video)).toEqual([{ type: 'video_url', video_url: { url: data('video/quicktime', 'x') } }])
+  expect(await expand(video)).toMatchObject([{ type: 'video_url', video_url: { url: data('video/quicktime', 'x') } }])
   expect(await expand({ ...video, _ref: true })).toEqual([])
   expect(await expand(image(attachmentUrl('gone.png')))).toEqual([])
   expect(await expand(image(attachmentUrl('../settings.json')))).toEqual([])
   expect(await expand(image('https://example.com/a.png'))).toEqual([image('https://example.com/a.png')])
-})
-
-test('a model that takes no films learns that there was one', () => {
-  const film: ContentPart = { type: 'video_url', video_url: { url: 'data:' }, _name: 'cat.mp4' }
-  const messages = [{ role: 'user' as const, content: [film, image('data:')] }]
-  expect(hasUnreadableParts(messages)).toBe(true)
-  const replaced = replaceUnreadableParts(messages)
-  expect(hasUnreadableParts(replaced)).toBe(false)
-  expect(replaced[0]?.content).toEqual([
-    { type: 'text', text: '[用户附带了一个视频「cat.mp4」，但当前模型无法直接读取它]' },
-    image('data:'),
-  ])
 })
 
 test('a picture file that breaks off is shown to no model: services refuse the whole request for it', async () => {

@@ -4,7 +4,6 @@ import type { Pictures } from '../../../desktop'
 import { type ContentPart, isPicturePart, type ProviderMessage } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
 import { Slots } from '../../../shared/pacing/slots'
-import { translate } from '../../../shared/texts/translate'
 import { base64Later } from '../../models'
 import type { AttachmentStore } from '../../shell'
 import { dataUrlOf, heicToJpeg, isFile, measureFile, sizeOfFile, sniffMediaExtension } from '../../shell'
@@ -149,7 +148,7 @@ async function expandPart(part: ContentPart, sources: Sources, largestSide: numb
   if (!file) return null
   const notes = { ...(_name && { _name }), ...(_tavrin && { _tavrin }) }
   if (part.type === 'image_url') return { ...picturePart(pictureLabel(file), file.bytes), ...notes }
-  return { ...withData(part, file, Buffer.from(file.bytes).toString('base64')), ...notes }
+  return { ...withData(part, file, Buffer.from(file.bytes).toString('base64')), ...notes, _file: address }
 }
 
 /** `data` is the file in base64. */
@@ -180,7 +179,7 @@ export function withLargeFiles(messages: readonly ProviderMessage[], store: Sour
   )
 }
 
-function addressOf(part: ContentPart): string | undefined {
+export function addressOf(part: ContentPart): string | undefined {
   switch (part.type) {
     case 'image_url':
       return part.image_url.url
@@ -201,29 +200,4 @@ function pictureLabel({ mime }: AttachmentFile): string {
 
 export function picturePart(mime: string, bytes: Uint8Array): ContentPart {
   return { type: 'image_url', image_url: { url: dataUrlOf(mime, bytes) } }
-}
-
-/** Parts that many models can't take. */
-const unreadable: Partial<Record<ContentPart['type'], () => string>> = {
-  video_url: () => translate('视频'),
-  input_audio: () => translate('音频'),
-  file: () => translate('文件'),
-}
-
-export function hasUnreadableParts(messages: readonly ProviderMessage[]): boolean {
-  return messages.some(({ content }) => Array.isArray(content) && content.some(part => unreadable[part.type]))
-}
-
-/** Only tells the model what the user had attached. */
-export function replaceUnreadableParts(messages: readonly ProviderMessage[]): ProviderMessage[] {
-  return messages.map(message =>
-    Array.isArray(message.content) ? { ...message, content: message.content.map(replaceUnreadable) } : message,
-  )
-}
-
-function replaceUnreadable(part: ContentPart): ContentPart {
-  const kind = unreadable[part.type]?.()
-  if (!kind) return part
-  const name = part._name || (part.type === 'file' && part.file.filename) || kind
-  return { type: 'text', text: translate('[用户附带了一个{0}「{1}」，但当前模型无法直接读取它]', kind, name) }
 }

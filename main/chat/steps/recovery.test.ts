@@ -1,5 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type ChatEvent, type ChatRequest, type ProviderMessage, textPart } from '../../../shared/chat'
+import {
+  type ChatEvent,
+  type ChatRequest,
+  type ContentPart,
+  type ProviderMessage,
+  textPart,
+} from '../../../shared/chat'
+import { attachmentUrl } from '../../../shared/conversation'
 import { setup as setupLocal } from '../../local'
 import { effortRefusedHosts, noCacheMarkHosts, noStreamOptionsHosts } from '../../models/service/refusals'
 import { familyOf, startChat, textIn } from '../engine.fixture'
@@ -77,6 +84,27 @@ test('what a service refuses is left out from then on', async () => {
   expect(noticesIn(first)).toEqual([])
   await chat.ask('#say Again.')
   expect(chat.service.requests.map(({ body }) => 'stream_options' in body)).toEqual([true, false, false])
+})
+
+test('a file that a service refuses is not sent to it again, and a scan is seen page by page', async () => {
+  const drawPdfPage = async () => ({ png: new TextEncoder().encode('png 2000x3000'), pages: 2 })
+  const answer = (_: string, body: object) =>
+    /"type":"file"/.test(JSON.stringify(body)) ? '#error request' : '#say Read.'
+  const chat = await startChat({ drawPdfPage, answer })
+  const attach = async (name: string) => {
+    const file_data = attachmentUrl(await chat.program.attachments.saveAttachment(name, new Uint8Array([1])))
+    return { type: 'file' as const, file: { filename: name, file_data }, _name: name }
+  }
+  const files = [await attach('scan.pdf'), await attach('plan.dwg')]
+  const messages = [{ role: 'user' as const, content: [textPart('What is it?'), ...files] }]
+  const ask = async () => noticesIn(await chat.ask('', { messages, vision: true }))
+  expect(await ask()).toHaveLength(1)
+  expect(await ask()).toEqual([])
+  const sent = chat.service.requests.map(({ body }) => [body.messages[0]?.content ?? []].flat() as ContentPart[])
+  const types = (parts: ContentPart[] = []) => parts.map(({ type }) => type).join(' ')
+  const read = 'text text image_url image_url text'
+  expect(sent.map(types)).toEqual(['text file file', read, read])
+  expect(JSON.stringify(sent[2])).toContain('第 1-2 页，共 2 页')
 })
 
 test('turns that learn at the same time what a service refuses all go on', async () => {

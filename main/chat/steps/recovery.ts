@@ -42,8 +42,8 @@ import {
 } from '../../models'
 import { log } from '../../shell'
 import { noToolsNotice, renewOffer, withdrawTools } from '../calls/tool-offers'
-import { hasUnreadableParts, replaceUnreadableParts } from '../media/attachments'
 import { generateInsteadOfChat } from '../media/media-roads'
+import { leaveOutFiles } from '../media/refused-files'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep, Move } from '../state/turn-course'
 import { recordStepUsage } from './step-usage'
@@ -236,13 +236,13 @@ const waysOut: WayOut[] = [
     return 'again'
   },
 
-  function mediaPartsRefused(turn, _, error) {
-    if (turn.hadOutput || takenIn(turn).mediaPartsDropped || !hasUnreadableParts(turn.messages)) return null
-    if (!isMediaPartsRejected(error)) return null
+  async function mediaPartsRefused(turn, _, error) {
+    if (turn.hadOutput || takenIn(turn).mediaPartsDropped || !isMediaPartsRejected(error)) return null
+    const unread = await leaveOutFiles(turn)
+    if (unread === null) return null
     log('media parts rejected, retrying without them:', turn.request.model, technicalReason(error))
     takenIn(turn).mediaPartsDropped = true
-    turn.dialogue.rewrite(replaceUnreadableParts)
-    turn.notice(translate('当前模型无法直接读取附带的视频、音频或文件，已只告诉它文件名后重新回答'))
+    if (unread > 0) turn.notice(translate('当前模型无法直接读取附带的视频、音频或文件，已只告诉它文件名后重新回答'))
     return 'again'
   },
 

@@ -7,6 +7,7 @@ import { existingFolders, log } from '../../shell'
 import { addBackgrounds, addFamilyGuidance, gatherOffers, noToolsNotice, offersServerTools } from '../calls/tool-offers'
 import { expandAttachmentParts } from '../media/attachments'
 import { withGenerationPrompt } from '../media/media-roads'
+import { leaveOutRefusedFiles } from '../media/refused-files'
 import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
 import { isSmallWindow } from '../state/turn-limits'
@@ -21,6 +22,7 @@ export async function setUpTurn(turn: RunningTurn): Promise<void> {
     if (gen?.prompt) turn.dialogue.rewrite(all => withGenerationPrompt(all, gen.prompt, gen.params))
     return
   }
+  await leaveOutRefusedFiles(turn)
   // A main turn has waited for our own engine already.
   if (turn.sub && preset === 'kilnor') await turn.engine.local.ensureKilnorModel({ signal: turn.signal })
   openTask(turn)

@@ -5,6 +5,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { StepResult } from '../../../shared/tool'
 import { hostModelKey, thinkingSilentModels } from '../../models'
 import { log, measureMedia } from '../../shell'
+import { rememberRefusedFiles } from '../media/refused-files'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep } from '../state/turn-course'
 
@@ -17,6 +18,7 @@ export function bookStep(turn: RunningTurn, step: ModelStep): void {
     turn.engine.program.usage.taskTool(turn.account.taskId, name)
   }
   noticeSilentThinking(turn, step.result)
+  rememberRefusedFiles(turn)
 }
 
 /** What a request has cost, in the usage book, in the task's budget and on the page. */
