@@ -2,14 +2,14 @@ import { dayKey, formatClock } from './format'
 
 /**
  * Tells a model when a message was sent, and with the last one what time it is: "[Sent 2025-03-09 Sunday 14:30, UTC+8]".
- * What a timer sent must not be taken for the user's words of this moment.
+ * What a timer sent must not be taken for the user's words of this moment. `more` is what else there is to know.
  */
-export function sentNote(time: number, byTimer = false): string {
+export function sentNote(time: number, byTimer = false, more = ''): string {
   const weekday = new Date(time).toLocaleDateString('en', { weekday: 'long' })
-  return `[Sent ${dayKey(time)} ${weekday} ${formatClock(time).slice(0, 5)}, ${zoneOf(time)}${byTimer ? ', by a timer' : ''}]\n`
+  return `[Sent ${dayKey(time)} ${weekday} ${formatClock(time).slice(0, 5)}, ${zoneOf(time)}${byTimer ? ', by a timer' : ''}${more && `; ${more}`}]\n`
 }
 
-export const sentNotePattern = /\[Sent [\d-]+ \w+ [\d:]+, UTC[-+\d:]*(?:, by a timer)?\]\n/
+export const sentNotePattern = /\[Sent [\d-]+ \w+ [\d:]+, UTC[-+\d:]*(?:, by a timer)?(?:; [^\]]*)?\]\n/
 
 /** "UTC+8", "UTC-3:30" */
 function zoneOf(time: number): string {

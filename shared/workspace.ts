@@ -1,5 +1,6 @@
 import { sizeText } from './format'
 import { translate } from './texts/translate'
+import { wordsTold } from './word-count'
 
 /** One line of a shown change: unchanged, removed, added, or a note standing for lines left out. */
 export interface DiffRow {
@@ -25,6 +26,8 @@ export interface FileChangeMeta {
   size?: number
   /** Of a PDF. */
   pages?: number
+  /** Of a text document. */
+  words?: number | undefined
   /** The copy taken before the change. */
   backup?: string
   /** Write: a new file, not a replaced one; mkdir: the folder was not there before. */
@@ -45,9 +48,9 @@ export interface FileChangeMeta {
 }
 
 /** How much a change has written. */
-export function extentText({ added = 0, removed = 0, size, pages }: Partial<FileChangeMeta>): string {
-  if (pages) return translate('{0} 页', pages)
-  return size === undefined ? translate('+{0} −{1} 行', added, removed) : sizeText(size)
+export function extentText({ added = 0, removed = 0, size, pages, words }: Partial<FileChangeMeta>): string {
+  const lines = size === undefined ? translate('+{0} −{1} 行', added, removed) : sizeText(size)
+  return (pages ? translate('{0} 页', pages) : lines) + wordsTold(words)
 }
 
 /** One change to take back in a rewind: what its card kept, and when it happened. */

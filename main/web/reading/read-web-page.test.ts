@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { textOfHtml, titleOfHtml } from '../../../shared/html-text'
 import { type PracticeWeb, startWeb } from '../../../tests/services/web'
-import { textOfHtml, titleOfHtml } from './plain-text'
 import { type ReadingRoads, readWebPage } from './read-web-page'
 
 let web: PracticeWeb

@@ -1,5 +1,6 @@
 import type { Net } from '../../../desktop'
 import { facts } from '../../../desktop'
+import { textOfHtml, titleOfHtml } from '../../../shared/html-text'
 import { translate } from '../../../shared/texts/translate'
 import { decodePercent } from '../../../shared/values'
 import type { WebPage } from '../../../shared/workspace'
@@ -7,7 +8,7 @@ import { bodyWithin } from '../../shell'
 import { pageTextScript } from '../page-scripts'
 import type { HiddenReader } from './hidden-reader'
 import { pageMarkers } from './page-markers'
-import { decodeBody, textOfHtml, titleOfHtml } from './plain-text'
+import { decodeBody } from './plain-text'
 
 /** How pages are reached, and how PDFs become text. */
 export interface ReadingRoads {

@@ -16,7 +16,7 @@ import { changed, denied, type FileToolContext } from './file-tool'
 import type { NewContent } from './new-content'
 import { createGuarded, overwriteGuarded } from './write-whole'
 
-export interface FileChange extends Omit<NewContent, 'count'>, Pick<FileChangeMeta, 'size' | 'pages'> {
+export interface FileChange extends Omit<NewContent, 'count'>, Pick<FileChangeMeta, 'size' | 'pages' | 'words'> {
   op: 'write' | 'edit'
   path: string
   /** The file from which the change was worked out; null: there was none. */
@@ -65,7 +65,7 @@ const isFree = (path: string, { free, roots }: FileToolContext) =>
   insideFreeFolders(path, free) && !isRunByOthers(path, roots)
 
 async function write(change: FileChange, context: FileToolContext): Promise<ToolResult> {
-  const { op, path, before, bytes, hash: after, done, added, removed, diff, size, pages } = change
+  const { op, path, before, bytes, hash: after, done, added, removed, diff, size, pages, words } = change
   const { roots } = context
   if (!isSame(before, await statOf(path))) {
     throw new ToolInputError(translate('文件在写入前被别的程序改动了：{0}。请重新读取后再改', path))
@@ -78,6 +78,7 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
     diff,
     size,
     pages,
+    words,
     ...(op === 'write' && { created: before === null }),
     after,
   }

@@ -1,6 +1,8 @@
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { valueText } from '../../../shared/values'
+import { wordsIn } from '../../../shared/word-count'
+import { extentText } from '../../../shared/workspace'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
@@ -45,6 +47,7 @@ export const editFile: FileTool = async (args, context) => {
   const all = args.replace_all === true
   const { count, ...change } = await workOut({ op: 'edit', bytes, path, old, next, all }, context.signal)
   if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context, change.diff)
+  const words = wordsIn(path, decodeTextBytes(change.bytes))
   if (office) {
     change.bytes = await (await office.rewrite(decodeTextBytes(change.bytes))).bytes()
     change.hash = contentHashOf(change.bytes)
@@ -55,8 +58,9 @@ export const editFile: FileTool = async (args, context) => {
       path,
       before,
       ...change,
+      words,
       question: { title: translate('修改文件 {0}', path) },
-      done: translate('已修改 {0}（替换了 {1} 处，+{2} −{3} 行）', path, count, change.added, change.removed),
+      done: translate('已修改 {0}（替换了 {1} 处，{2}）', path, count, extentText({ ...change, words })),
     },
     context,
   )

@@ -10,6 +10,7 @@ import type { FileToolMeta } from '../../../shared/tool-cards'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { Refusal } from '../../../shared/tool-failure'
 import { fieldsOf, listOf, valueText } from '../../../shared/values'
+import { wordsIn, wordsTold } from '../../../shared/word-count'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
 import { type AttachmentStore, storeFile } from '../../shell'
@@ -95,7 +96,10 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
     throw new ToolInputError(translate('{0} 没有可以修改的文字，请重新写一份', from))
   }
   if (text === null) return write(name, { ...args, file: from }, context)
-  if (isRead) return { ok: true, text: `${from} ${name}:\n\n${text}`, meta: { kind: 'file', name } }
+  if (isRead) {
+    const told = `${from} ${name}${wordsTold(wordsIn(name, text))}:\n\n${text}`
+    return { ok: true, text: told, meta: { kind: 'file', name } }
+  }
   return write(name, { content: withTextEdits(text, edits) }, context)
 }
 
@@ -125,16 +129,19 @@ function write(name: string, args: Record<string, unknown>, context: MakingConte
       { ...args, path, ...(content !== undefined && { file: '' }) },
       inFolder,
     )
+    let { pages, words } = meta as FileChangeMeta
+    let told = text
     for (const { find, replace } of content === undefined ? listOf(args.edits).map(fieldsOf) : []) {
-      await editFile({ path, old_string: find, new_string: replace, replace_all: true }, inFolder)
+      const edited = await editFile({ path, old_string: find, new_string: replace, replace_all: true }, inFolder)
+      words = (edited.meta as FileChangeMeta).words
+      told = text + wordsTold(words)
     }
     context.signal.throwIfAborted()
     const file = await keep(name, await readFile(path), content, context)
-    const { pages } = meta as FileChangeMeta
     return {
       ok: true,
-      text: translate('{0} 做好了，用户在对话里看得到，可以打开和保存。{1}', file.id, text),
-      meta: { kind: 'file', ...file, ...(pages && { pages }) },
+      text: translate('{0} 做好了，用户在对话里看得到，可以打开和保存。{1}', file.id, told),
+      meta: { kind: 'file', ...file, ...(pages && { pages }), ...(words && { words }) },
       ...(look && { look }),
     }
   })

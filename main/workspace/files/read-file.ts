@@ -8,6 +8,7 @@ import { takenAt } from '../../../shared/media/jpeg-exif'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { numberBetween } from '../../../shared/values'
+import { wordsIn, wordsTold } from '../../../shared/word-count'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { inOwnFolder } from '../disk/own-folder'
@@ -46,7 +47,8 @@ export const readFile: FileTool = async (args, context) => {
     if (args.look === true && extension === 'docx') {
       return lookAtPdf(path, args, context, await wordFile({ html, path }, context))
     }
-    return partOf(path, `${translate('这个文件由下面的内容生成，可以用 edit_file 改')}\n${html}`, args)
+    const source = `${translate('这个文件由下面的内容生成，可以用 edit_file 改')}\n${html}`
+    return partOf(path, source, args, wordsIn(path, html))
   }
   if (isDocument(path) && !(await isPlainText(path, extension, roots))) {
     try {
@@ -114,7 +116,7 @@ async function pictureOf(path: string, bytes: Uint8Array, { see }: FileToolConte
 }
 
 /** The lines that were asked for, as far as they fit, with a header that says which they are. */
-function partOf(path: string, text: string, args: Record<string, unknown>) {
+function partOf(path: string, text: string, args: Record<string, unknown>, words = wordsIn(path, text)) {
   const all = text.split('\n')
   const total = all.length - Number(text.endsWith('\n')) // which ends the last line, and begins none
   const ranged = args.offset != null || args.limit != null
@@ -132,7 +134,12 @@ function partOf(path: string, text: string, args: Record<string, unknown>) {
   const shown = start > 1 || more ? translate('，这里是第 {0}-{1} 行', start, end) : ''
   const added = onOneLine(sumsOfAll(path, text))
   const sums = added && translate('。各列合计：{0}。要加总含某个词的行，用 search_files', added)
-  const header = translate('文件：{0}（共 {1} 行{2}）', path, total, shown + sums)
+  const header = translate(
+    '文件：{0}（共 {1} 行{2}）',
+    path,
+    total,
+    [wordsTold(words), shown, sums].filter(Boolean).join(''),
+  )
   const body = lines.join('\n').slice(0, mostLetters)
   const tail = tooLong ? tailOfLongLine(start, mostLetters, end < total) : more ? tailOfPart(end, ranged) : ''
   return looked(`${header}\n\n${body}${tail}`, { op: 'read', path, count: total })

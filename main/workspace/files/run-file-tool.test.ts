@@ -462,10 +462,10 @@ test('long and odd files are read in parts, as text, or not at all', async () =>
   })
   const read = async (path: string, more = {}) => (await space.run('read_file', { path, ...more })).text
   expect(await read('long.txt')).toMatch(
-    /共 3000 行，这里是第 1-2000 行）\n\nl1\n.*\nl2000\n\n…（没有读完，可以用 offset=2001 /s,
+    /共 3000 行，字数 3000，这里是第 1-2000 行）\n\nl1\n.*\nl2000\n\n…（没有读完，可以用 offset=2001 /s,
   )
   expect(await read('long.txt', { offset: 2001 })).toMatch(/第 2001-3000 行）\n\nl2001\n.*\nl3000$/s)
-  expect(await read('long.txt', { offset: 4000 })).toMatch(/共 3000 行，这里是第 4000-3000 行）\n\n$/)
+  expect(await read('long.txt', { offset: 4000 })).toMatch(/共 3000 行，字数 3000，这里是第 4000-3000 行）\n\n$/)
   expect(await read('ended.txt')).toMatch(/共 2 行）\n\na\nb\n$/)
   expect(await read('drawing.svg')).toContain('<svg/>')
   expect(await read('line.txt')).toMatch(

@@ -6,7 +6,8 @@ import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { valueText } from '../../../shared/values'
-import type { DiffRow } from '../../../shared/workspace'
+import { wordsIn } from '../../../shared/word-count'
+import { type DiffRow, extentText } from '../../../shared/workspace'
 import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
@@ -105,24 +106,36 @@ export async function writePage(
 ): Promise<ToolResult> {
   const made = await printAs(extname(path), pageOf(html, path), context)
   const page = { html: /\.xlsx$/i.test(path) ? workbookPage(html) : html, path }
-  const result = await savePrinted({ ...made, page, ...(diff && { diff }) }, path, context)
+  const result = await savePrinted({ ...made, words: wordsIn(path, html), page, ...(diff && { diff }) }, path, context)
   if (result.ok) await keepPageSource(made.bytes, html, context.backupDir)
   return result
 }
 
 /** The model sees at once what it has made. */
 async function savePrinted(
-  { bytes, missing, note, detail, print, ...about }: Printed & Pick<WriteApproval, 'detail' | 'diff' | 'page'>,
+  {
+    bytes,
+    missing,
+    note,
+    detail,
+    print,
+    words,
+    ...about
+  }: Printed & Pick<WriteApproval, 'detail' | 'diff' | 'page'> & Pick<FileChange, 'words'>,
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
   const isPdf = extname(path).toLowerCase() === '.pdf'
   const proof = isPdf ? proofOf(path, bytes, context) : print && lastPageOf(path, print, context)
   const { look, pages } = (await proof?.catch(noProof)) ?? noProof()
-  const length = pages > 0 ? translate('{0} 页', pages) : ''
+  const length = pages > 0 ? extentText({ pages, words }) : ''
   const done = [translate('已保存 {0}', path), length && translate('（{0}）', length), unshown(missing), note].join('')
   const sheets = look.flatMap(part => (isPdf && part.type === 'image_url' ? part.image_url.url : []))
-  const result = await saveBytes({ bytes, pages, ...about, sheets, detail: detail || length, done }, path, context)
+  const result = await saveBytes(
+    { bytes, pages, words, ...about, sheets, detail: detail || length, done },
+    path,
+    context,
+  )
   return result.ok && look.length > 0 ? { ...result, look } : result
 }
 
@@ -130,9 +143,11 @@ async function saveBytes(
   {
     bytes,
     pages,
+    words,
     done,
     ...about
-  }: Pick<WriteApproval, 'detail' | 'diff' | 'page' | 'sheets'> & Pick<FileChange, 'bytes' | 'pages' | 'done'>,
+  }: Pick<WriteApproval, 'detail' | 'diff' | 'page' | 'sheets'> &
+    Pick<FileChange, 'bytes' | 'pages' | 'words' | 'done'>,
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
@@ -140,7 +155,7 @@ async function saveBytes(
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
   const title = translate(about.diff ? '修改文件 {0}' : before ? '覆盖文件 {0}' : '新建文件 {0}', path)
   const question = { title, ...about, created: !before }
-  const change = { bytes, pages, hash: contentHashOf(bytes), ...(await changeIn(path, before, bytes, context)) }
+  const change = { bytes, pages, words, hash: contentHashOf(bytes), ...(await changeIn(path, before, bytes, context)) }
   return changeFile({ op: 'write', path, before, ...change, question, done }, context)
 }
 

@@ -1,5 +1,6 @@
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
+import { wordsIn } from '../../../shared/word-count'
 import { extentText } from '../../../shared/workspace'
 import { statOf } from '../disk/stat-of'
 import { withoutWaysOut } from '../office/formula'
@@ -26,6 +27,7 @@ export const writeFile: FileTool = async (args, context) => {
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
   const isLarge = before !== null && before.size > largestText
   const bytes = before && !isLarge ? await readGuarded(path, roots, largestText) : null
+  const words = wordsIn(path, content)
   const change = await workOut(
     { op: 'write', bytes, content, marked: !before && isForOffice(path, content, context) },
     context.signal,
@@ -39,9 +41,10 @@ export const writeFile: FileTool = async (args, context) => {
       path,
       before,
       ...change,
+      words,
       question: { title: translate(before ? '覆盖文件 {0}' : '新建文件 {0}', path), created: !before },
       done: [
-        translate('{0} {1}（{2}）', translate(before ? '已覆盖' : '已创建'), path, extentText(change)),
+        translate('{0} {1}（{2}）', translate(before ? '已覆盖' : '已创建'), path, extentText({ ...change, words })),
         noteOnNumbers(path, content),
         /\.[ct]sv$/i.test(path) && content !== written && noteOnFormulas,
       ]

@@ -194,6 +194,17 @@ test('pictures of the last answers are shown again, older ones smaller', () => {
   expect(build(history).said.at(-1)).toContain('which is best?')
 })
 
+test('who asks whether a text is too long gets a count, not a guess', () => {
+  const essay = 'Bees matter to us. '.repeat(100)
+  const { all } = build([sent(essay), answered(essay.repeat(2)), sent('limit is 350 words am i over')])
+  expect(all.map(content => `${content}`.split('\n')[0])).toEqual([
+    expect.not.stringContaining('words'),
+    expect.stringContaining('Bees'),
+    expect.stringMatching(/^\[Sent .*; your last answer has 800 words\]$/),
+  ])
+  expect(build([sent(`够800字了吗\n${'春天来了。'.repeat(99)}`)]).all[0]).toContain('; the text below has 495 words]')
+})
+
 test('text of documents goes before the words, files behind them, the marked picture last', () => {
   const attachments = [
     file('file', 'notes.txt', { text: 'long', truncated: true }),

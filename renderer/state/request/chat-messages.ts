@@ -4,6 +4,7 @@ import { isMediaModel } from '../../../shared/models/model-kinds'
 import { ownNote } from '../../../shared/own-notes'
 import { sentNote } from '../../../shared/sent-note'
 import { textBlock } from '../../../shared/text-block'
+import { wordsInChat } from '../../../shared/word-count'
 import { answerText, mediaAsPlaceholders } from './answer-text'
 import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
 import { honestyNote, toolsCalled } from './honesty-note'
@@ -102,7 +103,7 @@ export const agentNewsNote =
 function notedMessages(window: HistoryMessage[], history: Message[], { flags }: MessagesContext): ProviderMessage[] {
   const shownAgain = flags.see ? reshownMedia(window) : new Map<string, ContentPart[]>()
   const toolsBefore = new Set(toolsCalled(history.filter(message => !window.includes(message))))
-  let question = ''
+  let [question, lastAnswer] = ['', '']
   let pending: Pending = {}
   const messages: ProviderMessage[] = []
   for (const message of window) {
@@ -112,7 +113,7 @@ function notedMessages(window: HistoryMessage[], history: Message[], { flags }: 
       const content = userMessageContent({ ...message, text: notice ? ownNote(agentNewsNote) : text }, flags)
       // A loop begins with the user's own message.
       const byTimer = message.scheduled !== undefined && message.scheduled.kind !== 'loop'
-      const sent = sentNote(timeOf(message, message === window.at(-1)), byTimer)
+      const sent = sentNote(timeOf(message, message === window.at(-1)), byTimer, wordsInChat(text, lastAnswer))
       question = typeof content === 'string' ? content : (content.find(part => part.type === 'text')?.text ?? '')
       messages.push({
         role: 'user',
@@ -122,7 +123,8 @@ function notedMessages(window: HistoryMessage[], history: Message[], { flags }: 
     } else {
       const variant = activeVariant(message)
       if (!variant) continue
-      const text = mediaAsPlaceholders(answerText(variant)) + turnActivityNote(variant, { tools: false })
+      lastAnswer = mediaAsPlaceholders(answerText(variant))
+      const text = lastAnswer + turnActivityNote(variant, { tools: false })
       // Cut short before its first word, it still needs some: strict services refuse an empty answer, and each later one.
       messages.push({ role: 'assistant', content: text || turnActivityNote(variant).trim() })
       const tools = toolsCalled([message])

@@ -19,6 +19,7 @@ import type {
 } from '../../../shared/tool-cards'
 import type { RetoldTool } from '../../../shared/tool-facts'
 import { ellipsize, fieldsOf, jsonIn, oneLine } from '../../../shared/values'
+import { wordsTold } from '../../../shared/word-count'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
 import { fromStep } from './from-step'
 
@@ -152,9 +153,9 @@ const pdf: Line<PdfToolMeta> = ({ meta, outcome, error }) => {
   return translate('从 PDF「{0}」截出 {1} 张图：{2}', file, figures.length, list.join(translate('，')))
 }
 
-const file: Line<FileToolMeta> = ({ meta: { id, name = '' }, outcome, error }) => {
+const file: Line<FileToolMeta> = ({ meta: { id, name = '', words }, outcome, error }) => {
   if (outcome === 'failed') return translate('制作文件：失败（{0}）', error)
-  return id ? translate('制作文件：做出了 {0}「{1}」，已经显示给用户', id, name) : ''
+  return id ? translate('制作文件：做出了 {0}「{1}」{2}，已经显示给用户', id, name, wordsTold(words)) : ''
 }
 
 const draw: Line<DrawToolMeta> = ({ meta, outcome, error }) => {

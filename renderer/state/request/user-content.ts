@@ -3,6 +3,7 @@ import { sumsOfAll } from '../../../shared/column-sums'
 import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/conversation'
 import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
+import { wordsIn } from '../../../shared/word-count'
 import type { TurnFlags } from './turn-flags'
 import { videoFactsParts } from './video-facts-parts'
 
@@ -38,9 +39,10 @@ function hasText({ kind, text }: Attachment): boolean {
   return kind === 'file' && text !== undefined
 }
 
-function fileBlock({ name, text, truncated }: Attachment): string {
+function fileBlock({ name, text = '', truncated }: Attachment): string {
   const cut = truncated ? `\n${translate('[文件内容过长，已截断]')}` : ''
-  return textBlock('file', `${text}${cut}`, { name, column_sums: truncated ? '' : sumsOfAll(name, text ?? '') })
+  const [words, sums] = truncated ? [] : [wordsIn(name, text), sumsOfAll(name, text)]
+  return textBlock('file', `${text}${cut}`, { name, words: words ? `${words}` : '', column_sums: sums ?? '' })
 }
 
 /** The picture with the marks goes along with the original, so the model has to be told which is which. */
