@@ -3,7 +3,7 @@ import { type AnswerMessage, activeVariant, type MessageVariant, type ToolPart }
 import { lookUp } from '../../shared/look-up'
 import { translate } from '../../shared/texts/translate'
 import { isFresh } from '../content/clock'
-import { groupToolSteps, type MessageBlock, type StepItem } from '../content/steps/group-tool-steps'
+import { groupToolSteps, heldBack, type MessageBlock, type StepItem } from '../content/steps/group-tool-steps'
 import type { AnswerView } from '../content/steps/tool-card'
 import { WebReadStep } from '../content/web/WebReadStep'
 import { classNames } from '../kit/class-names'
@@ -72,7 +72,13 @@ export const AssistantMessage = memo(function AssistantMessage({ msg, isLast, bu
 
 function drawBlock(block: MessageBlock, answer: AnswerView): ReactNode {
   if (block.kind === 'part') return drawPart(block.part, block.i, answer)
-  return <div className="steps">{block.items.map(item => drawStep(item, answer))}</div>
+  const held = heldBack(block.items)
+  return (
+    <div className="steps">
+      {block.items.map(item => !held.includes(item) && drawStep(item, answer))}
+      {held.length > 0 && <p className="steps-held">{translate('后面还有 {0} 步，等你回答后继续', held.length)}</p>}
+    </div>
+  )
 }
 
 function drawStep(item: StepItem, answer: AnswerView): ReactNode {

@@ -1,4 +1,5 @@
 import type { MessagePart, ToolPart } from '../../../shared/conversation'
+import { toolFacts } from '../../../shared/tool-facts'
 
 /** Calls in a row, shown as one timeline, or a part that stands for itself. */
 export type MessageBlock = StepsBlock | PartBlock
@@ -46,4 +47,19 @@ function addStep(items: StepItem[], part: ToolPart, i: number): void {
   if (part.name !== 'fetch_url') items.push({ kind: 'tool', part, i })
   else if (last?.kind === 'reads') last.parts.push(part)
   else items.push({ kind: 'reads', key: part.id, parts: [part] })
+}
+
+/**
+ * The calls that stand behind a question and have not begun. There may be dozens, for a folder full of photos, and the
+ * question would be far above them.
+ */
+export function heldBack(items: StepItem[]): StepItem[] {
+  const question = items.findLastIndex(item => item.kind === 'tool' && item.part.status === 'waiting')
+  const held = question < 0 ? [] : items.slice(question + 1).filter(item => item.kind === 'tool' && isHeld(item.part))
+  return held.length > 2 ? held : []
+}
+
+/** Only what changes files or runs commands waits for its turn. */
+function isHeld({ name, status, meta, output }: ToolPart): boolean {
+  return status === 'running' && !meta && !output && /^(?:files|commands)$/.test(toolFacts(name)?.feature ?? '')
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MessagePart } from '../../../shared/conversation'
-import { groupToolSteps } from './group-tool-steps'
+import { groupToolSteps, heldBack } from './group-tool-steps'
 import { displayPath } from './paths'
 import { parseToolArgs, parseToolArgsLoose } from './tool-args'
 
@@ -24,6 +24,20 @@ test.each([
       : block.items.map(item => (item.kind === 'tool' ? item.part.name : item.parts.map(nameOf).join('+'))).join(' '),
   )
   expect(blocks.join(' | ')).toBe(expected)
+})
+
+test('what waits behind a question to the user is left out, but for work that goes on beside it', () => {
+  const calls = (names: string) =>
+    names.split(' ').map((name, i): MessagePart => {
+      const status = i === 1 ? 'waiting' : i === 0 ? 'done' : 'running'
+      return { type: 'tool', id: String(i), name, args: '', status, startedAt: 0 }
+    })
+  const heldIn = (names: string) =>
+    groupToolSteps(calls(names)).flatMap(block =>
+      block.kind === 'steps' ? heldBack(block.items).map(item => item.kind === 'tool' && item.part.id) : [],
+    )
+  expect(heldIn('move_file move_file agent move_file edit_file run_command')).toEqual(['3', '4', '5'])
+  expect(heldIn('move_file move_file move_file move_file')).toEqual([])
 })
 
 test.each([
