@@ -1,6 +1,6 @@
 /** Schedules in words, for the user and for the model. */
 import { dayKey, dayKeyLabel, formatClock, monthLabel } from '../format'
-import type { ScheduledTask, TaskSchedule } from '../schedule'
+import type { ConversationCron, ScheduledTask, TaskSchedule } from '../schedule'
 import { translate } from '../texts/translate'
 import { cronFields, parseCron } from './cron'
 import { scheduleToCron } from './task-schedule'
@@ -80,6 +80,13 @@ export function describeTask({ schedule, limits = {} }: Pick<ScheduledTask, 'sch
   ]
     .filter(Boolean)
     .join(translate('，'))
+}
+
+/** The time that was asked for: a reminder for the full or half hour comes a little earlier, so that not all come at once. */
+export function namedTime({ kind, nextAt }: Pick<ConversationCron, 'kind' | 'nextAt'>): number {
+  const halfHour = 30 * 60_000
+  const next = Math.ceil(nextAt / halfHour) * halfHour
+  return kind === 'reminder' && next - nextAt <= 90_000 ? next : nextAt
 }
 
 /** "今天 09:00", "明天 09:00", "3 月 15 日 09:00" */

@@ -1,5 +1,5 @@
 import { nextCronMatch } from '../../../shared/cron/cron'
-import { describeCron, describeSchedule } from '../../../shared/cron/describe'
+import { describeCron, describeSchedule, namedTime } from '../../../shared/cron/describe'
 import { formatClock } from '../../../shared/format'
 import type { ConversationCron } from '../../../shared/schedule'
 import { asText, ellipsize } from '../../../shared/values'
@@ -11,7 +11,8 @@ export function createCron({ crons, convId, args, now, wsMode }: ScheduleCall): 
   const wish = { cron: asText(args.cron), prompt: asText(args.prompt), title: asText(args.title) }
   const made = crons.create(convId, { ...wish, recurring, kind, wsMode })
   if (typeof made === 'string') return made
-  const { id, cron = '', nextAt, prompt, title } = made
+  const { id, cron = '', prompt, title } = made
+  const nextAt = namedTime(made)
   const label = describeSchedule(recurring ? { kind: 'cron', cron } : { kind: 'once', at: nextAt }, now())
   const when = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : 'once'
   const text = `Scheduled ${id}: ${when}; next fires ${localTime(nextAt)} (local time), ${comingTimes(nextAt, now(), time => (recurring ? nextCronMatch(cron, time) : null))}. It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
@@ -40,7 +41,7 @@ function cronLine({
   const rhythm = cron ? `"${cron}" ${recurring ? 'recurring' : 'once'}` : 'once'
   const what = kind === 'wakeup' ? `the loop's next iteration (${reason})` : rhythm
   const end = expiresAt ? `, ends ${localTime(expiresAt)}` : ''
-  const next = waits ? 'due now, comes when this turn has ended' : `next ${localTime(nextAt)}`
+  const next = waits ? 'due now, comes when this turn has ended' : `next ${localTime(namedTime({ kind, nextAt }))}`
   return `${id} — ${what}, ${next}${end}: ${ellipsize(prompt, 200)}`
 }
 

@@ -1,4 +1,4 @@
-import { describeFireTime } from '../../../shared/cron/describe'
+import { describeFireTime, namedTime } from '../../../shared/cron/describe'
 import type { ConversationCron, ConversationCrons } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/join-facts'
@@ -23,7 +23,7 @@ export function TimerRows({ convId, crons, loop }: ConversationCrons & { convId:
           label={cron.title ?? cronLabel(cron)}
           kind={joinFacts(cron.title ? cronLabel(cron) : kindOf(cron), cron.id)}
           now={cron.reason || (cron.title ? '' : cron.prompt)}
-          time={cron.waits ? translate('等这一轮结束') : describeFireTime(cron.nextAt)}
+          time={cron.waits ? translate('等这一轮结束') : describeFireTime(namedTime(cron))}
         >
           {cron.kind === 'wakeup' ? (
             stopButton

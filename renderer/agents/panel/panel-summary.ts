@@ -1,4 +1,4 @@
-import { describeFireTime } from '../../../shared/cron/describe'
+import { describeFireTime, namedTime } from '../../../shared/cron/describe'
 import { translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/join-facts'
 import { isWorkflowActive } from '../workflows/run-texts'
@@ -82,7 +82,7 @@ function tasksText({ tasks }: PanelItems): string {
 
 function timersText({ crons, loop }: PanelItems): string {
   const any = crons.length > 0
-  const coming = crons.flatMap(({ waits, nextAt }) => (waits ? [] : [nextAt]))
+  const coming = crons.flatMap(cron => (cron.waits ? [] : [namedTime(cron)]))
   return joinFacts(
     any && translate('{0} 个定时', crons.length),
     loop && translate('循环中'),
