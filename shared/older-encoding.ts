@@ -27,3 +27,12 @@ export function nameInArchive(name: string): string {
   if (!/^[\x00-\xff]*[\x80-\xff]{2}[\x00-\xff]*$/.test(name)) return name
   return decodeOlder(Uint8Array.from(name, letter => letter.charCodeAt(0)))
 }
+
+/** What page scripts call a code page of Windows. */
+export function charsetOf(codePage: number | string = 1252): string {
+  const others: Record<string, string> = {
+    ...{ 936: 'gbk', 950: 'big5', 932: 'shift_jis', 949: 'euc-kr', 54936: 'gb18030', 65001: 'utf-8' },
+    ...{ 874: 'windows-874', 20866: 'koi8-r', 28592: 'iso-8859-2' },
+  }
+  return others[codePage] ?? (/^125[0-8]$/.test(`${codePage}`) ? `windows-${codePage}` : 'windows-1252')
+}

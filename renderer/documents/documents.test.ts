@@ -40,7 +40,8 @@ const read = (name: string) => {
 const reportText =
   '季度报告 Quarterly report\n收入 增长 12 < 15 %.\n第一点 First\n第二点 Second\n合并 merged\n高 tall\nb\n\nc\n[图片]'
 const budgetText = '--- 工作表：预算 ---\n项目 Item\t价格\nA & B\t1.5\n\t3\n\n--- 工作表：Second ---\n\t只有 B1'
-const talkText = '--- 幻灯片 1 ---\n标题 Title 1\n内容 Point 1\n\n--- 幻灯片 2 ---\n标题 Title 2\n内容 Point 2'
+const talkText =
+  '--- 幻灯片 1 ---\n标题 Title 1\n内容 Point 1\n--- 备注 ---\n备注 1\n\n--- 幻灯片 2 ---\n标题 Title 2\n内容 Point 2\n--- 备注 ---\n备注 2'
 /** The second attachment is a mail with one of its own. */
 const letterText = [
   'From: Ann Lee <ann@example.com>\nTo: Bo\nDate: Tue, 01 Dec 2026 10:00:00 GMT\nSubject: 发票 März',
@@ -57,7 +58,7 @@ test.each([
   ['budget.xlsx', budgetText],
   ['budget.xls', budgetText],
   ['talk.pptx', talkText],
-  ['talk.ppt', talkText],
+  ['talk.ppt', talkText.replace(/\n--- 备注 ---\n备注 \d/g, '')],
   ['letter.msg', letterText],
   ['report.pdf', expect.stringMatching(/^--- 第 1 页 ---\n季度报告 Quarterly report\n收入 增长 12 < 15 %\.\n/)],
 ])('all that stands in %s is read', async (name, text) => {
@@ -79,7 +80,7 @@ test.each([
     '--- 工作表：Only ---\n1',
   ],
   ['odd.docx', oddDocument('Words'), 'Head\nWords'],
-  ['odd.pptx', oddDeck(), '--- 幻灯片 1 ---\nOpening\n\n--- 幻灯片 2 ---\nClosing'],
+  ['odd.pptx', oddDeck(), '--- 幻灯片 1 ---\nOpening\n--- 备注 ---\n\n--- 幻灯片 2 ---\nClosing\n--- 备注 ---'],
 ])('%s is read, whatever its files and prefixes are called', async (name, bytes, text) => {
   expect(await extractText(name, bytes)).toBe(text)
 })
@@ -163,7 +164,7 @@ test('an old price on a slide is told to be struck out', async () => {
   const run = (text: string, look: string) => `<a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r>`
   const price = run('12', 'strike="sngStrike"') + run(' €', 'strike="dblStrike"') + run(' 9 €', 'strike="noStrike"')
   const bytes = archive({ 'ppt/slides/slide1.xml': `<p:sld><a:p>${price}</a:p></p:sld>` })
-  expect(await extractText('a.pptx', bytes)).toBe('--- 幻灯片 1 ---\n~~12 €~~ 9 €')
+  expect(await extractText('a.pptx', bytes)).toBe('--- 幻灯片 1 ---\n~~12 €~~ 9 €\n--- 备注 ---')
 })
 
 test('an old price in a workbook is told to be struck out', async () => {

@@ -1,5 +1,6 @@
 import { fileExt } from '../../shared/file-types'
 import { lookUp } from '../../shared/look-up'
+import { slidesText } from '../../shared/office/slides-text'
 import { translate } from '../../shared/texts/translate'
 import { innerTexts } from './inner-texts'
 import { mailText } from './mail'
@@ -12,7 +13,7 @@ import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
 import { rtfText } from './rtf'
 import { xlsxText } from './sheets'
-import { pptxText, slidesText } from './slides'
+import { pptxText } from './slides'
 import { TextBudget } from './text-budget'
 import { docxText } from './word'
 import { filesInZip } from './zip'
@@ -37,8 +38,8 @@ const readers: Record<string, Reader> = {
   ods: openDocumentText,
   odp: openDocumentText,
   doc: (bytes, budget) => ({ text: docText(bytes, budget) }),
-  ppt: (bytes, budget) => slidesText(pptSlides(bytes, budget)),
-  pps: (bytes, budget) => slidesText(pptSlides(bytes, budget)),
+  ppt: oldSlides,
+  pps: oldSlides,
   xls: (bytes, budget) => ({ text: xlsText(bytes, budget) }),
   rtf: bytes => ({ text: rtfText(bytes) }),
   eml: mail,
@@ -60,6 +61,11 @@ export async function readDocument(name: string, bytes: Uint8Array, enough?: num
 
 async function read(name: string, bytes: Uint8Array, budget: TextBudget): Promise<DocumentText> {
   return (await lookUp(readers, fileExt(name))?.(bytes, budget, name)) ?? { text: decodeText(bytes) }
+}
+
+function oldSlides(bytes: Uint8Array, budget: TextBudget): DocumentText {
+  const slides = pptSlides(bytes, budget).map(lines => ({ lines }))
+  return { text: slidesText(slides), pages: slides.length }
 }
 
 async function mail(bytes: Uint8Array, budget: TextBudget, name: string): Promise<DocumentText> {

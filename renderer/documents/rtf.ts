@@ -1,3 +1,5 @@
+import { charsetOf } from '../../shared/older-encoding'
+
 /** Groups that hold no text of the document: fonts, colours, styles, pictures, notes of programs. */
 const hidden =
   /^\\(?:\*|(?:fonttbl|colortbl|stylesheet|info|pict|object|header\w*|footer\w*|listtable|listoverridetable|generator|themedata|datastore|fldinst)\b)/
@@ -55,9 +57,4 @@ export function rtfText(bytes: Uint8Array): string {
   }
   flush()
   return text.trim()
-}
-
-function charsetOf(codePage = '1252'): string {
-  const others: Record<string, string> = { 936: 'gbk', 950: 'big5', 932: 'shift_jis', 949: 'euc-kr', 65001: 'utf-8' }
-  return others[codePage] ?? (/^125[0-8]$/.test(codePage) ? `windows-${codePage}` : 'windows-1252')
 }

@@ -1,3 +1,4 @@
+import { notesShape, slidesText } from '../../shared/office/slides-text'
 import { allInside, attributeOf, parseXml } from '../../shared/office/xml'
 import { paragraphLines } from './paragraph-lines'
 import { mainEntry, numbered, relationshipsOf } from './relationships'
@@ -7,18 +8,23 @@ import { openZip, type Zip } from './zip'
 /** The lines of each slide. Blank lines are left out, and so is all of the slides beyond the budget. */
 export function pptxSlides(bytes: Uint8Array, budget = new TextBudget()): string[][] {
   const zip = openZip(bytes)
-  return slideEntries(zip).map(entry =>
-    budget.isSpent ? [] : paragraphLines(zip.text(entry) ?? '', 'a', budget).filter(line => line.trim()),
-  )
+  return slideEntries(zip).map(entry => linesIn(zip.text(entry), budget))
 }
 
-export function pptxText(bytes: Uint8Array, budget?: TextBudget): { text: string; pages: number } {
-  return slidesText(pptxSlides(bytes, budget))
+export function pptxText(bytes: Uint8Array, budget = new TextBudget()): { text: string; pages: number } {
+  const zip = openZip(bytes)
+  const slides = slideEntries(zip).map(entry => {
+    const notes = relationshipsOf(zip, entry).find(({ kind }) => kind === 'notesSlide')?.entry
+    return {
+      lines: linesIn(zip.text(entry), budget),
+      notes: linesIn(notes && notesShape(zip.text(notes) ?? ''), budget),
+    }
+  })
+  return { text: slidesText(slides), pages: slides.length }
 }
 
-export function slidesText(slides: string[][]): { text: string; pages: number } {
-  const text = slides.map((lines, i) => `--- 幻灯片 ${i + 1} ---\n${lines.join('\n')}`).join('\n\n')
-  return { text, pages: slides.length }
+function linesIn(xml: string | undefined, budget: TextBudget): string[] {
+  return budget.isSpent || !xml ? [] : paragraphLines(xml, 'a', budget).filter(line => line.trim())
 }
 
 /** The slides' entries in the order in which they are shown. */

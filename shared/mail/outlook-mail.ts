@@ -1,5 +1,5 @@
 import { damaged, openCompoundFile, viewOf } from '../office/compound-file'
-import { decodeOlder } from '../older-encoding'
+import { charsetOf, decodeOlder } from '../older-encoding'
 import type { Mail, MailFile } from './mail'
 
 /** A mail as Outlook saves it (.msg): each property is a file, which is named by the property's number and kind. */
@@ -15,6 +15,8 @@ class OutlookFile {
   private readonly read: (path: string) => Uint8Array | undefined
   /** How many attachments may still be looked for: a hostile mail holds itself. */
   private left = 500
+  /** Of the texts that aren't in Unicode; 0 where nothing tells it. */
+  private codePage = 0
 
   constructor(bytes: Uint8Array) {
     this.read = openCompoundFile(bytes)
@@ -24,14 +26,17 @@ class OutlookFile {
   mailIn(folder: string): Mail | null {
     const facts = this.read(`${folder}__properties_version1.0`)
     if (!facts || facts.length < 24) return null
+    const number = (property: number) => numberIn(facts, folder ? 24 : 32, property)
+    this.codePage = number(0x3ffd0003) || number(0x3fde0003) || this.codePage
     const text = (property: string) => this.text(folder, property)
     const [name, address] = [text('0c1a'), text('5d01') || text('0c1f')]
-    const from = address.includes('@') && address !== name ? `${name} <${address}>`.trim() : name
+    const from = /^[^/].*@/.test(address) && address !== name ? `${name} <${address}>`.trim() : name
+    const sent = number(0x00390040)
     const heads = {
       From: from,
       To: text('0e04'),
       Cc: text('0e03'),
-      Date: sentAt(facts, folder ? 24 : 32),
+      Date: sent ? new Date(sent / 10_000 - 11_644_473_600_000).toUTCString() : '', // since 1601
       Subject: text('0037'),
     }
     const plain = text('1000')
@@ -58,19 +63,24 @@ class OutlookFile {
   private text(folder: string, property: string): string {
     const path = `${folder}__substg1.0_${property}`
     const wide = this.read(`${path}001f`)
-    const text = wide ? new TextDecoder('utf-16le').decode(wide) : decodeOlder(this.read(`${path}001e`) ?? none)
+    const narrow = this.read(`${path}001e`) ?? none
+    const text = wide
+      ? new TextDecoder('utf-16le').decode(wide)
+      : this.codePage > 0
+        ? new TextDecoder(charsetOf(this.codePage)).decode(narrow)
+        : decodeOlder(narrow)
     return text.replace(/\0+$/, '')
   }
 }
 
-/** Times are tenths of microseconds since 1601. */
-function sentAt(facts: Uint8Array, start: number): string {
+/** Numbers and times stand in a list, each with the number of its property and some flags before it. */
+function numberIn(facts: Uint8Array, start: number, property: number): number {
   const view = viewOf(facts)
   for (let at = start; at + 16 <= facts.length; at += 16) {
-    if (view.getUint32(at, true) !== 0x00390040) continue
-    return new Date(Number(view.getBigUint64(at + 8, true) / 10_000n) - 11_644_473_600_000).toUTCString()
+    if (view.getUint32(at, true) !== property) continue
+    return property % 0x10000 === 3 ? view.getUint32(at + 8, true) : Number(view.getBigUint64(at + 8, true))
   }
-  return ''
+  return 0
 }
 
 function asInternetMail({ heads, text, html }: Mail): Uint8Array {

@@ -114,6 +114,13 @@ export class OfficePackage {
     this.putXml(relsPathOf(part), el('Relationships', { xmlns: `${schemas}/package/2006/relationships` }, ...written))
   }
 
+  /** Without its relationships. */
+  copy(part: string, to: string): void {
+    const [found, type] = [this.parts.get(keyOf(part)), this.typesByPart.get(keyOf(part))]
+    if (found) this.parts.set(keyOf(to), { ...found, name: to })
+    if (type) this.typesByPart.set(keyOf(to), type)
+  }
+
   /** With its relationships. */
   delete(part: string): void {
     for (const key of [part, relsPathOf(part)].map(keyOf)) {

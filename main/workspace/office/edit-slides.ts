@@ -1,17 +1,20 @@
-import { escapeXml } from '../../../shared/office/write-xml'
+import { notesShape, type SlideLines, slidesIn, slidesText } from '../../../shared/office/slides-text'
 import { attributeOf } from '../../../shared/office/xml'
+import { translate } from '../../../shared/texts/translate'
 import { OfficePackage } from '../../shell/disk/office-package'
+import { ownDeck } from '../../slides'
 import { ToolInputError } from '../tool-failure'
-import { linesOf, onlyWords, type Piece, textOf, withLines } from './edit-word'
+import { slideLines, withSlideLines } from './slide-lines'
 
-interface Slide {
+interface Slide extends Required<SlideLines> {
   part: string
-  xml: string
-  /** Without the blank ones. */
-  lines: Piece[][]
+  /** Nothing but words is on it. */
+  isPlain: boolean
 }
 
-/** The user's own PowerPoint file, of which only words are changed. */
+type NextSlide = Required<SlideLines> & { number: number }
+
+/** The user's own PowerPoint file, of which slides, their lines and their notes are changed. */
 export class SlidesText {
   private constructor(
     private readonly file: OfficePackage,
@@ -29,32 +32,74 @@ export class SlidesText {
     )
     const slides: Slide[] = []
     for (const part of new Set(listed.flatMap(link => link?.part ?? []))) {
-      const xml = await file.text(part)
-      slides.push({ part, xml, lines: linesOf(xml, tokens).filter(pieces => textOf(pieces).trim()) })
+      const [xml, notes] = [await file.text(part), await notesOf(file, part)]
+      const isPlain = !/<p:(?:pic|graphicFrame)\b/.test(xml)
+      slides.push({ part, isPlain, lines: slideLines(xml), notes: slideLines(notes.shape) })
     }
     return new SlidesText(file, slides)
   }
 
   /** As `read_file` shows it. */
   get text(): string {
-    return this.slides.map(({ lines }, i) => `--- 幻灯片 ${i + 1} ---\n${lines.map(textOf).join('\n')}`).join('\n\n')
+    return slidesText(this.slides)
   }
 
-  rewrite(text: string): OfficePackage {
-    const [, ...next] = text.split(/^--- 幻灯片 \d+ ---\n/m)
-    if (next.length !== this.slides.length) throw new ToolInputError(onlyWords())
-    this.slides.forEach(({ part, xml, lines }, i) => {
-      const own = (next[i] ?? '').replace(/\n\n$/, '')
-      if (own === lines.map(textOf).join('\n')) return
-      this.file.putXml(
-        part,
-        withLines(xml, lines, own.split('\n'), words => `<a:t>${escapeXml(words)}</a:t>`),
-      )
-    })
+  async rewrite(text: string): Promise<OfficePackage> {
+    const next = slidesIn(text)
+    if (!next?.length) {
+      throw new ToolInputError(translate('每张幻灯片前面要有 "--- 幻灯片 1 ---" 这样的一行，至少要留一张'))
+    }
+    const { arrangeSlides, addNotes } = await ownDeck()
+    const order = this.sourcesOf(next)
+    const isSame = order.length === this.slides.length && order.every(({ part }, i) => part === this.slides[i]?.part)
+    const parts = isSame ? order.map(({ part }) => part) : await arrangeSlides(this.file, order)
+    for (const [i, { lines, notes }] of next.entries()) {
+      const part = parts[i] ?? ''
+      const xml = await this.file.text(part)
+      if (!isEqual(slideLines(xml), lines)) this.file.putXml(part, withSlideLines(xml, lines))
+      const old = await notesOf(this.file, part)
+      if (isEqual(slideLines(old.shape), notes)) continue
+      if (old.shape)
+        this.file.putXml(
+          old.part,
+          old.xml.replace(old.shape, () => withSlideLines(old.shape, notes)),
+        )
+      else await addNotes(this.file, part, notes.join('\n'))
+    }
     return this.file
+  }
+
+  /** Which slide each of the next ones was: the one with its words, else the one with its number. All others are new. */
+  private sourcesOf(next: readonly NextSlide[]): { part: string; isCopy: boolean }[] {
+    const free = new Set(this.slides)
+    const take = (slide: Slide | undefined) => (slide && free.delete(slide) ? slide : undefined)
+    const unchanged = next.map(({ lines, number }) => {
+      const same = [...free].filter(slide => isEqual(slide.lines, lines))
+      return take(same.find(slide => slide === this.slides[number - 1]) ?? same[0])
+    })
+    const found = next.map(({ number }, i) => unchanged[i] ?? take(this.slides[number - 1]))
+    return next.map(({ lines }, i) => {
+      const slide = found[i]
+      return { part: (slide ?? this.modelFor(lines, found, i)).part, isCopy: !slide }
+    })
+  }
+
+  /** What a new slide looks like: the one that it doubles, else one near it that has no pictures and is no cover. */
+  private modelFor(lines: readonly string[], found: readonly (Slide | undefined)[], place: number): Slide {
+    const near = [...found.slice(0, place).reverse(), ...found.slice(place), ...this.slides].filter(
+      slide => slide !== undefined,
+    )
+    const isLike = (slide: Slide) =>
+      slide.isPlain && slide !== this.slides[0] && slide.lines.length > 1 === lines.length > 1
+    return (this.slides.find(slide => isEqual(slide.lines, lines)) ?? near.find(isLike) ?? near[0]) as Slide
   }
 }
 
-/** What comes again for old programs, the texts, and what ends a line. */
-const tokens =
-  /<(\/?)mc:Fallback(?:\s[^<>]*?)?(\/?)>|<a:t(?:\s[^<>]*)?>([^<]*)<\/a:t>|<(?:\/a:p|a:br(?:\s[^<>]*)?\/?)>/g
+const isEqual = (one: readonly string[], other: readonly string[]) => one.join('\n') === other.join('\n')
+
+/** `shape` holds the words. All are empty where there are no notes. */
+async function notesOf(file: OfficePackage, slide: string) {
+  const part = (await file.linksOf(slide)).find(({ kind }) => kind === 'notesSlide')?.part ?? ''
+  const xml = part && (await file.text(part))
+  return { part, xml, shape: notesShape(xml) }
+}

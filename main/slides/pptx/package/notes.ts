@@ -1,4 +1,4 @@
-import { type Attributes, el, escapeXml, presentationRoot, wrap } from '../../../../shared/office/write-xml'
+import { type Attributes, el, escapeXml, namespaces, presentationRoot, wrap } from '../../../../shared/office/write-xml'
 import type { LaidSlide } from '../../../../shared/slides/elements'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
@@ -22,6 +22,12 @@ export function putNotesMaster(file: OfficePackage, theme: DeckTheme): string {
   ])
   file.putXml(themePart, writeTheme(theme, 'Tavrin Notes'), 'theme+xml')
   return master
+}
+
+/** The entry of the notes master in the presentation. Some programs declare the prefix on each element that uses it. */
+export function notesMasterList(id: string): string {
+  const prefix = { 'xmlns:r': namespaces.r }
+  return el('p:notesMasterIdLst', prefix, el('p:notesMasterId', { 'r:id': id }))
 }
 
 function writeNotesMaster(): string {

@@ -2,7 +2,7 @@ import type { Relationship } from '../../../../shared/office/relationships'
 import { el, elementPattern, namespaces } from '../../../../shared/office/write-xml'
 import { pageLike } from '../../../../shared/slides/template'
 import { type Link, OfficePackage, relationship } from '../../../shell/disk/office-package'
-import { notesOf, putNotesMaster } from '../package/notes'
+import { notesMasterList, notesOf, putNotesMaster } from '../package/notes'
 import { putProperties } from '../package/properties'
 import { emuPerPoint } from '../slide/units'
 import { slideList, writeSlides } from '../slide/write-slides'
@@ -69,7 +69,7 @@ function putPresentation(
   const notes = newNotesMaster ? [relationship('rIdTavrinNotes', 'notesMaster', part, newNotesMaster)] : []
   // Some programs declare this prefix on each element that uses it, and not on the root.
   const prefix = { 'xmlns:r': namespaces.r }
-  const notesList = notes.map(({ id }) => el('p:notesMasterIdLst', prefix, el('p:notesMasterId', { 'r:id': id })))
+  const notesList = notes.map(({ id }) => notesMasterList(id))
   const rest = ofOldSlides.reduce((xml, old) => xml.replace(old, ''), presentation.xml)
   const at = rest.search(/<p:(?:sldSz|notesSz)\b|<\/p:presentation>/)
   if (at < 0) throw new Error("the template is written in a form that can't be added to")

@@ -16,8 +16,8 @@ export async function deleteOldSlides(file: OfficePackage, presentation: Present
   }
 }
 
-/** A click or hover that jumps, or a slide in the list of a view. */
-const slideReference = elementPattern('a:hlink(?:Click|Hover|MouseOver)|p:sld')
+/** A click or hover that jumps, or a slide in the list of a view. The same name, with more in it, is a whole slide. */
+const slideReference = elementPattern('a:hlink(?:Click|Hover|MouseOver)|p:sld(?=[^<>]*/>)')
 
 /** The slide that a link of the template leads to is gone, or one of the deck's has its name now. */
 export function withoutSlideLinks(xml: string, links: readonly Link[]): string {

@@ -1,0 +1,168 @@
+import { escapeXml } from '../../../shared/office/write-xml'
+import { decodeEntities } from '../../../shared/office/xml'
+import { translate } from '../../../shared/texts/translate'
+import { lineRuns } from '../files/line-runs'
+import { ToolInputError } from '../tool-failure'
+import { type Piece, textOf, withLines } from './edit-word'
+
+/** A paragraph's text up to a line break, or to its end. */
+interface Row {
+  markup: string
+  text: string
+  /** What it shall say. Undefined when it is taken out. */
+  next: string | undefined
+  /** New ones beside it, which look like it. */
+  before: string[]
+  after: string[]
+  paragraph: Paragraph
+}
+
+interface Paragraph {
+  start: number
+  markup: string
+  /** What stands before the text, and after it. */
+  head: string
+  tail: string
+  rows: Row[]
+  /** Where all that is written in the shape begins. */
+  body: number
+}
+
+/** The lines on a slide, without the blank ones. */
+export function slideLines(xml: string): string[] {
+  return writtenRows(paragraphsIn(xml)).map(({ text }) => text)
+}
+
+/** The slide with other lines. Words change in their place, and a new line has the look of the one before it. */
+export function withSlideLines(given: string, next: readonly string[]): string {
+  const xml = given.replace(/<a:p\s*\/>/g, '<a:p></a:p>')
+  const paragraphs = paragraphsIn(xml)
+  const rows = writtenRows(paragraphs)
+  const texts = rows.map(({ text }) => text)
+  let [i, j, gone] = [0, 0, 0]
+  for (const { t, count } of lineRuns(texts, next)) {
+    if (t === '+') {
+      const added = next.slice(j, j + count)
+      // What comes in the place of others is a change of them.
+      for (const row of rows.slice(i - gone, i)) row.next = added.shift()
+      if (added.length > 0) add(added, { last: rows[i - 1], next: rows[i] }, paragraphs, xml)
+    }
+    if (t === '-') for (const row of rows.slice(i, i + count)) row.next = undefined
+    gone = t === '-' ? count : 0
+    if (t !== '+') i += count
+    if (t !== '-') j += count
+  }
+  let [written, done] = ['', 0]
+  for (const paragraph of paragraphs) {
+    written += xml.slice(done, paragraph.start) + markupOf(paragraph)
+    done = paragraph.start + paragraph.markup.length
+  }
+  // Without any paragraph in it, a shape would break the file.
+  return (written + xml.slice(done)).replace(
+    /<([pa]):txBody(?:\s[^<>]*)?>(?:(?!<a:p[\s>]|<\/\1:txBody>).)*(?=<\/\1:txBody>)/gs,
+    body => `${body}<a:p/>`,
+  )
+}
+
+/** One that holds no other of its name. */
+const element = (name: string) => `<${name}(?=[\\s/>])[^<>]*?(?:/>|>(?:(?!<${name}[\\s/>]).)*?</${name}>)`
+const paragraphPattern = new RegExp(
+  `(<a:p(?:\\s[^<>]*)?>\\s*(?:${element('a:pPr')})?)(.*?)((?:${element('a:endParaRPr')})?\\s*</a:p>)`,
+  'gs',
+)
+const breakPattern = new RegExp(element('a:br'), 's')
+/** What comes again for old programs. */
+const repeated = new RegExp(element('mc:Fallback'), 'gs')
+
+function paragraphsIn(xml: string): Paragraph[] {
+  const left = Array.from(xml.matchAll(repeated), ({ index, 0: { length } }) => ({ from: index, to: index + length }))
+  const all = Array.from(
+    xml.matchAll(paragraphPattern),
+    ({ index: start, 0: markup, 1: head = '', 2: text = '', 3: tail = '' }) => {
+      const paragraph: Paragraph = { start, markup, head, tail, rows: [], body: xml.lastIndexOf('txBody>', start) }
+      paragraph.rows = text.split(breakPattern).map(markup => {
+        const text = textOf(piecesIn(markup))
+        return { markup, text, next: text, before: [], after: [], paragraph }
+      })
+      return paragraph
+    },
+  )
+  return all.filter(({ start }) => !left.some(({ from, to }) => start > from && start < to))
+}
+
+const piecesIn = (markup: string): Piece[] =>
+  Array.from(markup.matchAll(/<a:t(?:\s[^<>]*)?>([^<]*)<\/a:t>/g), ({ index, 0: { length }, 1: text = '' }) => ({
+    ...{ start: index, end: index + length },
+    text: decodeEntities(text),
+  }))
+
+const writtenRows = (paragraphs: readonly Paragraph[]) =>
+  paragraphs.flatMap(({ rows }) => rows.filter(({ text }) => text.trim()))
+
+/** Puts new lines between two others, of which one may be missing. */
+function add(
+  lines: string[],
+  { last, next }: { last: Row | undefined; next: Row | undefined },
+  paragraphs: readonly Paragraph[],
+  xml: string,
+): void {
+  const rowsIn = (body: number) => writtenRows(paragraphs.filter(one => one.body === body))
+  const placeOf = ({ body }: Paragraph) =>
+    /<p:ph\b[^<>]*>/.exec(xml.slice(xml.lastIndexOf('<p:nvSpPr', body), body))?.[0]
+  // What comes below a title begins the list.
+  const endsTitle =
+    last &&
+    last.paragraph.body !== next?.paragraph.body &&
+    (/type="(?:ctrT|t)itle"/.test(placeOf(last.paragraph) ?? '') ||
+      (next && rowsIn(last.paragraph.body).length === 1 && rowsIn(next.paragraph.body).length > 1))
+  if (last && !endsTitle) last.after.push(...lines)
+  else if (next) next.before.push(...lines)
+  else {
+    const isFree = (one: Paragraph) => {
+      const place = placeOf(one)
+      return place && !/type="(?:\w*[tT]itle|dt|ftr|hdr|sldNum)"/.test(place) && rowsIn(one.body).length === 0
+    }
+    const [row] = paragraphs.find(isFree)?.rows ?? []
+    if (row) [row.next, ...row.after] = lines
+    else if (last) last.after.push(...lines)
+    else throw new ToolInputError(translate('这张幻灯片上没有能写字的地方'))
+  }
+}
+
+function markupOf({ markup, head, tail, rows }: Paragraph): string {
+  if (rows.every(({ text, next, before, after }) => next === text && before.length + after.length === 0)) return markup
+  const [first, last] = [rows[0], rows.at(-1)]
+  const inner = rows.flatMap(row => [
+    ...(row === first ? [] : row.before.map(line => newRun(row, line))),
+    ...(row.next === undefined ? [] : [changed(row, row.next)]),
+    ...(row === last ? [] : row.after.map(line => newRun(row, line))),
+  ])
+  const own = inner.length > 0 ? head + inner.join(breakPattern.exec(markup)?.[0] ?? '') + tail : ''
+  const beside = (side: 'before' | 'after', row?: Row) => row?.[side].map(line => head + newRun(row, line) + tail) ?? []
+  return [...beside('before', first), own, ...beside('after', last)].join('')
+}
+
+function changed(row: Row, next: string): string {
+  const pieces = piecesIn(row.markup)
+  if (next === row.text) return row.markup
+  return pieces.length === 0 ? newRun(row, next) : withLines(row.markup, [pieces], [next], textMarkup)
+}
+
+const textMarkup = (text: string) => `<a:t>${escapeXml(text)}</a:t>`
+
+const lookPattern = new RegExp(`(${element('a:rPr')})?\\s*<a:t(?:\\s[^<>]*)?>([^<]*)`, 'gs')
+
+/** With the look that most of the row has. A link leads to what the old words are about. */
+function newRun({ markup, paragraph }: Row, text: string): string {
+  const looks = Array.from(markup.matchAll(lookPattern), ([, look = '', words = '']) => ({
+    look,
+    length: words.length,
+  }))
+  const [most] = looks.sort((one, other) => other.length - one.length)
+  const look =
+    most?.look ??
+    (new RegExp(element('a:endParaRPr'), 's').exec(paragraph.tail)?.[0] ?? '').replaceAll('a:endParaRPr', 'a:rPr')
+  return `<a:r>${look.replace(links, '')}${textMarkup(text)}</a:r>`
+}
+
+const links = new RegExp(element('a:hlink(?:Click|MouseOver)'), 'gs')
