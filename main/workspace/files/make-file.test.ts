@@ -38,10 +38,16 @@ test('a letter is written, read, changed and taken into another format, and each
 test('an attached Word file is given back with the mistakes gone, and can be changed again', async () => {
   const { make, bytesOf, files, context } = chat()
   const essay = readFileSync('tests/documents/report.docx')
-  context.fileOfChat = async id => ({ bytes: id === 'essay.docx' ? essay : bytesOf(id), ext: 'docx' })
+  context.fileOfChat = async id => ({
+    bytes: id === 'essay.docx' ? essay : bytesOf(id),
+    ext: 'docx',
+    name: 'essay.docx',
+  })
+  context.extract = async path => `read from ${readFileSync(path).length} bytes`
   const edits = (find: string, replace: string) => ({ edits: [{ find, replace }] })
   expect((await make({ from: 'essay.docx', ...edits('Second', 'Next') })).meta).toMatchObject({ name: 'essay.docx' })
   expect((await make({ from: 'w1', ...edits('Next', 'Last') })).ok).toBe(true)
+  for (const id of ['essay.docx', 'w2']) expect((await make({ from: id })).text).toMatch(/read from \d+ bytes/)
   expect((await make({ from: 'essay.docx', ...edits('nowhere in it', '') })).ok).toBe(false)
   expect(files).toHaveLength(2)
 })

@@ -21,6 +21,7 @@ import { failureText, ToolInputError } from '../tool-failure'
 import { editFile } from './edit-file'
 import type { FileToolContext } from './file-tool'
 import { pictureLimitArguments } from './file-tool-defs'
+import { readBytes } from './read-file'
 import { writeFile } from './write-file'
 
 const { text } = toolArgument
@@ -87,16 +88,21 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   const from = valueText(args.from).trim()
   const old = context.files.find(({ id }) => id === from)
   const name = nameIn(args) || old?.name || basename(from)
-  if (!extname(name)) throw new ToolInputError(translate('name 要带扩展名，比如 letter.pdf'))
-  if (args.content != null || !old) return write(name, { ...args, file: from }, context)
   const edits = listOf(args.edits)
-  const isRead = edits.length === 0 && name === old.name && !args.pixels && !args.max_kb
-  const text = await textOf(old, context)
-  if (text === null && (isRead || (edits.length > 0 && !/\.(?:docx|xlsx|pptx)$/i.test(name)))) {
-    throw new ToolInputError(translate('{0} 没有可以修改的文字，请重新写一份', from))
+  const isRead = args.content == null && edits.length === 0 && !args.pixels && !args.max_kb
+  const text = old ? await textOf(old, context) : null
+  const found = isRead && text === null ? await context.fileOfChat(from) : null
+  const own = found?.name ?? from
+  if (found && (!nameIn(args) || name === own)) {
+    const path = extname(own) ? own : `${own}.${found.ext}`
+    const { text, look } = await readBytes(path, found.bytes, {}, context)
+    return { ok: true, text, meta: { kind: 'file', name: own }, ...(look && { look }) }
   }
-  if (text === null) return write(name, { ...args, file: from }, context)
-  if (isRead) {
+  if (!extname(name)) throw new ToolInputError(translate('name 要带扩展名，比如 letter.pdf'))
+  if (args.content != null || text === null) {
+    return write(name, { ...args, file: from }, context)
+  }
+  if (isRead && name === old?.name) {
     const told = `${from} ${name}${wordsTold(wordsIn(name, text))}:\n\n${text}`
     return { ok: true, text: told, meta: { kind: 'file', name } }
   }

@@ -1,5 +1,5 @@
 import { writeFile } from 'node:fs/promises'
-import { basename, dirname, extname, join, sep } from 'node:path'
+import { basename, extname, join } from 'node:path'
 import { textPart } from '../../../shared/chat'
 import { sumsOfAll } from '../../../shared/column-sums'
 import { plainName } from '../../../shared/file-types'
@@ -84,9 +84,19 @@ export const readFile: FileTool = async (args, context) => {
 async function readInner(path: string, args: Record<string, unknown>, context: FileToolContext): Promise<ToolResult> {
   const inner = await innerFile(path, outer => fileAt(outer, context))
   if (!inner) throw new ToolInputError(translate('不存在：{0}', path))
-  return inOwnFolder(join(dirname(path), sep), async folder => {
+  return readBytes(path, inner.bytes, args, context)
+}
+
+/** What lies in no folder, as it would be read there. */
+export function readBytes(
+  path: string,
+  bytes: Uint8Array,
+  args: Record<string, unknown>,
+  context: FileToolContext,
+): Promise<ToolResult> {
+  return inOwnFolder(path.slice(0, -basename(path).length), async folder => {
     const copy = join(folder, plainName(basename(path)))
-    await writeFile(copy, inner.bytes, { mode: 0o600 })
+    await writeFile(copy, bytes, { mode: 0o600 })
     const result = await readFile({ ...args, path: copy }, { ...context, roots: [folder] })
     return { ...result, meta: { ...(result.meta as FileChangeMeta), path } }
   })

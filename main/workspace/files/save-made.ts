@@ -72,7 +72,10 @@ export async function saveMade(
   if (light) {
     const result = await savePrinted({ bytes: light, missing: [], detail }, path, context)
     return result.ok
-      ? { ...result, text: `${result.text} Its pages are pictures now: their text can't be selected.` }
+      ? {
+          ...result,
+          text: `${result.text} It has ${sizeText(light.length)}. Its pages are pictures now: their text can't be selected.`,
+        }
       : result
   }
   throw new ToolInputError(

@@ -275,6 +275,9 @@ test('pages of PDFs become a new PDF, in the order in which they are named', asy
   for (const file of ['b.pdf#2', 'b.pdf#1 1']) {
     expect((await write('d.pdf', { file })).text).toContain('the PDF has 1 pages')
   }
+  space.write('photo.png', await plain('blue').png().toBuffer())
+  const [, photo] = await coloursIn(await write('f.pdf', { file: 'b.pdf + photo.png' }))
+  expect(photo).toMatchObject({ red: 0, blue: expect.toSatisfy(share => share > 50) })
   space.write('e.pdf', '%PDF-')
   expect((await write('d.pdf', { file: 'b.pdf + e.pdf' })).ok).toBe(false)
 })

@@ -3,29 +3,31 @@ import type { PdfPart } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { FileToolContext } from '../files/file-tool'
 import { ToolInputError } from '../tool-failure'
+import { printFile } from './print'
 
 const largestPdfs = 80 * 1024 * 1024
 
 /**
- * Pages of PDFs as one PDF, as "bill.pdf#2,4-5 + letter.pdf" asks for them: their text stays text. Null for what asks for
- * nothing of the kind.
+ * Pages of PDFs as one PDF, as "bill.pdf#2,4-5 + letter.pdf" asks for them: their text stays text. Pictures and Office
+ * files become pages first. Null for what asks for nothing of the kind.
  */
 export async function joinPdfPages(
   asked: string,
   read: (file: string) => Promise<{ bytes: Uint8Array; ext: string } | null>,
-  { takePdfPages, signal }: FileToolContext,
+  context: FileToolContext,
 ): Promise<Uint8Array | null> {
   if (!/#\d[\d\s,-]*$|\s\+\s/.test(asked)) return null
   const parts: PdfPart[] = []
   for (const part of asked.split(/\s\+\s/)) {
     const [, file = part, pages] = /^(.*)#(\d[\d\s,-]*)$/.exec(part) ?? []
     const found = await read(file.trim())
-    if (found?.ext !== 'pdf') throw new ToolInputError(translate(found ? '不是 PDF：{0}' : '不存在：{0}', file))
-    parts.push({ bytes: found.bytes, ranges: pages ? rangesIn(pages) : [[1]] })
+    const pdf = found?.ext === 'pdf' ? found : found && (await printFile(file.trim(), found, '.pdf', context))
+    if (!pdf) throw new ToolInputError(translate(found ? '不是 PDF：{0}' : '不存在：{0}', file))
+    parts.push({ bytes: pdf.bytes, ranges: pages ? rangesIn(pages) : [[1]] })
   }
   const size = parts.reduce((sum, { bytes }) => sum + bytes.length, 0)
   if (size > largestPdfs) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(size)))
-  return takePdfPages?.(parts, signal) ?? null
+  return context.takePdfPages?.(parts, context.signal) ?? null
 }
 
 /** "2, 4-5, 8-": the last one goes to the end. */

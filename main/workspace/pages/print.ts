@@ -1,7 +1,9 @@
 import { basename, extname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
+import { probeMedia } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import type { FileToolContext } from '../files/file-tool'
+import { isPictureName } from '../files/fit-picture'
 import { officePdf } from '../office/office-pdf'
 import { formulasAsText, writeWorkbook } from '../office/write-workbook'
 import { ToolInputError } from '../tool-failure'
@@ -50,6 +52,7 @@ export async function printFile(
   if (isMadeOfText(ending) && (ending === '.xlsx' ? /^[ct]sv$/ : /^html?$/).test(ext)) {
     return printAs(ending, { html: decodeTextBytes(bytes), path: resolveToolPath(from, context.roots) }, context)
   }
+  if (ending === '.pdf' && isPictureName(`.${ext}`)) return printPicture(from, bytes, context)
   if (ending !== '.pdf' || !/^(?:docx?|xlsx?|pptx?|od[tsp])$/.test(ext)) return null
   const pdf = (ext === 'pptx' && (await context.printDeck?.(from))) || (await officePdf(bytes, ext, context.signal))
   if (pdf) return { bytes: pdf, missing: [] }
@@ -57,4 +60,13 @@ export async function printFile(
   if (!html) return null
   const printed = await printPage({ html, path: resolveToolPath(from, context.roots) }, context)
   return { ...printed, note: translate('。排版可能和 Word 里略有不同') }
+}
+
+/** Alone on its page. Photos of papers are often photos of pages. */
+function printPicture(from: string, bytes: Uint8Array, context: FileToolContext): Promise<Printed> {
+  const { w = 0, h = 0 } = probeMedia(bytes) ?? {}
+  const style = `@page { size: A4 ${w > h ? 'landscape' : 'portrait'}; margin: 0 }
+    body { margin: 0 } img { display: block; width: 100vw; height: 100vh; object-fit: contain }`
+  const html = `<!doctype html><style>${style}</style><img src="${encodeURIComponent(from)}">`
+  return printPage({ html, path: resolveToolPath('picture.html', context.roots) }, context)
 }
