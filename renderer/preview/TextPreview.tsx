@@ -5,6 +5,7 @@ import { translate } from '../../shared/texts/translate'
 import { codeLanguage } from '../content/code/languages'
 import { Markdown } from '../content/markdown/Markdown'
 import { WebPage } from '../content/web/WebPage'
+import { type Entry, entriesIn } from '../documents/entries'
 import { decodeText, notebookText } from '../documents/plain-text'
 import { SegmentedControl } from '../kit/SegmentedControl'
 import { CodeView, longestText } from './CodeView'
@@ -18,11 +19,19 @@ const mostBytes = longestText * 4
 export function TextPreview({ bytes, extension, address }: FileViewProps) {
   const notebook = useMemo(() => (extension === 'ipynb' ? notebookText(bytes) : undefined), [bytes, extension])
   const text = useMemo(() => decodeText(bytes.subarray(0, mostBytes), bytes.length > mostBytes), [bytes])
+  const entries = useMemo(() => (/^(?:ics|vcf)$/.test(extension) ? entriesIn(text) : []), [text, extension])
   if (notebook !== undefined) return <MarkdownPage text={notebook} />
   if (extension === 'md' || extension === 'markdown') {
     return (
       <PageOrSource text={text} lang="markdown">
         <MarkdownPage text={text} />
+      </PageOrSource>
+    )
+  }
+  if (entries.length > 0) {
+    return (
+      <PageOrSource text={text} lang="plaintext">
+        <EntriesPage entries={entries} />
       </PageOrSource>
     )
   }
@@ -53,6 +62,22 @@ function PageOrSource({ children, text, lang }: { children: ReactNode; text: str
       </PreviewTools>
       {form === 'page' ? children : <CodeView text={text} lang={lang} />}
     </>
+  )
+}
+
+/** Events of a calendar, or people. */
+function EntriesPage({ entries }: { entries: Entry[] }) {
+  return (
+    <div className="pv-scroll">
+      {entries.map(({ title, lines }, i) => (
+        <section key={i} className="doc-page md-page entry-page">
+          <h3>{title}</h3>
+          {lines.map((line, n) => (
+            <p key={n}>{line}</p>
+          ))}
+        </section>
+      ))}
+    </div>
   )
 }
 
