@@ -31,12 +31,10 @@ export const fileToolDefs: FunctionTool[] = [
   ),
   functionTool(
     'search_files',
-    'Find files by name, or the lines of text files that contain a text (case-insensitive). This is how to look things up in a project: where a function is defined, what calls it, which files mention a setting. Use it instead of run_command with grep, find, dir or findstr. Searches that do not depend on each other can go in one step.',
+    'Find files by name, or the lines of texts and documents that contain a text (case-insensitive). This is how to look things up in a project: where a function is defined, what calls it, which files mention a setting. Use it instead of run_command with grep, find, dir or findstr. Searches that do not depend on each other can go in one step.',
     {
       query: text('Text to look for (case-insensitive). For names, * and ? wildcards work.'),
-      path: text(
-        'Directory to search in, or one file, also a PDF or Office document. Defaults to all authorised folders.',
-      ),
+      path: text('Directory to search in, or one file. Defaults to all authorised folders.'),
       mode: choice(['name', 'content', 'both'], 'Search file names, file contents, or both (default).'),
     },
     ['query'],

@@ -566,17 +566,17 @@ test('searches find names by pattern and lines by their text', async () => {
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })
 })
 
-test('a document is searched when it is named, or nothing else has the words', async () => {
-  const space = new Workspace({ 'a.txt': 'text', 'docs/Paper.PDF': '%PDF', 'b.docx': 'PK' })
+test('documents are searched like texts, and words that stand apart are found, too', async () => {
+  const space = new Workspace({ 'a.txt': 'text', 'docs/Paper.PDF': '%PDF', 'b.docx': 'PK', 'c.txt': 'of all papers' })
   const paper = space.path('docs/Paper.PDF')
   const found = await space.run('search_files', { query: 'TEXT of', path: 'docs/Paper.PDF' })
   expect(found).toMatchObject({ text: expect.stringContaining(`${paper}:1: text of Paper.PDF`), meta: { count: 1 } })
   const { text } = await space.run('search_files', { query: 'text' })
   expect(text).toContain(`${space.path('a.txt')}:1: text`)
-  expect(text).toMatch(/没有搜索 2 个文档里的文字/)
-  expect((await space.run('search_files', { query: 'pdf', mode: 'name' })).text).not.toContain('没有搜索')
-  const deep = (await space.run('search_files', { query: 'of paper' })).text
-  expect([deep.includes(`${paper}:1: text of Paper.PDF`), deep.includes('没有搜索')]).toEqual([true, false])
+  expect(text).toContain(`${paper}:1: text of Paper.PDF`)
+  expect((await space.run('search_files', { query: 'pdf', mode: 'name' })).text).not.toContain('text of')
+  const apart = (await space.run('search_files', { query: 'paper of' })).text.split('只是不连在一起')[1]
+  expect([apart?.includes(paper), apart?.includes('c.txt'), apart?.includes('a.txt')]).toEqual([true, true, false])
 })
 
 test('a text under a wrong name, or a move that fails, changes nothing', async () => {

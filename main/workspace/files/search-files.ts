@@ -8,7 +8,7 @@ import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
 import { onOneLine } from './on-one-line'
-import { isDocument, linesWith, mostHits, type SearchResult } from './search-folders'
+import { holdsAll, isDocument, linesWith, mostHits, type SearchResult } from './search-folders'
 import searchThread from './search-thread?thread'
 
 /** Finds files by name, and lines by their text. */
@@ -23,9 +23,8 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
     isDocument(first) && (await statOf(first))?.isFile()
       ? await searchDocument(query, first, extract)
       : await inThread<SearchResult>(searchThread, { query, mode, folders, roots }, signal) // it reads thousands of files
-  const goesOn =
-    mode !== 'name' && result.hits.length === 0 && (await searchDocuments(query, result, { signal, extract }))
-  const { hits, searched, documents, late, cut, sums } = result
+  const goesOn = mode !== 'name' && (await searchDocuments(query.toLowerCase(), result, { signal, extract }))
+  const { hits, searched, scattered, documents, late, cut, sums } = result
   const isFull = hits.length >= mostHits
 
   const note = late ? translate('（文件夹太大，只搜索了一部分；可以指定 path 缩小范围）') : ''
@@ -39,7 +38,7 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
           note,
           hits.join('\n'),
         )
-      : translate('没有找到「{0}」（搜索了 {1} 个文本文件）{2}', query, searched, note)
+      : translate('没有找到「{0}」（搜索了 {1} 个文本文件）{2}', query, searched, note) + withAllWords(scattered)
   const unread = goesOn
     ? translate('\n还有 {0} 个文档没来得及搜索：再调用一次就接着搜索', documents.length)
     : passedOver(documents)
@@ -57,34 +56,44 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
 async function searchDocument(query: string, path: string, extract: FileToolContext['extract']): Promise<SearchResult> {
   const text = await extract(path)
   const hits = linesWith(query.toLowerCase(), path, text).slice(0, mostHits)
-  return { hits, searched: 1, documents: [], late: false, sums: columnSums(path, text, query.toLowerCase()) }
+  return {
+    hits,
+    searched: 1,
+    scattered: [],
+    documents: [],
+    late: false,
+    sums: columnSums(path, text, query.toLowerCase()),
+  }
 }
 
 const documentsTakeMs = 40_000
+/** Where the words have been found already. */
+const moreTakeMs = 10_000
 
 /**
- * Where nothing else has the words, the documents on the way may. Leaves those that were not searched, and tells whether
- * the time ran out for some. The texts are kept, so that the next call goes on.
+ * The documents on the way. Leaves those that were not searched, and tells whether the time ran out before anything was
+ * found. The texts are kept, so that the next call goes on. The query is in lower case.
  */
 async function searchDocuments(
   query: string,
   result: SearchResult,
   { signal, extract }: Pick<FileToolContext, 'signal' | 'extract'>,
 ): Promise<boolean> {
-  const end = performance.now() + documentsTakeMs
+  const start = performance.now()
   const left: string[] = []
   let isLate = false
   for (const path of result.documents) {
-    isLate ||= performance.now() > end
+    isLate ||= performance.now() - start > (result.hits.length > 0 ? moreTakeMs : documentsTakeMs)
     const isOver = signal.aborted || isLate || result.hits.length >= mostHits
     const text = isOver ? null : await extract(path).catch(() => null)
     if (text === null) left.push(path)
     else {
       result.searched++
-      const found = linesWith(query.toLowerCase(), path, text)
+      const found = linesWith(query, path, text)
       result.hits.push(...found.slice(0, 5))
       if (found.length > 5) result.cut = true
-      result.sums.push(...columnSums(path, text, query.toLowerCase()))
+      if (found.length === 0 && holdsAll(query, path, text.toLowerCase())) result.scattered.push(path)
+      result.sums.push(...columnSums(path, text, query))
     }
   }
   result.documents = left
@@ -92,6 +101,12 @@ async function searchDocuments(
 }
 
 const mostNamed = 10
+
+function withAllWords(files: string[]): string {
+  if (files.length === 0) return ''
+  const names = files.slice(0, mostNamed).map(onOneLine).join('\n')
+  return translate('\n这些文件里每个词都有，只是不连在一起：\n{0}', names)
+}
 
 function passedOver(documents: string[]): string {
   if (documents.length === 0) return ''

@@ -1,5 +1,5 @@
 import { closeSync, constants, openSync, readSync, statSync } from 'node:fs'
-import { extname, join, sep } from 'node:path'
+import { basename, extname, join, sep } from 'node:path'
 import { type ColumnSums, columnSums } from '../../../shared/column-sums'
 import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
@@ -23,6 +23,8 @@ export interface SearchResult {
   hits: string[]
   /** Files whose text was searched. */
   searched: number
+  /** Files that have all words of the query, though not side by side. */
+  scattered: string[]
   /** PDF and Office files on the way: their text has to be taken out first. */
   documents: string[]
   /** The time ran out. */
@@ -58,7 +60,7 @@ export function searchFolders(request: SearchRequest): SearchResult {
 }
 
 class FolderSearch {
-  readonly result: SearchResult = { hits: [], searched: 0, documents: [], late: false, sums: [] }
+  readonly result: SearchResult = { hits: [], searched: 0, scattered: [], documents: [], late: false, sums: [] }
   private readonly query: string
   private readonly isPattern: boolean
   private readonly end = performance.now() + timeLimitMs
@@ -96,14 +98,27 @@ class FolderSearch {
     const text = readText(path, limits.bytes)
     if (text === null) return
     this.result.searched++
-    if (!text.toLowerCase().includes(this.query)) return
+    const lowerCase = text.toLowerCase()
+    const isFound = lowerCase.includes(this.query)
+    if (!isFound && !holdsAll(this.query, path, lowerCase)) return
     if (!isOpen(path, roots)) return // a folder above it has just become a link
+    if (!isFound) {
+      this.result.scattered.push(path)
+      return
+    }
     const found = linesWith(this.query, path, text)
     const room = Math.min(limits.hits, mostHits - this.result.hits.length)
     this.result.hits.push(...found.slice(0, room))
     if (found.length > room) this.result.cut = true
     this.result.sums.push(...columnSums(path, text, this.query))
   }
+}
+
+/** In the text or the file's name. Query and text are in lower case. */
+export function holdsAll(query: string, path: string, text: string): boolean {
+  const words = query.split(/\s+/)
+  const name = basename(path).toLowerCase()
+  return words.length > 1 && words.every(word => text.includes(word) || name.includes(word))
 }
 
 /** With their place, as `read_file` counts them. The query is in lower case. */
