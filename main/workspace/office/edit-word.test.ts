@@ -35,12 +35,46 @@ test("the user's own Word file gets new words, and each keeps its look", async (
     ),
   )
   expect(strFromU8(unzipSync(now)['word/theme.xml'] ?? new Uint8Array())).toBe('<theme/>')
-  for (const [old, next] of [
-    ['gone', 'here'],
-    ['The end', 'The\nend'],
-  ] as const)
-    expect((await edit(old, next)).ok).toBe(false)
+  expect((await edit('gone', 'here')).ok).toBe(false)
   expect(readFileSync(space.path('essay.docx'))).toEqual(now)
+})
+
+test('lines come and go in a Word file, and new ones look like their neighbours', async () => {
+  const line = (text: string, style = '', look = '') =>
+    `<w:p><w:pPr>${style && `<w:pStyle w:val="${style}"/>`}</w:pPr><w:r>${look}<w:t xml:space="preserve">${text}</w:t></w:r></w:p>`
+  const row = (...cells: string[]) => `<w:tr>${cells.map(text => `<w:tc>${line(text)}</w:tc>`).join('')}</w:tr>`
+  const [title, red] = ['<w:rPr><w:b/></w:rPr>', '<w:rPr><w:color w:val="ff0000"/></w:rPr>']
+  const body = (...lines: string[]) => `<w:body>${lines.join('')}<w:sectPr/></w:body>`
+  const space = new Workspace({
+    'a.docx': wordFile(
+      body(
+        line('Skills', '', title),
+        line('I cook well.', 'List', red),
+        '<w:p w:rsid="1"/>',
+        `<w:tbl>${row('Year', 'Job')}${row('2020', 'Cook')}${row('2019', 'Waiter')}</w:tbl>`,
+        line('One'),
+      ),
+    ),
+  })
+  const edit = async (old_string: string, new_string: string) =>
+    expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string })).toMatchObject({ ok: true })
+  await edit('Skills\n', 'Skills\nI speak French, too.\n')
+  await edit('cook well.', 'cook well.\nI drive.\nHobbies\nI swim and run and climb.')
+  await edit('2019\nWaiter\n', '')
+  await edit('Year\nJob\n', 'Year\nJob\n2022\nOwner\n')
+  expect(bodyOf(readFileSync(space.path('a.docx'))).replace(/<\?.*?\?>\s*/, '')).toBe(
+    body(
+      line('Skills', '', title),
+      line('I speak French, too.', 'List', red),
+      line('I cook well.', 'List', red),
+      line('I drive.', 'List', red),
+      line('Hobbies', '', title),
+      line('I swim and run and climb.', 'List', red),
+      '<w:p w:rsid="1"></w:p>',
+      `<w:tbl>${row('Year', 'Job')}${row('2022', 'Owner')}${row('2020', 'Cook')}</w:tbl>`,
+      line('One'),
+    ),
+  )
 })
 
 test.each([

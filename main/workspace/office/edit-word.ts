@@ -1,9 +1,9 @@
-import { escapeXml } from '../../../shared/office/write-xml'
 import { decodeEntities } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import { OfficePackage } from '../../shell/disk/office-package'
 import { lineRuns } from '../files/line-runs'
 import { ToolInputError } from '../tool-failure'
+import { type Change, fatesOf, markLook, Paragraphs, type WordLine, wordMarkup } from './word-paragraphs'
 
 /** A piece of the text, and the markup that holds it. */
 export interface Piece {
@@ -20,8 +20,9 @@ export class WordText {
     private readonly file: OfficePackage,
     private readonly part: string,
     private readonly xml: string,
-    /** Pieces by the lines of the text, which ends with every paragraph. */
-    private readonly lines: Piece[][],
+    /** Names of the styles that titles have. */
+    private readonly titles: ReadonlySet<string>,
+    private readonly lines: WordLine[],
   ) {}
 
   /** Null for what is no Word file. */
@@ -29,19 +30,58 @@ export class WordText {
     const file = await OfficePackage.open(bytes).catch(() => null)
     const part = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
     if (!file || !part) return null
-    const xml = await file.text(part)
-    return new WordText(file, part, xml, linesOf(xml))
+    const xml = (await file.text(part)).replace(/(<w:p(?:\s[^<>]*)?)\/>/g, '$1></w:p>')
+    const styles = (await file.linksOf(part)).find(({ kind }) => kind === 'styles')?.part
+    const ends: NonNullable<WordLine['end']>[] = []
+    const lines = linesOf(xml, wordTokens, ends).map((pieces, i) => ({ pieces, text: textOf(pieces), end: ends[i] }))
+    return new WordText(file, part, xml, titleStyles(styles ? await file.text(styles) : ''), lines)
   }
 
   get text(): string {
-    return this.lines.map(textOf).join('\n')
+    return this.lines.map(({ text }) => text).join('\n')
   }
 
-  /** Each word that stays keeps its look, and a new one has that of the word in whose place it comes. */
+  /**
+   * Each word that stays keeps its look, and a new one has that of the word in whose place it comes. New lines look like
+   * those beside them.
+   */
   rewrite(text: string): OfficePackage {
-    this.file.putXml(this.part, withLines(this.xml, this.lines, text.split('\n'), markupOf))
+    const fates = fatesOf(
+      this.lines.map(({ text }) => text),
+      text.split('\n'),
+    )
+    const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {
+      const next = fates[i + 1]?.next
+      if ((next ?? '') === text) return []
+      return rewritten(pieces, next ?? '').map(({ start, end, text, look }) => ({
+        start,
+        end,
+        markup: markupOf(text, look),
+      }))
+    })
+    const lines = new Paragraphs(this.xml, this.lines, this.titles).changes(fates)
+    this.file.putXml(this.part, changed(this.xml, [...words, ...lines]))
     return this.file
   }
+}
+
+/** Of changes that lie in each other, the outer one counts. */
+function changed(xml: string, changes: Change[]): string {
+  let [written, done] = ['', 0]
+  const isNew = ({ start, end }: Change) => Number(end === start)
+  changes.sort((one, other) => one.start - other.start || isNew(other) - isNew(one) || other.end - one.end)
+  for (const { start, end, markup } of changes) {
+    if (start < done) continue
+    written += xml.slice(done, start) + markup
+    done = end
+  }
+  return written + xml.slice(done)
+}
+
+function titleStyles(xml: string): Set<string> {
+  const styles = xml.split('<w:style ').slice(1)
+  const titles = styles.filter(style => /<w:name w:val="(?:heading|title|subtitle|标题|副标题)/i.test(style))
+  return new Set(titles.map(style => /w:styleId="([^"]*)"/.exec(style)?.[1] ?? ''))
 }
 
 export const onlyWords = () => translate('这个文件里只能在段落之内改文字，段落的数量要和原来一样')
@@ -71,7 +111,8 @@ const signs: Record<string, string> = { tab: '\t', noBreakHyphen: '-' }
 const wordTokens =
   /<(\/?)(?:w:del|w:moveFrom|w:pPr|mc:Fallback)(?:\s[^<>]*?)?(\/?)>|<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|noBreakHyphen)\s*\/>|<(?:\/w:p|w:txbxContent|w:(?:br|cr)(?:\s[^<>]*)?\/)>/g
 
-export function linesOf(xml: string, tokens = wordTokens): Piece[][] {
+/** `ends` gets what ended each line. */
+export function linesOf(xml: string, tokens = wordTokens, ends: NonNullable<WordLine['end']>[] = []): Piece[][] {
   const lines: Piece[][] = [[]]
   let leftOut = 0
   for (const { index, 0: token, 1: closes, 2: isEmpty, 3: text, 4: sign } of xml.matchAll(tokens)) {
@@ -85,7 +126,10 @@ export function linesOf(xml: string, tokens = wordTokens): Piece[][] {
       lines.at(-1)?.push({ start: index, end: index, text: '', look: lookBefore(xml, index) })
     }
     if (written) lines.at(-1)?.push({ start: index, end: index + token.length, text: written })
-    else if (text === undefined) lines.push([])
+    else if (text === undefined) {
+      ends.push({ at: index, token })
+      lines.push([])
+    }
   }
   return lines
 }
@@ -93,7 +137,7 @@ export function linesOf(xml: string, tokens = wordTokens): Piece[][] {
 /** That of the paragraph's mark. */
 function lookBefore(xml: string, end: number): string {
   const start = Math.max(xml.lastIndexOf('<w:p>', end), xml.lastIndexOf('<w:p ', end))
-  return /<w:rPr>(?:(?!<w:rPr>).)*<\/w:rPr>(?=<\/w:pPr>)/s.exec(xml.slice(start, end))?.[0] ?? ''
+  return markLook(xml.slice(start, end))
 }
 
 export const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
@@ -130,9 +174,5 @@ function rewritten(pieces: readonly Piece[], next: string): Piece[] {
 }
 
 function markupOf(text: string, look?: string): string {
-  const words = text
-    .split(/(\t)/)
-    .map(part => (part === '\t' ? '<w:tab/>' : part && `<w:t xml:space="preserve">${escapeXml(part)}</w:t>`))
-    .join('')
-  return look === undefined ? words : `<w:r>${look}${words}</w:r>`
+  return look === undefined ? wordMarkup(text) : `<w:r>${look}${wordMarkup(text)}</w:r>`
 }

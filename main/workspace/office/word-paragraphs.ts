@@ -1,0 +1,243 @@
+import { escapeXml } from '../../../shared/office/write-xml'
+import { lineRuns } from '../files/line-runs'
+import type { Piece } from './edit-word'
+
+/** A line of a document's text, and what ended it. The last one may be open. */
+export interface WordLine {
+  pieces: Piece[]
+  text: string
+  end: { at: number; token: string } | undefined
+}
+
+/** What becomes of a line. Without `next` it goes. */
+interface Fate {
+  next: string | undefined
+  /** New ones below it. */
+  added: string[]
+}
+
+export interface Change {
+  start: number
+  end: number
+  markup: string
+}
+
+/** Which lines stay, change, go and come. The first fate is that of what stands above all lines. */
+export function fatesOf(texts: readonly string[], next: readonly string[]): Fate[] {
+  const fates: Fate[] = ['', ...texts].map(text => ({ next: text, added: [] }))
+  if (texts.length === next.length) {
+    next.forEach((text, i) => {
+      ;(fates[i + 1] as Fate).next = text
+    })
+    return fates
+  }
+  let [i, j, gone] = [0, 0, 0]
+  for (const { t, count } of lineRuns(texts, next)) {
+    const own = fates.slice(i + 1, i + 1 + count)
+    if (t === '+') {
+      const added = next.slice(j, j + count)
+      // What comes in the place of others is a change of them.
+      for (const fate of fates.slice(i + 1 - gone, i + 1)) fate.next = added.shift()
+      fates[i]?.added.push(...added)
+    }
+    if (t === '-') for (const fate of own) fate.next = undefined
+    gone = t === '-' ? count : 0
+    if (t !== '+') i += count
+    if (t !== '-') j += count
+  }
+  return fates
+}
+
+/** What holds lines: a paragraph, a cell with paragraphs, a row, a table. */
+interface Holder {
+  name: string
+  start: number
+  end: number
+  parent: Holder | undefined
+  inner: Holder[]
+  /** Of a paragraph, by their places. */
+  lines: number[]
+}
+
+const holderTags = /<(\/?)w:(p|tc|tr|tbl|txbxContent)(?=[\s/>])[^<>]*>/g
+
+/** Changes by which lines go and come. Their words are changed elsewhere. */
+export class Paragraphs {
+  private readonly body: Holder = { name: '', start: 0, end: 0, parent: undefined, inner: [], lines: [] }
+  /** By the line. One that a text box cuts off is in none. */
+  private readonly holders: (Holder | undefined)[] = []
+
+  /** `titles` are the names of their styles. */
+  constructor(
+    private readonly xml: string,
+    private readonly lines: readonly WordLine[],
+    private readonly titles: ReadonlySet<string>,
+  ) {
+    const closed = new Map<number, Holder>()
+    let open = this.body
+    for (const { index, 0: tag, 1: closes, 2: name = '' } of xml.matchAll(holderTags)) {
+      if (!closes) {
+        const holder = { name, start: index, end: index, parent: open, inner: [], lines: [] }
+        open.inner.push(holder)
+        open = holder
+      } else if (open.parent && open.name === name) {
+        open.end = index + tag.length
+        closed.set(index, open)
+        open = open.parent
+      }
+    }
+    let broken: number[] = []
+    lines.forEach(({ end }, i) => {
+      const holder = end?.token === '</w:p>' ? closed.get(end.at) : undefined
+      if (holder) {
+        for (const line of [...broken, i]) this.holders[line] = holder
+        holder.lines = [...broken, i]
+      }
+      if (end && /^<w:(?:br|cr)/.test(end.token)) broken.push(i)
+      else broken = []
+    })
+  }
+
+  /** `fates` begin with that of what stands above all lines. */
+  changes([above, ...fates]: readonly Fate[]): Change[] {
+    const removed = new Set(fates.flatMap(({ next }, i) => (next === undefined ? i : [])))
+    const first = this.holders.find(Boolean)
+    const atStart = above?.added.length && first ? this.addedTo(first, above.added, first.start) : []
+    const added = fates.flatMap((fate, i) => this.additions(i, fate.added))
+    return [...atStart, ...this.removals(this.body, removed), ...this.breaksOf(removed), ...added]
+  }
+
+  /** A line that goes takes its line break with it. */
+  private breaksOf(removed: ReadonlySet<number>): Change[] {
+    const breaks = [...removed].map(line => {
+      const end = this.lines[line]?.end
+      return end?.token === '</w:p>' && this.holders[line]?.lines.includes(line - 1) ? this.lines[line - 1]?.end : end
+    })
+    return [...new Set(breaks)].flatMap(end =>
+      end && /^<w:(?:br|cr)/.test(end.token) ? { start: end.at, end: end.at + end.token.length, markup: '' } : [],
+    )
+  }
+
+  /** Whole rows and tables go when nothing is left in them. A cell keeps its last paragraph. */
+  private removals(parent: Holder, removed: ReadonlySet<number>): Change[] {
+    return parent.inner.flatMap((holder, i): Change[] => {
+      const isLastInCell = parent.name === 'tc' && i === parent.inner.length - 1
+      if (holder.name !== 'tc' && !isLastInCell && this.isGone(holder, removed)) {
+        const { start, end } = holder
+        const marks = this.xml.slice(start, end).match(/<w:(?:bookmark|commentRange)(?:Start|End)[^<>]*>/g) ?? []
+        return [{ start, end, markup: marks.join('') }]
+      }
+      return this.removals(holder, removed)
+    })
+  }
+
+  private isGone({ name, inner, lines, start, end }: Holder, removed: ReadonlySet<number>): boolean {
+    if (name !== 'p') return inner.length > 0 && inner.every(one => this.isGone(one, removed))
+    const isMore = /<w:(?:drawing|pict|object|sectPr|fldChar|footnoteReference|commentReference)\b/
+    return lines.length > 0 && lines.every(line => removed.has(line)) && !isMore.test(this.xml.slice(start, end))
+  }
+
+  private additions(line: number, texts: readonly string[]): Change[] {
+    if (texts.length === 0) return []
+    const near = this.holders.slice(0, line + 1).findLastIndex(Boolean)
+    const [holder, end] = [this.holders[near], this.lines[near]?.end]
+    if (!holder || !end) return []
+    if (end.token !== '</w:p>') {
+      const markup = texts.map(text => `<w:br/>${wordMarkup(text)}`).join('')
+      return [{ start: end.at, end: end.at, markup }]
+    }
+    return this.newRows(holder, near, texts) ?? this.addedTo(holder, texts, holder.end)
+  }
+
+  /** Below the last cell of a row, as many lines as it has are more rows. */
+  private newRows({ parent }: Holder, line: number, texts: readonly string[]): Change[] | null {
+    const row = parent?.name === 'tc' ? parent.parent : undefined
+    const own = row?.inner.flatMap(cell => cell.inner.flatMap(({ lines }) => lines)) ?? []
+    if (!row || row.inner.length < 2 || own.at(-1) !== line || texts.length % own.length > 0) return null
+    const rows = Array.from({ length: texts.length / own.length }, (_, i) => {
+      const words = texts.slice(i * own.length, (i + 1) * own.length)
+      const cells = row.inner.map(cell => {
+        const [first, last] = [cell.inner[0], cell.inner.at(-1)]
+        const inner = cell.inner.map(one => this.paragraph(one, words.splice(0, one.lines.length).join('\n')))
+        return this.xml.slice(cell.start, first?.start) + inner.join('') + this.xml.slice(last?.end, cell.end)
+      })
+      const start = this.xml.slice(row.start, row.inner[0]?.start).replace(/<w:tblHeader[^<>]*>/, '')
+      return `${start}${cells.join('')}</w:tr>`
+    })
+    return [{ start: row.end, end: row.end, markup: rows.join('') }]
+  }
+
+  private addedTo(holder: Holder, texts: readonly string[], at: number): Change[] {
+    const markup = texts.map((text, i) => this.paragraph(this.modelFor(holder, text, texts[i + 1]), text)).join('')
+    return [{ start: at, end: at, markup }]
+  }
+
+  /** Which paragraph a new one looks like: the one above it, but a text below a title is no title, and the other way round. */
+  private modelFor(above: Holder, text: string, next = ''): Holder {
+    const isTitle = text !== '' && text.length < 60 && !/[.。!！?？;；:：,，]$/.test(text) && next.length > text.length
+    if (!text || above.parent?.name === 'tc' || this.isTitle(above) === isTitle) return above
+    const all = [...new Set(this.holders)].filter(holder => holder !== undefined)
+    const place = all.indexOf(above)
+    const near = [...all.slice(place + 1), ...all.slice(0, place).reverse()]
+    const isLike = (one: Holder) =>
+      this.isTitle(one) === isTitle && one.parent === above.parent && this.textOf(one) !== ''
+    return near.find(isLike) ?? above
+  }
+
+  private isTitle(paragraph: Holder): boolean {
+    const look = this.lookOf(paragraph)
+    const [, style = ''] = /<w:pStyle w:val="([^"]*)"/.exec(look) ?? []
+    return (
+      this.titles.has(style) || /<w:outlineLvl\b/.test(look) || (!/<w:numPr\b/.test(look) && this.isBold(paragraph))
+    )
+  }
+
+  private isBold(paragraph: Holder): boolean {
+    const runs = this.runLooks(paragraph)
+    return runs.length > 0 && runs.every(({ look }) => /<w:b(?:\s+w:val="(?:1|true|on)")?\s*\/>/.test(look))
+  }
+
+  private textOf({ lines }: Holder): string {
+    return lines.map(line => this.lines[line]?.text ?? '').join('')
+  }
+
+  private paragraph(model: Holder, text: string): string {
+    const [most] = this.runLooks(model).sort((one, other) => other.length - one.length)
+    const look = this.lookOf(model)
+    const own = most?.look ?? markLook(look)
+    return `<w:p>${look}${text && `<w:r>${own}${wordMarkup(text)}</w:r>`}</w:p>`
+  }
+
+  /** Without what belongs to one paragraph alone. */
+  private lookOf({ start, end }: Holder): string {
+    const from = this.xml.indexOf('>', start) + 1
+    if (!/^\s*<w:pPr>/.test(this.xml.slice(from, from + 100))) return ''
+    const look = this.xml.slice(from, Math.min(end, this.xml.indexOf('</w:pPr>', from)))
+    const [kept = ''] = look.split(/<w:(?:sectPr|pPrChange)\b/)
+    return `${kept.replace(/<w:(?:pageBreakBefore|ins|del)\b[^<>]*>/g, '')}</w:pPr>`
+  }
+
+  private runLooks({ lines }: Holder): { look: string; length: number }[] {
+    const pieces = lines.flatMap(line => this.lines[line]?.pieces ?? []).slice(0, 50)
+    return pieces.flatMap(({ start, text }) => {
+      const run = Math.max(this.xml.lastIndexOf('<w:r>', start), this.xml.lastIndexOf('<w:r ', start))
+      const [, look = ''] = /(<w:rPr>.*?)(?:<w:rPrChange\b|<\/w:rPr>)/s.exec(this.xml.slice(run, start)) ?? []
+      return text ? { look: look && `${look}</w:rPr>`, length: text.length } : []
+    })
+  }
+}
+
+/** That of a paragraph's mark, in the settings of the paragraph. */
+export function markLook(settings: string): string {
+  return /<w:rPr>(?:(?!<w:rPr>).)*<\/w:rPr>(?=<\/w:pPr>)/s.exec(settings)?.[0] ?? ''
+}
+
+export function wordMarkup(text: string): string {
+  return text
+    .split(/([\t\n])/)
+    .map(part => {
+      if (part === '\t') return '<w:tab/>'
+      return part === '\n' ? '<w:br/>' : part && `<w:t xml:space="preserve">${escapeXml(part)}</w:t>`
+    })
+    .join('')
+}
