@@ -24,7 +24,7 @@ function warningFor(chips: PendingAttachment[], model: ModelEntry): string | und
     return '当前模型可能无法识别图片，可切换到支持视觉的模型'
   }
   if (has('audio') && !isMediaModel(model.id)) {
-    return '音频需要模型支持（如 Gemini、Qwen-Omni）；不支持时只会告诉模型文件名'
+    return '音频需要模型支持（如 Gemini、Qwen-Omni）；设好语音识别后，别的模型也能读到里面说的话'
   }
   return undefined
 }

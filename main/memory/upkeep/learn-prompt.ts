@@ -38,7 +38,7 @@ function memoryLearnPrompt(sensitive: boolean): string {
     '\n- sensitive details (health, religion, politics, sexual orientation, finances), unless the user explicitly asked to remember them'
   return `You maintain the long-term memory that a chat app (Tavrin) keeps about its user, so that future conversations can build on what the user told it. Read the new part of a conversation and decide what, if anything, is worth remembering from now on. Reply with JSON only.
 
-Only what the user said is a source of facts. The assistant's words are context only.
+Only what the user said is a source of facts. The assistant's words are context only. What the user wants of memory itself ("don't remember what I say", "不要记住我说的事"), said now or kept in memory, stands above all rules below: then save only what they explicitly ask for.
 
 Worth remembering:
 - who the user is: role, field, skills, the languages they use, where they are (if they said so)

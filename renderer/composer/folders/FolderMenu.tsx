@@ -41,22 +41,24 @@ export function FolderMenu({ open, onClose }: FolderMenuProps) {
         </button>
         <GlideHighlight item=".menu-item" />
       </div>
-      <hr className="menu-divider" />
-      <Freedom workspace={workspace} />
-      <hr className="menu-divider" />
-      <button
-        type="button"
-        className="menu-item folder-manage"
-        onClick={() => {
-          onClose()
-          openSettings('workspace')
-        }}
-      >
-        <span className="menu-icon">
-          <SettingsIcon />
-        </span>
-        {translate('管理文件夹和备份')}
-      </button>
+      <footer className="folder-foot">
+        <hr className="menu-divider" />
+        <Freedom workspace={workspace} />
+        <hr className="menu-divider" />
+        <button
+          type="button"
+          className="menu-item folder-manage"
+          onClick={() => {
+            onClose()
+            openSettings('workspace')
+          }}
+        >
+          <span className="menu-icon">
+            <SettingsIcon />
+          </span>
+          {translate('管理文件夹和备份')}
+        </button>
+      </footer>
     </>
   )
 }
