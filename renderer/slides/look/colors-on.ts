@@ -1,4 +1,4 @@
-import { chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import { channelsOf, chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import type { GroundColors } from '../../../shared/slides/template'
 import type { Ground } from './ground'
@@ -52,10 +52,19 @@ export function clearest(colors: string[], ground: Ground, box: Box, ratio: numb
   return all.toSorted((a, b) => worth(b) - worth(a))[0] ?? '#000000'
 }
 
+/** Black makes yellow a muddy olive. */
+const brown = '#7A3E00'
+
+function isYellow(color: string): boolean {
+  const [red, green, blue] = channelsOf(color)
+  return red > 180 && green > 0.65 * red && green <= 1.05 * red && blue < 0.6 * green
+}
+
 /** A colour that is too pale on this ground, or too dark, in a tone of it that is not. */
 export function deepened(color: string, text: string, background: string, ratio = forLargeWords): string {
+  const darker = isYellow(color) && luminance(text) < 0.3 ? brown : text
   for (let weight = 1; weight > 0.3; weight -= 0.1) {
-    const tone = mixColor(color, text, weight)
+    const tone = mixColor(color, darker, weight)
     if (contrast(tone, background) >= ratio) return tone
   }
   return text

@@ -1,3 +1,4 @@
+import type { DeckSpec } from '../../../shared/slides/deck'
 import type {
   Box,
   ImageElement,
@@ -8,6 +9,7 @@ import type {
   TableElement,
   TextElement,
 } from '../../../shared/slides/elements'
+import { runsText } from '../../../shared/slides/paragraphs'
 import { areaOf, bottomOf, liesInside } from '../layouts/pieces/geometry'
 import type { CloseUp } from './close-up'
 import type { GroundPainter } from './ground'
@@ -22,13 +24,25 @@ export class Clearance {
     private readonly painter: GroundPainter,
   ) {}
 
-  /** A footer that hangs over an edge is better left out. */
-  async dropLostFeet(slide: LaidSlide): Promise<void> {
-    const feet = slide.els.filter(isFoot)
+  /** A footer that hangs over an edge is better left out. The template's own words stand where its designer saw them. */
+  async dropLostFeet(slide: LaidSlide, { footer, title }: Pick<DeckSpec, 'footer' | 'title'>): Promise<void> {
+    const given = (footer ?? title).trim()
+    const isGiven = ({ paras }: TextElement) =>
+      given.startsWith(
+        paras
+          .flatMap(({ runs }) => runsText(runs))
+          .join('')
+          .replace(/…$/, ''),
+      )
+    const feet = slide.els.filter(isFoot).filter(isGiven)
     if (feet.length === 0 || !slide.els.some(({ tpl }) => tpl)) return
     const drawn = await this.drawnOn(slide)
+    // Only its letters count: some typefaces have high lines.
+    const lettersOf = ({ y, h, ...line }: Box) => ({ ...line, y: y + 0.2 * h, h: 0.6 * h })
     const isLost = (foot: TextElement) =>
-      this.linesOf(slide, foot).some(line => bottomOf(line) > this.laid.page.h - 2 || drawn.disturbs(line))
+      this.linesOf(slide, foot)
+        .map(lettersOf)
+        .some(line => bottomOf(line) > this.laid.page.h - 2 || drawn.disturbs(line))
     const lost = feet.filter(isLost)
     slide.els = slide.els.filter(element => !lost.some(foot => foot === element))
   }
@@ -66,21 +80,23 @@ export class Clearance {
     })
   }
 
-  /** Titles that touch something are moved down a little, or set smaller: all of one design alike. */
+  /** Titles that touch something are moved a little, or set smaller: all of one design alike. */
   async settleTitles(): Promise<void> {
-    const designs = new Map<CloseUp, { slide: LaidSlide; title: TextElement }[]>()
+    const designs = new Map<CloseUp, { slide: LaidSlide; title: TextElement; whole: CloseUp }[]>()
     for (const slide of this.laid.slides) {
       const title = slide.els.find(isTitle)
       if (!title || title.turn) continue
-      const drawn = await this.drawnOn(slide)
-      designs.set(drawn, [...(designs.get(drawn) ?? []), { slide, title }])
+      const [drawn, whole] = [await this.drawnOn(slide), await this.drawnOn(slide, true)]
+      designs.set(drawn, [...(designs.get(drawn) ?? []), { slide, title, whole }])
     }
     for (const [drawn, titles] of designs) {
       const isClear = (change: Change, margin: number) =>
-        titles.every(({ slide, title }) => {
+        titles.every(({ slide, title, whole }) => {
           const [lines, next] = [this.linesOf(slide, changed(title, change)), topBelow(title, slide)]
-          const isFree = change === asIs || lines.every(line => bottomOf(line) < next - 4)
-          return isFree && !lines.some(line => drawn.disturbs(withMargin(line, margin)))
+          const isFree = change === asIs || lines.every(line => line.y > 8 && bottomOf(line) < next - 4)
+          const isTouched = (line: Box) =>
+            drawn.disturbs(withMargin(line, margin)) || whole.isBlotted(withMargin(line, margin))
+          return isFree && !lines.some(isTouched)
         })
       if (isClear(asIs, 0)) continue
       // What is moved may as well be moved far enough.
@@ -110,7 +126,7 @@ interface Change {
 }
 
 const asIs: Change = { scale: 1, down: 0 }
-const changes = [1, 0.9, 0.8, 0.7, 0.6].flatMap(scale => [0, 4, 8, 12, 16, 20].map(down => ({ scale, down })))
+const changes = [1, 0.9, 0.8, 0.7, 0.6].flatMap(scale => [0, -4, -8, 4, 8, 12, 16, 20].map(down => ({ scale, down })))
 
 const withMargin = ({ x, y, w, h }: Box, margin: number): Box => ({
   x: x - margin,

@@ -1,6 +1,6 @@
 // The one look at a slide after it has been laid out: what a designer would not let pass is mended here, or told to the
 // model by slide and element.
-import { contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import { chroma, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideLayout } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, LayoutResult, SlideElement, TextElement, TextRun } from '../../../shared/slides/elements'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
@@ -44,7 +44,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     const tell = (text: string) => laid.warnings.push(`slide ${i + 1} (${layout}): ${text}`)
     const theme = slide.theme ?? laid.theme
     fitToRules(slide, theme, m, free.includes(layout))
-    await clearance.dropLostFeet(slide)
+    await clearance.dropLostFeet(slide, deck)
     const seenUnder = () =>
       painter.on(
         theme,
@@ -151,12 +151,16 @@ const leastSize = ({ name }: TextElement) => (name === 'References' ? 9 : 10)
 /** Gives words a colour that can be read where they stand. Those of one kind keep one colour. */
 function makeLegible({ slide, theme, m, ground }: Looked, isOurs: (color: string) => boolean): void {
   const boxes = new Map<string, Box[]>()
+  // The words under a title go together.
+  const groupOf = (text: TextElement) => (besideTitle.includes(text.name ?? '') ? text.color : kindOf(text))
   for (const text of ownTexts(slide))
-    boxes.set(kindOf(text), [...(boxes.get(kindOf(text)) ?? []), wordsBox(text, m, theme)])
+    boxes.set(groupOf(text), [...(boxes.get(groupOf(text)) ?? []), wordsBox(text, m, theme)])
   slide.els = slide.els.map(element => {
     if (element.t !== 'text' && element.t !== 'math') return element
-    const places = element.t === 'math' ? [element] : boxes.get(kindOf(element))
-    if (!places || element.tpl) return element
+    const places = element.t === 'math' ? [element] : boxes.get(groupOf(element))
+    // What a template has at its foot is pale on purpose.
+    const isOfTemplate = !!slide.theme && element.t === 'text' && element.name === 'Footer'
+    if (!places || element.tpl || isOfTemplate) return element
     const readable = (color: string, { size = element.size, bold }: Partial<TextRun> = {}) =>
       isOurs(color) ? nearest(color, places, bold ? size * 1.25 : size, theme, ground) : color
     if (element.t === 'math') return { ...element, color: readable(element.color) }
@@ -178,9 +182,12 @@ function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, gr
   if (tone || shareOf(color, size >= 30 ? 2.4 : forLargeWords) >= 0.85) return tone ?? color
   const others = [theme.accent, theme.accent2, theme.muted, theme.text, theme.onAccent, '#FFFFFF', '#000000']
   const shares = [color, ...others].map(one => ({ one, share: shareOf(one, ratio) }))
+  const isGrey = (one: string) => chroma(one) < 40
+  // In place of white, black or a grey is less of a change than a colour.
   const fine = shares
     .filter(({ share }) => share >= 0.9)
     .sort((a, b) => contrast(a.one, color) - contrast(b.one, color))
+    .sort((a, b) => (isGrey(color) ? Number(isGrey(b.one)) - Number(isGrey(a.one)) : 0))
   const [clearest] = fine.length > 0 ? fine : shares.toSorted((a, b) => b.share - a.share)
   // On a ground of all tones nothing is clear, and what is hardly clearer is not worth another colour.
   return clearest && clearest.share > (shares[0]?.share ?? 0) + 0.2 ? clearest.one : color
@@ -188,7 +195,12 @@ function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, gr
 
 /** Pale words on a template's photograph stay as they are: what lies beneath them gets a little darker, without an edge. */
 function shadePhotograph({ slide, theme, m, ground }: Looked): boolean {
-  const small = ownTexts(slide).filter(({ name = '' }) => besideTitle.includes(name))
+  const isPaleTitle = (text: TextElement) =>
+    text.name === 'Title' &&
+    !!slide.bare &&
+    luminance(text.color) > 0.8 &&
+    ground.readable(text.color, wordsBox(text, m, theme), 2.2) < 0.85
+  const small = ownTexts(slide).filter(text => besideTitle.includes(text.name ?? '') || isPaleTitle(text))
   const boxes = small.map(text => wordsBox(text, m, theme))
   const [first] = boxes
   const isOnPicture = ({ x, y }: Box) =>
@@ -200,11 +212,12 @@ function shadePhotograph({ slide, theme, m, ground }: Looked): boolean {
   const soft = 0.6 * (bottom - top) + 30
   const band = { ...ground.page, y: top - soft, h: bottom - top + 2 * soft }
   // A white panel or a wave at the foot would turn grey.
-  if (ground.readable(white, band, 1.3) < 0.99) return false
+  if (ground.readable(white, band, 1.3) < 0.97) return false
   // Black would make the photograph grey.
-  const color = mixColor(ground.main(band), veilColor, 0.4)
+  const isBusy = boxes.some(box => ground.readable(ground.main(box), box, 1.4) > 0.3)
+  const color = mixColor(ground.main(band), veilColor, isBusy ? 0.2 : 0.4)
   const edge = soft / band.h
-  const stops = [0, edge, 1 - edge, 1].map(pos => ({ pos, color, alpha: pos % 1 ? 0.5 : 0 }))
+  const stops = [0, edge, 1 - edge, 1].map(pos => ({ pos, color, alpha: pos % 1 ? (isBusy ? 0.75 : 0.5) : 0 }))
   const at = slide.els.findIndex(({ tpl }) => !tpl)
   slide.els = slide.els.toSpliced(at, 0, { t: 'rect', ...band, grad: { angle: 180, stops }, name: 'Shade' })
   return true

@@ -4,14 +4,15 @@ import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
 import { bottomOf, isAlongSide, rightOf, seenBox, spanOf, sum } from '../layouts/pieces/geometry'
 import { type SlideLook, type SlideWord, visibleShare } from './example-slide'
-import { underlay } from './layouts'
+import { type TemplateLayout, underlay } from './layouts'
 import { endWords } from './old-words'
 import type { DesignedSlide } from './own-looks'
 import type { Places } from './placeholders'
 import { plateOf, withoutTitle } from './untitled'
 
 const contentsWords = /目录|contents|outline|agenda/i
-const sectionNumber = /^((part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇))$/i
+const sectionNumber =
+  /^([Ⅰ-ⅿ]|[IVX]{1,4}|(part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇))$/i
 
 /** Slides by what they are for. Contents and dividers are no content pages. */
 export interface Examples {
@@ -78,21 +79,28 @@ function feetOf({ words, hasFooter, num, layout }: DesignedSlide): Pick<Template
   return { foot: hasFooter ? undefined : ofLayout(layout.foot, 'ftr'), num: num ?? ofLayout(layout.num, 'sldNum') }
 }
 
+const atFoot = /^(dt|ftr|sldNum)$/
+
+/** LibreOffice makes up the layouts of its templates: where words stand, only the slides tell. */
+export const isGeneric = ({ context }: TemplateLayout) => !context.textStyles
+
 /** A layout without a place for the title leaves that to its slides. */
 function addsNothing({ looks, words, bg, layout }: DesignedSlide): boolean {
-  return looks.length === 0 && !bg && (!!layout.title || words.length === 0)
+  const says = words.some(({ isField, ph }) => !isField && !atFoot.test(ph))
+  return looks.length === 0 && !bg && (!says || (!!layout.title && !isGeneric(layout)))
 }
 
 /** The frame of a page that is designed as a whole. */
 export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end'): TemplateFrame | undefined {
   const mark = role === 'section' ? biggest(slide.words.filter(({ text }) => sectionNumber.test(text))) : undefined
-  const words = slide.words.filter(word => word !== mark)
+  const words = slide.words.filter(word => word !== mark && !word.isField)
   const title = firstWord(words)
   if (!title || (addsNothing(slide) && !slide.isBare)) return undefined
   const under = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
   const inMargin = ({ box }: SlideWord) => box.y > 0.9 * slide.layout.context.page.h
   const below = under.every(inMargin) ? under : under.filter(word => !inMargin(word))
-  const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
+  const own = isGeneric(slide.layout) ? (slide.places.sub ?? slide.layout.sub) : undefined
+  const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y)) ?? own
   return { ...frameOf(slide), isBare: slide.isBare, role, title: title.box, sub, mark: mark?.box }
 }
 
@@ -102,7 +110,8 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
   const title = places.title ?? layout.title
   const body = places.body ?? layout.body ?? layout.masterBody
   const { foot, num = slide.num } = layout
-  const boxes = role === 'cover' ? { sub: places.sub ?? layout.sub } : { body, foot, num }
+  const sub = places.sub ?? layout.sub
+  const boxes = role === 'cover' ? sub && { sub } : { body, foot, num }
   return { ...frameOf({ ...slide, looks: [] }), role, title, ...boxes }
 }
 
@@ -154,7 +163,7 @@ function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameB
 /** The title of a content page is in its upper part. */
 export function headingOf({ words, alike, layout }: DesignedSlide): SlideWord | undefined {
   const lowest = 0.3 * layout.context.page.h
-  const own = words.find(({ ph }) => titleTypes.includes(ph))
+  const own = biggest(words.filter(({ ph }) => titleTypes.includes(ph)))
   return own ?? titleWord(alike, lowest) ?? titleWord(words, lowest)
 }
 
@@ -174,7 +183,8 @@ export function firstWord(words: SlideWord[]): SlideWord | undefined {
 
 function titleWord(words: SlideWord[], lowest = Infinity): SlideWord | undefined {
   const likely = words.filter(({ size, box }) => size >= 14 && box.y + box.h / 2 < lowest)
-  return words.find(({ ph }) => titleTypes.includes(ph)) ?? biggest(likely.sort((a, b) => a.box.y - b.box.y))
+  const titles = words.filter(({ ph }) => titleTypes.includes(ph))
+  return biggest(titles) ?? biggest(likely.sort((a, b) => a.box.y - b.box.y))
 }
 
 /** How much of the page is decorated, 0 to 1. */

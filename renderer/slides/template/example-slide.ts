@@ -139,7 +139,8 @@ function slideWord(
     bold: firstOf(looks, boldOf) ?? inherited?.bold,
     caps: firstOf(looks, capsOf) ?? inherited?.caps,
     face: { latin: face('latin'), ea: face('ea') },
-    align: alignOf(child(body, 'p', 'pPr')) ?? inherited?.align ?? 'l',
+    // A paragraph inherits nothing from a sample, and LibreOffice has only those.
+    align: alignOf(child(body, 'p', 'pPr')) ?? (context.textStyles ? inherited?.align : undefined) ?? 'l',
     anchor: anchorOf(settings) ?? inherited?.anchor ?? 'top',
   }
   return [

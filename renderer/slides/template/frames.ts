@@ -1,4 +1,4 @@
-import type { Box } from '../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import { areaOf, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
@@ -6,6 +6,7 @@ import type { DrawGround, Ground } from '../look/ground'
 import {
   contentFrame,
   type Examples,
+  firstWord,
   lookCover,
   pageFrame,
   plainFrame,
@@ -15,7 +16,16 @@ import {
 import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 import { footerOf, isLike, withoutContent } from './own-looks'
-import { drawnColors, isOfficeBlue, paletteOf, seenColors, usedFirst, withDrawn, withoutLeftovers } from './palette'
+import {
+  drawnColors,
+  isOfficeBlue,
+  mutedColors,
+  paletteOf,
+  seenColors,
+  usedFirst,
+  withDrawn,
+  withoutLeftovers,
+} from './palette'
 import { filledWith, leastSub, settle } from './settle'
 import { typefacesOf } from './typefaces'
 import { withoutTitleOfLayout } from './untitled'
@@ -37,13 +47,15 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     contentCandidates(layouts, examples).map(async ({ frame, bonus }) => {
       const ready = await settle(frame, paletteOf(layoutOf(frame.part)), draw)
       const ground = await draw(frame.under)
-      const suits = suitability(ready, ground)
+      const suits = suitability(ready, ground) * titleLeft(frame, ready, ground)
       const isFit = bonus >= 0 && suits >= 0.6 && isCalm(ready.body, ground)
       return { frame, body: ready.body, score: bonus + suits, isFit }
     }),
   )
   const ranked = settled.toSorted((a, b) => b.score - a.score)
-  const chosen = ranked[0]?.frame ?? layoutFrame(first, 'content')
+  // Words on a photograph, or in little room, are only for templates that have nothing else.
+  const best = ranked.find(({ isFit, score }) => isFit && score > (ranked[0]?.score ?? 0) - 0.15) ?? ranked[0]
+  const chosen = best?.frame ?? layoutFrame(first, 'content')
   const { master } = layoutOf(chosen.part)
   // Where a template's slides carry its look, its bare layouts would stand out.
   const isAlike = ({ part, copy }: TemplateFrame) =>
@@ -56,35 +68,58 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const seen = await seenColors([chosen, frames.cover], draw)
   const drawn = drawnColors(layouts, slides)
   const footer = footerOf(slides)
+  // "Apply to all" writes the title of a talk into every layout.
+  const talk = slides[0] && firstWord(slides[0].words)?.text
   const paper = (await draw(chosen.under)).main(page)
+  const isWhite = (element: SlideElement) => element.t === 'rect' && element.fill === '#FFFFFF'
+  const isDesigned = [chosen, frames.cover].some(({ under }) => !under.every(isWhite))
   const ready = (frame: TemplateFrame) => {
     const layout = layoutOf(frame.part)
     const own = paletteOf(layout)
     const palette = isOfficeBlue(own.accents[0])
-      ? withDrawn(own, drawn, seen, paper)
+      ? withDrawn(own, drawn, seen, paper, isDesigned ? mutedColors(layouts, slides, own, paper) : [])
       : withoutLeftovers(usedFirst(own, ofMaster), drawn, seen)
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame
     const { title = chosen.title } = frame
     const place = frame.title && layout.title
     const isInPlace = !!title && !!place && liesInside(title, place, 0.5) && liesInside(place, title, 0.5)
     const plate = frame.role === 'content' && isInPlace ? layout.plate : undefined
-    const foot = frame.foot && { ...frame.foot, words: frame.foot.words ?? footer }
+    const standing = frame.foot?.words === talk ? undefined : frame.foot?.words
+    const foot = frame.foot && { ...frame.foot, words: standing ?? footer }
     const ready = { ...ground, foot, places: layout.texts, plate }
     const isInner = frame.role === 'content' || frame.role === 'blank'
     return settle(isInner ? withoutTitleOfLayout(ready, layout, title) : ready, palette, draw)
   }
+  const covers = alike.filter(layout => layout.title && roles.cover(layout) && layout.part !== frames.cover.part)
+  const firstCover = await ready(frames.cover)
   const [content, cover, section, end, blank, ...roomier] = await Promise.all([
     ready(frames.content),
-    ready(frames.cover),
+    isTight(firstCover)
+      ? firstRoomy(
+          covers.map(layout => () => ready(layoutFrame(layout, 'cover'))),
+          firstCover,
+        )
+      : firstCover,
     frames.section && ready(frames.section),
     frames.end && ready(frames.end),
     frames.blank && ready(frames.blank),
-    ...withOtherRoom([...ranked.slice(0, 1), ...fit]).map(ready),
+    ...withOtherRoom([...(best ? [best] : []), ...fit]).map(ready),
   ])
   // A last page with no room for an address is one without words.
   const last = (end?.sub?.h ?? 0) >= leastSub ? end : undefined
   const fonts = typefacesOf(layoutOf(chosen.part), slides)
   return { fonts, marks: layoutOf(chosen.part).marks, content, roomier, cover, section, end: last, blank }
+}
+
+/** On a page that is all ornament, neither a title nor a line under it has its place. */
+const isTight = ({ title, sub }: TemplateFrame) => !!title && title.w < 240 && (sub?.h ?? 0) < 30
+
+async function firstRoomy(others: (() => Promise<TemplateFrame>)[], usual: TemplateFrame): Promise<TemplateFrame> {
+  for (const other of others) {
+    const frame = await other()
+    if (!isTight(frame)) return frame
+  }
+  return usual
 }
 
 /** No photograph shows through the words. */
@@ -109,12 +144,14 @@ function pagesBeside(
   layouts: TemplateLayout[],
   { cover: first, dividers, contents, end }: Examples,
 ) {
+  const usual = layouts.find(({ part }) => part === content.part)
   // Where there is a layout for covers, an empty first slide on another is none, nor is the only slide.
   const isExample = first?.words.length === 0 || dividers.length + contents.length === 0
   const isPage = isExample && !!first && !roles.cover(first.layout) && layouts.some(roles.cover)
-  const cover = isPage ? undefined : first
+  // Another master than that of the content says by itself that a slide is none.
+  const isOther = !!first && first.layout.master !== usual?.master
+  const cover = isPage && !(isOther && first.places.title) ? undefined : first
   const others = layouts.filter(({ title, part }) => title && part !== content.part)
-  const usual = layouts.find(({ part }) => part === content.part)
   // Where the slides carry the look, a bare layout is what their program began with.
   const isUnused = ({ deco, bg }: TemplateLayout) =>
     !!content.copy?.xml && deco.length === 0 && JSON.stringify(bg) === JSON.stringify(usual?.bg)
@@ -122,6 +159,7 @@ function pagesBeside(
     const layout = others.find(roles[role])
     return layout && !isUnused(layout) ? layoutFrame(layout, role) : undefined
   }
+  const subOf = (master: string) => layouts.find(layout => layout.master === master && roles.cover(layout))?.sub
   // Whatever it is called, a template's first layout is for its first slide.
   const opening = layouts[0]?.title && layoutFrame(layouts[0], 'cover')
   const isDesigned = opening && JSON.stringify(opening.under) !== JSON.stringify(content.under)
@@ -129,7 +167,9 @@ function pagesBeside(
   return {
     cover:
       (cover && pageFrame(cover, 'cover')) ??
-      (cover && cover.layout.part !== content.part ? plainFrame(cover, 'cover') : page('cover')) ??
+      (cover && cover.layout.part !== content.part
+        ? { sub: subOf(cover.layout.master), ...plainFrame(cover, 'cover') }
+        : page('cover')) ??
       (isDesigned ? opening : { ...content, role: 'cover' as const, sub: content.body }),
     section: dividers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ?? page('section'),
     end: (end && pageFrame(end, 'end')) ?? page('end'),
@@ -140,7 +180,7 @@ function pagesBeside(
 /** Names of layouts in the languages that templates mostly come in. */
 const named = {
   section:
-    /section|divider|chapter|abschnitt|kapit|trenn|intertitre|secci|seção|sezione|hoofdstuk|rozdzia|розділ|раздел|bölüm|章节|节标题|过渡|セクション|간지|구역/i,
+    /section|divider|chapter|abschnitt|kapit|cap[ií]t|chapitre|trenn|intertitre|secci|seção|sezione|hoofdstuk|rozdzia|розділ|раздел|bölüm|章节|节标题|过渡|セクション|간지|구역/i,
   end: /thank|closing|^end|danke|schluss|merci|gracias|结束|致谢|谢谢/i,
   special:
     /greet|welcome|begr[uü]|kontakt|contact|agenda|quote|zitat|cita|image|picture|photo|bild|foto|cover|封面|目录|do not|nicht|ne pas|no usar|vertical|vertikal/i,
@@ -177,7 +217,8 @@ function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): C
     const shared = slide.looks.filter(look => contents.some(other => other !== slide && other.looks.some(isLike(look))))
     // Ornaments of a title are worth that it holds fewer words.
     const ornaments = (own?.untitled ? 0.15 : 0) - (slide.isBare ? 0.2 : 0)
-    const design = 0.3 + 0.03 * Math.min(5, shared.length) - 0.1 * lookCover(slide) + ornaments
+    const isDesigned = slide.looks.length > 0 || !!slide.bg
+    const design = isDesigned ? 0.3 + 0.03 * Math.min(5, shared.length) - 0.1 * lookCover(slide) + ornaments : 0.05
     return own ? [{ frame: own, bonus: bonus + design }, plain] : [plain]
   })
   return [...ofLayouts, ...ofSlides]
@@ -196,6 +237,12 @@ function suitability({ title, body, colors }: TemplateFrame, ground: Ground): nu
   const heading = Math.min(1, (title.w * title.h) / (600 * 40)) * Math.min(1, title.h / 24) * apart * (inLine ? 1 : 0.7)
   const short = 0.5 + 0.5 * Math.min(1, lettersIn(title) / 40)
   return (0.6 * room + 0.4 * heading) * short * ground.readable(colors?.text ?? '', body, forLargeWords)
+}
+
+/** Where something lies in the title's own place, it was meant for other titles. */
+function titleLeft({ title: own }: TemplateFrame, { title }: TemplateFrame, ground: Ground): number {
+  if (!own || !title || own.turn) return 1
+  return 0.7 + 0.3 * Math.min(1, (1.3 * title.w) / own.w) * ground.evenness(title)
 }
 
 /** About how many letters a title's place holds. */

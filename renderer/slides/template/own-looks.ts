@@ -3,7 +3,7 @@
 import { luminance } from '../../../shared/slides/colors'
 import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import type { FrameBox } from '../../../shared/slides/template'
-import { areaOf, overlapOf } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
 import { endWords, isOfOneTalk, isStamp, standingFooter, wordmark } from './old-words'
 
@@ -206,8 +206,14 @@ class OldDeck {
    * sections and quotes have their own. Only among the slides of a talk that was given, photographs may be as large.
    */
   private hasGround(slide: number): boolean {
-    const isOfDesign = !!this.usualGround() && (!this.isGiven || this.isOuter(slide))
+    const isOfDesign = (!!this.usualGround() || this.isVeiled(slide)) && (!this.isGiven || this.isOuter(slide))
     return isOfDesign || this.grounds.every(other => !other || other === this.grounds[slide])
+  }
+
+  /** Something lies over the whole picture, so that words can stand on it. */
+  private isVeiled(slide: number): boolean {
+    const over = this.looks[slide]?.filter(({ hasPicture, share }) => !hasPicture && share >= wholePage) ?? []
+    return over.some(({ els }) => /"alpha":0?\.\d|(fill|stop)-opacity/.test(JSON.stringify(els)))
   }
 
   hasOtherGround(slide: number): boolean {
@@ -229,6 +235,7 @@ class OldDeck {
     const { box, share: size } = look
     // Without its words a label says nothing, while a banner, a card or the ground of a page number waits for others.
     const isForNumber = words.some(word => this.isNumber(word, slide))
+    if (words.length > 0 && !isForNumber && this.isMessage(look, slide)) return undefined
     if (words.length > 0 && !isForNumber && size < 0.05 && box.w < 0.4 * this.page.w) return undefined
     const isOuter = this.isOuter(slide)
     const inner = this.keys.filter((_, i) => !this.isOuter(i))
@@ -245,9 +252,23 @@ class OldDeck {
     return (isOuter && !this.isClipArt(look, slide)) || frames ? look : undefined
   }
 
+  /** A box for a sentence about this page. A band at an edge, and what the heading stands on, belong to the look. */
+  private isMessage({ box, held }: SlideLook, slide: number): boolean {
+    const isBand = box.x <= 2 && rightOf(box) >= this.page.w - 2
+    const heading = this.headingOf(slide)
+    return !isBand && box.h < 0.2 * this.page.h && !this.isOuter(slide) && held.every(word => word !== heading)
+  }
+
+  private headingOf(slide: number): SlideWord | undefined {
+    const words = this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
+    return words.find(({ ph }) => ph === 'title' || ph === 'ctrTitle') ?? this.largest(slide)
+  }
+
   /** Drawn into a free place of a talk that was given: neither at an edge nor thin as a rule, and no words stand on it. */
   private isClipArt({ edge, hasPicture, box }: SlideLook, slide: number): boolean {
-    if (!this.isGiven || edge || hasPicture || Math.min(box.w, box.h) < 12) return false
+    const isRule = Math.min(box.w, box.h) < 12 && Math.max(box.w, box.h) > 60
+    const reachesOut = box.x < 0 || box.y < 0 || rightOf(box) > this.page.w || bottomOf(box) > this.page.h
+    if (!this.isGiven || edge || hasPicture || isRule || reachesOut) return false
     const words = this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
     return !words.some(word => areaOf(overlapOf(word.box, box)) > 0.5 * areaOf(word.box))
   }

@@ -1,4 +1,4 @@
-import { chroma, colorDistance, luminance, mixColor } from '../../../shared/slides/colors'
+import { chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { TemplateFrame } from '../../../shared/slides/template'
 import type { Palette } from '../look/colors-on'
 import type { DrawGround } from '../look/ground'
@@ -18,8 +18,8 @@ export function paletteOf({ context, body, title }: TemplateLayout): Palette {
   }
 }
 
-/** Office's own main colours: a template that has them has set no colours, but only used some. */
-const officeBlues = ['#4472C4', '#4F81BD', '#5B9BD5', '#156082', '#18A303']
+/** The main colours that Office, LibreOffice and WPS begin with: a template that has them has set no colours, but only used some. */
+const officeBlues = ['#4472C4', '#4F81BD', '#5B9BD5', '#156082', '#18A303', '#4874CB']
 export const isOfficeBlue = (color = '') => officeBlues.includes(color)
 
 /** Without those that are much like an earlier one. */
@@ -36,27 +36,40 @@ export async function seenColors(frames: TemplateFrame[], draw: DrawGround): Pro
 }
 
 /** The strong colours in which layouts and slides draw and write, the most common first. */
-export function drawnColors(layouts: TemplateLayout[], slides: DesignedSlide[]): string[] {
+export function drawnColors(layouts: TemplateLayout[], slides: DesignedSlide[], least = 60): string[] {
   const drawn = [
     layouts.map(({ bg, deco, title, body }) => [bg, deco, title?.color, body?.color]),
     slides.map(({ bg, looks, words }) => [bg, looks.map(({ els }) => els), words.map(({ box }) => box.color)]),
   ]
   const counts = new Map<string, number>()
   for (const color of JSON.stringify(drawn).match(/#[\dA-F]{6}\b/g) ?? [])
-    if (chroma(color) >= 60) counts.set(color, (counts.get(color) ?? 0) + 1)
+    if (chroma(color) >= least) counts.set(color, (counts.get(color) ?? 0) + 1)
   return [...counts.keys()].sort((a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0))
 }
 
 /** Where the theme has Office's own colours, the template's are those that it shows. A single one gets a paler tone of it. */
-export function withDrawn(own: Palette, drawn: string[], seen: string[], page: string): Palette {
+export function withDrawn(own: Palette, drawn: string[], seen: string[], page: string, muted: string[]): Palette {
   const all = [...seen, ...drawn.filter(color => luminance(color) < 0.7)]
-  const accents = distinct(all).slice(0, 4)
+  const accents = distinct([all, drawn, muted].find(colors => colors.length > 0) ?? []).slice(0, 4)
   const [main] = accents
   if (!main) return own
   // On a dark page, a darker tone would be a muddy one.
   const isPaler = luminance(main) < 0.3 || luminance(page) < 0.2
   const pale = mixColor(main, isPaler ? '#FFFFFF' : '#000000', 0.55)
   return { ...own, accents: accents.length > 1 ? accents : [main, pale] }
+}
+
+/** What a template in soft tones, in greys or in black and white has in place of strong colours. */
+export function mutedColors(
+  layouts: TemplateLayout[],
+  slides: DesignedSlide[],
+  { texts }: Palette,
+  page: string,
+): string[] {
+  const soft = drawnColors(layouts, slides, 12).filter(color => luminance(color) < 0.5 && contrast(color, page) > 2)
+  if (soft.length > 0) return soft
+  const [clearest = '#000000'] = texts.toSorted((one, other) => contrast(other, page) - contrast(one, page))
+  return [clearest, mixColor(clearest, page, 0.5)]
 }
 
 /** A main colour that a template shows nowhere was left over in its theme: those that it draws in take its place. */

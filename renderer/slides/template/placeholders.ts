@@ -10,7 +10,7 @@ import { nodeBox, slideMapping } from './drawing/placement'
 import { shapeElement } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
-import { attribute, child, children, firstOf, type Node, placeholderMark, share } from './nodes'
+import { attribute, child, children, firstOf, flag, type Node, placeholderMark, share } from './nodes'
 import { isOfficeBlue } from './palette'
 
 /** A shape that is a place for content. */
@@ -68,7 +68,7 @@ export function placeholderBox(
     bold: firstOf(runs, boldOf),
     caps: firstOf(runs, capsOf),
     face: facesOf(runs, context),
-    align: firstOf([child(sample ?? paragraph, 'pPr'), ...levels], alignOf) ?? 'l',
+    align: firstOf(bodies, isCentred) ? 'c' : (firstOf([child(sample ?? paragraph, 'pPr'), ...levels], alignOf) ?? 'l'),
     anchor: firstOf(bodies, anchorOf) ?? (kind === 'title' ? 'middle' : 'top'),
   }
 }
@@ -141,6 +141,9 @@ export function textPlacesOf(placeholders: Placeholder[], ofMaster: Placeholder[
     return [{ type: attribute(placeholderMark(sp), 'type'), idx: idx || undefined, look }]
   })
 }
+
+/** As one block in the middle of the box, whatever its lines do. */
+const isCentred = (settings: Node) => flag(settings, 'anchorCtr')
 
 function facesOf(levels: Node[], context: PartContext): TemplateFaces {
   const face = (script: 'latin' | 'ea') => firstOf(levels, level => faceOf(level, script, context))

@@ -21,7 +21,10 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const place = (box: FrameBox | undefined, ratio: number) => {
     if (!box) return undefined
     const clear = box.h < 30 || box.turn ? box : { ...box, ...ground.clearPart(box) }
-    return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, seenBox(clear), ratio) }
+    // A line at the left is rarely full.
+    const seen =
+      frame.role !== 'content' && box.align === 'l' && !box.turn ? { ...clear, w: 0.6 * clear.w } : seenBox(clear)
+    return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, seen, ratio) }
   }
   // What lies beneath the template's own words and numbers, its designer has seen.
   const atFoot = (box: FrameBox | undefined, isOwn: boolean, ratio: number) => {
@@ -37,7 +40,7 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
   const heading = fromStart(place(frame.title, forLargeWords), frame.title)
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
-  const foot = atFoot(frame.foot, !!frame.foot?.words, forWords)
+  const foot = atFoot(frame.foot, !!frame.foot?.words, atEase)
   const num = atFoot(spotOf(frame.num), true, asOrnament)
   const [ownTitle, sub, room] =
     title && frame.role !== 'content' ? besideTitle(title, frame, ground, card) : [title, frame.sub]
@@ -59,6 +62,9 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
     }),
   }
 }
+
+/** Contrast of a footer, which is often pale on purpose. */
+const atEase = 2.4
 
 /** Contrast of a page number, which may be a pale ornament. */
 const asOrnament = 1.5
@@ -199,7 +205,9 @@ function besideTitle(
   const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
   const ownPlace = isFree && { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y }
   const places = (ownPlace ? [ownPlace, below] : [below]).map((place): FrameBox => {
-    const align = title.align === 'c' && isAsWide(place) ? 'c' : (place.align ?? title.align)
+    // Under a title at the left, words in the middle were left so by a program.
+    const isStray = place.align === 'c' && title.align === 'l' && Math.abs(place.x - title.x) < 20
+    const align = (title.align === 'c' && isAsWide(place)) || isStray ? title.align : (place.align ?? title.align)
     // Only the words have to be clear of things, and a line of them is rarely full.
     const start = startOf({ ...place, align })
     const free = ground.clearBelow(start, 150)
@@ -220,6 +228,10 @@ function besideTitle(
   )
   if (fit) return [title, fit, fit === first ? room : undefined]
   if (room && room.h >= 1.22 * (title.size ?? 40) + leastSub) return [title, first, room]
+  // Under words on a photograph there is more of it.
+  const isClear = ground.readable(title.color ?? '', below, forLargeWords) >= 0.9
+  if (isClear && ground.readable(ground.main(below), below, 1.1) > 0.3)
+    return [title, { ...below, h: Math.max(leastSub, first.h) }]
   const above: FrameBox = { ...small, y: title.y - 90, h: 80, anchor: 'bottom' }
   if (title.h < 80 && above.y > 10 && ground.evenness(above) >= plain) return [title, above]
   const h = 0.55 * title.h

@@ -247,6 +247,27 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
     ])
   ).content
   expect(foot?.words).toBe('Owl Ltd')
+  const talk = [{ shapes: [words('Owls', [50, 200, 800, 80], 44)] }, old]
+  expect((await framesOf(design('m', { obj: [...plain.obj, ...feet('Owls')] }), talk)).content.foot?.words).toBe(
+    undefined,
+  )
+})
+
+test('a small ring in the midst of the words is hidden, and what else the master draws stays', async () => {
+  const rest = [block([20, 20, 18, 18], 'AA0001'), block([300, 250, 200, 100], 'EEEEEE')]
+  const { content } = await framesOf(design('m', plain, [block([600, 200, 18, 18], 'AA0002'), ...rest]))
+  expect(content.under).toMatchObject([{ fill: '#AA0001' }, { fill: '#EEEEEE' }])
+  expect(content.copy?.instead).toHaveLength(2)
+})
+
+test('where LibreOffice made up the layouts, the slides tell where the words of a cover stand', async () => {
+  const { master, ...rest } = design('m', { ...plain, title: plain.obj })
+  const bare = { ...rest, master: { ...master, xml: master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, '') } }
+  const slides = [
+    { shapes: [words('Owls', [60, 300, 500, 60], 44), words('at night', [60, 370, 500, 40])], layout: 'm/title' },
+    { shapes: [placeholder('title', undefined, 'Why'), placeholder('body', undefined, 'Mice')] },
+  ]
+  expect((await framesOf(bare, slides)).cover).toMatchObject({ title: near({ x: 60, w: 500 }), sub: near({ y: 370 }) })
 })
 
 test("a slide without a title hides the master's marks for one, and has the rest itself", async () => {
@@ -656,6 +677,18 @@ describe('example slides', () => {
       [expect.objectContaining({ t: 'rect', w: 960 })],
       expect.stringContaining('solidFill'),
     ])
+    const veil = block([0, 0, 960, 540]).replace('"112233"/>', '"112233"><a:alpha val="40000"/></a:srgbClr>')
+    const veiled = shots.map(({ shapes: [shot = '', title = ''] }) => ({ shapes: [shot, veil, title] }))
+    expect((await framesOf(design('m', plain), veiled)).cover?.under).toMatchObject([{ t: 'image' }, { alpha: 0.4 }])
+  })
+
+  test("a box for each page's own sentence was content, though every page has it", async () => {
+    const box = (text: string) =>
+      shape(`${xfrm([40, 84, 880, 40])}<a:prstGeom prst="rect"/>${fill('EAF0F8')}`, textBody(text))
+    const pages = ['Dry', 'Wet', 'Cold'].map(said => ({
+      shapes: [placeholder('title', undefined, said), box(`It was ${said}`)],
+    }))
+    expect((await framesOf(design('m', plain, [band]), [cover, ...pages])).content.under).toHaveLength(1)
   })
 
   test('a divider without a heading and a second slide that thanks give no frames', async () => {

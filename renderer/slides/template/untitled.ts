@@ -2,7 +2,7 @@
 // parts it from the rest. A slide without a title does without them.
 import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../shared/slides/template'
-import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { lookOf, type SlideLook, type SlideWord, standingAlone } from './example-slide'
 import type { TemplateLayout } from './layouts'
 import { children, placeholderMark } from './nodes'
@@ -22,14 +22,45 @@ export function withoutTitle(
   page: Size,
   others: SlideElement[],
 ): SlideLook[] {
-  const plate = plateOf(looks, title, page)
-  const rest = looks.filter(look => look !== plate && !isOrnament(look, title.box))
+  const plate = plateOf(looks, title, page) ?? bandOf(looks, title.box, page, others)
+  const marks = looks.filter(look => isOrnament(look, title.box) && !isPartOfDrawing(look, looks))
+  const goes = (look: SlideLook) =>
+    look === plate || marks.includes(look) || marks.some(mark => isBesideAlike(mark.box, look.box))
+  const rest = looks.filter(look => !goes(look))
   const drawn = [...rest.map(({ box }) => box), ...others.flatMap(one => ('x' in one ? one : []))]
   // A line parts the title from the rest, but a logo over it needs the line as well, and ruled paper has many.
   const isOver = (box: Box, line: Box) => bottomOf(box) <= line.y && box.x < rightOf(line) && rightOf(box) > line.x
   const isAlone = (line: Box) => !drawn.some(box => isOver(box, line) && box.w < 0.5 * page.w)
   const isOfPaper = (line: Box) => drawn.filter(box => Math.abs(box.w - line.w) < 1 && box.h <= 8).length > 4
   return rest.filter(({ box }) => !isRuleUnder(box, title.box) || !isAlone(box) || isOfPaper(box))
+}
+
+/** A band across the top for nothing but the title: without it, it would look forgotten. */
+function bandOf(looks: SlideLook[], title: Box, page: Size, others: SlideElement[]): SlideLook | undefined {
+  const holds = (outer: Box, inner: Box) => areaOf(overlapOf(outer, inner)) >= 0.8 * areaOf(inner)
+  const band = looks.find(
+    ({ box, hasPicture }) =>
+      !hasPicture && box.w >= 0.9 * page.w && box.h < 0.25 * page.h && box.y < 0.2 * page.h && holds(box, title),
+  )
+  const drawn = [
+    ...looks.flatMap(look => (look === band ? [] : look.box)),
+    ...others.flatMap(one => ('x' in one ? one : [])),
+  ]
+  return band && !drawn.some(box => box.h > 8 && holds(band.box, box)) ? band : undefined
+}
+
+/** Two blocks side by side make one mark. */
+function isBesideAlike(mark: Box, box: Box): boolean {
+  const gap = Math.max(box.x - rightOf(mark), mark.x - rightOf(box))
+  return Math.abs(mark.y - box.y) < 1 && Math.abs(mark.h - box.h) < 1 && gap >= 0 && gap < 12 && box.w <= 40
+}
+
+/** Small strokes close to each other, as of a lamp and its rays, are no marks of the title. */
+function isPartOfDrawing({ box }: SlideLook, looks: SlideLook[]): boolean {
+  const around = { x: box.x - 12, y: box.y - 12, w: box.w + 24, h: box.h + 24 }
+  const touches = (other: Box) =>
+    other.x < rightOf(around) && rightOf(other) > around.x && other.y < bottomOf(around) && bottomOf(other) > around.y
+  return looks.filter(other => Math.max(other.box.w, other.box.h) <= 80 && touches(other.box)).length > 4
 }
 
 const bracketOrCorner = /prst="(halfFrame|corner|\w+Brac\w+)"/
@@ -50,38 +81,53 @@ function isRuleUnder({ y, w, h }: Box, title: Box): boolean {
 }
 
 /**
- * The frame for a slide without a title, where the master or the layout has drawn something for one: the slide then
- * hides what these draw, and has the rest itself.
+ * A frame whose master or layout draws what slides are better without: the slide then hides all that these draw, and has
+ * the rest itself. Confetti in the midst of the words goes from each, what is drawn for a title from slides without one.
  */
 export function withoutTitleOfLayout(
   frame: TemplateFrame,
   { sheets, part, context }: TemplateLayout,
   title: Box | undefined,
 ): TemplateFrame {
-  const { copy, untitled = frame } = frame
   const drawn = sheets.flatMap(sheet =>
     children(sheet.tree)
       .filter(node => !/^(nvGrpSpPr|grpSpPr|extLst)$/.test(node.localName) && !placeholderMark(node))
       .map(node => ({ sheet, node, look: lookOf(node, sheet.context) })),
   )
   const looks = drawn.flatMap(({ look }) => look ?? [])
-  const kept = title ? withoutTitle(looks, { box: title }, context.page, []) : looks
-  if (kept.length === looks.length) return frame
-  const gone = looks.filter(look => !kept.includes(look))
-  const lost = new Set(gone.flatMap(({ els }) => els.map(element => JSON.stringify(element))))
-  return {
-    ...frame,
-    untitled: {
-      under: untitled.under.filter(element => !lost.has(JSON.stringify(element))),
+  const places = [title, frame.body].flatMap(place => place ?? [])
+  const confetti = looks.filter(look => isConfetti(look, places, looks))
+  const untitled = title ? withoutTitle(looks, { box: title }, context.page, []) : looks
+  /** `of`: what the slide has under it, and copies, so far. */
+  const hide = (of: Pick<TemplateFrame, 'under' | 'copy'>, gone: SlideLook[], id: string) => {
+    const lost = new Set(gone.flatMap(({ els }) => els.map(element => JSON.stringify(element))))
+    return {
+      under: of.under.filter(element => !lost.has(JSON.stringify(element))),
       copy: {
         slide: part,
         xml: '',
-        ...untitled.copy,
-        id: `${copy?.id ?? part} untitled`,
+        ...of.copy,
+        id: `${frame.copy?.id ?? part} ${id}`,
         instead: drawn
           .filter(({ look }) => !look || !gone.includes(look))
           .map(({ sheet, node }) => ({ part: sheet.part, xml: standingAlone(node.cloneNode(true) as Element, node) })),
       },
-    },
+    }
   }
+  const gone = looks.filter(look => !untitled.includes(look) || confetti.includes(look))
+  if (gone.length === 0) return frame
+  return {
+    ...frame,
+    ...(confetti.length > 0 && hide(frame, confetti, 'clear')),
+    untitled: hide(frame.untitled ?? frame, gone, 'untitled'),
+  }
+}
+
+/** A small ring or cross for itself where words are to stand. */
+function isConfetti({ box, hasPicture }: SlideLook, places: Box[], looks: SlideLook[]): boolean {
+  const [least, most] = [Math.min(box.w, box.h), Math.max(box.w, box.h)]
+  if (hasPicture || most > 24 || least < 0.6 * most || !places.some(place => liesInside(box, place, -8))) return false
+  const isNear = (other: Box) =>
+    areaOf(overlapOf({ x: box.x - 12, y: box.y - 12, w: box.w + 24, h: box.h + 24 }, other)) > 0
+  return looks.every(other => other.box === box || Math.max(other.box.w, other.box.h) > 200 || !isNear(other.box))
 }

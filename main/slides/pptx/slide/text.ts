@@ -33,6 +33,7 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
     ...(!isInPlace && noInsets),
     ...(fills && { numCol: 1 }),
     anchor: anchors[text.valign ?? 'top'],
+    ...(fills && { anchorCtr: 0 }),
     rtlCol: 0,
   }
   const paras = text.paras.length > 0 ? text.paras : [{ runs: [] }] // a text body must have one

@@ -9,7 +9,7 @@ import { slideList, writeSlides } from '../slide/write-slides'
 import type { DeckWriteInput } from '../write-deck'
 import { copyTemplateSlide } from './copy-slide'
 import { deleteOldSlides } from './old-slides'
-import { inListedOrder, openPresentation, type Presentation, partOfKind } from './presentation'
+import { inListedOrder, openPresentation, type Presentation, partOfKind, withoutSigns } from './presentation'
 
 /** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
 export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buffer): Promise<OfficePackage> {
@@ -20,6 +20,11 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   for (const { slide, instead = [] } of copies.values())
     for (const part of [slide, ...instead.map(one => one.part)]) links.set(part, await file.linksOf(part))
   await deleteOldSlides(file, presentation)
+  for (const part of file.names.filter(name => /\/slide(Master|Layout)s\/[^/]+\.xml$/.test(name))) {
+    const xml = await file.text(part)
+    const clean = withoutSigns(xml)
+    if (clean !== xml) file.putXml(part, clean)
+  }
 
   const notes = input.slides.filter(notesOf).length
   const ownNotesMaster = partOfKind(presentation.links, 'notesMaster')

@@ -15,6 +15,11 @@ export async function openPart(file: OfficePackage, part: string): Promise<OpenP
   return { part, xml: await file.text(part), links: await file.linksOf(part) }
 }
 
+/** LibreOffice leaves signs for a date and the like in masters, which no program fills in. */
+export function withoutSigns(xml: string): string {
+  return xml.replace(/&lt;(?:date\/time|footer|number)&gt;/g, '')
+}
+
 export interface Presentation extends OpenPart {
   size: TemplateParts['size']
   /** The first of them. */

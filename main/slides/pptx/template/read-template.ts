@@ -4,7 +4,15 @@ import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement 
 import { isHexColor } from '../../../../shared/slides/colors'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
-import { inListedOrder, type OpenPart, openPart, openPresentation, partOfKind, tagsOf } from './presentation'
+import {
+  inListedOrder,
+  type OpenPart,
+  openPart,
+  openPresentation,
+  partOfKind,
+  tagsOf,
+  withoutSigns,
+} from './presentation'
 
 /** A PowerPoint file that the user sent: for the model to be told of, the slides window to draw and the writer to fill. */
 export interface LoadedTemplate {
@@ -89,7 +97,11 @@ async function openAll(file: OfficePackage, parts: string[]): Promise<OpenPart[]
 }
 
 function templatePart({ part, xml, links }: OpenPart): TemplatePart {
-  return { part, xml, rels: Object.fromEntries(links.filter(link => !link.external).map(link => [link.id, link.part])) }
+  return {
+    part,
+    xml: withoutSigns(xml),
+    rels: Object.fromEntries(links.filter(link => !link.external).map(link => [link.id, link.part])),
+  }
 }
 
 async function picturesOf(file: OfficePackage, parts: TemplatePart[]): Promise<TemplateParts['media']> {

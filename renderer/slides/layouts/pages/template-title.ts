@@ -1,3 +1,4 @@
+import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, Size } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { LayoutContext, Placed } from '../context'
@@ -20,7 +21,11 @@ export interface TitleWords {
 export function templateTitleSlide(words: TitleWords, box: FrameBox, context: LayoutContext): Placed {
   const { theme, frame } = context
   const color = box.color ?? theme.titleColor ?? theme.text
-  const numberColor = theme.accent
+  // A dark number beside a pale title, or one that hardly shows, would look like a fault.
+  const isPaleTitle = luminance(color) > 0.6
+  const goesAlong =
+    contrast(theme.accent, theme.bg) >= 2.5 && !(isPaleTitle && luminance(theme.accent) < luminance(theme.bg))
+  const numberColor = goesAlong ? theme.accent : color
   const para = paragraph(words.title, theme.accent, { align: box.align })
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
   const sizes = { size: 40, min: 22, max: 54, lines: 3 }

@@ -137,11 +137,18 @@ export function fitPlaceholder(
 ): Fitted<TextBlock> {
   const from = limited(box.size ?? size, min, max)
   const passes = ({ h, line }: TextBlock) => h <= line * lines + 1 && h <= Math.max(box.h + 2, line + 1)
-  const [block] = shrink(
-    { from, to: Math.max(0.8 * min, 0.5 * from) },
-    tried => m.text(paras, reserve * box.w, { ...spaced(tried, 1.22), font: 'head', bold: !!box.bold, caps: box.caps }),
-    passes,
+  const measure = (size: number) =>
+    m.text(paras, reserve * box.w, { ...spaced(size, 1.22), font: 'head', bold: !!box.bold, caps: box.caps })
+  // What is nearly one line would touch both ends of its box where it is set as one.
+  const isSure = (block: TextBlock) => block.h < 1.9 * block.line || m.text(paras, 1.02 * box.w, block).h >= block.h
+  const floor = Math.max(0.8 * min, 0.5 * from)
+  const [usual] = shrink({ from, to: floor }, measure, passes)
+  const [sure, isFound] = shrink(
+    { from: usual.size, to: Math.max(floor, 0.85 * usual.size) },
+    measure,
+    tried => passes(tried) && isSure(tried),
   )
+  const block = isFound ? sure : usual
   return [{ ...block, w: box.w, h: box.h }, passes(block)]
 }
 

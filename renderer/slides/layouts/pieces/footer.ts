@@ -3,8 +3,12 @@ import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import { ellipsize } from '../../../../shared/values'
 import type { LayoutContext } from '../context'
+import { limited } from './geometry'
 import { layers, rect } from './shapes'
 import { plain, spaced, textAt } from './text'
+
+/** Footers as large as the text were never looked at. */
+const mostAtFoot = 14
 
 /** `given`: what the deck wants there instead of its title, or of what its template has. */
 export function footerElements(
@@ -18,9 +22,11 @@ export function footerElements(
   const text = plain(ellipsize(footer, 60), frame && 'l')
   const pageNumber: TextPara[] = [{ runs: [{ text: String(number), isPageNumber: true }], align: 'r' }]
   if (frame) {
+    // A large number is an ornament, but beside a footer as large it was an oversight.
+    const most = frame.num && frame.num.size !== frame.foot?.size ? Infinity : mostAtFoot
     return layers(
-      frame.foot && placeholderText('Footer', text, frame.foot, theme.muted),
-      frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme.muted),
+      frame.foot && placeholderText('Footer', text, frame.foot, theme.muted, mostAtFoot),
+      frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme.muted, most),
     )
   }
   const small = { size: 10, line: 14, h: 16 }
@@ -32,9 +38,9 @@ export function footerElements(
 }
 
 /** The alignment of `words` and `color` hold where the template's box names none. */
-function placeholderText(name: string, words: TextPara[], box: FrameBox, color: string) {
+function placeholderText(name: string, words: TextPara[], box: FrameBox, color: string, most: number) {
   const { w, h, bold, anchor: valign = 'middle' } = box
-  const style = { ...spaced(Math.max(box.size ?? 10, 10), 1.3), bold, valign, nowrap: true }
+  const style = { ...spaced(limited(box.size ?? 10, 10, most), 1.3), bold, valign, nowrap: true }
   const paras = words.map(para => ({ ...para, align: box.align ?? para.align }))
   const text = textAt(name, { ...style, paras, w, h }, box.x, box.y, box.color ?? color)
   return text && box.isFilled ? { ...text, tpl: true } : text
