@@ -64,9 +64,11 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
       size => measureCards(cards, w - 2 * pad, { pictureH, numbered }, size, context),
       tried => tried.needed <= most,
     )
+  const usual = tryOut(false)
   const large = pictureH || cards.some(card => card.tag?.trim()) ? undefined : tryOut(true)
-  // Before the words get too small to read, the numbers do.
-  const [{ measured, design, needed }, fits] = large?.[1] ? large : tryOut(false)
+  // Before the words get smaller, the numbers do.
+  const isRoomy = large?.[1] && large[0].size >= Math.min(15, usual[0].size)
+  const [{ measured, design, needed }, fits] = isRoomy ? large : usual
   if (!fits) context.warn('too much text in the cards — fewer words in each')
 
   const h = Math.min(most, pictureH ? needed + 4 : Math.max(needed, Math.min(250, 0.58 * most)))
@@ -107,7 +109,7 @@ function measureCards(
   const [labelH, titleH, textH] = [heightOf('label') + (numbered ? 8 : 6), heightOf('title'), heightOf('text')]
   const design = { pictureH, numbered, labelH, titleH, textH }
   const words = labelH + titleH + withGap(10, { h: textH })
-  return { measured, design, needed: (pictureH ? pictureH + 18 : 22) + words + pad }
+  return { size, measured, design, needed: (pictureH ? pictureH + 18 : 22) + words + pad }
 }
 
 function drawCard(
