@@ -5,7 +5,6 @@ import { translate } from '../../../shared/texts/translate'
 import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
-import type { FileToolContext } from './file-tool'
 import { largestCopy, readGuarded } from './guarded-file'
 import { fileInZip } from './zip-files'
 
@@ -15,14 +14,17 @@ interface Found {
   ext: string
 }
 
-/** A file in the open folders. Null when there is none. */
-export async function fileAt(path: string, { roots }: Pick<FileToolContext, 'roots'>): Promise<Found | null> {
-  const place = resolveToolPath(path, roots)
-  const info = await statOf(place)
-  if (!info?.isFile()) return null
-  if (info.size > largestCopy)
-    throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(info.size))))
-  return found(place, await readGuarded(place, roots, largestCopy))
+/** A file in the open folders, or inside an archive or a mail there. Null when there is none. */
+export async function fileAt(path: string, roots: readonly string[], most = largestCopy): Promise<Found | null> {
+  const read = async (path: string) => {
+    const place = resolveToolPath(path, roots)
+    const info = await statOf(place)
+    if (!info?.isFile()) return null
+    if (info.size > most)
+      throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(info.size))))
+    return found(place, await readGuarded(place, roots, most))
+  }
+  return (await read(path)) ?? innerFile(path, read)
 }
 
 /**

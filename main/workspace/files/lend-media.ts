@@ -1,10 +1,12 @@
 import { constants, createWriteStream } from 'node:fs'
 import { rm } from 'node:fs/promises'
+import { basename } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { attachmentUrl } from '../../../shared/conversation'
 import { heicToJpeg, type Program } from '../../shell'
 import { isThere } from '../disk/is-there'
 import { resolveToolPath } from '../tool-path'
+import { fileAt } from './file-at'
 import { largestText, readGuarded, withGuarded } from './guarded-file'
 
 /** Copies a file into the conversation's own, so that it stays there whatever becomes of the folder. Null where none is. */
@@ -15,7 +17,10 @@ export async function lendMedia(
   signal: AbortSignal,
 ): Promise<string | null> {
   const path = resolveToolPath(given, roots)
-  if (!(await isThere(path))) return null
+  if (!(await isThere(path))) {
+    const inner = await fileAt(path, roots)
+    return inner && attachmentUrl(await attachments.saveAttachment(basename(path), inner.bytes))
+  }
   const jpeg = /\.hei[cf]$/i.test(path) && (await heicToJpeg(await readGuarded(path, roots, largestText), pictures))
   if (jpeg) return attachmentUrl(await attachments.saveAttachment('photo.jpg', jpeg))
   const draft = attachments.draftPath()

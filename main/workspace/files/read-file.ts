@@ -19,7 +19,7 @@ import { printFile } from '../pages/print'
 import { wordFile } from '../pages/word-file'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
-import { fileAt, innerFile } from './file-at'
+import { fileAt } from './file-at'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
@@ -82,7 +82,7 @@ export const readFile: FileTool = async (args, context) => {
 
 /** In an archive or a mail, as it would be read if it lay in a folder. */
 async function readInner(path: string, args: Record<string, unknown>, context: FileToolContext): Promise<ToolResult> {
-  const inner = await innerFile(path, outer => fileAt(outer, context))
+  const inner = await fileAt(path, context.roots)
   if (!inner) throw new ToolInputError(translate('不存在：{0}', path))
   return readBytes(path, inner.bytes, args, context)
 }

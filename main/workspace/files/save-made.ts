@@ -42,8 +42,8 @@ export async function saveMade(
   const id = valueText(args.file)
   const read = async (file: string) =>
     (await context.fileOfChat(file)) ??
-    (await fileAt(file, context)) ??
-    innerFile(file, async outer => (await context.fileOfChat(outer)) ?? fileAt(outer, context))
+    (await fileAt(file, context.roots)) ??
+    innerFile(file, outer => context.fileOfChat(outer))
   const made = await read(id)
   const wanted = extname(path).toLowerCase()
   const detail = translate('内容来自 {0}', id)

@@ -5,11 +5,9 @@ import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import { contentTypeOf, heicToJpeg, type Program } from '../../shell'
 import { contentHashOf } from '../disk/content-hash'
-import { statOf } from '../disk/stat-of'
+import { fileAt } from '../files/file-at'
 import type { FileToolContext } from '../files/file-tool'
-import { readGuarded } from '../files/guarded-file'
 import { ToolInputError } from '../tool-failure'
-import { resolveToolPath } from '../tool-path'
 
 /** What draws pages. */
 export type PageHost = Pick<Program, 'previews'> & { platform: Pick<Program['platform'], 'hidden' | 'pictures'> }
@@ -148,7 +146,7 @@ function pathInAddress(path: string): string {
 
 async function fileFor(asked: string, page: FolderPage, context: PageFiles): Promise<Answer | null> {
   const [, pdf, number] = /^(.*(?:\.pdf|\/f\d+))\/page-(\d+)$/i.exec(asked) ?? []
-  const found = await fileAt(pdf ?? asked, page, context)
+  const found = await partFile(pdf ?? asked, page, context)
   if (!found || !number) return found && partAnswer(found.bytes, found.ext, context)
   const { drawPdfPage, signal } = context
   const file = { key: contentHashOf(found.bytes), bytes: found.bytes }
@@ -157,23 +155,14 @@ async function fileFor(asked: string, page: FolderPage, context: PageFiles): Pro
 }
 
 /** Its path may go out from the page, or like those of our tools from the first folder; and an id is a file of the chat. */
-async function fileAt(asked: string, page: FolderPage, { roots, fileOfChat }: PageFiles) {
+async function partFile(asked: string, page: FolderPage, { roots, fileOfChat }: PageFiles) {
   const path = asked.replace(/^\/(?=[a-z]:)/i, '')
   const [folder, root = ''] = [dirname(page.path), roots[0]]
   for (const place of [path, join(folder, path), join(root, path), join(root, relative(folder, path))]) {
-    const found = await placeInside(place, roots)
-    if (found) return { bytes: await readGuarded(found, roots, largestPart), ext: extname(found).slice(1) }
+    const found = await fileAt(place, roots, largestPart).catch(() => null) // it may lie elsewhere
+    if (found) return found
   }
   return /^[a-z]\d+$/i.test(basename(path)) ? fileOfChat(basename(path).toLowerCase()) : null
-}
-
-async function placeInside(place: string, roots: readonly string[]): Promise<string | null> {
-  try {
-    const path = resolveToolPath(place, roots)
-    return (await statOf(path))?.isFile() ? path : null
-  } catch {
-    return null
-  }
 }
 
 /** Sharp on paper of this size; more would only make a heavy file. */

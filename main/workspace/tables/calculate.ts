@@ -8,10 +8,10 @@ import type { FileChangeMeta } from '../../../shared/workspace'
 import { readAttachment, type ToolFamily, type Turn } from '../../chat'
 import { entriesIn, inThread, type Program } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
-import { largestText, readGuarded } from '../files/guarded-file'
+import { fileAt } from '../files/file-at'
+import { largestText } from '../files/guarded-file'
 import { onOneLine } from '../files/on-one-line'
 import { failureText, ToolInputError } from '../tool-failure'
-import { resolveToolPath } from '../tool-path'
 import type { Calculation, Cell, Outcome } from './calculate-thread'
 import calculateThread from './calculate-thread?thread'
 
@@ -82,10 +82,9 @@ const longestRun = 15_000
 
 async function tablesOf(name: string, turn: Turn, { attachments }: Program): Promise<Table[]> {
   const sent = turn.request.tables?.findLast(table => table.name === name)
-  const bytes = sent
-    ? (await readAttachment(sent.src, attachments))?.bytes
-    : await readGuarded(resolveToolPath(name, turn.roots), turn.roots, largestText)
-  if (!bytes) throw new ToolInputError(translate('文件不存在或已被移动'))
+  const file = await (sent ? readAttachment(sent.src, attachments) : fileAt(name, turn.roots, largestText))
+  if (!file) throw new ToolInputError(translate('文件不存在或已被移动'))
+  const { bytes } = file
   const isPlain = /\.[ct]sv$/i.test(name)
   const tables = tablesIn(name, isPlain ? decodeTextBytes(bytes) : await turn.readDocument(basename(name), bytes))
   if (tables.length === 0) throw new ToolInputError(translate('{0} 不是表格', name))
