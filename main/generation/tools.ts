@@ -1,8 +1,9 @@
+import { anyOf } from '../../shared/any-of'
 import { pickMediaModel } from '../../shared/media/media-route'
 import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tool'
 import { failedCall } from '../../shared/tool-failure'
-import { mediaListText, type ToolFamily } from '../chat'
+import { mediaListText, type ToolFamily, type ToolOffer } from '../chat'
 import type { Workshop } from './services'
 
 /** Lets a chat model call on the user's picture and video models. */
@@ -16,7 +17,7 @@ export function generationTools(workshop: Workshop): ToolFamily {
       if (!turn.mayChange || (turn.isLocal && !settings.media.local)) return null
       const video = pickMediaModel(settings, 'video', settings.media.video)
       const image = pickMediaModel(settings, 'image', settings.media.image)
-      if (!video && !image) return null
+      if (!video && !image) return pictureIntent.test(turn.question) ? withoutModels : null
       const tools = [
         ...(video ? [(await import('./tools/generate-video')).videoTool(workshop, turn, video)] : []),
         ...(image ? [(await import('./tools/generate-image')).imageTool(workshop, turn, image)] : []),
@@ -31,6 +32,23 @@ export function generationTools(workshop: Workshop): ToolFamily {
       }
     },
   }
+}
+
+/** A picture to be made, not one to be looked at. */
+const pictureIntent = anyOf(
+  /\b(make|do|create|draw|paint|generate|want|need)\b.{0,12}\b(pics?|pictures?|photos?|images?|portraits?)\b (?:of|with)\b/,
+  /(画|生成|做)一?[个张幅].{0,12}(图|照片|画)/,
+)
+
+const withoutModels: ToolOffer = {
+  tools: [],
+  run: async ({ name }) => refuse(name),
+  get guidance() {
+    const where = translate('图片与视频')
+    return {
+      media: `Pictures like photos need a picture model, which the user can set up in Settings → ${where}. draw_figure draws all else.`,
+    }
+  },
 }
 
 function refuse(name: string): ToolResult {

@@ -21,6 +21,8 @@ const diagramIntentPattern = anyOf(
   /(路线|电路|平面|户型|布局|组织|鱼骨|韦恩|坐标|函数|受力|分布|对比|网络|拓扑|时序|状态|概念|循环)图/,
   /\b(charts?|graphs?|scatter|plot(s|ted|ting)?(?! of| twist)|diagrams?|figures?(?! out)|draw(n|s|ings?)?|sketch(es)?|flow ?charts?|schematics?)\b/,
   /\b(mermaid|svg|(mind|concept) ?maps?|infographics?|time ?lines?|histograms?|blueprints?|floor ?plans?|family trees?)\b/,
+  /\b(make|do|create|design|want|need)\b.{0,12}\b(pics?|pictures?|images?|logos?|icons?|cartoons?|stickers?)\b(?! (bigger|smaller|brighter|darker))/,
+  /[做弄]一?[个张].{0,12}(图片|头像|封面|图标|表情包|logo|早上好)/,
   /\b(visuali[sz]\w*|illustrat\w*|(decision|org\w*) (trees?|charts?)|venn|gantt|pie of|as an? (tree|map|graph))\b/,
 )
 

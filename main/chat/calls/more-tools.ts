@@ -11,9 +11,9 @@ const groups: Record<string, [use: string, title: string]> = {
   animation: ['explanations', '动画'],
   video: ['editing, subtitles', '视频'],
   browser: ['book, order, fill in forms', '浏览器'],
-  computer: ['other programs', '操作电脑'],
+  computer: ['programs, screen', '操作电脑'],
   schedule: ['reminders, tasks', '定时任务'],
-  files: ['PDF, Word, Excel, calendar', '文件'],
+  files: ['PDF, Word, Excel, calendar, photos', '文件'],
   tavrin: ['this app, its settings', '设置'],
 }
 
@@ -28,7 +28,7 @@ const moreToolsDef = functionTool(
 
 /** The button is called as the user sees it. */
 const powerFirst = () =>
-  `For other programs the user first has to choose ${translate('「{0}」', translate('全力'))} in the thinking menu beside the send button, and a model that sees pictures: tell them.`
+  `What is on the screen, the user shows with the camera button below the message box. For other programs the user first has to choose ${translate('「{0}」', translate('全力'))} in the thinking menu beside the send button, and a model that sees pictures: tell them.`
 
 /** Most tools come by the user's words. This one is for wishes that no list of words foresees. */
 export const moreTools: ToolFamily = {

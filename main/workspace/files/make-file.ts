@@ -28,7 +28,7 @@ const { text } = toolArgument
 
 export const makeFileToolDef = functionTool(
   'make_file',
-  'Make a file for the user, shown in the chat to save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless @page says otherwise; pictures, also f1#1, by id), CSV for .xlsx, dates as .ics for their calendar.',
+  'Make a file for the user, shown in the chat to save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless @page says otherwise; pictures, also f1#1, by id), CSV for .xlsx (a line "--- 工作表：Name ---" begins each sheet), dates as .ics for their calendar.',
   {
     name: text('With its ending.'),
     content: text(),
@@ -42,8 +42,10 @@ export const makeFileToolDef = functionTool(
 
 const intent = anyOf(
   /pdf|excel|docx?\b|xlsx?\b|csv|打印|文档|表格|[做写建].{0,10}网页|传单|海报|证书|试卷|请假条|收据/,
-  /word ?(版|文档|格式)|[用存成要发]个? ?word|\b(in|into|as|to|for|an?) (ms |microsoft )?word\b(?! (for|that|of|with|to)\b)|\bword (doc\w*|files?|version|format)\b/,
-  /\bprint(?!\(| statement)(s|ed|er|able|out|ing)?\b|for the (fridge|wall|door|notice ?board)\b|spreadsheet|\b(leaflet|flyer|poster|invoice|receipt|certificate|worksheet)s?\b/,
+  /word ?(版|文档|格式|的)|[用存成要发]个? ?word|\b(in|into|as|to|for|an?) (ms |microsoft )?word\b(?! (for|that|of|with|to)\b)|\bword (doc\w*|files?|version|format)\b/,
+  /\bprint(?!\(| statement)(s|ed|er|able|out|ing)?\b|for the (fridge|wall|door|notice ?board)\b|spreadsheet|\b(leaflet|flyer|poster|invoice|receipt|worksheet|flash ?card|invitation|rota)s?\b/,
+  /\b(make|create|need|design)\b.{0,30}\bcertificates?\b|\b(shrink|resize|compress)\b|\btoo (big|large|heavy) to\b|[做弄]小一?点|太大.{0,6}[发传]/,
+  /(报名|签到|登记|价目|值班|排班|课程|作息|考勤|申请)表|[做弄][个份张].{0,12}(简历|卡|请柬|邀请函|奖状|清单|牌)|邀请函|奖状/,
   /\b(make|build|create|write)\b.{0,30}\b(web ?(page|site)|html)\b|\b(as|in) an? (\w+ )?(file|document)\b|文件(发|给)我|[做存]成.{0,6}文件/,
   /\d ?[km]b\b|\bjpe?g\b|压缩|\b(just|only) (the )?(\w+ )?page\b|第.{1,3}页.{0,4}(发|存|单独)|合并成|打个?包|\bzip\b/,
   /\b(my|our|google|phone|outlook) calendar\b|\bics\b|日历|日程|裁(?![判决员缝定])|\bcrop\b|\b(cut|pin) (\w+ )?(out|up)\b|\bpost (it|this|them)\b|\b(name|place) cards?\b/,

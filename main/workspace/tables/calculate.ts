@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path'
+import { anyOf } from '../../../shared/any-of'
 import { plainNumber, type Table, tablesIn } from '../../../shared/tables'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
@@ -19,14 +20,20 @@ const { text, list } = toolArgument
 
 const calculateToolDef = functionTool(
   'calculate',
-  'Run JavaScript over tables: to add up, count, compare or sort more than a few rows. Never do that in your head.',
+  'Run JavaScript, also over tables: to add up, count, compare or sort more than a few numbers. Never do that in your head.',
   {
     files: list(text(), 'Names of attached tables, or paths.'),
     code: text(
       'tables[0] has the rows of the first sheet, with its titles: arrays of numbers, texts and nulls. The value of the last expression is the answer.',
     ),
   },
-  ['files', 'code'],
+  ['code'],
+)
+
+/** Numbers that stand in bills and notes are added up, too. */
+const sumIntent = anyOf(
+  /加起来|合计|汇总|总共|一共|总额|总数/,
+  /\b(add|adds|added|sum|tot) (it |them |these |this )?up\b|\b(in )?total\b|\bhow much\b/,
 )
 
 const tableName = /\.(?:[ct]sv|xlsx?|ods)$/i
@@ -36,8 +43,10 @@ export function calculationTools(program: Program): ToolFamily {
   return {
     owns: name => name === 'calculate',
     offer(turn) {
-      if (!turn.request.tables?.length && (turn.settings.workspace.commands || !turn.roots.some(holdsTables)))
-        return null
+      const { request, settings, roots, question } = turn
+      const addsUp = sumIntent.test(question) && (roots.length > 0 || request.pdfs?.length || request.documents?.length)
+      const isWanted = addsUp || roots.some(holdsTables)
+      if (!request.tables?.length && (settings.workspace.commands || !isWanted)) return null
       return { tools: [calculateToolDef], run: ({ args }) => calculate(args ?? {}, turn, program) }
     },
   }
@@ -56,7 +65,6 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
   const meta: FileChangeMeta = { kind: 'fs', op: 'read', path: names.join(', ') }
   try {
     const tables = (await Promise.all(names.map(name => tablesOf(name, turn, program)))).flat()
-    if (tables.length === 0) throw new ToolInputError(translate('files 里要写表格的名字'))
     const engineFile = join(program.appDir, 'engines/quickjs.wasm')
     const calculation: Calculation = { engineFile, code: valueText(args.code), tables: tables.map(cellsOf) }
     const late = AbortSignal.timeout(longestRun)
