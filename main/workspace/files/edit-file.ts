@@ -9,6 +9,7 @@ import { statOf } from '../disk/stat-of'
 import { SlidesText } from '../office/edit-slides'
 import { WordText } from '../office/edit-word'
 import { WorkbookText } from '../office/edit-workbook'
+import { Revisions } from '../office/revisions'
 import { pageSource } from '../pages/page-source'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
@@ -33,7 +34,8 @@ export const editFile: FileTool = async (args, context) => {
   const before = await statOf(path)
   if (!before) throw new ToolInputError(translate('文件不存在：{0}。新文件请用 write_file', path))
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
-  const html = await pageSource(path, context.backupDir)
+  const isTracked = args.track === true && /\.docx$/i.test(path)
+  const html = isTracked ? null : await pageSource(path, context.backupDir)
   if (before.size > largestText) {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
   }
@@ -49,7 +51,9 @@ export const editFile: FileTool = async (args, context) => {
   if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context, change.diff)
   const words = wordsIn(path, decodeTextBytes(change.bytes))
   if (office) {
-    change.bytes = await (await office.rewrite(decodeTextBytes(change.bytes))).bytes()
+    const next = decodeTextBytes(change.bytes)
+    const made = office instanceof WordText && isTracked ? office.rewrite(next, new Revisions()) : office.rewrite(next)
+    change.bytes = await (await made).bytes()
     change.hash = contentHashOf(change.bytes)
   }
   return changeFile(

@@ -8,6 +8,8 @@ export const pictureLimitArguments = {
   max_kb: integer('Makes a picture or PDF light enough.'),
 }
 
+export const trackChanges = flag('In Word, as tracked changes.')
+
 /** What the model reads about the file tools, in the order in which it gets them. */
 export const fileToolDefs: FunctionTool[] = [
   functionTool(
@@ -57,9 +59,10 @@ export const fileToolDefs: FunctionTool[] = [
     'Replace one exact piece of text in a file: the usual way to change code. Read the file first. old_string must be copied exactly as read_file showed it (spaces, tabs, quotes, line breaks) and must occur only once: include a line or two around it, or set replace_all to change every occurrence (for renaming). Keep the indentation and style of the file. Several small edits are better than one huge one. In Office files, all keeps its look.',
     {
       path: text(),
-      old_string: text('Exact text to replace.'),
-      new_string: text('Replacement text.'),
+      old_string: text(),
+      new_string: text(),
       replace_all: flag('Replace every occurrence. Default false.'),
+      track: trackChanges,
     },
     ['path', 'old_string', 'new_string'],
   ),

@@ -20,7 +20,7 @@ import { isMadeOfText } from '../pages/page-source'
 import { failureText, ToolInputError } from '../tool-failure'
 import { editFile } from './edit-file'
 import type { FileToolContext } from './file-tool'
-import { pictureLimitArguments } from './file-tool-defs'
+import { pictureLimitArguments, trackChanges } from './file-tool-defs'
 import { readBytes } from './read-file'
 import { writeFile } from './write-file'
 
@@ -36,6 +36,7 @@ export const makeFileToolDef = functionTool(
       'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits or under another name; with neither, you read it. An Office file of theirs (by its name) keeps its look with edits. Decks (d1), Word files and pages of PDFs (f1#2,4-5 + f2) can become .pdf, pictures (i1) .jpg, .png or .webp, anything (i1 + i2) a .zip.',
     ),
     edits: textEdits,
+    track: trackChanges,
     ...pictureLimitArguments,
   },
 )
@@ -92,7 +93,7 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   const name = nameIn(args) || old?.name || basename(from)
   const edits = listOf(args.edits)
   const isRead = args.content == null && edits.length === 0 && !args.pixels && !args.max_kb
-  const text = old ? await textOf(old, context) : null
+  const text = old && args.track !== true ? await textOf(old, context) : null
   const found = isRead && text === null ? await context.fileOfChat(from) : null
   const own = found?.name ?? from
   if (found && (!nameIn(args) || name === own)) {
@@ -140,7 +141,8 @@ function write(name: string, args: Record<string, unknown>, context: MakingConte
     let { pages, words } = meta as FileChangeMeta
     let told = text
     for (const { find, replace } of content === undefined ? listOf(args.edits).map(fieldsOf) : []) {
-      const edited = await editFile({ path, old_string: find, new_string: replace, replace_all: true }, inFolder)
+      const edit = { path, old_string: find, new_string: replace, replace_all: true, track: args.track }
+      const edited = await editFile(edit, inFolder)
       words = (edited.meta as FileChangeMeta).words
       told = text + wordsTold(words)
     }

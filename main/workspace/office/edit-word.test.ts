@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import { docxText } from '../../../renderer/documents/word'
 import { Workspace } from '../workspace.fixture'
 
 const bodyOf = (file: Uint8Array) => strFromU8(unzipSync(file)['word/document.xml'] ?? new Uint8Array())
@@ -75,6 +76,27 @@ test('lines come and go in a Word file, and new ones look like their neighbours'
       line('One'),
     ),
   )
+})
+
+test('who wants to see what was changed gets tracked changes, which Word takes or refuses', async () => {
+  const written = ['I dont like it', 'Second<w:br/>line', 'Third', 'Last']
+    .map(
+      text => `<w:p><w:r><w:rPr><w:b/></w:rPr><w:t>${text.replace('<w:br/>', '</w:t><w:br/><w:t>')}</w:t></w:r></w:p>`,
+    )
+    .join('')
+  const space = new Workspace({ 'a.docx': wordFile(written) })
+  const edit = (old_string: string, new_string: string) =>
+    space.run('edit_file', { path: 'a.docx', old_string, new_string, track: true })
+  await edit('dont like', "don't really like")
+  await edit('line\nThird\n', 'line\nNew\nThird 3\n')
+  await edit('Third 3\n', '')
+  const file = readFileSync(space.path('a.docx'))
+  expect(docxText(file).split('\n').slice(1)).toEqual(["I don't really like it", 'Second', 'line', 'New', '', 'Last'])
+  const refused = bodyOf(file)
+    .replace(/<w:p>(?:(?!<\/w:p>).)*<w:ins [^<>]*\/>.*?<\/w:p>/gs, '')
+    .replace(/<w:ins .*?<\/w:ins>/gs, '')
+    .replace(/<\/?w:del\b[^<>]*>/g, '')
+  expect(docxText(wordFile(refused.replaceAll('w:delText', 'w:t')))).toBe(docxText(wordFile(written)))
 })
 
 test.each([

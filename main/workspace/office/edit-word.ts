@@ -3,7 +3,8 @@ import { translate } from '../../../shared/texts/translate'
 import { OfficePackage } from '../../shell/disk/office-package'
 import { lineRuns } from '../files/line-runs'
 import { ToolInputError } from '../tool-failure'
-import { type Change, fatesOf, markLook, Paragraphs, type WordLine, wordMarkup } from './word-paragraphs'
+import type { Revisions } from './revisions'
+import { type Change, fatesOf, markLook, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
 
 /** A piece of the text, and the markup that holds it. */
 export interface Piece {
@@ -43,9 +44,9 @@ export class WordText {
 
   /**
    * Each word that stays keeps its look, and a new one has that of the word in whose place it comes. New lines look like
-   * those beside them.
+   * those beside them. `revisions` shows the changes in Word.
    */
-  rewrite(text: string): OfficePackage {
+  rewrite(text: string, revisions?: Revisions): OfficePackage {
     const fates = fatesOf(
       this.lines.map(({ text }) => text),
       text.split('\n'),
@@ -53,15 +54,30 @@ export class WordText {
     const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {
       const next = fates[i + 1]?.next
       if ((next ?? '') === text) return []
-      return rewritten(pieces, next ?? '').map(({ start, end, text, look }) => ({
-        start,
-        end,
-        markup: markupOf(text, look),
-      }))
+      return rewritten(pieces, next ?? '').flatMap((piece, at) => {
+        const old = pieces[at]?.text ?? ''
+        if (piece.text === old) return []
+        const markup = revisions ? this.revised(old, piece, revisions) : markupOf(piece.text, piece.look)
+        return { start: piece.start, end: piece.end, markup }
+      })
     })
-    const lines = new Paragraphs(this.xml, this.lines, this.titles).changes(fates)
+    const isLonger = fates.some(({ next, added }) => next === undefined || added.length > 0)
+    const lines = isLonger ? new Paragraphs(this.xml, this.lines, this.titles, revisions).changes(fates) : []
     this.file.putXml(this.part, changed(this.xml, [...words, ...lines]))
     return this.file
+  }
+
+  private revised(old: string, { text, look, start }: Piece, revisions: Revisions): string {
+    if (look !== undefined) return revisions.mark('ins', markupOf(text, look))
+    const [before, after] = [wordsOf(old), wordsOf(text)]
+    let [i, j] = [0, 0]
+    const parts = lineRuns(before, after).map(({ t, count }) => {
+      const words = wordMarkup((t === '+' ? after.slice(j, j + count) : before.slice(i, i + count)).join(''))
+      if (t !== '+') i += count
+      if (t !== '-') j += count
+      return t === ' ' ? words : revisions.inRun(t === '+' ? 'ins' : 'del', words, runLook(this.xml, start))
+    })
+    return parts.join('')
   }
 }
 

@@ -1,6 +1,7 @@
 import { escapeXml } from '../../../shared/office/write-xml'
 import { lineRuns } from '../files/line-runs'
 import type { Piece } from './edit-word'
+import type { Revisions } from './revisions'
 
 /** A line of a document's text, and what ended it. The last one may be open. */
 export interface WordLine {
@@ -61,6 +62,9 @@ interface Holder {
 
 const holderTags = /<(\/?)w:(p|tc|tr|tbl|txbxContent)(?=[\s/>])[^<>]*>/g
 
+/** So many lines away, a paragraph may still be the model for a new one. */
+const farthest = 200
+
 /** Changes by which lines go and come. Their words are changed elsewhere. */
 export class Paragraphs {
   private readonly body: Holder = { name: '', start: 0, end: 0, parent: undefined, inner: [], lines: [] }
@@ -72,6 +76,7 @@ export class Paragraphs {
     private readonly xml: string,
     private readonly lines: readonly WordLine[],
     private readonly titles: ReadonlySet<string>,
+    private readonly revisions?: Revisions,
   ) {
     const closed = new Map<number, Holder>()
     let open = this.body
@@ -104,7 +109,18 @@ export class Paragraphs {
     const first = this.holders.find(Boolean)
     const atStart = above?.added.length && first ? this.addedTo(first, above.added, first.start) : []
     const added = fates.flatMap((fate, i) => this.additions(i, fate.added))
-    return [...atStart, ...this.removals(this.body, removed), ...this.breaksOf(removed), ...added]
+    const gone = this.revisions ? this.marked(removed, this.revisions) : this.removals(this.body, removed)
+    return [...atStart, ...gone, ...this.breaksOf(removed), ...added]
+  }
+
+  /** Paragraphs that go stay to be seen until the user has agreed. */
+  private marked(removed: ReadonlySet<number>, revisions: Revisions): Change[] {
+    return [...removed].flatMap(line => {
+      const holder = this.holders[line]
+      if (!holder || holder.lines.at(-1) !== line || holder === holder.parent?.inner.at(-1)) return []
+      const { start, end, settings } = this.settingsOf(holder)
+      return [{ start, end, markup: revisions.paragraph('del', settings) }]
+    })
   }
 
   /** A line that goes takes its line break with it. */
@@ -114,7 +130,9 @@ export class Paragraphs {
       return end?.token === '</w:p>' && this.holders[line]?.lines.includes(line - 1) ? this.lines[line - 1]?.end : end
     })
     return [...new Set(breaks)].flatMap(end =>
-      end && /^<w:(?:br|cr)/.test(end.token) ? { start: end.at, end: end.at + end.token.length, markup: '' } : [],
+      end && /^<w:(?:br|cr)/.test(end.token)
+        ? { start: end.at, end: end.at + end.token.length, markup: this.inRun('del', end.token, end.at) }
+        : [],
     )
   }
 
@@ -139,14 +157,19 @@ export class Paragraphs {
 
   private additions(line: number, texts: readonly string[]): Change[] {
     if (texts.length === 0) return []
-    const near = this.holders.slice(0, line + 1).findLastIndex(Boolean)
+    let near = line
+    while (near >= 0 && !this.holders[near]) near--
     const [holder, end] = [this.holders[near], this.lines[near]?.end]
     if (!holder || !end) return []
     if (end.token !== '</w:p>') {
       const markup = texts.map(text => `<w:br/>${wordMarkup(text)}`).join('')
-      return [{ start: end.at, end: end.at, markup }]
+      return [{ start: end.at, end: end.at, markup: this.inRun('ins', markup, end.at) }]
     }
     return this.newRows(holder, near, texts) ?? this.addedTo(holder, texts, holder.end)
+  }
+
+  private inRun(kind: 'ins' | 'del', markup: string, at: number): string {
+    return this.revisions?.inRun(kind, markup, runLook(this.xml, at)) ?? (kind === 'ins' ? markup : '')
   }
 
   /** Below the last cell of a row, as many lines as it has are more rows. */
@@ -162,7 +185,7 @@ export class Paragraphs {
         return this.xml.slice(cell.start, first?.start) + inner.join('') + this.xml.slice(last?.end, cell.end)
       })
       const start = this.xml.slice(row.start, row.inner[0]?.start).replace(/<w:tblHeader[^<>]*>/, '')
-      return `${start}${cells.join('')}</w:tr>`
+      return `${this.revisions ? withMark(start, this.revisions.mark('ins')) : start}${cells.join('')}</w:tr>`
     })
     return [{ start: row.end, end: row.end, markup: rows.join('') }]
   }
@@ -176,9 +199,11 @@ export class Paragraphs {
   private modelFor(above: Holder, text: string, next = ''): Holder {
     const isTitle = text !== '' && text.length < 60 && !/[.。!！?？;；:：,，]$/.test(text) && next.length > text.length
     if (!text || above.parent?.name === 'tc' || this.isTitle(above) === isTitle) return above
-    const all = [...new Set(this.holders)].filter(holder => holder !== undefined)
-    const place = all.indexOf(above)
-    const near = [...all.slice(place + 1), ...all.slice(0, place).reverse()]
+    const place = above.lines[0] ?? 0
+    const near = [
+      ...this.holders.slice(place + above.lines.length, place + farthest),
+      ...this.holders.slice(Math.max(0, place - farthest), place).reverse(),
+    ].filter(holder => holder !== undefined)
     const isLike = (one: Holder) =>
       this.isTitle(one) === isTitle && one.parent === above.parent && this.textOf(one) !== ''
     return near.find(isLike) ?? above
@@ -205,26 +230,47 @@ export class Paragraphs {
     const [most] = this.runLooks(model).sort((one, other) => other.length - one.length)
     const look = this.lookOf(model)
     const own = most?.look ?? markLook(look)
-    return `<w:p>${look}${text && `<w:r>${own}${wordMarkup(text)}</w:r>`}</w:p>`
+    const run = text && `<w:r>${own}${wordMarkup(text)}</w:r>`
+    if (!this.revisions) return `<w:p>${look}${run}</w:p>`
+    return `<w:p>${this.revisions.paragraph('ins', look)}${run && this.revisions.mark('ins', run)}</w:p>`
   }
 
   /** Without what belongs to one paragraph alone. */
-  private lookOf({ start, end }: Holder): string {
+  private lookOf(holder: Holder): string {
+    const { settings } = this.settingsOf(holder)
+    const [kept = ''] = settings.split(/<w:(?:sectPr|pPrChange)\b|<\/w:pPr>/)
+    return settings && `${kept.replace(/<w:(?:pageBreakBefore|ins|del)\b[^<>]*>/g, '')}</w:pPr>`
+  }
+
+  private settingsOf({ start, end }: Holder) {
     const from = this.xml.indexOf('>', start) + 1
-    if (!/^\s*<w:pPr>/.test(this.xml.slice(from, from + 100))) return ''
-    const look = this.xml.slice(from, Math.min(end, this.xml.indexOf('</w:pPr>', from)))
-    const [kept = ''] = look.split(/<w:(?:sectPr|pPrChange)\b/)
-    return `${kept.replace(/<w:(?:pageBreakBefore|ins|del)\b[^<>]*>/g, '')}</w:pPr>`
+    if (!/^\s*<w:pPr>/.test(this.xml.slice(from, from + 100))) return { start: from, end: from, settings: '' }
+    // Settings that were changed hold the old ones.
+    const last = this.xml.slice(from, end).search(/<\/w:pPr>(?!\s*<\/w:pPrChange>)/)
+    const to = from + last + '</w:pPr>'.length
+    return { start: from, end: to, settings: this.xml.slice(from, to) }
   }
 
   private runLooks({ lines }: Holder): { look: string; length: number }[] {
     const pieces = lines.flatMap(line => this.lines[line]?.pieces ?? []).slice(0, 50)
     return pieces.flatMap(({ start, text }) => {
-      const run = Math.max(this.xml.lastIndexOf('<w:r>', start), this.xml.lastIndexOf('<w:r ', start))
-      const [, look = ''] = /(<w:rPr>.*?)(?:<w:rPrChange\b|<\/w:rPr>)/s.exec(this.xml.slice(run, start)) ?? []
-      return text ? { look: look && `${look}</w:rPr>`, length: text.length } : []
+      return text ? { look: runLook(this.xml, start), length: text.length } : []
     })
   }
+}
+
+/** That of the run in which a text stands. */
+export function runLook(xml: string, at: number): string {
+  const run = Math.max(xml.lastIndexOf('<w:r>', at), xml.lastIndexOf('<w:r ', at))
+  const [, look = ''] = /(<w:rPr>.*?)(?:<w:rPrChange\b|<\/w:rPr>)/s.exec(xml.slice(run, at)) ?? []
+  return look && `${look}</w:rPr>`
+}
+
+/** `start` is what a row has before its cells. */
+function withMark(start: string, mark: string): string {
+  return start.includes('</w:trPr>')
+    ? start.replace('</w:trPr>', `${mark}</w:trPr>`)
+    : `${start}<w:trPr>${mark}</w:trPr>`
 }
 
 /** That of a paragraph's mark, in the settings of the paragraph. */
