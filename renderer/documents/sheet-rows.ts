@@ -7,6 +7,13 @@ export interface SheetRows {
   rows: string[][]
   /** The number of each row: files may leave out empty ones. */
   numbers: number[]
+  /** What its cells hold, by the number of the row and the column. Only for who draws them. */
+  cells?: Map<number, StoredCell[]>
+}
+
+export interface StoredCell {
+  value: number | string | boolean
+  style: number
 }
 
 /** What the sheets of a workbook share. */
@@ -17,11 +24,20 @@ interface Shared {
   since1904: boolean
   /** Whether what is struck out says so. */
   marks: boolean
+  isDrawn: boolean
 }
 
 /** The rows of a sheet, without the blank ones at its end. */
-export function sheetRows(xml: string, { strings, formats, since1904, marks }: Shared, budget: TextBudget): SheetRows {
+export function sheetRows(
+  xml: string,
+  { strings, formats, since1904, marks, isDrawn }: Shared,
+  budget: TextBudget,
+): SheetRows {
   const table = new Table(budget)
+  const cells = new Map<number, StoredCell[]>()
+  let row: StoredCell[] = []
+  let type = ''
+  let style = 0
   let column = 0
   let shared = false
   let isNumber = false
@@ -31,14 +47,18 @@ export function sheetRows(xml: string, { strings, formats, since1904, marks }: S
   let inValue = false
   walkXml(xml, {
     open(name, attributes) {
-      if (name === 'row') table.openRow(Number(attributeOf(attributes, 'r')))
-      else if (name === 'v') inValue = true
+      if (name === 'row') {
+        table.openRow(Number(attributeOf(attributes, 'r')))
+        row = []
+        if (isDrawn) cells.set(table.numbers.at(-1) ?? 0, row)
+      } else if (name === 'v') inValue = true
       else if (name === 'c') {
         column = columnIndex(attributeOf(attributes, 'r') ?? '')
-        const type = attributeOf(attributes, 't') ?? 'n'
+        type = attributeOf(attributes, 't') ?? 'n'
         shared = type === 's'
         isNumber = type === 'n'
-        format = formats[Number(attributeOf(attributes, 's') ?? 0)]
+        style = Number(attributeOf(attributes, 's') ?? 0)
+        format = formats[style]
         value = undefined
         all = ''
       }
@@ -53,13 +73,15 @@ export function sheetRows(xml: string, { strings, formats, since1904, marks }: S
       else if (name === 'c') {
         const stored = shared ? (strings[Number(value)] ?? '') : (value ?? all)
         const text = isNumber && format?.time ? timeText(stored, format.time, since1904) : stored
+        if (isDrawn)
+          row[column] = { style, value: isNumber && stored ? Number(stored) : type === 'b' ? stored === '1' : stored }
         table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)
       }
     },
     isDone: () => budget.isSpent,
   })
   table.closeRow()
-  return { rows: table.rows, numbers: table.numbers }
+  return { rows: table.rows, numbers: table.numbers, ...(isDrawn && { cells }) }
 }
 
 /**

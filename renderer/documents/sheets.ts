@@ -1,6 +1,8 @@
 import { allInside, attributeOf, parseXml, walkXml } from '../../shared/office/xml'
+import { type CellLook, looksIn } from '../../shared/sheets/cell-looks'
 import { translate } from '../../shared/texts/translate'
 import { cellFormats } from './cell-formats'
+import { drawnSheet } from './drawn-sheet'
 import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from './relationships'
 import { type SheetRows, sheetRows } from './sheet-rows'
 import { TextBudget } from './text-budget'
@@ -10,14 +12,16 @@ export interface Sheet extends SheetRows {
   name: string
   /** Number of all rows, the unread ones too. */
   total: number
+  /** How each cell looks; only for who draws them. */
+  looks?: (CellLook | undefined)[][]
 }
 
-/** The sheets of a workbook, as far as the budget goes; of each, at most so many rows are read. `marks`: "~~12~~" is struck out. */
+/** The sheets of a workbook, as far as the budget goes; of each, at most so many rows are read. `marks`: "~~12~~" is struck out. `isDrawn`: as the cells look. */
 export function xlsxSheets(
   bytes: Uint8Array,
   budget = new TextBudget(),
   most = Number.POSITIVE_INFINITY,
-  { marks = false } = {},
+  { marks = false, isDrawn = false } = {},
 ): Sheet[] {
   const zip = openZip(bytes)
   const main = mainEntry(zip, 'xl/workbook.xml')
@@ -25,16 +29,24 @@ export function xlsxSheets(
   const names = sheetNames(zip, main, related)
   if (names.size === 0) throw new Error(translate('无法读取这个表格'))
   const strings = sharedStrings(zip.text(entryOfKind(related, 'sharedStrings', 'xl/sharedStrings.xml')) ?? '')
-  const formats = cellFormats(zip.text(entryOfKind(related, 'styles', 'xl/styles.xml')) ?? '')
+  const styles = entryOfKind(related, 'styles', 'xl/styles.xml')
+  const formats = cellFormats(zip.text(styles) ?? '')
+  const looks = isDrawn
+    ? looksIn(zip.text(styles) ?? '', zip.text(entryOfKind(related, 'theme', 'xl/theme/theme1.xml')) ?? '')
+    : noLooks
   const since1904 = allInside(parseXml(zip.text(main) ?? ''), 'workbookPr').some(({ attributes }) =>
     /^(?:1|true)$/.test(attributeOf(attributes, 'date1904') ?? ''),
   )
   return [...names].flatMap(([entry, name], i) => {
     if (budget.isSpent) return []
     const { start, total } = firstRows(zip.text(entry) ?? '', most)
-    return { name: name ?? `Sheet${i + 1}`, ...sheetRows(start, { strings, formats, since1904, marks }, budget), total }
+    const read = sheetRows(start, { strings, formats, since1904, marks, isDrawn }, budget)
+    const sheet = { name: name ?? `Sheet${i + 1}`, ...read, total }
+    return isDrawn ? drawnSheet(sheet, looks, zip.text(entry) ?? '', since1904) : sheet
   })
 }
+
+const noLooks = { cells: [], rules: [] }
 
 export function xlsxText(bytes: Uint8Array, budget?: TextBudget): string {
   return sheetsText(xlsxSheets(bytes, budget, undefined, { marks: true }))

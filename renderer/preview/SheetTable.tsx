@@ -1,4 +1,6 @@
-import { memo, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type CSSProperties, memo, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { CellLook } from '../../shared/sheets/cell-looks'
+import { chroma } from '../../shared/slides/colors'
 import type { SheetStart } from './document-readers'
 import { cellPadding, columnName, columnWidths, placesOf, textWidth, visibleSpan } from './sheet-columns'
 import './SheetTable.css'
@@ -8,7 +10,7 @@ const rowHeight = 28
 const numberWidth = 52
 
 /** The cells of a sheet. Only those near the view are in the page, so it may be as long and wide as it likes. */
-export function SheetTable({ rows, numbers }: Pick<SheetStart, 'rows' | 'numbers'>) {
+export function SheetTable({ rows, numbers, looks }: Pick<SheetStart, 'rows' | 'numbers' | 'looks'>) {
   const box = useRef<HTMLDivElement>(null)
   const view = useView(box)
   const places = useMemo(() => placesOf(columnWidths(rows)), [rows])
@@ -38,6 +40,7 @@ export function SheetTable({ rows, numbers }: Pick<SheetStart, 'rows' | 'numbers
                 key={first + i}
                 number={numbers?.[first + i] ?? first + i + 1}
                 cells={cells}
+                looks={looks?.[first + i]}
                 places={places}
                 from={from}
                 to={to}
@@ -53,12 +56,13 @@ export function SheetTable({ rows, numbers }: Pick<SheetStart, 'rows' | 'numbers
 interface SheetRowProps {
   number: number
   cells: string[]
+  looks?: (CellLook | undefined)[] | undefined
   places: number[]
   from: number
   to: number
 }
 
-const SheetRow = memo(function SheetRow({ number, cells, places, from, to }: SheetRowProps) {
+const SheetRow = memo(function SheetRow({ number, cells, looks, places, from, to }: SheetRowProps) {
   return (
     <tr>
       <th>{number}</th>
@@ -67,7 +71,12 @@ const SheetRow = memo(function SheetRow({ number, cells, places, from, to }: She
         const text = cells[from + i] ?? ''
         const room = (places[from + i + 1] ?? place) - place - cellPadding
         return (
-          <td key={from + i} className={isNumber(text) ? 'number' : undefined} data-tip={tipFor(text, room)}>
+          <td
+            key={from + i}
+            className={isNumber(text) ? 'number' : undefined}
+            style={styleOf(looks?.[from + i])}
+            data-tip={tipFor(text, room)}
+          >
             {text}
           </td>
         )
@@ -75,6 +84,22 @@ const SheetRow = memo(function SheetRow({ number, cells, places, from, to }: She
     </tr>
   )
 })
+
+/** On the dark page, a colour is for the text only where the cell has one, too. */
+function styleOf(look: CellLook | undefined): CSSProperties | undefined {
+  if (!look) return undefined
+  const { fill, color, bold, italic, underline, strike, align } = look
+  const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ')
+  const isGrey = color !== undefined && chroma(color) < 40
+  return {
+    ...(fill && { background: fill, color: color ?? '#1a1a1a' }),
+    ...(!fill && color && !isGrey && { color: `color-mix(in srgb, ${color} 75%, var(--text))` }),
+    ...(bold && { fontWeight: 600 }),
+    ...(italic && { fontStyle: 'italic' }),
+    ...(lines && { textDecoration: lines }),
+    ...(align && { textAlign: align as 'left' }),
+  }
+}
 
 /** What doesn't fit into its cell can be read all the same. */
 const tipFor = (text: string, room: number) => (textWidth(text) > room ? text : undefined)

@@ -1,4 +1,5 @@
 import { csvRows } from '../../shared/csv'
+import type { CellLook } from '../../shared/sheets/cell-looks'
 import { escapeHtml } from '../content/escape-html'
 import { docText } from '../documents/old-office/doc'
 import { pptSlides } from '../documents/old-office/ppt'
@@ -14,6 +15,8 @@ export interface SheetStart {
   rows: string[][]
   /** The number of each row; by default they are counted. */
   numbers?: number[]
+  /** How each cell looks. */
+  looks?: (CellLook | undefined)[][]
   /** Number of all rows, when these are not all. */
   total?: number
 }
@@ -54,7 +57,10 @@ export function readForPreview(kind: DocumentKind, bytes: Uint8Array): DocumentR
 }
 
 function workbook(bytes: Uint8Array): SheetStart[] {
-  return xlsSheets(bytes, new TextBudget(), shownRows).map(({ total, ...sheet }) => ({ ...sheet, ...ifMore(total) }))
+  return xlsSheets(bytes, new TextBudget(), shownRows, { isDrawn: true }).map(({ total, ...sheet }) => ({
+    ...sheet,
+    ...ifMore(total),
+  }))
 }
 
 /** Tabs stand between the cells of tables. */

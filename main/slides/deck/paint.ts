@@ -1,3 +1,5 @@
+import { lookUp } from '../../../shared/look-up'
+import { namedColors } from '../../../shared/named-colors'
 import { colorOfChannels } from '../../../shared/slides/colors'
 import type { BoxStyle, ColorRole, Crop, Stroke } from '../../../shared/slides/deck'
 import { isRecord, listOf } from '../../../shared/values'
@@ -20,40 +22,6 @@ const roleOf = vocabulary<ColorRole>({
   onAccent: 'onaccent on-accent',
 })
 
-const namedColor = vocabulary({
-  '#FFFFFF': 'white',
-  '#000000': 'black',
-  '#FF0000': 'red',
-  '#8B0000': 'darkred',
-  '#DC143C': 'crimson',
-  '#800000': 'maroon',
-  '#0000FF': 'blue',
-  '#00008B': 'darkblue',
-  '#000080': 'navy',
-  '#4169E1': 'royalblue',
-  '#4682B4': 'steelblue',
-  '#87CEEB': 'skyblue',
-  '#ADD8E6': 'lightblue',
-  '#008000': 'green',
-  '#006400': 'darkgreen',
-  '#008080': 'teal',
-  '#FFA500': 'orange',
-  '#FFD700': 'gold',
-  '#FFFF00': 'yellow',
-  '#800080': 'purple',
-  '#4B0082': 'indigo',
-  '#EE82EE': 'violet',
-  '#FFC0CB': 'pink',
-  '#A52A2A': 'brown',
-  '#808080': 'gray grey',
-  '#A9A9A9': 'darkgray darkgrey',
-  '#D3D3D3': 'lightgray lightgrey',
-  '#C0C0C0': 'silver',
-  '#F5F5F5': 'whitesmoke',
-  '#F5F5DC': 'beige',
-  '#FFFFF0': 'ivory',
-})
-
 /** "#RRGGBB" or a role of the theme. Empty where the model said that there is to be no colour. */
 export function parseColor(value: unknown): string | undefined {
   if (typeof value !== 'string') return undefined
@@ -63,7 +31,7 @@ export function parseColor(value: unknown): string | undefined {
   const long = /^(#?[\da-f]{6})(?:[\da-f]{2})?$/.exec(text)
   if (long) return hexColor(long[1])
   const channels = /^rgba?\((\d+),(\d+),(\d+)/.exec(text)
-  return channels ? colorOfChannels(channels.slice(1).map(Number)) : (roleOf(text) ?? namedColor(text))
+  return channels ? colorOfChannels(channels.slice(1).map(Number)) : (roleOf(text) ?? lookUp(namedColors, text))
 }
 
 /** `fillNames`: the fields that may hold the fill. The first that answers counts, also when it says "none". */

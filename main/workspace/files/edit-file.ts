@@ -8,9 +8,10 @@ import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
 import { SlidesText } from '../office/edit-slides'
 import { WordText } from '../office/edit-word'
-import { WorkbookText } from '../office/edit-workbook'
 import { Revisions } from '../office/revisions'
 import { pageSource } from '../pages/page-source'
+import { WorkbookText } from '../sheets/edit-workbook'
+import { workbookPage } from '../sheets/workbook-page'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
@@ -56,6 +57,7 @@ export const editFile: FileTool = async (args, context) => {
     change.bytes = await (await made).bytes()
     change.hash = contentHashOf(change.bytes)
   }
+  const page = office instanceof WorkbookText && { page: { html: await workbookPage(change.bytes), path } }
   return changeFile(
     {
       op: 'edit',
@@ -63,7 +65,7 @@ export const editFile: FileTool = async (args, context) => {
       before,
       ...change,
       words,
-      question: { title: translate('修改文件 {0}', path) },
+      question: { title: translate('修改文件 {0}', path), ...page },
       done: translate('已修改 {0}（替换了 {1} 处，{2}）', path, count, extentText({ ...change, words })),
     },
     context,

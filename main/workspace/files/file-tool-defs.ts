@@ -14,7 +14,7 @@ export const trackChanges = flag('In Word, as tracked changes.')
 export const fileToolDefs: FunctionTool[] = [
   functionTool(
     'list_directory',
-    'List the files (with size and date) and folders of a directory inside the folders the user opened. Use it to get your bearings in a project you do not know yet (depth 2 or 3 shows a tree). To find a file by name or a piece of text, search_files is quicker than listing folder after folder.',
+    'List the files (with size and date) and folders of a directory inside the folders the user opened. Use it to get your bearings in an unknown project (depth 2 or 3 shows a tree). To find a file by name or a piece of text, search_files is quicker than listing folder after folder.',
     {
       path: text('Directory path (absolute, or relative to the first authorised folder). Defaults to that folder.'),
       depth: integer('How many levels to list (1-3). Default 1.'),
@@ -43,7 +43,7 @@ export const fileToolDefs: FunctionTool[] = [
   ),
   functionTool(
     'write_file',
-    'Create a file, or replace one with entirely new content. For .pdf and .docx, content is HTML (A4 unless its @page says otherwise; pictures, also a.pdf#1, by path or id); for .xlsx, CSV. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples unless the user asked for them.',
+    'Create a file, or replace one with entirely new content. For .pdf and .docx, content is HTML (A4 unless its @page says otherwise; pictures, also a.pdf#1, by path or id); for .xlsx, CSV, below lines like `A2:C9 if $C2>5 {color: red}`. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples.',
     {
       path: text(),
       content: text('The full content.'),
@@ -56,7 +56,7 @@ export const fileToolDefs: FunctionTool[] = [
   ),
   functionTool(
     'edit_file',
-    'Replace one exact piece of text in a file: the usual way to change code. Read the file first. old_string must be copied exactly as read_file showed it (spaces, tabs, quotes, line breaks) and must occur only once: include a line or two around it, or set replace_all to change every occurrence (for renaming). Keep the indentation and style of the file. Several small edits are better than one huge one. In Office files, all keeps its look.',
+    'Replace one exact piece of text in a file: the usual way to change code. Read the file first. old_string must be copied exactly as read_file showed it (spaces, tabs, quotes, line breaks) and must occur only once: include a line or two around it, or set replace_all to change every occurrence (for renaming). Keep the indentation and style of the file. In Office files, all keeps its look.',
     {
       path: text(),
       old_string: text(),

@@ -17,6 +17,7 @@ import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { pageSource } from '../pages/page-source'
 import { printFile } from '../pages/print'
 import { wordFile } from '../pages/word-file'
+import { rulesHint } from '../sheets/rules'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { fileAt } from './file-at'
@@ -130,6 +131,7 @@ function partOf(path: string, text: string, args: Record<string, unknown>, words
   const all = text.split('\n')
   const total = all.length - Number(text.endsWith('\n')) // which ends the last line, and begins none
   const ranged = args.offset != null || args.limit != null
+  const hint = /\.xlsx$/i.test(path) && !ranged ? `\n[${rulesHint}]` : ''
   const start = numberBetween(args.offset, 1, 1, Number.MAX_SAFE_INTEGER)
   const count = numberBetween(args.limit, usualLines, 1, mostLines)
   const mostLetters = ranged ? 120_000 : 60_000
@@ -152,7 +154,7 @@ function partOf(path: string, text: string, args: Record<string, unknown>, words
   )
   const body = lines.join('\n').slice(0, mostLetters)
   const tail = tooLong ? tailOfLongLine(start, mostLetters, end < total) : more ? tailOfPart(end, ranged) : ''
-  return looked(`${header}\n\n${body}${tail}`, { op: 'read', path, count: total })
+  return looked(`${header}${hint}\n\n${body}${tail}`, { op: 'read', path, count: total })
 }
 
 /** How many lines fit as a whole. */

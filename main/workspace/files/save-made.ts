@@ -12,13 +12,13 @@ import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
-import { workbookPage } from '../office/write-workbook'
 import type { Printed } from '../pages/folder-page'
 import { lighterPdf } from '../pages/lighter-pdf'
 import { lastPageOf, proofOf, unshown } from '../pages/look'
 import { keepPageSource } from '../pages/page-source'
 import { joinPdfPages } from '../pages/pdf-pages'
 import { pageOf, printAs, printFile } from '../pages/print'
+import { workbookPage } from '../sheets/workbook-page'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { changeFile, type FileChange } from './change-file'
@@ -108,7 +108,7 @@ export async function writePage(
   diff?: DiffRow[],
 ): Promise<ToolResult> {
   const made = await printAs(extname(path), pageOf(html, path), context)
-  const page = { html: /\.xlsx$/i.test(path) ? workbookPage(html) : html, path }
+  const page = { html: /\.xlsx$/i.test(path) ? await workbookPage(made.bytes) : html, path }
   const result = await savePrinted({ ...made, words: wordsIn(path, html), page, ...(diff && { diff }) }, path, context)
   if (result.ok) await keepPageSource(made.bytes, html, context.backupDir)
   return result

@@ -5,7 +5,7 @@ import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import type { FileToolContext } from '../files/file-tool'
 import { isPictureName } from '../files/fit-picture'
 import { officePdf } from '../office/office-pdf'
-import { formulasAsText, writeWorkbook } from '../office/write-workbook'
+import { formulasAsText, writeWorkbook } from '../sheets/write-workbook'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
@@ -38,7 +38,7 @@ export function pageOf(html: string, path: string): FolderPage {
 /** What a page becomes under a name with this ending, and a table under that of an Excel file. */
 export async function printAs(ending: string, page: FolderPage, context: FileToolContext): Promise<Printed> {
   if (/^\.xlsx$/i.test(ending))
-    return { bytes: await writeWorkbook(page.html).bytes(), missing: formulasAsText(page.html) }
+    return { bytes: await (await writeWorkbook(page.html)).bytes(), missing: formulasAsText(page.html) }
   return (/^\.docx$/i.test(ending) ? wordFile : printPage)(page, context)
 }
 

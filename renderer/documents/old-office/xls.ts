@@ -29,8 +29,13 @@ export function xlsText(bytes: Uint8Array, budget: TextBudget): string {
 }
 
 /** Its sheets, as far as the budget goes; of each, at most so many rows are read. */
-export function xlsSheets(bytes: Uint8Array, budget: TextBudget, most = Number.POSITIVE_INFINITY): Sheet[] {
-  if (isZip(bytes)) return xlsxSheets(bytes, budget, most)
+export function xlsSheets(
+  bytes: Uint8Array,
+  budget: TextBudget,
+  most = Number.POSITIVE_INFINITY,
+  options: { isDrawn?: boolean } = {},
+): Sheet[] {
+  if (isZip(bytes)) return xlsxSheets(bytes, budget, most, options)
   const book = openCompoundFile(bytes)('workbook')
   if (!book) throw new Error(translate('这个 Excel 文件太旧了（Excel 97 之前），读不出来'))
   const shared = { strings: [] as string[], times: [] as CellFormat['time'][], since1904: false }

@@ -1,0 +1,161 @@
+import { el, escapeXml, wrap } from '../../../shared/office/write-xml'
+import { type Area, columnName, columnOf, lastColumn, lastRow } from '../../../shared/sheets/formula'
+import { cellsText } from '../../../shared/sheets/references'
+import { addChart } from './chart'
+import type { SheetPage, SheetRule, SheetWishes } from './rules'
+import { type Cell, type SheetXml, setStyle, styleOf } from './sheet-xml'
+import type { Sheet, WorkbookFile } from './workbook-file'
+
+/** Cells that get a look of their own at most. What is wider goes as far as the table does. */
+const mostCells = 200_000
+
+/** Gives a sheet what its rules ask for. */
+export async function arrange(sheet: Sheet, { rules, page, charts }: SheetWishes, book: WorkbookFile): Promise<void> {
+  for (const rule of rules) applyRule(rule, sheet, book)
+  arrangePage(page, sheet, book)
+  for (const chart of charts) await addChart(chart, sheet, book)
+}
+
+/** As far as the sheet has cells, where whole rows or columns are meant. */
+function within(area: Area, { rows }: SheetXml): Area {
+  const width = rows.reduce((most, { cells }) => cells.reduce((far, { column }) => Math.max(far, column), most), 0)
+  const height = rows.reduce((most, { number }) => Math.max(most, number - 1), 0)
+  return {
+    ...area,
+    right: area.right === lastColumn ? Math.max(area.left, width) : area.right,
+    bottom: area.bottom === lastRow ? Math.max(area.top, height) : area.bottom,
+  }
+}
+
+function applyRule(
+  { areas, condition, look, width, height, merge, choices }: SheetRule,
+  { xml }: Sheet,
+  { styles }: WorkbookFile,
+): void {
+  const bounded = areas.map(area => within(area, xml))
+  const range = bounded.map(cellsText).join(' ')
+  if (condition) {
+    const priority = (xml.rest.match(/<cfRule\s/g)?.length ?? 0) + 1
+    const rule = el(
+      'cfRule',
+      { type: 'expression', dxfId: styles.rule(look), priority },
+      wrap('formula', escapeXml(condition)),
+    )
+    xml.add('conditionalFormatting', el('conditionalFormatting', { sqref: range }, rule))
+  } else if (Object.keys(look).length > 0) {
+    let left = mostCells
+    for (const { left: from, right, top, bottom } of bounded) {
+      for (let number = top + 1; number <= bottom + 1; number++) {
+        const row = xml.rowAt(number)
+        const cells = new Map(row.cells.map(cell => [cell.column, cell]))
+        for (let column = from; column <= right && left-- > 0; column++) {
+          const cell: Cell = cells.get(column) ?? { column, attributes: '', inner: '' }
+          if (!cells.has(column)) row.cells.push(cell)
+          setStyle(cell, styles.with(styleOf(cell), look))
+        }
+      }
+    }
+  }
+  if (merge) addToList(xml, 'mergeCells', ...bounded.map(area => el('mergeCell', { ref: cellsText(area) })))
+  if (choices) addToList(xml, 'dataValidations', validation(choices, range))
+  for (const { left, right, top, bottom } of bounded) {
+    if (width) for (let column = left; column <= right; column++) setWidth(xml, column, width)
+    for (let number = top + 1; height && number <= bottom + 1; number++) {
+      const row = xml.rowAt(number)
+      row.attributes = `${row.attributes.replace(/\s(?:ht|customHeight)="[^"]*"/g, '')} ht="${height}" customHeight="1"`
+    }
+  }
+}
+
+function addToList(xml: SheetXml, list: string, ...items: string[]): void {
+  const old = xml.element(list)?.replace(/^<[^<>]*>|<\/[^<>]*>$/g, '') ?? ''
+  xml.put(list, wrap(list, old, ...items))
+}
+
+/** "a, b", or the cells that hold the choices: "=Lists!A2:A9". */
+function validation(choices: string, sqref: string): string {
+  const isRange = /^=|^\$?[A-Z]{1,3}\$?\d+:|!/.test(choices)
+  const texts = choices
+    .split(/\s*[,，、]\s*/)
+    .filter(Boolean)
+    .join(',')
+  const formula = isRange ? choices.replace(/^=/, '') : `"${texts.replaceAll('"', '""')}"`
+  return el(
+    'dataValidation',
+    { type: 'list', allowBlank: 1, showInputMessage: 1, showErrorMessage: 1, sqref },
+    wrap('formula1', escapeXml(formula)),
+  )
+}
+
+/** One element may speak of several columns: those beside this one keep what it says. */
+function setWidth(xml: SheetXml, column: number, width: number): void {
+  const place = column + 1
+  const old = [...(xml.element('cols') ?? '').matchAll(/<col\s([^<>]*)\/?>/g)].map(([, attributes = '']) => {
+    const [min = 0, max = 0] = ['min', 'max'].map(name =>
+      Number(new RegExp(`(?:^|\\s)${name}="(\\d+)"`).exec(attributes)?.[1]),
+    )
+    return { min, max, rest: attributes.replace(/(?:^|\s)(?:min|max)="\d+"|\/$/g, '').trim() }
+  })
+  const own = old.find(({ min, max }) => min <= place && max >= place)
+  const rest =
+    `${(own?.rest ?? '').replace(/(?:^|\s)(?:width|customWidth|bestFit|hidden)="[^"]*"/g, '')} width="${width}" customWidth="1"`.trim()
+  const others = old.flatMap(one => {
+    if (one !== own) return one
+    return [
+      { ...one, max: place - 1 },
+      { ...one, min: place + 1 },
+    ].filter(({ min, max }) => min <= max)
+  })
+  const all = [...others, { min: place, max: place, rest }].sort((a, b) => a.min - b.min)
+  xml.put('cols', wrap('cols', ...all.map(({ min, max, rest }) => `<col min="${min}" max="${max}" ${rest}/>`)))
+}
+
+function arrangePage({ freeze, filter, landscape, fit }: SheetPage, { xml, name }: Sheet, book: WorkbookFile): void {
+  if (freeze) {
+    const [, letters = '', digits = ''] = /^([A-Z]*)(\d*)$/i.exec(freeze) ?? []
+    const [xSplit, ySplit] = [letters ? columnOf(letters.toUpperCase()) : 0, digits ? Number(digits) - 1 : 0]
+    const activePane = xSplit ? (ySplit ? 'bottomRight' : 'topRight') : 'bottomLeft'
+    const topLeftCell = `${columnName(xSplit)}${ySplit + 1}`
+    const pane =
+      xSplit || ySplit
+        ? el('pane', { ...(xSplit && { xSplit }), ...(ySplit && { ySplit }), topLeftCell, activePane, state: 'frozen' })
+        : ''
+    if (!xml.element('sheetViews')) xml.put('sheetViews', '<sheetViews><sheetView workbookViewId="0"/></sheetViews>')
+    const views = (xml.element('sheetViews') ?? '').replace(/<pane\s[^<>]*\/>|<selection\s[^<>]*\/>/g, '')
+    xml.put(
+      'sheetViews',
+      views.replace(/(<sheetView\s[^<>]*?)(?:\/>|>)/, (all, start) =>
+        all.endsWith('/>') ? `${start}>${pane}</sheetView>` : all + pane,
+      ),
+    )
+  }
+  if (filter) {
+    const head = xml.rows.find(({ cells }) => cells.filter(({ inner }) => inner).length > 1) ?? xml.rows[0]
+    const filled = (head?.cells ?? []).filter(({ inner }) => inner).map(({ column }) => column)
+    const whole = {
+      left: Math.min(...filled),
+      right: Math.max(...filled),
+      top: (head?.number ?? 1) - 1,
+      bottom: lastRow,
+    }
+    const range = filter.includes(':') ? filter.toUpperCase() : cellsText(within(whole, xml))
+    if (filled.length > 0) {
+      xml.put('autoFilter', el('autoFilter', { ref: range }))
+      book.hideName('_xlnm._FilterDatabase', name, range)
+    }
+  }
+  if (landscape !== undefined || fit) {
+    const old =
+      xml
+        .element('pageSetup')
+        ?.replace(/^<pageSetup|\/?>$|<\/pageSetup>|\s(?:orientation|fitTo\w+|scale)="[^"]*"/g, '') ?? ' paperSize="9"'
+    const fitting = fit ? ` fitToWidth="1" fitToHeight="${fit === 'page' ? 1 : 0}"` : ''
+    const way = landscape === undefined ? '' : ` orientation="${landscape ? 'landscape' : 'portrait'}"`
+    xml.put('pageSetup', `<pageSetup${old}${way}${fitting}/>`)
+  }
+  if (fit) {
+    const inner = xml.element('sheetPr') ?? '<sheetPr/>'
+    const open = inner.replace(/\/>$/, '></sheetPr>').replace(/<pageSetUpPr[^<>]*\/>/, '')
+    xml.put('sheetPr', open.replace('</sheetPr>', '<pageSetUpPr fitToPage="1"/></sheetPr>'))
+  }
+}

@@ -1,0 +1,91 @@
+import { dayOf } from '../../../shared/sheets/dates'
+import { isFormula, type Node } from '../../../shared/sheets/formula'
+import { translate } from '../../../shared/texts/translate'
+import { ellipsize } from '../../../shared/values'
+import { ToolInputError } from '../tool-failure'
+import { leadsOut } from './ways-out'
+
+export interface WrittenCell {
+  /** The format of its number; absent for text. */
+  format?: string
+  value: string
+  isFormula?: boolean
+}
+
+/** Longer numbers, and those that begin with a zero, are names: of a card, a telephone. */
+const number = /^(-?)([$£€¥￥]?)(-?)((?:0|[1-9]\d{0,14}|[1-9]\d{0,2}(?:,\d{3})+)(?:\.(\d{1,10}))?)(%?)$/
+const day = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{2})(?::\d{2})?)?$/
+const clock = /^([01]?\d|2[0-3]):([0-5]\d)$/
+
+/** What a text in a cell means, as if it were typed there. */
+export function cellOf(written: string): WrittenCell {
+  const text = written.trim()
+  if (text.startsWith('=')) return formulaCell(text)
+  const [, minus, sign, inner, digits = '', rest = '', percent] = number.exec(text) ?? []
+  if (digits) {
+    const decimals = rest && `.${'0'.repeat(rest.length)}`
+    const plain = Number(digits.replaceAll(',', '')) * (minus || inner ? -1 : 1)
+    const grouped = digits.includes(',') || sign ? `#,##0${decimals}` : decimals ? `0${decimals}` : '0'
+    const format = sign ? `"${sign}"${grouped}` : percent ? `0${decimals}%` : grouped
+    return { format, value: String(percent ? Number((plain / 100).toPrecision(15)) : plain) }
+  }
+  const [, hours = '', minutes] = clock.exec(text) ?? []
+  if (hours)
+    return { format: hours.length > 1 ? 'hh:mm' : 'h:mm', value: String((Number(hours) * 60 + Number(minutes)) / 1440) }
+  const date = day.exec(text)
+  const [year = 0, month = 0, date1 = 0, hour = 0, minute = 0] = (date ?? []).slice(1).map(part => Number(part ?? 0))
+  if (!date || year < 1901 || new Date(Date.UTC(year, month - 1, date1)).getUTCMonth() !== month - 1)
+    return { value: text }
+  const value = String(dayOf(year, month, date1) + (hour * 60 + minute) / 1440)
+  return { format: date[4] ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd', value }
+}
+
+/** Excel opens no file with a broken formula. */
+function formulaCell(text: string): WrittenCell {
+  if (leadsOut(text)) return { value: text }
+  if (isFormula(text.slice(1)))
+    return { format: 'General', value: text.slice(1).replace(newer, '_xlfn.$&'), isFormula: true }
+  if (!/[A-Z]\$?\d|[A-Z]\(/i.test(text)) return { value: text }
+  throw new ToolInputError(translate('公式写得不对：{0}', ellipsize(text, 200)))
+}
+
+const newer =
+  /\b(?:XLOOKUP|XMATCH|TEXTJOIN|CONCAT|IFS|SWITCH|MAXIFS|MINIFS|IFNA|XOR|DAYS|ISOWEEKNUM|NUMBERVALUE|UNICHAR)(?=\()/g
+
+const ofDates: Record<string, string> = {
+  ...{ TODAY: 'yyyy-mm-dd', DATE: 'yyyy-mm-dd', EDATE: 'yyyy-mm-dd', EOMONTH: 'yyyy-mm-dd', WORKDAY: 'yyyy-mm-dd' },
+  ...{ DATEVALUE: 'yyyy-mm-dd', NOW: 'yyyy-mm-dd hh:mm', TIME: 'hh:mm' },
+}
+/** Their result is one of the values that they are given, or has their kind. */
+const alike =
+  /^(?:MIN|MAX|SUM|AVERAGE|MEDIAN|LARGE|SMALL|IF|IFS|IFERROR|IFNA|(?:SUM|AVERAGE|MAX|MIN)IFS?|INDEX|[VHX]?LOOKUP|MOD)$/
+
+export const isTime = (format: string | undefined) => /[ymh]/.test(format ?? '')
+
+/** The format of a date or time that a formula comes to. Typed into Excel, the cell would have it at once. */
+export function timeFormat(
+  node: Node,
+  formatAt: (column: number, row: number) => string | undefined,
+): string | undefined {
+  const inner = (nodes: readonly Node[]) => nodes.map(one => timeFormat(one, formatAt))
+  if (node.kind === 'area') {
+    const { left, right, top, bottom, sheet } = node.area
+    if (sheet) return
+    for (let row = top; row <= Math.min(bottom, top + 20); row++) {
+      const format = formatAt(right - left > 20 ? left : right, row)
+      if (format && format !== 'General') return isTime(format) ? format : undefined
+    }
+  }
+  if (node.kind === 'sign' && /^[-+]$/.test(node.sign)) {
+    const [first, second] = inner(node.sides)
+    if (!first || !second) return first ?? second
+    if (node.sign === '+') return isSpan(first) && isSpan(second) ? '[h]:mm' : first
+    return isSpan(first) || first.includes('h') ? '[h]:mm' : undefined
+  }
+  if (node.kind !== 'call') return
+  const format = ofDates[node.name] ?? (alike.test(node.name) ? inner(node.inner).find(Boolean) : undefined)
+  return node.name === 'SUM' && isSpan(format) ? '[h]:mm' : format
+}
+
+/** A time without a day may be a duration. */
+const isSpan = (format: string | undefined) => /^\[?h/.test(format ?? '')

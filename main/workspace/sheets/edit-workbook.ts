@@ -1,0 +1,79 @@
+import { translate } from '../../../shared/texts/translate'
+import type { OfficePackage } from '../../shell/disk/office-package'
+import { ToolInputError } from '../tool-failure'
+import { arrange } from './arrange'
+import { renameSheet } from './rename-sheet'
+import { renewResults, type Spot } from './results'
+import { rewriteRows } from './rewrite-rows'
+import { takeRules } from './rules'
+import type { Cell } from './sheet-xml'
+import { WorkbookFile } from './workbook-file'
+import { addTables } from './write-workbook'
+
+interface Table {
+  name: string
+  lines: string[]
+}
+
+/** The user's own Excel file, of which only what a new text says is changed. */
+export class WorkbookText {
+  private constructor(
+    private readonly book: WorkbookFile,
+    private readonly tables: Table[],
+    readonly text: string,
+  ) {}
+
+  /** `text` is what the model has read of it. Null for what is no Excel file. */
+  static async open(bytes: Buffer, text: string): Promise<WorkbookText | null> {
+    const book = await WorkbookFile.open(bytes)
+    const tables = tablesOf(text)
+    return book && book.sheets.length === tables.length ? new WorkbookText(book, tables, text) : null
+  }
+
+  async rewrite(text: string): Promise<OfficePackage> {
+    const { book, tables } = this
+    const next = tablesOf(text)
+    const isNew = ({ name }: Table) => next.length > tables.length && !tables.some(old => old.name === name)
+    const kept = next.filter(table => !isNew(table))
+    if (kept.length !== tables.length) throw new ToolInputError(translate('工作表不能这样删除，请用户在 Excel 里删'))
+    const changed = new Set<Cell>()
+    let isChanged = kept.length < next.length
+    for (const [i, sheet] of [...book.sheets].entries()) {
+      const [old, table] = [tables[i], kept[i]]
+      if (!old || !table || (table.name === old.name && table.lines.join('\n') === old.lines.join('\n'))) continue
+      const { rows, wishes } = takeRules(table.lines, new Set(old.lines))
+      if (rows.join('\n') !== old.lines.join('\n')) {
+        const cells = await rewriteRows(book, sheet, old.lines, rows)
+        for (const cell of cells ?? []) changed.add(cell)
+        if (cells) isChanged = true
+      }
+      await arrange(sheet, wishes, book)
+      if (table.name !== old.name) await renameSheet(book, sheet, table.name)
+      if (rows.length < table.lines.length || table.name !== old.name) isChanged = true
+    }
+    if (!isChanged) {
+      throw new ToolInputError(translate('这些格子里是公式，会自己算出来。要换公式，请写 =…'))
+    }
+    renewResults(book, spotsOf(changed, book))
+    const added = next.filter(isNew).map(({ name, lines }) => `--- ${name} ---\n${lines.join('\n')}`)
+    if (added.length > 0) await addTables(added.join('\n'), book)
+    return book.finish()
+  }
+}
+
+/** The lines of each sheet, as `read_file` shows them. */
+function tablesOf(text: string): Table[] {
+  const [, ...parts] = text.split(/^--- (?:工作表：)?(.*) ---\n/m)
+  return parts.flatMap((lines, i) => {
+    if (i % 2 === 0) return []
+    return { name: parts[i - 1] ?? '', lines: (i < parts.length - 1 ? lines.replace(/\n\n$/, '') : lines).split('\n') }
+  })
+}
+
+function spotsOf(cells: ReadonlySet<Cell>, { sheets }: WorkbookFile): Spot[] {
+  return sheets.flatMap(({ name, xml }) =>
+    xml.rows.flatMap(row =>
+      row.cells.flatMap(cell => (cells.has(cell) ? { sheet: name, column: cell.column, row: row.number - 1 } : [])),
+    ),
+  )
+}

@@ -1,0 +1,75 @@
+import { el, wrap } from '../../../shared/office/write-xml'
+import { formatNumber } from '../../../shared/sheets/number-format'
+import { cellOf, isTime } from './cell-values'
+import { type Cell, isNumberCell, setStyle, storedText, styleOf } from './sheet-xml'
+import type { Look } from './styles'
+import type { Sheet, WorkbookFile } from './workbook-file'
+import { writeCell } from './written-cell'
+
+/** A column, in letters. Longer texts take several lines. */
+const widest = 60
+
+/** These come to a number of another kind than those that they look at. */
+const counts = /^=(?:COUNT\w*|DATEDIF|DAYS|RANK|X?MATCH|ROWS?|LEN|(?:NETWORK|WEEK|WORK)?DAYS?|YEAR|MONTH|HOUR)\(/i
+
+/** Puts a table into a new sheet. Its head stays in view. */
+export function fillSheet({ xml }: Sheet, rows: readonly string[][], { styles }: WorkbookFile): void {
+  const hasHead = rows.length > 1 && (rows[0] ?? []).every(text => !cellOf(text).format)
+  /** Of the last number in each column: a sum below looks like it. */
+  const formats: string[] = []
+  const shown = new Map<string, string | undefined>()
+  rows.forEach((row, i) => {
+    const target = xml.rowAt(i + 1)
+    row.forEach((text, column) => {
+      if (!text) return
+      const written = cellOf(text)
+      if (written.format && !written.isFormula && !isTime(written.format)) formats[column] = written.format
+      const isLong = text.includes('\n') || (!written.isFormula && lettersIn(text) > widest)
+      const look: Look = {
+        ...(hasHead && i === 0 && { bold: true }),
+        ...(isLong && { wrap: true, vertical: 'top' }),
+        ...(written.format && { format: written.isFormula && !counts.test(text) ? formats[column] : written.format }),
+      }
+      const cell: Cell = { column, attributes: '', inner: '' }
+      if (Object.values(look).some(Boolean)) setStyle(cell, styles.with(0, look))
+      writeCell(cell, target, text, styles, false, (column, row) => shown.get(`${column} ${row}`))
+      if (written.format) shown.set(`${column} ${i}`, styles.formatOf(styleOf(cell)))
+      target.cells.push(cell)
+    })
+  })
+  const frozen = hasHead && '<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>'
+  xml.put('sheetViews', wrap('sheetViews', el('sheetView', { workbookViewId: 0 }, frozen)))
+}
+
+/** Makes room for all that the cells show, once the results are there. */
+export function fitColumns({ xml }: Sheet, { styles, strings }: WorkbookFile): void {
+  const widths: number[] = []
+  for (const { cells } of xml.rows) {
+    for (const cell of cells) {
+      const stored = storedText(cell, strings)
+      if (!stored) continue
+      const isNumber = isNumberCell(cell)
+      const format = styles.formatOf(styleOf(cell))
+      // A mean of whole numbers is none.
+      if (
+        isNumber &&
+        cell.inner.startsWith('<f') &&
+        /^(?:"[^"]*")?(?:#,##)?0$/.test(format) &&
+        Number(stored) % 1 !== 0
+      ) {
+        setStyle(cell, styles.with(styleOf(cell), { format: `${format}.00` }))
+      }
+      const text = isNumber ? (formatNumber(Number(stored), styles.formatOf(styleOf(cell))) ?? stored) : stored
+      widths[cell.column] = Math.max(widths[cell.column] ?? 0, lettersIn(text))
+    }
+  }
+  const columns = Array.from(widths, (width = 8, i) =>
+    el('col', { min: i + 1, max: i + 1, width: Math.min(widest, Math.max(9, width + 2)), customWidth: 1 }),
+  )
+  if (columns.length > 0) xml.put('cols', wrap('cols', ...columns))
+}
+
+/** Of the longest line. Chinese ones are twice as wide. */
+function lettersIn(text: string): number {
+  return Math.max(...text.split('\n').map(line => line.replace(/[^\x00-\xff]/g, '00').length))
+}

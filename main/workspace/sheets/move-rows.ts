@@ -1,0 +1,260 @@
+import { escapeXml } from '../../../shared/office/write-xml'
+import { attributeOf, decodeEntities } from '../../../shared/office/xml'
+import { type Area, areaOf, lastRow } from '../../../shared/sheets/formula'
+import {
+  cellsText,
+  changeReferences,
+  copiedFormula,
+  movedArea,
+  type RowMove,
+  type TakesIn,
+} from '../../../shared/sheets/references'
+import { translate } from '../../../shared/texts/translate'
+import type { OfficePackage } from '../../shell/disk/office-package'
+import { ToolInputError } from '../tool-failure'
+import { type CellFormula, formulasIn } from './results'
+import { type Cell, isTextCell, type Row } from './sheet-xml'
+import type { Sheet, WorkbookFile } from './workbook-file'
+
+/**
+ * Puts rows into a sheet or takes them out, as Excel does: all that speaks of cells further down speaks of their new
+ * places. Answers the formulas that have others in their ranges now.
+ */
+export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove): Promise<Set<Cell>> {
+  await refuseUnsafe(book, sheet, move)
+  const changed = new Set<Cell>()
+  const isMeant = (area: Area, own: string) => (area.sheet ?? own).toLowerCase() === sheet.name.toLowerCase()
+  const moved = (formula: string, own: string) =>
+    changeReferences(formula, area => (isMeant(area, own) ? movedArea(area, move) : area))
+  for (const other of book.sheets) {
+    const formulas = formulasIn(other.xml.rows)
+    for (const row of other.xml.rows) {
+      for (const cell of row.cells) {
+        const formula = formulas.get(cell)
+        if (formula && moveFormula(cell, formula, row)) changed.add(cell)
+      }
+    }
+    other.xml.changeRest(xml =>
+      restMoved(xml, formula => moved(formula, other.name), other === sheet ? move : undefined),
+    )
+    /** Whether it speaks of more or fewer cells now. */
+    function moveFormula(cell: Cell, { text, array }: CellFormula, row: Row): boolean {
+      let isOther = false
+      const next = changeReferences(text, area => {
+        if (!isMeant(area, other.name)) return area
+        const place = movedArea(
+          area,
+          move,
+          takesIn(area, other === sheet ? row.number - 1 : undefined, move, sheet.xml.rows),
+        )
+        if (!place || place.bottom - place.top !== area.bottom - area.top) isOther = true
+        return place
+      })
+      const place = array && (other === sheet ? movedArea(areaOf(array), move) : areaOf(array))
+      const kind = place ? ` t="array" ref="${cellsText(place)}"` : ''
+      cell.inner = cell.inner.replace(formulaElement, () => `<f${kind}>${escapeXml(next)}</f>`)
+      return isOther
+    }
+  }
+  book.changeNames(formula => moved(formula, ''))
+  await moveParts(book, sheet, move, moved)
+  if (!move.isFree) {
+    const end = move.at - Math.min(0, move.count)
+    const { rows } = sheet.xml
+    const left = rows.filter(({ number }) => number <= move.at || number > end)
+    for (const row of left) if (row.number > move.at) row.number += move.count
+    // Empty ones at the very end have no place any more.
+    rows.splice(0, rows.length, ...left.filter(({ number }) => number - 1 <= lastRow))
+  }
+  return changed
+}
+
+/**
+ * Whether new rows belong to what a formula speaks of, though they stand at its edge: where it is the sum below them, and
+ * where it speaks of all numbers down to them. `place`: the formula's own row, if it stands on the same sheet.
+ */
+function takesIn(area: Area, place: number | undefined, { at, count }: RowMove, rows: readonly Row[]): TakesIn {
+  const { top, bottom, left, right } = area
+  if (count < 0 || bottom <= top || (place !== undefined && place >= top && place <= bottom)) return
+  if (top === at) return place === bottom + 1 ? 'around' : undefined
+  if (bottom !== at - 1) return
+  const above = rows.find(({ number }) => number === top)?.cells ?? []
+  const isAll = above.every(cell => cell.column < left || cell.column > right || !cell.inner || isTextCell(cell))
+  const isBlank = (from: number, to: number) =>
+    rows.every(row => row.number - 1 < from || row.number - 1 >= to || row.cells.every(({ inner }) => !inner))
+  return isAll || (place !== undefined && place >= at && isBlank(at, place)) ? 'below' : undefined
+}
+
+async function refuseUnsafe(
+  { file }: WorkbookFile,
+  { part, xml }: Sheet,
+  { at, count, isFree }: RowMove,
+): Promise<void> {
+  if (isFree) return
+  const end = at - Math.min(0, count)
+  const refuse = (what: string) => {
+    throw new ToolInputError(translate('这里不能加减行：表里有{0}。请用户在 Excel 里改', what))
+  }
+  const cuts = ({ top, bottom }: Area) =>
+    top < end && bottom >= at && (count > 0 ? top < at : !(top >= at && bottom < end))
+  for (const [, { array }] of formulasIn(xml.rows))
+    if (array?.includes(':') && cuts(areaOf(array))) refuse(translate('数组公式'))
+  if (xml.rows.some(({ cells }) => cells.some(({ inner }) => /<f\b[^<>]*\st="dataTable"/.test(inner))))
+    refuse(translate('模拟运算表'))
+  for (const link of await file.linksOf(part)) {
+    const written = /pivotTable|^table$/.test(link.kind) ? await file.text(link.part) : ''
+    const area = areaOf(/\sref="([^"]*)"/.exec(written)?.[1] ?? 'A1')
+    if (link.kind === 'pivotTable' && area.bottom >= at) refuse(translate('数据透视表'))
+    if (link.kind === 'table' && count < 0 && area.top >= at && area.top < end) refuse(translate('表头在其中的表格'))
+  }
+}
+
+/** Each range in "A1:B2 D4"; empty when nothing is left of them. */
+function listMoved(list: string, move: RowMove, takesIn?: TakesIn): string {
+  const areas = list
+    .split(/\s+/)
+    .filter(Boolean)
+    .map(cells => movedArea(areaOf(cells), move, takesIn))
+  return areas.flatMap(area => (area ? cellsText(area) : [])).join(' ')
+}
+
+const formulaElement = /<f\b[^>]*?(?:\/>|>[^<]*<\/f>)/
+const gone = 'gone="1"'
+
+/** What stands around the rows of a sheet. `move`: only in the one whose rows move. */
+function restMoved(xml: string, moved: (formula: string) => string, move: RowMove | undefined): string {
+  const formulas = /<((?:\w+:)?(?:formula[12]?|f))>([^<]*)<\/\1>/g
+  const change = (part: string, shift = (formula: string) => formula) =>
+    part.replace(formulas, (_, name, text) => `<${name}>${escapeXml(moved(shift(decodeEntities(text))))}</${name}>`)
+  if (!move) return change(xml)
+  // Their formulas speak of the first cell. Where that one goes, the next one takes its place.
+  const ruled =
+    /<(conditionalFormatting|dataValidation|x14:conditionalFormatting|x14:dataValidation)(?=[\s>])(?:(?!<\/\1>)[\s\S])*<\/\1>/g
+  const parts = xml.split(ruled).length > 1 ? xml.match(ruled) : null
+  let rest = xml
+  for (const part of new Set(parts)) {
+    const list =
+      attributeOf(/^<[\w:]+([^<>]*)>/.exec(part)?.[1] ?? '', 'sqref') ?? /<xm:sqref>([^<]*)</.exec(part)?.[1] ?? ''
+    const { top, bottom } = areaOf(list.split(/\s/)[0] || 'A1')
+    const end = move.at - move.count
+    const isFirstGone = move.count < 0 && top >= move.at && top < end && bottom >= end
+    const next = change(part, formula => (isFirstGone ? copiedFormula(formula, 0, end - top) : formula))
+    rest = rest.replaceAll(part, () => next.replace(/<(\/?)((?:\w+:)?(?:formula[12]?|f))>/g, '<$1done-$2>'))
+  }
+  return change(rest)
+    .replace(/<(\/?)done-/g, '<$1')
+    .replace(/<(\w+)(\s[^<>]*?)?\s(sqref|ref)="([^"]*)"/g, (_, element, before = '', name, list) => {
+      const takesIn = name === 'sqref' ? 'around' : element === 'autoFilter' ? 'below' : undefined
+      const next = listMoved(list, move, takesIn)
+      return `<${element}${before} ${next ? `${name}="${next}"` : gone}`
+    })
+    .replace(
+      /<xm:sqref>([^<]*)<\/xm:sqref>/g,
+      (_, list) => `<xm:sqref>${listMoved(list, move, 'around') || 'A1'}</xm:sqref>`,
+    )
+    .replace(
+      /<brk\s([^<>]*)id="(\d+)"/g,
+      (_, start, id) =>
+        `<brk ${start}id="${Math.max(1, Number(id) + (Number(id) > move.at && !move.isFree ? move.count : 0))}"`,
+    )
+    .replace(/<(\w+)\s[^<>]*gone="1"[^<>]*(?:\/>|>(?:(?!<\/\1>)[\s\S])*<\/\1>)/g, '')
+    .replace(/(<(?:mergeCells|dataValidations|hyperlinks|ignoredErrors|protectedRanges)[^<>]*?)\scount="\d+"/g, '$1')
+    .replace(/<(mergeCells|dataValidations|hyperlinks|ignoredErrors|protectedRanges)(?:\s[^<>]*)?>\s*<\/\1>/g, '')
+}
+
+/** Tables, comments and pictures of the sheet, and the charts and pivot tables that read it. */
+async function moveParts(
+  { file }: WorkbookFile,
+  sheet: Sheet,
+  move: RowMove,
+  moved: (formula: string, own: string) => string,
+): Promise<void> {
+  const placeOf = (row: number) => movedArea({ left: 0, right: 0, top: row, bottom: row }, move)?.top
+  const change = (part: string, next: (xml: string) => string) => changePart(file, part, next)
+  if (!move.isFree) await moveNotes(file, sheet, placeOf)
+  for (const { kind, part } of await file.linksOf(sheet.part)) {
+    if (kind === 'table') {
+      await change(part, xml =>
+        xml
+          .replace(/\sref="([^"]*)"/g, (_, list) => ` ref="${listMoved(list, move, 'below')}"`)
+          .replace(
+            /<((?:calculatedColumn|totalsRow)Formula[^<>]*)>([^<]*)</g,
+            (_, start, text) => `<${start}>${escapeXml(moved(decodeEntities(text), sheet.name))}<`,
+          ),
+      )
+    }
+    if (move.isFree) continue
+    if (kind === 'drawing') {
+      await change(part, xml =>
+        xml.replace(/(<(?:\w+:)?row>)(\d+)(?=<)/g, (_, start, row) => start + (placeOf(Number(row)) ?? move.at)),
+      )
+    }
+  }
+  for (const part of file.names) {
+    if (/charts\/chart[^/]*\.xml$/i.test(part)) {
+      await change(part, xml =>
+        xml.replace(
+          /(<(?:c|cx):f[^<>]*>)([^<]*)(?=<)/g,
+          (_, start, text) => start + escapeXml(chartMoved(decodeEntities(text), sheet.name, move)),
+        ),
+      )
+    } else if (/pivotCacheDefinition\d*\.xml$/i.test(part)) {
+      await change(part, xml =>
+        xml.replace(/<worksheetSource\s[^<>]*>/g, source =>
+          attributeOf(source.slice(16), 'sheet') === sheet.name
+            ? source.replace(/\sref="([^"]*)"/, (_, list) => ` ref="${listMoved(list, move)}"`)
+            : source,
+        ),
+      )
+    }
+  }
+}
+
+/** What is put directly below the last point belongs to the chart, too. */
+function chartMoved(formula: string, sheet: string, move: RowMove): string {
+  return changeReferences(formula, area =>
+    area.sheet?.toLowerCase() === sheet.toLowerCase() ? movedArea(area, move, 'around') : area,
+  )
+}
+
+async function changePart(file: OfficePackage, part: string, change: (xml: string) => string): Promise<void> {
+  const xml = await file.text(part)
+  const next = change(xml)
+  if (next !== xml) file.putXml(part, next)
+}
+
+/** What people wrote beside cells, and the box of each note. `placeOf`: the new place of a row, if it still has one. */
+export async function moveNotes(
+  file: OfficePackage,
+  { part }: Sheet,
+  placeOf: (row: number) => number | undefined,
+): Promise<void> {
+  for (const link of await file.linksOf(part)) {
+    if (/^(?:comments|threadedComment)$/.test(link.kind)) {
+      await changePart(file, link.part, xml =>
+        xml.replace(/<(comment|threadedComment)\s(?:(?!<\/\1>)[\s\S])*<\/\1>/g, note => {
+          const area = areaOf(/\sref="([^"]*)"/.exec(note)?.[1] ?? 'A1')
+          const top = placeOf(area.top)
+          return top === undefined
+            ? ''
+            : note.replace(/\sref="[^"]*"/, ` ref="${cellsText({ ...area, top, bottom: top })}"`)
+        }),
+      )
+    } else if (link.kind === 'vmlDrawing') {
+      await changePart(file, link.part, xml =>
+        xml.replace(/<v:shape\s(?:(?!<\/v:shape>)[\s\S])*<\/v:shape>/g, shape => {
+          const row = Number(/<x:Row>(\d+)</.exec(shape)?.[1] ?? Number.NaN)
+          const next = Number.isNaN(row) ? row : placeOf(row)
+          if (next === undefined) return ''
+          const anchor = (all: string, list: string) => {
+            const numbers = list.split(',').map((one, i) => Number(one) + (i === 2 || i === 6 ? next - row : 0))
+            return numbers.some(number => number < 0) ? all : all.replace(list, numbers.join(', '))
+          }
+          return Number.isNaN(row)
+            ? shape
+            : shape.replace(/<x:Row>\d+</, `<x:Row>${next}<`).replace(/<x:Anchor>([^<]*)</, anchor)
+        }),
+      )
+    }
+  }
+}

@@ -1,0 +1,38 @@
+import { el, escapeXml } from '../../../shared/office/write-xml'
+import { attributeOf, decodeEntities } from '../../../shared/office/xml'
+import { piecesOf } from '../../../shared/sheets/formula'
+import { formulasIn } from './results'
+import type { Sheet, WorkbookFile } from './workbook-file'
+import { freeName } from './write-workbook'
+
+/** With all that speaks of it. */
+export async function renameSheet(book: WorkbookFile, sheet: Sheet, wanted: string): Promise<void> {
+  const others = book.sheets.filter(other => other !== sheet)
+  const name = freeName(wanted, new Set(others.map(other => other.name.toLowerCase())))
+  const renamed = (formula: string) => {
+    const pieces = piecesOf(formula)?.map(piece => {
+      const isMeant = piece.kind === 'area' && piece.sheet?.toLowerCase() === sheet.name.toLowerCase()
+      return isMeant ? `'${name.replaceAll("'", "''")}'!${piece.cells}` : piece.text
+    })
+    return pieces?.join('') ?? formula
+  }
+  const inFormula = /(<(?:\w+:)?(?:f|formula[12]?)(?:\s[^<>]*)?>)([^<]*)(?=<)/g
+  const change = (xml: string) =>
+    xml.replace(inFormula, (_, start, text) => start + escapeXml(renamed(decodeEntities(text))))
+  for (const { xml } of book.sheets) {
+    for (const cell of formulasIn(xml.rows).keys()) cell.inner = change(cell.inner)
+    xml.changeRest(change)
+  }
+  for (const part of book.file.names) {
+    if (!/charts\/chart[^/]*\.xml$/i.test(part)) continue
+    const xml = await book.file.text(part)
+    if (change(xml) !== xml) book.file.putXml(part, change(xml))
+  }
+  book.changeNames(renamed)
+  book.xml = book.xml.replace(/<sheet\s([^<>]*)>/g, (all, attributes) =>
+    attributeOf(attributes, 'name') === sheet.name
+      ? all.replace(/(\s)name="[^"]*"/, (_, space) => `${space}${el('x', { name }).slice(3, -2)}`)
+      : all,
+  )
+  sheet.name = name
+}

@@ -1,0 +1,214 @@
+import { escapeXml } from '../../../shared/office/write-xml'
+import { attributeOf, decodeEntities } from '../../../shared/office/xml'
+import { type Area, areaOf, lastColumn, lastRow, piecesOf } from '../../../shared/sheets/formula'
+import { Reckoner, type SheetCells } from '../../../shared/sheets/reckon'
+import { copiedFormula } from '../../../shared/sheets/references'
+import { CellError, type Scalar } from '../../../shared/sheets/values'
+import { type Cell, type Row, setType, storedText } from './sheet-xml'
+import { withoutTableNames } from './table-names'
+import type { Sheet, WorkbookFile } from './workbook-file'
+
+export interface CellFormula {
+  text: string
+  /** The range that a formula through whole ranges fills. */
+  array?: string
+}
+
+/** Where a column reckons alike, only its first cell says how. */
+export function formulasIn(rows: readonly Row[]): Map<Cell, CellFormula> {
+  const formulas = new Map<Cell, CellFormula>()
+  const first = new Map<string, { text: string; column: number; row: number }>()
+  for (const { number: row, cells } of rows) {
+    for (const cell of cells) {
+      const [, attributes = '', written = ''] = /<f\b([^>]*?)(?:\/>|>([^<]*)<\/f>)/.exec(cell.inner) ?? []
+      const text = decodeEntities(written)
+      const group = attributeOf(attributes, 'si') ?? ''
+      const shared = first.get(group)
+      const array = attributeOf(attributes, 't') === 'array' ? attributeOf(attributes, 'ref') : undefined
+      if (text) formulas.set(cell, { text, ...(array && { array }) })
+      else if (shared)
+        formulas.set(cell, { text: copiedFormula(shared.text, cell.column - shared.column, row - shared.row) })
+      if (text && group) first.set(group, { text, column: cell.column, row })
+    }
+  }
+  return formulas
+}
+
+/** A changed cell, with places from 0. */
+export interface Spot {
+  sheet: string
+  column: number
+  row: number
+}
+
+const keyOf = ({ sheet, column, row }: Spot) => `${sheet.toLowerCase()}!${column} ${row}`
+
+/**
+ * Phones, previews and the model see only the results that are in the file. Those that hang on changed cells and that we
+ * can't find are taken out: better none than an old one.
+ */
+export function renewResults(book: WorkbookFile, changed: readonly Spot[]): Reckoner {
+  const formulas = new Map(book.sheets.map(sheet => [sheet, plainFormulas(sheet, book)]))
+  const names = book.names
+  const stale = dependentsOf([...changed, ...withoutResult(formulas)], formulas, names)
+  const views = new Map(book.sheets.map(sheet => [sheet, viewOf(sheet, book, formulas.get(sheet) ?? new Map(), stale)]))
+  const reckoner = new Reckoner([...views.values()], names)
+  for (const [sheet, view] of views) {
+    for (const row of sheet.xml.rows) {
+      for (const cell of row.cells) {
+        const place = { sheet: sheet.name, column: cell.column, row: row.number - 1 }
+        if (!formulas.get(sheet)?.has(cell) || !stale.has(keyOf(place))) continue
+        store(cell, book.since1904 ? undefined : reckoner.resultAt(view, place.column, place.row))
+      }
+    }
+  }
+  return reckoner
+}
+
+/** Many programs leave the results to Excel. */
+function withoutResult(formulas: ReadonlyMap<Sheet, Map<Cell, CellFormula>>): Spot[] {
+  return [...formulas].flatMap(([{ name, xml }, own]) =>
+    xml.rows.flatMap(({ number, cells }) =>
+      cells.flatMap(cell => {
+        const isOpen = own.has(cell) && !/<v(?:\s[^<>]*)?>[^<]/.test(cell.inner) && !/\st="str"/.test(cell.attributes)
+        return isOpen ? { sheet: name, column: cell.column, row: number - 1 } : []
+      }),
+    ),
+  )
+}
+
+function plainFormulas({ xml }: Sheet, { tables }: WorkbookFile): Map<Cell, CellFormula> {
+  const formulas = formulasIn(xml.rows)
+  if (tables.length === 0) return formulas
+  for (const { number, cells } of xml.rows) {
+    for (const cell of cells) {
+      const formula = formulas.get(cell)
+      if (formula) formula.text = withoutTableNames(formula.text, number - 1, tables)
+    }
+  }
+  return formulas
+}
+
+function store(cell: Cell, result: Scalar | undefined): void {
+  const old = /<v(?:\s[^<>]*)?(?:\/>|>[^<]*<\/v>)/.exec(cell.inner)?.[0] ?? ''
+  const isError = result instanceof CellError
+  const value = isError
+    ? result.code
+    : typeof result === 'boolean'
+      ? Number(result)
+      : typeof result === 'number'
+        ? Number(result.toPrecision(15))
+        : result
+  cell.inner = cell.inner.replace(old, '') + (value === undefined ? '' : `<v>${escapeXml(String(value ?? 0))}</v>`)
+  setType(cell, isError ? 'e' : typeof result === 'string' ? 'str' : typeof result === 'boolean' ? 'b' : undefined)
+}
+
+function viewOf(
+  { name, xml }: Sheet,
+  { strings, tables }: WorkbookFile,
+  formulas: Map<Cell, CellFormula>,
+  stale: ReadonlySet<string>,
+): SheetCells {
+  const hidden = new Set(
+    xml.rows.filter(row => /\shidden="(?:1|true)"/.test(row.attributes)).map(row => row.number - 1),
+  )
+  const rows: Map<number, ReturnType<SheetCells['at']>>[] = []
+  for (const { number, cells } of xml.rows) {
+    const contents = new Map<number, ReturnType<SheetCells['at']>>()
+    for (const cell of cells) {
+      if (!cell.inner) continue
+      const formula = formulas.get(cell)
+      const isKnown =
+        /<v[\s>]/.test(cell.inner) && !stale.has(keyOf({ sheet: name, column: cell.column, row: number - 1 }))
+      const content = formula?.array?.includes(':')
+        ? undefined
+        : formula && { formula: formula.text, array: Boolean(formula.array) }
+      contents.set(cell.column, !formula || isKnown ? storedValue(cell, strings) : content)
+    }
+    rows[number - 1] = contents
+  }
+  return {
+    name,
+    columns: xml.rows.reduce(
+      (most, { cells }) => cells.reduce((far, { column }) => Math.max(far, column + 1), most),
+      0,
+    ),
+    rows: rows.length,
+    isHidden: row => hidden.has(row),
+    isFiltered: xml.rest.includes('<filterColumn') || tables.some(table => table.sheet === name && table.isFiltered),
+    at(column, row) {
+      const contents = rows[row]
+      return contents?.has(column) ? contents.get(column) : null
+    },
+  }
+}
+
+function storedValue(cell: Cell, strings: readonly string[]): Scalar {
+  const text = storedText(cell, strings)
+  const type = attributeOf(cell.attributes, 't') ?? 'n'
+  if (type === 'b') return text === '1'
+  if (type === 'e') return CellError.of(text)
+  return type === 'n' ? (text ? Number(text) : null) : text
+}
+
+/** More comparisons take too long: then all may be stale. */
+const mostCompared = 5_000_000
+
+/** What hangs on changed cells, with those themselves. */
+function dependentsOf(
+  changed: readonly Spot[],
+  formulas: ReadonlyMap<Sheet, Map<Cell, CellFormula>>,
+  names: ReadonlyMap<string, string>,
+): Set<string> {
+  const all: Spot[] = []
+  const byCell = new Map<string, Spot[]>()
+  const byRange: { area: Area; spot: Spot }[] = []
+  for (const [{ name, xml }, own] of formulas) {
+    for (const { number, cells } of xml.rows) {
+      for (const cell of cells) {
+        const formula = own.get(cell)
+        if (!formula) continue
+        const spot = { sheet: name, column: cell.column, row: number - 1 }
+        all.push(spot)
+        for (const area of areasIn(formula.text, name, names)) {
+          if (area.left !== area.right || area.top !== area.bottom) byRange.push({ area, spot })
+          else {
+            const key = keyOf({ sheet: area.sheet ?? name, column: area.left, row: area.top })
+            const spots = byCell.get(key)
+            if (spots) spots.push(spot)
+            else byCell.set(key, [spot])
+          }
+        }
+      }
+    }
+  }
+  const found = new Set(changed.map(keyOf))
+  const waiting = [...changed]
+  let left = mostCompared
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    const { column, row } = next
+    const sheet = next.sheet.toLowerCase()
+    const isHit = ({ area }: { area: Area }) =>
+      column >= area.left && column <= area.right && row >= area.top && row <= area.bottom && area.sheet === sheet
+    left -= byRange.length
+    if (left < 0) return new Set([...found, ...all.map(keyOf)])
+    for (const spot of [...(byCell.get(keyOf(next)) ?? []), ...byRange.filter(isHit).map(({ spot }) => spot)]) {
+      const key = keyOf(spot)
+      if (!found.has(key)) waiting.push(spot)
+      found.add(key)
+    }
+  }
+  return found
+}
+
+/** A formula that we can't read, or that makes up its ranges itself, may hang on any cell. */
+function areasIn(formula: string, own: string, names: ReadonlyMap<string, string>, depth = 0): Area[] {
+  const anywhere = () => [{ sheet: own.toLowerCase(), left: 0, top: 0, right: lastColumn, bottom: lastRow }]
+  const pieces = piecesOf(formula)
+  if (!pieces || /\b(?:OFFSET|INDIRECT)\(/i.test(formula) || depth > 5) return anywhere()
+  return pieces.flatMap(piece => {
+    if (piece.kind === 'area') return { ...areaOf(piece.cells), sheet: (piece.sheet ?? own).toLowerCase() }
+    const meaning = piece.kind === 'name' && names.get(piece.text.toLowerCase())
+    return meaning ? areasIn(meaning, own, names, depth + 1) : []
+  })
+}

@@ -1,0 +1,230 @@
+import { escapeXml } from '../../../shared/office/write-xml'
+import { changeReferences, copiedFormula, movedArea } from '../../../shared/sheets/references'
+import { translate } from '../../../shared/texts/translate'
+import { ToolInputError } from '../tool-failure'
+import { moveRows } from './move-rows'
+import { formulasIn } from './results'
+import { originsOf, rowsAfter, type TextRow } from './row-plan'
+import { type Cell, isTextCell, type Row, setStyle, setType, storedText, styleOf } from './sheet-xml'
+import { sortRows } from './sort-rows'
+import type { Sheet, WorkbookFile } from './workbook-file'
+import { writeCell } from './written-cell'
+
+/** Has a sheet say what its new lines do. Answers the cells that others may hang on; null where nothing has changed. */
+export async function rewriteRows(
+  book: WorkbookFile,
+  sheet: Sheet,
+  old: readonly string[],
+  next: readonly string[],
+): Promise<Set<Cell> | null> {
+  const known = textRows(sheet, old, book)
+  const texts = rowsAfter(next, known)
+  if (!texts) throw new ToolInputError(translate('有的格子里有好几行，看不出哪些行是新的。请一次只改一行'))
+  while (texts.length > known.length && !texts.at(-1)?.trim()) texts.pop()
+  const origins = originsOf(
+    known.map(({ text }) => text),
+    texts,
+  )
+  const writer = new RowWriter(book, sheet)
+  await writer.remove(known.filter((_, i) => !origins.includes(i)).map(({ row }) => row))
+  const kept = await writer.sort(origins.flatMap(origin => known[origin]?.row ?? []))
+  let place = 0
+  for (let i = 0; i < texts.length; ) {
+    const origin = origins[i] ?? -1
+    if (origin >= 0) {
+      const row = kept[place++]
+      if (row) writer.change(row, cellsOf(known[origin]?.text), cellsOf(texts[i]))
+      i++
+      continue
+    }
+    const end = origins.findIndex((one, at) => at > i && one >= 0)
+    const added = texts.slice(i, end < 0 ? undefined : end)
+    await writer.add(added.map(cellsOf), kept[place - 1], kept[place])
+    i += added.length
+  }
+  return writer.changed.size > 0 || texts.length < known.length ? writer.changed : null
+}
+
+const cellsOf = (text = '') => text.split('\t')
+const isNumber = (text: string) => /^[-+$£€¥￥]*[\d,.]+%?$/.test(text)
+const isDigits = (text: string) => /^[\d\s+-]+$/.test(text)
+
+/** The rows of the sheet beside the lines that the model has read of them. */
+function textRows({ xml }: Sheet, old: readonly string[], { strings }: WorkbookFile): (TextRow & { row: Row })[] {
+  const known: (TextRow & { row: Row })[] = []
+  let at = 0
+  for (const row of xml.rows) {
+    if (at >= old.length) break
+    const breaks = row.cells.map(cell => storedText(cell, strings).split('\n').length - 1)
+    const lines = 1 + breaks.reduce((sum, count) => sum + count, 0)
+    known.push({ row, lines, text: old.slice(at, at + lines).join('\n') })
+    at += lines
+  }
+  if (at !== old.length && old.join('')) throw new ToolInputError(translate('这个表格不能这样改，请用户在 Excel 里改'))
+  return known
+}
+
+class RowWriter {
+  readonly changed = new Set<Cell>()
+  /** Columns whose digits are kept as texts: telephones, say. */
+  private readonly names: Set<number>
+
+  constructor(
+    private readonly book: WorkbookFile,
+    private readonly sheet: Sheet,
+  ) {
+    const texts = sheet.xml.rows.flatMap(row => row.cells.filter(isTextCell))
+    this.names = new Set(texts.flatMap(cell => (isDigits(storedText(cell, book.strings)) ? [cell.column] : [])))
+  }
+
+  async remove(rows: readonly Row[]): Promise<void> {
+    const left = [...rows].sort((a, b) => b.number - a.number)
+    for (let last = left.shift(); last; last = left.shift()) {
+      let first = last
+      while (left[0]?.number === first.number - 1) first = left.shift() ?? first
+      const count = last.number - first.number + 1
+      const below = this.rowAt(last.number + 1)
+      const alike = this.columnsAlike(last, below)
+      const formulas = formulasIn(this.sheet.xml.rows)
+      const texts = first.cells.map(cell => ({ column: cell.column, text: formulas.get(cell)?.text }))
+      const move = { sheet: this.sheet.name, at: first.number - 1, count: -count }
+      this.take(await moveRows(this.book, this.sheet, move))
+      // A running balance goes on where the next row needed the one that is gone.
+      for (const { column, text } of texts) {
+        const cell = below?.cells.find(cell => cell.column === column)
+        if (!text || !alike.includes(column) || !cell?.inner.includes('#REF!')) continue
+        const next = changeReferences(text, area => (area.sheet ? area : (movedArea(area, move) ?? area)))
+        cell.inner = `<f>${escapeXml(next)}</f>`
+        this.changed.add(cell)
+      }
+    }
+  }
+
+  /** Answers the rows as they stand then. */
+  async sort(order: readonly Row[]): Promise<Row[]> {
+    const inPlace = [...order].sort((a, b) => a.number - b.number)
+    const start = order.findIndex((row, i) => row !== inPlace[i])
+    if (start < 0) return inPlace
+    const end = order.length - [...order].reverse().findIndex((row, i) => row !== inPlace[order.length - 1 - i])
+    const numbers = inPlace.map(({ number }) => number)
+    await sortRows(this.book, this.sheet, order.slice(start, end))
+    const sorted = numbers.map(number => this.sheet.xml.rowAt(number))
+    for (const { cells } of sorted.slice(start, end)) for (const cell of cells) this.changed.add(cell)
+    return sorted
+  }
+
+  async add(rows: readonly string[][], above: Row | undefined, below: Row | undefined): Promise<void> {
+    const at = above?.number ?? (below ? below.number - 1 : 0)
+    const isFree =
+      !below &&
+      rows.every((_, i) => (this.rowAt(at + i + 1)?.cells ?? []).every(({ inner }) => !inner || inner.includes('<f')))
+    const twoAbove = above && this.rowAt(above.number - 1)
+    const runsOn = this.columnsAlike(above, below)
+    const alike = runsOn.length > 0 ? runsOn : this.columnsAlike(twoAbove, above)
+    this.take(
+      await moveRows(this.book, this.sheet, {
+        sheet: this.sheet.name,
+        at,
+        count: rows.length,
+        ...(isFree && { isFree }),
+      }),
+    )
+    const isFirst = above === this.sheet.xml.rows.find(({ cells }) => cells.length > 1)
+    const like = below && (isFirst || this.likeness(below, rows[0]) > this.likeness(above, rows[0])) ? below : above
+    const made = rows.map((texts, i) => {
+      const row = this.sheet.xml.rowAt(at + i + 1)
+      if (!row.attributes)
+        row.attributes = (like?.attributes ?? '').replace(/\s(?:hidden|collapsed|outlineLevel)="[^"]*"/g, '')
+      for (const { column, attributes } of like?.cells ?? []) {
+        if (row.cells.some(cell => cell.column === column)) continue
+        const cell: Cell = { column, attributes, inner: '' }
+        setType(cell, undefined)
+        row.cells.push(cell)
+      }
+      this.change(row, [], texts)
+      return row
+    })
+    if (above) {
+      const filled = alike.filter(column => rows.every(texts => !texts[column] || isNumber(texts[column] ?? '')))
+      this.copyFormulas(filled, above, runsOn.length > 0 && below ? [...made, below] : made)
+    }
+  }
+
+  /** A formula only makes place for another one. */
+  change(row: Row, before: readonly string[], after: readonly string[]): void {
+    for (let column = 0; column < Math.max(before.length, after.length); column++) {
+      const [old, text] = [before[column], after[column]].map(cell => (cell ?? '').replace(/^~~([\s\S]*)~~$/, '$1'))
+      if (text === undefined || text === old) continue
+      let cell = row.cells.find(cell => cell.column === column)
+      if (cell?.inner.includes('<f') && !text.startsWith('=')) continue
+      if (!cell) {
+        cell = { column, attributes: '', inner: '' }
+        setStyle(cell, this.styleFor(row, column))
+        row.cells.push(cell)
+      }
+      writeCell(cell, row, text, this.book.styles, this.names.has(column) && isDigits(text))
+      this.changed.add(cell)
+    }
+  }
+
+  /** A cell looks like the one above it, and in a new column like the one to its left. */
+  private styleFor(row: Row, column: number): number {
+    const { rows } = this.sheet.xml
+    const isNew = rows.every(({ cells }) =>
+      cells.every(cell => cell.column !== column || !cell.inner || this.changed.has(cell)),
+    )
+    const above = isNew ? undefined : this.rowAt(row.number - 1)?.cells.find(cell => cell.column === column)
+    if (above) return styleOf(above)
+    const left = row.cells.find(cell => cell.column === column - 1)
+    return isNew && left && styleOf(left) ? this.book.styles.with(styleOf(left), { format: 'General' }) : 0
+  }
+
+  private take(cells: Iterable<Cell>): void {
+    for (const cell of cells) this.changed.add(cell)
+  }
+
+  private rowAt(number: number): Row | undefined {
+    return this.sheet.xml.rows.find(row => row.number === number)
+  }
+
+  /** Whether its cells hold what such texts are: numbers or words. */
+  private likeness(row: Row | undefined, texts: readonly string[] = []): number {
+    return (row?.cells ?? []).reduce((sum, cell) => {
+      const text = texts[cell.column]
+      if (!cell.inner || !text) return sum
+      return sum + (isTextCell(cell) === (!isNumber(text) && !text.startsWith('=')) ? 1 : -1)
+    }, 0)
+  }
+
+  /** Where both rows reckon in the same way. */
+  private columnsAlike(one: Row | undefined, other: Row | undefined): number[] {
+    if (!one || !other || ![one, other].every(({ cells }) => cells.some(({ inner }) => inner.includes('<f')))) return []
+    const formulas = formulasIn(this.sheet.xml.rows)
+    return one.cells.flatMap(cell => {
+      const text = formulas.get(cell)?.text
+      const beside = other.cells.find(({ column }) => column === cell.column)
+      const isSame = text && beside && copiedFormula(text, 0, other.number - one.number) === formulas.get(beside)?.text
+      return isSame ? [cell.column] : []
+    })
+  }
+
+  private copyFormulas(columns: readonly number[], from: Row, to: readonly Row[]): void {
+    if (columns.length === 0) return
+    const formulas = formulasIn(this.sheet.xml.rows)
+    for (const column of columns) {
+      const source = from.cells.find(cell => cell.column === column)
+      const text = source && formulas.get(source)?.text
+      for (const row of text ? to : []) {
+        const cell = row.cells.find(cell => cell.column === column) ?? {
+          column,
+          attributes: source?.attributes ?? '',
+          inner: '',
+        }
+        if (!row.cells.includes(cell)) row.cells.push(cell)
+        setType(cell, undefined)
+        cell.inner = `<f>${escapeXml(copiedFormula(text ?? '', 0, row.number - from.number))}</f>`
+        this.changed.add(cell)
+      }
+    }
+  }
+}

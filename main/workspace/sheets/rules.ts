@@ -1,0 +1,192 @@
+import { lookUp } from '../../../shared/look-up'
+import { namedColors } from '../../../shared/named-colors'
+import { type Area, areaOf, isFormula } from '../../../shared/sheets/formula'
+import { translate } from '../../../shared/texts/translate'
+import { ellipsize } from '../../../shared/values'
+import { ToolInputError } from '../tool-failure'
+import type { Look } from './styles'
+
+/** What a line such as `B2:B9 if B2>5 {color: red; width: 12}` among a sheet's rows asks for. */
+export interface SheetRule {
+  areas: Area[]
+  /** The look holds only where this is true. It speaks of the first cell. */
+  condition?: string
+  look: Look
+  /** Characters. */
+  width?: number
+  /** Points. */
+  height?: number
+  merge?: boolean
+  /** What may be chosen in a cell: a list of texts, or a formula. */
+  choices?: string
+}
+
+export interface SheetPage {
+  freeze?: string
+  filter?: string
+  landscape?: boolean
+  fit?: 'page' | 'width'
+}
+
+export interface ChartRule {
+  type: string
+  data: string
+  title: string
+  at: string
+}
+
+export interface SheetWishes {
+  rules: SheetRule[]
+  page: SheetPage
+  charts: ChartRule[]
+}
+
+const part = String.raw`\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?|[A-Z]{1,3}(?::[A-Z]{1,3})?|\d+(?::\d+)?`
+const line = new RegExp(
+  String.raw`^\s*(sheet|chart|(?:${part})(?:\s*,\s*(?:${part}))*)(?:\s+if\s+(.+?))?\s*\{([^{}]*)\}[\s,]*$`,
+)
+
+const possible =
+  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b; and sheet {freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie; data: A1:B9; title: …; at: E2}'
+
+/** What the model reads beside a sheet that it may change. */
+export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…`
+
+/** Takes out the lines that say how a sheet is to look. Those of `known` are none. */
+export function takeRules(
+  lines: readonly string[],
+  known?: ReadonlySet<string>,
+): { rows: string[]; wishes: SheetWishes } {
+  const wishes: SheetWishes = { rules: [], page: {}, charts: [] }
+  const rows = lines.filter(text => {
+    const [, selector = '', condition, body = ''] = line.exec(text) ?? []
+    if (!selector || known?.has(text)) return true
+    const words = declarationsIn(body)
+    if (selector === 'chart') wishes.charts.push(chartOf(words, text))
+    else if (selector === 'sheet') Object.assign(wishes.page, pageOf(words, text))
+    else wishes.rules.push(ruleOf(selector, condition, words, text))
+    return false
+  })
+  return { rows, wishes }
+}
+
+type Words = [name: string, value: string][]
+
+/** A format may hold a semicolon: "0;[Red]-0". What follows it has no name then. */
+function declarationsIn(body: string): Words {
+  const words: Words = []
+  for (const piece of body.split(';')) {
+    const [, name = '', value = ''] = /^\s*([a-z-]+)\s*(?::\s*([\s\S]*))?$/.exec(piece) ?? []
+    const last = words.at(-1)
+    if (name) words.push([name, value.trim()])
+    else if (piece.trim() && last) last[1] += `;${piece}`
+  }
+  return words
+}
+
+function refuse(text: string): never {
+  throw new ToolInputError(translate('看不懂 {0}。可以用：{1}', ellipsize(text.trim(), 200), possible))
+}
+
+function colorOf(value: string): string | undefined {
+  const text = value.toLowerCase().replace(/\s+/g, '')
+  if (/^(?:none|transparent|auto)$/.test(text)) return ''
+  const named = lookUp(namedColors, text) ?? text
+  const short = /^#([\da-f]{3})$/i.exec(named)?.[1]
+  return (short ? short.replace(/./g, '$&$&') : /^#([\da-f]{6})(?:ff)?$/i.exec(named)?.[1])?.toUpperCase()
+}
+
+const yes = (value: string) => !/^(?:none|normal|no|false|nowrap|400)$/.test(value)
+const points = (value: string) => Number.parseFloat(value) * (value.endsWith('px') ? 0.75 : 1)
+const sides: Record<string, string> = { start: 'left', end: 'right', middle: 'center', centre: 'center' }
+const formats: Record<string, string> = {
+  text: '@',
+  percent: '0%',
+  date: 'yyyy-mm-dd',
+  number: '#,##0.00',
+  integer: '#,##0',
+  general: 'General',
+}
+
+/** What each word changes; `undefined` for a value that isn't understood. */
+const steps: Record<string, (value: string) => Partial<SheetRule> | undefined> = {
+  background: value => look('fill', colorOf(value)),
+  color: value => look('color', colorOf(value)),
+  bold: value => look('bold', yes(value)),
+  italic: value => look('italic', yes(value)),
+  underline: value => look('underline', yes(value)),
+  strike: value => look('strike', yes(value)),
+  'text-decoration': value => ({ look: { underline: value.includes('underline'), strike: value.includes('through') } }),
+  'font-size': value => look('size', points(value) || undefined),
+  align: value => look('horizontal', /^(?:left|center|right|justify)$/.exec(lookUp(sides, value) ?? value)?.[0]),
+  'vertical-align': value => look('vertical', /^(?:top|center|bottom)$/.exec(lookUp(sides, value) ?? value)?.[0]),
+  wrap: value => look('wrap', yes(value)),
+  format: value => look('format', lookUp(formats, value.toLowerCase()) ?? value.replace(/^(["'])(.*)\1$/, '$2')),
+  border: value => {
+    const style =
+      /thick|double|dotted|dashed|medium|hair/.exec(value)?.[0] ?? (/\b[2-9]px/.test(value) ? 'medium' : 'thin')
+    const color = value.split(/\s+/).map(colorOf).find(Boolean)
+    return { look: { border: { style, color: color ?? '000000' } } }
+  },
+  width: value => ({ width: Number.parseFloat(value) / (value.endsWith('px') ? 7 : 1) }),
+  height: value => ({ height: points(value) }),
+  merge: value => ({ merge: yes(value) }),
+  list: value => ({ choices: value }),
+}
+const alike: Record<string, string> = {
+  ...{
+    'background-color': 'background',
+    fill: 'background',
+    'font-weight': 'bold',
+    'font-style': 'italic',
+    'font-color': 'color',
+  },
+  ...{
+    'text-align': 'align',
+    size: 'font-size',
+    'number-format': 'format',
+    'white-space': 'wrap',
+    dropdown: 'list',
+    strikethrough: 'strike',
+  },
+}
+
+const look = <Name extends keyof Look>(name: Name, value: Look[Name]) =>
+  value === undefined ? undefined : { look: { [name]: value } }
+
+function ruleOf(selector: string, condition: string | undefined, words: Words, text: string): SheetRule {
+  const areas = selector.split(',').map(area => {
+    const cells = area.trim()
+    return areaOf(/^(?:[A-Z]+|\d+)$/.test(cells) ? `${cells}:${cells}` : cells)
+  })
+  const formula = condition?.replace(/^=/, '')
+  if (words.length === 0 || (formula !== undefined && !isFormula(formula))) refuse(text)
+  const rule: SheetRule = { areas, look: {}, ...(formula && { condition: formula }) }
+  for (const [name, value] of words) {
+    const change = lookUp(steps, lookUp(alike, name) ?? name)?.(value)
+    if (!change || [change.width, change.height].some(Number.isNaN)) refuse(text)
+    Object.assign(rule, { ...change, look: { ...rule.look, ...change.look } })
+  }
+  return rule
+}
+
+function pageOf(words: Words, text: string): SheetPage {
+  const page: SheetPage = {}
+  for (const [name, value] of words) {
+    if (name === 'freeze') page.freeze = value || 'A2'
+    else if (name === 'filter') page.filter = value || 'all'
+    else if (/^(?:landscape|portrait|orientation)$/.test(name))
+      page.landscape = `${name} ${value}`.includes('landscape')
+    else if (name === 'fit') page.fit = value.includes('width') ? 'width' : 'page'
+    else refuse(text)
+  }
+  return page
+}
+
+const chartTypes = /^(?:column|bar|line|pie|area|scatter)$/
+
+function chartOf(words: Words, text: string): ChartRule {
+  const { type = 'column', data = '', title = '', at = '' } = Object.fromEntries(words)
+  if (!chartTypes.test(type) || !/^(?:.+!)?\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+$/.test(data)) refuse(text)
+  return { type, data, title, at }
+}

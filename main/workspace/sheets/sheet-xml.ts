@@ -1,0 +1,171 @@
+import { escapeXml } from '../../../shared/office/write-xml'
+import { attributeOf, decodeEntities } from '../../../shared/office/xml'
+import { columnName, columnOf } from '../../../shared/sheets/formula'
+
+export interface Cell {
+  /** From 0. */
+  column: number
+  /** Without its place. */
+  attributes: string
+  inner: string
+}
+
+export interface Row {
+  /** From 1. */
+  number: number
+  /** Without its number. */
+  attributes: string
+  cells: Cell[]
+}
+
+/** What may stand in a sheet, in the order that Excel insists on. */
+const order =
+  'sheetPr dimension sheetViews sheetFormatPr cols sheetData sheetCalcPr sheetProtection protectedRanges scenarios autoFilter sortState dataConsolidate customSheetViews mergeCells phoneticPr conditionalFormatting dataValidations hyperlinks printOptions pageMargins pageSetup headerFooter rowBreaks colBreaks customProperties cellWatches ignoredErrors smartTags drawing legacyDrawing legacyDrawingHF drawingHF picture oleObjects controls webPublishItems tableParts extLst'.split(
+    ' ',
+  )
+
+/** The outermost elements, as they are written. What stands between them is left out. */
+export function elementsIn(xml: string): string[] {
+  const found: string[] = []
+  let depth = 0
+  let start = 0
+  for (const { 0: tag, index } of xml.matchAll(/<[^!?<>][^<>]*>/g)) {
+    if (depth === 0) start = index
+    if (tag.startsWith('</')) depth--
+    else if (!tag.endsWith('/>')) depth++
+    if (depth === 0) found.push(xml.slice(start, index + tag.length))
+  }
+  return found
+}
+
+const nameOf = (element: string) => /^<([\w:]+)/.exec(element)?.[1] ?? ''
+
+/** A sheet's part of an Excel file: its rows, and all else as it is written. */
+export class SheetXml {
+  private constructor(
+    /** The root's own tag. */
+    private readonly root: string,
+    readonly rows: Row[],
+    /** All that stands beside the rows. */
+    private parts: string[],
+  ) {}
+
+  /** Null for one that is written in a way that we don't change. */
+  static read(xml: string): SheetXml | null {
+    const [, root = '', before = '', data = '', after = ''] =
+      /(<worksheet[^<>]*>)([\s\S]*?)<sheetData(?:\/>|>([\s\S]*)<\/sheetData>)([\s\S]*)<\/worksheet>/.exec(xml) ?? []
+    return root ? new SheetXml(root, rowsIn(data), [...elementsIn(before), ...elementsIn(after)]) : null
+  }
+
+  toString(): string {
+    this.rows.sort((a, b) => a.number - b.number)
+    const data = `<sheetData>${this.rows.map(rowXml).join('')}</sheetData>`
+    const at = this.placeFor('sheetData')
+    return `${this.root}${this.parts.slice(0, at).join('')}${data}${this.parts.slice(at).join('')}</worksheet>`
+  }
+
+  rowAt(number: number): Row {
+    const found = this.rows.find(row => row.number === number)
+    if (found) return found
+    const row: Row = { number, attributes: '', cells: [] }
+    this.rows.push(row)
+    return row
+  }
+
+  /** All but the rows. */
+  get rest(): string {
+    return this.parts.join('')
+  }
+
+  changeRest(change: (xml: string) => string): void {
+    this.parts = this.parts.flatMap(part => change(part) || [])
+  }
+
+  element(name: string): string | undefined {
+    return this.parts.find(part => nameOf(part) === name)
+  }
+
+  /** Replaces the one that is there, or puts it into its place. */
+  put(name: string, xml: string): void {
+    const at = this.parts.findIndex(part => nameOf(part) === name)
+    if (at >= 0) this.parts[at] = xml
+    else this.add(name, xml)
+  }
+
+  /** After others of its name. */
+  add(name: string, xml: string): void {
+    this.parts.splice(this.placeFor(name), 0, xml)
+  }
+
+  private placeFor(name: string): number {
+    const later = this.parts.findIndex(part => order.indexOf(nameOf(part)) > order.indexOf(name))
+    return later < 0 ? this.parts.length : later
+  }
+}
+
+function rowsIn(data: string): Row[] {
+  let number = 0
+  return [...data.matchAll(/<row\b([^<>]*?)(?:\/>|>((?:(?!<row\b)[\s\S])*?)<\/row>)/g)].map(
+    ([, attributes = '', inner = '']) => {
+      number = Number(attributeOf(attributes, 'r')) || number + 1
+      let column = -1
+      const cells = [...inner.matchAll(/<c\b([^<>]*?)(?:\/>|>((?:(?!<c\b)[\s\S])*?)<\/c>)/g)].map(
+        ([, attributes = '', inner = '']) => {
+          const place = /^[A-Z]+/.exec(attributeOf(attributes, 'r') ?? '')?.[0]
+          column = place ? columnOf(place) : column + 1
+          return { column, attributes: withoutPlace(attributes), inner }
+        },
+      )
+      return { number, attributes: withoutPlace(attributes).replace(/\sspans="[^"]*"/, ''), cells }
+    },
+  )
+}
+
+const withoutPlace = (attributes: string) => attributes.replace(/\sr="[^"]*"/, '').trimEnd()
+
+function rowXml({ number, attributes, cells }: Row): string {
+  const written = cells
+    .sort((a, b) => a.column - b.column)
+    .map(({ column, attributes, inner }) => {
+      const start = `<c r="${columnName(column)}${number}"${attributes}`
+      return inner ? `${start}>${inner}</c>` : `${start}/>`
+    })
+  return `<row r="${number}"${attributes}>${written.join('')}</row>`
+}
+
+export function stringsIn(xml: string): string[] {
+  return [...xml.matchAll(/<si(?:\/>|>((?:(?!<si>)[\s\S])*?)<\/si>)/g)].map(([, inner = '']) => wordsIn(inner))
+}
+
+/** How they are spoken is left out. */
+function wordsIn(xml: string): string {
+  const texts = xml.replace(/<rPh\b(?:(?!<rPh\b)[\s\S])*?<\/rPh>/g, '').matchAll(/<t(?:\s[^<>]*)?>([^<]*)<\/t>/g)
+  return decodeEntities([...texts].map(([, text]) => text).join(''))
+}
+
+/** What is stored in a cell, as a text. */
+export function storedText({ attributes, inner }: Cell, strings: readonly string[]): string {
+  const value = decodeEntities(/<v(?:\s[^<>]*)?>([^<]*)<\/v>/.exec(inner)?.[1] ?? '')
+  const type = attributeOf(attributes, 't')
+  return type === 's' ? (strings[Number(value)] ?? '') : type === 'inlineStr' ? wordsIn(inner) : value
+}
+
+/** Not a text, a truth or an error. */
+export const isNumberCell = ({ attributes }: Cell) => !/\st="(?!n")/.test(attributes)
+
+export const isTextCell = ({ attributes }: Cell) => /\st="(?:s|inlineStr)"/.test(attributes)
+
+export function setText(cell: Cell, text: string): void {
+  setType(cell, text ? 'inlineStr' : undefined)
+  cell.inner = text && `<is><t xml:space="preserve">${escapeXml(text)}</t></is>`
+}
+
+export function setType(cell: Cell, type: string | undefined): void {
+  cell.attributes = cell.attributes.replace(/\st="\w*"/, '') + (type ? ` t="${type}"` : '')
+}
+
+export const styleOf = ({ attributes }: Cell) => Number(attributeOf(attributes, 's') ?? 0)
+
+export function setStyle(cell: Cell, style: number): void {
+  cell.attributes = cell.attributes.replace(/\ss="\d*"/, '') + (style ? ` s="${style}"` : '')
+}

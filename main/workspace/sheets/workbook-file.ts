@@ -1,0 +1,195 @@
+import { el, escapeXml, namespaces, schemas } from '../../../shared/office/write-xml'
+import { attributeOf, decodeEntities } from '../../../shared/office/xml'
+import { type Area, areaOf } from '../../../shared/sheets/formula'
+import { type Link, OfficePackage, relationship } from '../../shell/disk/office-package'
+import { SheetXml, stringsIn } from './sheet-xml'
+import { Styles } from './styles'
+
+export interface Sheet {
+  name: string
+  part: string
+  xml: SheetXml
+}
+
+/** What Excel calls a table: a range with a name and titles, of which formulas speak. */
+export interface NamedTable {
+  name: string
+  sheet: string
+  area: Area
+  columns: string[]
+  heads: number
+  totals: number
+  isFiltered: boolean
+}
+
+const workbookPart = 'xl/workbook.xml'
+const main = `${schemas}/spreadsheetml/2006/main`
+
+/** The parts of an Excel file that are changed together. */
+export class WorkbookFile {
+  private constructor(
+    readonly file: OfficePackage,
+    readonly part: string,
+    /** The workbook's own part: its sheets and names. */
+    public xml: string,
+    private links: Link[],
+    readonly sheets: Sheet[],
+    readonly strings: string[],
+    readonly styles: Styles,
+    private readonly stylesPart: string,
+    readonly tables: readonly NamedTable[] = [],
+  ) {}
+
+  /** Null for what is no Excel file, or is written in a way that we don't change. */
+  static async open(bytes: Buffer): Promise<WorkbookFile | null> {
+    const file = await OfficePackage.open(bytes).catch(() => null)
+    const part = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
+    if (!file || !part) return null
+    const links = await file.linksOf(part)
+    const xml = await file.text(part)
+    const sheets: Sheet[] = []
+    for (const [, attributes = ''] of xml.matchAll(/<sheet\s([^<>]*)>/g)) {
+      const link = links.find(({ id }) => id === attributeOf(attributes, 'r:id'))
+      if (link?.kind !== 'worksheet') continue
+      const sheet = SheetXml.read(await file.text(link.part))
+      if (!sheet) return null
+      sheets.push({ name: attributeOf(attributes, 'name') ?? '', part: link.part, xml: sheet })
+    }
+    const partOf = (name: string) => links.find(({ kind }) => kind === name)?.part
+    const [strings, styles] = [partOf('sharedStrings'), partOf('styles')]
+    const texts = strings ? stringsIn(await file.text(strings)) : []
+    const looks = new Styles((styles && (await file.text(styles))) || undefined)
+    const tables = await Promise.all(sheets.map(sheet => tablesOf(sheet, file)))
+    return new WorkbookFile(file, part, xml, links, sheets, texts, looks, styles ?? 'xl/styles.xml', tables.flat())
+  }
+
+  static create(): WorkbookFile {
+    const file = new OfficePackage()
+    const xml = `<workbook xmlns="${main}" xmlns:r="${namespaces.r}"><sheets></sheets></workbook>`
+    file.putXml(workbookPart, xml, 'spreadsheetml.sheet.main+xml')
+    file.setRelationships('', [relationship('workbook', 'officeDocument', '', workbookPart)])
+    return new WorkbookFile(file, workbookPart, xml, [], [], [], new Styles(), 'xl/styles.xml')
+  }
+
+  addSheet(name: string): Sheet {
+    const free = (place: (i: number) => string, isTaken: (name: string) => boolean) => {
+      for (let i = 1; ; i++) if (!isTaken(place(i))) return place(i)
+    }
+    const part = free(
+      i => `xl/worksheets/sheet${i}.xml`,
+      one => this.file.has(one),
+    )
+    const id = free(
+      i => `sheet${i}`,
+      one => this.links.some(link => link.id === one),
+    )
+    const number = Math.max(0, ...[...this.xml.matchAll(/\ssheetId="(\d+)"/g)].map(([, number]) => Number(number))) + 1
+    const xml = SheetXml.read(`<worksheet xmlns="${main}" xmlns:r="${namespaces.r}"><sheetData/></worksheet>`)
+    if (!xml) throw new Error('no sheet')
+    const sheet = { name, part, xml }
+    this.file.putXml(part, xml.toString(), 'spreadsheetml.worksheet+xml')
+    this.link({ ...relationship(id, 'worksheet', this.part, part), kind: 'worksheet', part })
+    this.xml = this.xml.replace('</sheets>', `${el('sheet', { name, sheetId: number, 'r:id': id })}</sheets>`)
+    this.sheets.push(sheet)
+    return sheet
+  }
+
+  /** What its names stand for, in lower case. */
+  get names(): Map<string, string> {
+    const all = this.xml.matchAll(/<definedName\s([^<>]*)>([^<]*)<\/definedName>/g)
+    return new Map(
+      [...all].map(([, attributes = '', text = '']) => [
+        (attributeOf(attributes, 'name') ?? '').toLowerCase(),
+        decodeEntities(text),
+      ]),
+    )
+  }
+
+  changeNames(change: (formula: string) => string): void {
+    this.xml = this.xml.replace(
+      /(<definedName\s[^<>]*>)([^<]*)(?=<\/definedName>)/g,
+      (_, start, text) => start + escapeXml(change(decodeEntities(text))),
+    )
+  }
+
+  /** A name that programs keep for themselves, such as that of a filter's range. */
+  hideName(name: string, sheet: string, range: string): void {
+    const localSheetId = [...this.xml.matchAll(/<sheet\s([^<>]*)>/g)].findIndex(
+      ([, attributes = '']) => attributeOf(attributes, 'name') === sheet,
+    )
+    const place = `'${sheet.replaceAll("'", "''")}'!${range.replace(/([A-Z]+)(\d+)/g, '$$$1$$$2')}`
+    const own = el('definedName', { name, localSheetId, hidden: 1 }, escapeXml(place))
+    const others = (/<definedNames>([\s\S]*?)<\/definedNames>/.exec(this.xml)?.[1] ?? '').replace(
+      new RegExp(
+        `<definedName\\s(?=[^<>]*name="${name}")(?=[^<>]*localSheetId="${localSheetId}")[^<>]*>[^<]*</definedName>`,
+      ),
+      '',
+    )
+    const names = `<definedNames>${others}${own}</definedNames>`
+    this.xml = this.xml.replace('<definedNames/>', '')
+    this.xml = this.xml.includes('<definedNames>')
+      ? this.xml.replace(/<definedNames>[\s\S]*?<\/definedNames>/, () => names)
+      : this.xml.replace(
+          /<\/sheets>(?:<(?:functionGroups|externalReferences)[\s>][\s\S]*?<\/\w+>)*/,
+          before => before + names,
+        )
+  }
+
+  /** Some count days from 1904. */
+  get since1904(): boolean {
+    return /\sdate1904="(?:1|true)"/.test(this.xml)
+  }
+
+  private link(link: Link): void {
+    this.links.push(link)
+    this.file.setRelationships(this.part, this.links)
+  }
+
+  /** All that was changed goes into the file. */
+  finish(): OfficePackage {
+    for (const { part, xml } of this.sheets) this.file.putXml(part, xml.toString())
+    if (!this.links.some(({ kind }) => kind === 'styles')) {
+      this.link({
+        ...relationship('styles', 'styles', this.part, this.stylesPart),
+        kind: 'styles',
+        part: this.stylesPart,
+      })
+      this.file.putXml(this.stylesPart, this.styles.toString(), 'spreadsheetml.styles+xml')
+    }
+    this.file.putXml(this.stylesPart, this.styles.toString())
+    // The order in which Excel last worked out its formulas: it finds a new one by itself.
+    const chain = this.links.find(({ kind }) => kind === 'calcChain')
+    if (chain) {
+      this.file.delete(chain.part)
+      this.links = this.links.filter(link => link !== chain)
+      this.file.setRelationships(this.part, this.links)
+    }
+    // What we can't reckon, Excel does when it opens the file.
+    const plain = this.xml.replace(/\sfullCalcOnLoad="\w+"/, '')
+    const withCalc = plain.includes('<calcPr')
+      ? plain
+      : plain.replace(plain.includes('</definedNames>') ? '</definedNames>' : '</sheets>', '$&<calcPr/>')
+    this.file.putXml(this.part, withCalc.replace('<calcPr', '<calcPr fullCalcOnLoad="1"'))
+    return this.file
+  }
+}
+
+async function tablesOf({ name: sheet, part, xml }: Sheet, file: OfficePackage): Promise<NamedTable[]> {
+  if (!xml.element('tableParts')) return []
+  const parts = (await file.linksOf(part)).filter(({ kind }) => kind === 'table')
+  return Promise.all(
+    parts.map(async link => {
+      const text = await file.text(link.part)
+      const attributes = /<table\s([^<>]*)>/.exec(text)?.[1] ?? ''
+      const at = (name: string) => attributeOf(attributes, name)
+      const columns = [...text.matchAll(/<tableColumn\s([^<>]*)>/g)].map(
+        ([, column = '']) => attributeOf(column, 'name') ?? '',
+      )
+      return {
+        ...{ name: at('displayName') ?? '', sheet, area: areaOf(at('ref') ?? 'A1'), columns },
+        ...{ heads: Number(at('headerRowCount') ?? 1), totals: Number(at('totalsRowCount') ?? 0) },
+        isFiltered: text.includes('<filterColumn'),
+      }
+    }),
+  )
+}

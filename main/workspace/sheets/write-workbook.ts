@@ -1,0 +1,100 @@
+import { csvRows } from '../../../shared/csv'
+import type { OfficePackage } from '../../shell/disk/office-package'
+import { arrange } from './arrange'
+import { fillSheet, fitColumns } from './fill-sheet'
+import { renewResults } from './results'
+import { type SheetWishes, takeRules } from './rules'
+import { leadsOut } from './ways-out'
+import { type Sheet, WorkbookFile } from './workbook-file'
+
+/** Separated values as an Excel file, in which numbers and dates are what they are. */
+export async function writeWorkbook(text: string): Promise<OfficePackage> {
+  const book = WorkbookFile.create()
+  await addTables(text, book)
+  return book.finish()
+}
+
+/** Adds the tables as sheets, with what their rules ask for. */
+export async function addTables(text: string, book: WorkbookFile): Promise<Sheet[]> {
+  const tables = tablesIn(text)
+  const sheets = tables.map(({ name, rows }) => {
+    const sheet = book.addSheet(name)
+    fillSheet(sheet, rows, book)
+    return sheet
+  })
+  const spots = sheets.flatMap(({ name, xml }) =>
+    xml.rows.flatMap(({ number, cells }) => cells.map(({ column }) => ({ sheet: name, column, row: number - 1 }))),
+  )
+  renewResults(book, spots)
+  for (const [i, sheet] of sheets.entries()) {
+    fitColumns(sheet, book)
+    const wishes = tables[i]?.wishes
+    if (wishes) await arrange(sheet, wishes, book)
+  }
+  return sheets
+}
+
+/** Formulas that become text. */
+export function formulasAsText(text: string): string[] {
+  const cells = tablesIn(text).flatMap(({ rows }) => rows.flat())
+  return cells.map(cell => cell.trim()).filter(cell => cell.startsWith('=') && leadsOut(cell))
+}
+
+interface WrittenTable {
+  name: string
+  rows: string[][]
+  wishes: SheetWishes
+}
+
+/** Several sheets stand under their names, as the model reads those of a file. */
+function tablesIn(text: string): WrittenTable[] {
+  const [first = '', ...others] = text.replace(/^\ufeff/, '').split(/^--- (?:工作表：)?(.+?) ---\r?\n/m)
+  const tables = first.trim() ? [['Sheet1', first]] : []
+  for (let i = 0; i < others.length; i += 2) tables.push([others[i] ?? '', others[i + 1] ?? ''])
+  const names = new Set<string>()
+  return tables.map(([title = '', table = '']) => {
+    const name = freeName(title, names)
+    names.add(name.toLowerCase())
+    const { rows, wishes } = takeRules(table.trim().split('\n'))
+    const separator = rows[0]?.includes('\t') ? '\t' : ','
+    return { name, wishes, rows: csvRows(withQuotes(rows.join('\n'), separator).trim(), separator) }
+  })
+}
+
+export function freeName(title: string, taken: ReadonlySet<string>): string {
+  const plain =
+    title
+      .replace(/[[\]:*?/\\]|^'|'$/g, ' ')
+      .trim()
+      .slice(0, 28) || 'Sheet'
+  let name = plain
+  for (let i = 2; taken.has(name.toLowerCase()); i++) name = `${plain} ${i}`
+  return name
+}
+
+/** Puts those formulas into quotes that have commas and should have been. */
+function withQuotes(csv: string, separator: string): string {
+  if (separator !== ',') return csv
+  return csv.replace(/"(?:[^"]|"")*"(?=,|\r?\n|$)|(?<=^|,)=[^\n]*/gm, found => {
+    if (!found.startsWith('=')) return found
+    const end = formulaEnd(found)
+    const formula = found.slice(0, end)
+    const rest = withQuotes(found.slice(end), separator)
+    return /[,"]/.test(formula) ? `"${formula.replaceAll('"', '""')}"${rest}` : formula + rest
+  })
+}
+
+/** The first comma or the end of the line after its last bracket. */
+function formulaEnd(line: string): number {
+  let depth = 0
+  let quoted = false
+  for (let i = 0; i < line.length; i++) {
+    const sign = line[i]
+    if (sign === '"') quoted = !quoted
+    else if (quoted) continue
+    else if (sign === '(' || sign === '{') depth++
+    else if (sign === ')' || sign === '}') depth--
+    else if ((sign === ',' && depth <= 0) || sign === '\r') return i
+  }
+  return line.length
+}

@@ -1,0 +1,47 @@
+import type { CellLook } from '../../shared/sheets/cell-looks'
+import { ruledLook } from '../../shared/sheets/conditions'
+import { formatNumber } from '../../shared/sheets/number-format'
+import { Reckoner, type SheetCells } from '../../shared/sheets/reckon'
+import type { Sheet } from './sheets'
+
+interface Looks {
+  cells: CellLook[]
+  rules: CellLook[]
+}
+
+/** Its texts as the cells show them, each with its look, also that of conditions. */
+export function drawnSheet(
+  { cells = new Map(), ...sheet }: Sheet,
+  looks: Looks,
+  xml: string,
+  since1904: boolean,
+): Sheet {
+  const width = sheet.rows.reduce((most, row) => Math.max(most, row.length), 0)
+  const view: SheetCells = {
+    name: sheet.name,
+    columns: width,
+    rows: sheet.numbers.at(-1) ?? 0,
+    at: (column, row) => cells.get(row + 1)?.[column]?.value ?? null,
+  }
+  const rest = xml.includes('<conditionalFormatting') ? xml.replace(/<sheetData>[\s\S]*<\/sheetData>/, '') : ''
+  const ruled = rest ? ruledLook(rest, looks.rules, view, new Reckoner([view])) : undefined
+  /** One record for all cells that look alike. */
+  const known = new Map<string, CellLook>()
+  const drawn = sheet.rows.map((texts, i) => {
+    const number = sheet.numbers[i] ?? 0
+    return Array.from({ length: width }, (_, column) => {
+      const cell = cells.get(number)?.[column]
+      const own = looks.cells[cell?.style ?? 0]
+      const isNumber = typeof cell?.value === 'number'
+      const text = isNumber && !since1904 ? formatNumber(cell.value as number, own?.format ?? '') : null
+      if (text !== null) texts[column] = text
+      const look = { ...(isNumber && { align: 'right' }), ...own, ...ruled?.(column, number - 1) }
+      delete look.format
+      const key = JSON.stringify(look)
+      if (key === '{}') return undefined
+      if (!known.has(key)) known.set(key, look)
+      return known.get(key)
+    })
+  })
+  return { ...sheet, looks: drawn }
+}
