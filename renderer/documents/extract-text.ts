@@ -1,6 +1,6 @@
 import { fileExt } from '../../shared/file-types'
 import { lookUp } from '../../shared/look-up'
-import { slidesText } from '../../shared/office/slides-text'
+import { type SlideLines, slidesText } from '../../shared/office/slides-text'
 import { translate } from '../../shared/texts/translate'
 import { innerTexts } from './inner-texts'
 import { mailText } from './mail'
@@ -13,7 +13,7 @@ import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
 import { rtfText } from './rtf'
 import { xlsxText } from './sheets'
-import { pptxText } from './slides'
+import { pptxSlides } from './slides'
 import { TextBudget } from './text-budget'
 import { docxText } from './word'
 import { filesInZip } from './zip'
@@ -31,15 +31,15 @@ type Reader = (bytes: Uint8Array, budget: TextBudget, name: string) => DocumentT
 const readers: Record<string, Reader> = {
   pdf: pdfText,
   docx: (bytes, budget) => ({ text: docxText(bytes, budget) }),
-  pptx: pptxText,
-  potx: pptxText,
+  pptx: slidesOf(pptxSlides),
+  potx: slidesOf(pptxSlides),
   xlsx: (bytes, budget) => ({ text: xlsxText(bytes, budget) }),
   odt: openDocumentText,
   ods: openDocumentText,
   odp: openDocumentText,
   doc: (bytes, budget) => ({ text: docText(bytes, budget) }),
-  ppt: oldSlides,
-  pps: oldSlides,
+  ppt: slidesOf(pptSlides),
+  pps: slidesOf(pptSlides),
   xls: (bytes, budget) => ({ text: xlsText(bytes, budget) }),
   rtf: bytes => ({ text: rtfText(bytes) }),
   eml: mail,
@@ -63,9 +63,11 @@ async function read(name: string, bytes: Uint8Array, budget: TextBudget): Promis
   return (await lookUp(readers, fileExt(name))?.(bytes, budget, name)) ?? { text: decodeText(bytes) }
 }
 
-function oldSlides(bytes: Uint8Array, budget: TextBudget): DocumentText {
-  const slides = pptSlides(bytes, budget).map(lines => ({ lines }))
-  return { text: slidesText(slides), pages: slides.length }
+function slidesOf(read: (bytes: Uint8Array, budget: TextBudget) => SlideLines[]): Reader {
+  return (bytes, budget) => {
+    const slides = read(bytes, budget)
+    return { text: slidesText(slides), pages: slides.length }
+  }
 }
 
 async function mail(bytes: Uint8Array, budget: TextBudget, name: string): Promise<DocumentText> {

@@ -1,26 +1,20 @@
-import { notesShape, slidesText } from '../../shared/office/slides-text'
+import { notesShape, type SlideLines } from '../../shared/office/slides-text'
 import { allInside, attributeOf, parseXml } from '../../shared/office/xml'
 import { paragraphLines } from './paragraph-lines'
 import { mainEntry, numbered, relationshipsOf } from './relationships'
 import { TextBudget } from './text-budget'
 import { openZip, type Zip } from './zip'
 
-/** The lines of each slide. Blank lines are left out, and so is all of the slides beyond the budget. */
-export function pptxSlides(bytes: Uint8Array, budget = new TextBudget()): string[][] {
+/** Blank lines are left out, and so is all of the slides beyond the budget. */
+export function pptxSlides(bytes: Uint8Array, budget = new TextBudget()): SlideLines[] {
   const zip = openZip(bytes)
-  return slideEntries(zip).map(entry => linesIn(zip.text(entry), budget))
-}
-
-export function pptxText(bytes: Uint8Array, budget = new TextBudget()): { text: string; pages: number } {
-  const zip = openZip(bytes)
-  const slides = slideEntries(zip).map(entry => {
+  return slideEntries(zip).map(entry => {
     const notes = relationshipsOf(zip, entry).find(({ kind }) => kind === 'notesSlide')?.entry
     return {
       lines: linesIn(zip.text(entry), budget),
       notes: linesIn(notes && notesShape(zip.text(notes) ?? ''), budget),
     }
   })
-  return { text: slidesText(slides), pages: slides.length }
 }
 
 function linesIn(xml: string | undefined, budget: TextBudget): string[] {

@@ -16,13 +16,19 @@ export function SlidesPreview({ bytes }: FileViewProps) {
     return <PanelNote icon={SlidesIcon}>{reason ?? translate('这个演示文稿没有可预览的文字')}</PanelNote>
   return (
     <div className="pv-scroll">
-      {slides.map(([heading, ...lines], i) => (
+      {slides.map(({ lines: [heading, ...lines], notes = [] }, i) => (
         <section key={i} className="doc-page slide-page">
           <small className="num">{i + 1}</small>
           <h3>{heading ? withStruckOut(heading) : translate('（无标题）')}</h3>
           {lines.map((line, n) => (
             <p key={n}>{withStruckOut(line)}</p>
           ))}
+          {notes.length > 0 && (
+            <aside>
+              <h4>{translate('备注')}</h4>
+              {notes.join('\n')}
+            </aside>
+          )}
         </section>
       ))}
     </div>

@@ -61,6 +61,7 @@ test.each<[string, Uint8Array, string | RegExp]>([
   ['report.docx', document('report.docx'), '第二点 Second'],
   ['report.docx', text('no document'), '这个 Word 文档无法预览'],
   ['talk.pptx', document('talk.pptx'), '标题 Title 2'],
+  ['talk.pptx', document('talk.pptx'), /备注 2/],
   ['talk.pptx', text('no slides'), '这个演示文稿没有可预览的文字'],
 ])('%s shows %#', async (name, bytes, seen) => {
   main.answers.readFile = () => bytes

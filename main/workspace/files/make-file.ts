@@ -57,7 +57,9 @@ const intent = anyOf(
 export function offersFiles(turn: Turn): boolean {
   if (!turn.mayChange) return false
   if (madeFilesOf(turn).length > 0) return true
-  const holdsFiles = turn.request.documents?.some(({ name }) => /\.(?:eml|msg)$/i.test(name))
+  const { documents = [], templates = [] } = turn.request
+  // What is in a mail can be given out, and a deck changed.
+  const holdsFiles = [...documents, ...templates].some(({ name }) => /\.(?:eml|msg|pptx)$/i.test(name))
   return turn.roots.length === 0 && (holdsFiles || turn.needs.has('files') || intent.test(turn.question))
 }
 

@@ -1,4 +1,5 @@
 import { damaged, openCompoundFile, viewOf } from '../../../shared/office/compound-file'
+import type { SlideLines } from '../../../shared/office/slides-text'
 import { translate } from '../../../shared/texts/translate'
 import { pptxSlides } from '../slides'
 import { TextBudget } from '../text-budget'
@@ -28,7 +29,7 @@ interface PptRecord {
 }
 
 /** The lines of each slide of a PowerPoint file of before 2007. New ones go by the same name. */
-export function pptSlides(bytes: Uint8Array, budget = new TextBudget()): string[][] {
+export function pptSlides(bytes: Uint8Array, budget = new TextBudget()): SlideLines[] {
   if (isZip(bytes)) return pptxSlides(bytes, budget)
   const file = openCompoundFile(bytes)
   const [show, user] = [file('powerpoint document'), file('current user')]
@@ -48,7 +49,7 @@ export function pptSlides(bytes: Uint8Array, budget = new TextBudget()): string[
       else if (outline?.length && isText(record)) outline[outline.length - 1] = record
     }
   }
-  return slides.map(({ part, outline }) => (budget.isSpent ? [] : linesOf(partOf(part), outline, budget)))
+  return slides.map(({ part, outline }) => ({ lines: budget.isSpent ? [] : linesOf(partOf(part), outline, budget) }))
 }
 
 /** Titles and points stand in the outline of the whole show; the slide says where it has them. */
