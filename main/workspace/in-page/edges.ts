@@ -1,7 +1,7 @@
 import type { takeFixed } from './fixed'
 import { alignOf } from './flow'
 import { bordersOf, paddingOf, px, textLookOf } from './look'
-import type { Edge, Paragraph, Run, Sides } from './records'
+import type { Edge, Paragraph, Run, Sides, WrittenPage } from './records'
 
 /** What style sheets say of the paper: of all pages or, with a name like ":first", of some. */
 export function pageRules(): CSSPageRule[] {
@@ -15,6 +15,19 @@ function rulesOf(sheet: CSSStyleSheet): CSSRule[] {
   } catch {
     return []
   }
+}
+
+/** Names that pages have whose paper lies on its other side: `@page wide { size: landscape }`. */
+export function turnedPages({ width, height }: WrittenPage['size']): Set<string> {
+  const named = pageRules().filter(({ selectorText }) => /^[\w-]+$/.test(selectorText))
+  const isWide = (size: string) => {
+    const [first = 0, second = 0] = size.match(/[\d.]+/g) ?? []
+    return /landscape/.test(size) || Number(first) > Number(second)
+  }
+  const turned = named.filter(
+    ({ style }) => style.getPropertyValue('size') && isWide(style.getPropertyValue('size')) !== width > height,
+  )
+  return new Set(turned.map(({ selectorText }) => selectorText))
 }
 
 /** The names of the rules for each kind of page, the strongest last. A first page is a right one. */

@@ -1,6 +1,6 @@
 import { bordersOf, groundOf, paddingOf, px, sides } from './look'
 import type { Block, Borders, Cell, List, Paragraph, Row, Run, Sides, Table } from './records'
-import { isInline, isShown, pictureElements, pictures, runsOf } from './text'
+import { isInline, isShown, pictureElements, pictures, runsOf, targetsAt } from './text'
 
 /** Where blocks stand, and on which colour. */
 export interface Frame {
@@ -24,6 +24,8 @@ interface Piece {
 const noSides: Sides = { top: 0, right: 0, bottom: 0, left: 0 }
 export const lists: List[] = []
 const listOf = new Map<Element, number>()
+/** Elements on paper that lies on its other side, and how much room they have there. */
+export const turned = new Map<Element, number>()
 /** What comes next begins a page. */
 let isNewPage = false
 
@@ -125,7 +127,9 @@ function blocksOf({ nodes, element }: Piece, parent: Element, frame: Frame): Blo
   if (!element) return [paragraphOf(nodes, parent, frame)]
   const { breakBefore, breakAfter } = getComputedStyle(element)
   if (/page|left|right|always/.test(breakBefore)) isNewPage = true
-  const blocks = elementBlocks(element, frame)
+  const width = turned.get(element)
+  const blocks = elementBlocks(element, width === undefined ? frame : { ...frame, right: frame.left + width })
+  if (width !== undefined) for (const block of blocks) block.turned = true
   if (/page|left|right|always/.test(breakAfter)) isNewPage = true
   return blocks
 }
@@ -184,6 +188,7 @@ function paragraphOf(nodes: readonly Node[], block: Element, frame: Frame): Para
     lines,
     item: itemOf(block, frame),
     onNewPage,
+    targets: runs.length > 0 ? targetsAt(nodes) : [],
     borders: {},
     padding: noSides,
     runs,

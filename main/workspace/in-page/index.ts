@@ -1,17 +1,19 @@
 /** Runs in a page that a model wrote, to make a document of it. */
 
-import { edgesOf, pageRules } from './edges'
+import { linkContents } from './contents'
+import { edgesOf, pageRules, turnedPages } from './edges'
 import { takeFixed } from './fixed'
-import { blocksIn, type Frame, frameOf, lists } from './flow'
+import { blocksIn, type Frame, frameOf, lists, turned } from './flow'
 import { groundOf, px, sides } from './look'
 import type { Sides, WrittenPage } from './records'
-import { isInline, isShown, pictures } from './text'
+import { isInline, isShown, pictures, targets } from './text'
 
 /** As word processors begin a page, and what the browser leaves free on paper by itself. */
 const [usualMargin, leastMargin] = [96, 38]
 
 /** Sees to it that the page names its margins. Before it is read, it has to be drawn as wide as they leave room. */
 export function paperMargins(): Sides {
+  linkContents()
   const { style } = document.body
   if (getComputedStyle(document.body).margin === '8px') style.margin = '0' // nobody has asked for it
   const rules = pageRules()
@@ -35,6 +37,13 @@ export function paperMargins(): Sides {
 /** `size` is that of the paper. */
 export function writtenPage(size: WrittenPage['size'], margins: Sides): WrittenPage {
   const white = 'ffffff'
+  const names = turnedPages(size)
+  for (const element of names.size > 0 ? document.body.querySelectorAll<HTMLElement>('*') : []) {
+    if (!names.has(getComputedStyle(element).getPropertyValue('page'))) continue
+    const width = size.height - margins.left - margins.right
+    Object.assign(element.style, { width: `${width}px`, maxWidth: 'none', boxSizing: 'border-box' })
+    turned.set(element, width)
+  }
   const shade = groundOf(document.body, groundOf(document.documentElement, white))
   const fixed = takeFixed(innermost(shade).frame)
   const { root, frame, bottom } = innermost(shade)
@@ -53,6 +62,7 @@ export function writtenPage(size: WrittenPage['size'], margins: Sides): WrittenP
     blocks: blocksIn(root, frame),
     lists,
     pictures,
+    targets: [...targets.keys()],
     edges: edgesOf(margins, frame.right - frame.left, fixed),
   }
 }

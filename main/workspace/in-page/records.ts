@@ -11,6 +11,8 @@ export interface WrittenPage {
   lists: List[]
   pictures: PagePicture[]
   edges: Edge[]
+  /** What links within the page lead to, by their ids. */
+  targets: string[]
 }
 
 /** What stands in the margin of every page. The first page and even ones may have their own. */
@@ -34,6 +36,8 @@ export type Block = Paragraph | Table
 interface Placed {
   top: number
   bottom: number
+  /** On paper that lies on its other side. */
+  turned?: boolean
 }
 
 export interface Paragraph extends Placed {
@@ -51,11 +55,18 @@ export interface Paragraph extends Placed {
   item?: number | undefined
   /** Where tabs lead to. */
   tabs?: Partial<Record<'center' | 'right', number>> | undefined
+  /** Dots lead there. */
+  dotted?: boolean
   onNewPage: boolean
+  /** The places of the targets that begin here. */
+  targets?: number[]
   shade?: string | undefined
   borders: Borders
   padding: Sides
   runs: Run[]
+  /** A field over several paragraphs, which begins or ends here. */
+  opens?: string
+  closes?: boolean
 }
 
 export interface Run {
@@ -64,6 +75,7 @@ export interface Run {
   look: TextLook
   /** Index into the pictures. */
   picture?: number
+  /** An address, or the place of a target: "#0". */
   link?: string | undefined
   /** Word processors put this in the place of the text. */
   field?: string

@@ -1,3 +1,4 @@
+import { decodePercent } from '../../../shared/values'
 import { px, textLookOf } from './look'
 import type { PagePicture, Run } from './records'
 
@@ -98,7 +99,29 @@ function inLine(element: Element, where: Parameters<typeof textBeside>[1]): stri
 
 function linkOf(element: Element): string | undefined {
   const link = element.closest('a')
-  return link && /^(?:https?|mailto|tel):/i.test(link.getAttribute('href') ?? '') ? link.href : undefined
+  const address = link?.getAttribute('href') ?? ''
+  const target = address.startsWith('#') ? [...targets.keys()].indexOf(decodePercent(address.slice(1))) : -1
+  if (target >= 0) return `#${target}`
+  return /^(?:https?|mailto|tel):/i.test(address) ? link?.href : undefined
+}
+
+/** Where links within the page lead to. */
+export const targets = new Map<string, Element>()
+for (const { hash } of document.links) {
+  const id = decodePercent(hash.slice(1))
+  const target = id && document.getElementById(id)
+  if (target) targets.set(id, target)
+}
+const reached = new Set<Element>()
+
+/** The places of the targets that begin with these nodes. */
+export function targetsAt(nodes: readonly Node[]): number[] {
+  const [first] = nodes
+  return [...targets.values()].flatMap((target, i) => {
+    const isHere = !reached.has(target) && (nodes.some(node => node.contains(target)) || target.contains(first ?? null))
+    if (isHere) reached.add(target)
+    return isHere ? i : []
+  })
 }
 
 function pictureOf(element: Element): PagePicture | null {

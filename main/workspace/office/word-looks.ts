@@ -91,8 +91,22 @@ export class Looks {
   }
 
   private paragraphLook(paragraph: Paragraph): Look {
-    const { heading, align, rightToLeft, indent, line, lines, item, tabs, onNewPage, shade, runs, top, bottom } =
-      paragraph
+    const {
+      heading,
+      align,
+      rightToLeft,
+      indent,
+      line,
+      lines,
+      item,
+      tabs,
+      dotted,
+      onNewPage,
+      shade,
+      runs,
+      top,
+      bottom,
+    } = paragraph
     const { before, after } = this.spaces.get(paragraph) ?? { before: 0, after: 0 }
     const list = item === undefined ? undefined : this.page.lists[item]
     const height = runs.length > 0 ? line : Math.max(1, bottom - top)
@@ -111,7 +125,9 @@ export class Looks {
       tabs: tabs
         ? wrap(
             'w:tabs',
-            ...Object.entries(tabs).map(([side, at]) => el('w:tab', { 'w:val': side, 'w:pos': twips(at) })),
+            ...Object.entries(tabs).map(([side, at]) =>
+              el('w:tab', { 'w:val': side, 'w:leader': dotted && 'dot', 'w:pos': twips(at) }),
+            ),
           )
         : '',
       bidi: rightToLeft ? '<w:bidi/>' : '',
@@ -164,7 +180,7 @@ function usual(looks: [look: Look, weight: number][]): Look {
   )
 }
 
-function paragraphsIn(blocks: readonly Block[]): Paragraph[] {
+export function paragraphsIn(blocks: readonly Block[]): Paragraph[] {
   return blocks.flatMap(block =>
     block.kind === 'paragraph'
       ? [block]

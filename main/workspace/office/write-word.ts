@@ -3,6 +3,7 @@ import { el, escapeXml, namespaces, schemas, wrap } from '../../../shared/office
 import { hasChinese } from '../../../shared/slides/fonts'
 import { OfficePackage, relationship } from '../../shell/disk/office-package'
 import type { Block, Cell, Edge, List, Paragraph, Row, Run, Table, WrittenPage } from '../in-page/records'
+import { bookmarkOf } from './word-contents'
 import { bordersOf, fontsOf, Looks, type Space, shading, twips } from './word-looks'
 
 /** A picture's file; null for one that could not be had. */
@@ -49,7 +50,7 @@ export function writeWord(page: WrittenPage, files: readonly PictureFile[]): Off
   const xml = root(
     'w:document',
     page.shade && el('w:background', { 'w:color': page.shade }),
-    wrap('w:body', writer.blocks(page.blocks, page.top), sectionOf(page)),
+    wrap('w:body', ...sectionsOf(page, writer)),
   )
   const known = Object.keys(parts).map(kind => relationship(kind, kind, document, `word/${kind}.xml`))
   const related = [...known, ...edges, ...writer.relationships(document)]
@@ -112,9 +113,18 @@ class Writer {
   private paragraph(paragraph: Paragraph): string {
     const runs = paragraph.runs.map(run => {
       const written = this.run(run, paragraph)
+      if (run.link?.startsWith('#')) return el('w:hyperlink', { 'w:anchor': bookmarkOf(run.link.slice(1)) }, written)
       return run.link ? el('w:hyperlink', { 'r:id': `link${this.links.push(run.link) - 1}` }, written) : written
     })
-    return wrap('w:p', this.looks.paragraph(paragraph), ...runs)
+    const { targets = [], opens, closes } = paragraph
+    const marks = targets.map(
+      target =>
+        el('w:bookmarkStart', { 'w:id': target, 'w:name': bookmarkOf(target) }) +
+        el('w:bookmarkEnd', { 'w:id': target }),
+    )
+    const start =
+      opens && fieldMark('begin') + wrap('w:r', wrap('w:instrText', escapeXml(opens))) + fieldMark('separate')
+    return wrap('w:p', this.looks.paragraph(paragraph), ...marks, start, ...runs, closes && fieldMark('end'))
   }
 
   private run(run: Run, paragraph: Paragraph): string {
@@ -241,10 +251,12 @@ function watermark({ text, look }: Run, { width, height, turned }: NonNullable<R
 
 const pictures = `${schemas}/drawingml/2006/picture`
 
+const fieldMark = (kind: string) => wrap('w:r', el('w:fldChar', { 'w:fldCharType': kind }))
+
 /** A paragraph that only keeps a distance. */
-function filler(height: number): string {
+function filler(height: number, section = ''): string {
   const spacing = el('w:spacing', { 'w:before': 0, 'w:after': 0, 'w:line': twips(height), 'w:lineRule': 'exact' })
-  return wrap('w:p', wrap('w:pPr', spacing, '<w:rPr><w:sz w:val="2"/></w:rPr>'))
+  return wrap('w:p', wrap('w:pPr', spacing, '<w:rPr><w:sz w:val="2"/></w:rPr>', section))
 }
 
 /** Where the columns of a table begin and end, in all its rows. */
@@ -308,7 +320,20 @@ const portraits = [
 ]
 const papers = [...portraits, ...portraits.map(sides => sides.toReversed())]
 
-function sectionOf({ size: { width, height }, margins, edges }: WrittenPage): string {
+/** Each change between upright and lying paper begins a section. All but the last one end with a paragraph that has it. */
+function sectionsOf(page: WrittenPage, writer: Writer): string[] {
+  const starts = page.blocks.flatMap((block, i) => (i === 0 || block.turned !== page.blocks[i - 1]?.turned ? i : []))
+  if (starts.length === 0) starts.push(0)
+  return starts.map((start, i) => {
+    const blocks = page.blocks.slice(start, starts[i + 1])
+    const section = sectionOf(page, blocks[0]?.turned === true, i === 0)
+    const written = writer.blocks(blocks, i === 0 ? page.top : (blocks[0]?.top ?? 0))
+    return written + (i < starts.length - 1 ? filler(1, section) : section)
+  })
+}
+
+function sectionOf({ size, margins, edges }: WrittenPage, isTurned: boolean, isFirst: boolean): string {
+  const [width, height] = isTurned ? [size.height, size.width] : [size.width, size.height]
   const sides = [width, height].map(twips)
   const paper = papers.find(known => known.every((side, i) => Math.abs(side - (sides[i] ?? 0)) < 30)) ?? sides
   const [top, right, bottom, left] = [margins.top, margins.right, margins.bottom, margins.left].map(twips)
@@ -322,6 +347,6 @@ function sectionOf({ size: { width, height }, margins, edges }: WrittenPage): st
       ...{ 'w:top': top, 'w:right': right, 'w:bottom': bottom, 'w:left': left },
       ...{ 'w:header': distance('header'), 'w:footer': distance('footer'), 'w:gutter': 0 },
     }),
-    edges.some(({ pages }) => pages === 'first') && '<w:titlePg/>',
+    isFirst && edges.some(({ pages }) => pages === 'first') && '<w:titlePg/>',
   )
 }

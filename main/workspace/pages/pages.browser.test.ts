@@ -223,6 +223,18 @@ test('a Word file has the exact form that was asked for, with headers, footers a
   expect(docxText(readFileSync(space.path('a.docx')))).toBe('总结\n共42次\nAda')
 })
 
+test('a Word file has a list of contents with true page numbers, and wide tables on lying paper', async () => {
+  const space = spaceWith({})
+  const html = `<style>@page wide { size: A4 landscape } section { page: wide } h2 { break-before: page }</style>
+    <h1>Contents</h1><ul><li>One......9</li><li>Two</li></ul><h2>One</h2><p>Words</p>
+    <section><h2>Two</h2><table border><tr><td>Wide</table></section><h2>Three</h2>`
+  await space.run('write_file', { path: 'a.docx', content: html })
+  expect((await validateFile(space.path('a.docx'))).errors).toEqual([])
+  const xml = strFromU8(unzipSync(readFileSync(space.path('a.docx')))['word/document.xml'] ?? new Uint8Array())
+  expect(xml).toMatch(/TOC \\o &quot;2-2&quot;.*>One<.*PAGEREF.*>2<.*>Two<.*PAGEREF.*>3</)
+  expect(xml.match(/<w:pgSz [^<>]*>/g)?.map(size => size.includes('landscape'))).toEqual([false, true, false])
+})
+
 test('a letter for Word is seen as the sheet of paper that it will be', async () => {
   const space = spaceWith({ 'letter.doc': '<p style="background: red; height: 900px">Dear Ada' })
   const [sheet] = await coloursIn(await space.run('read_file', { path: 'letter.doc', look: true }))
