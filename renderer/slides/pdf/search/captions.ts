@@ -16,14 +16,18 @@ const table =
   'Table Tabelle Tableau Tabela Tabla Tabella Tabell Tabel Tabulka Tabuľka Tablica Cuadro Quadro Таблица Таблиця Табела Πίνακας Tablo Çizelge Bảng Taulukko Taula 표 表 טבלה جدول الجدول ตารางที่ तालिका'
 const shortTable = 'Tab Tabl Табл'
 const anyOf = (words: string) => [...new Set(words.split(' ').flatMap(one => [one, one.toUpperCase()]))].join('|')
-const word = String.raw`(?:(?:Extended\s+Data|Supplementary|Supporting|Appendix)\s+)?(?:(?:Fig|FIG)\.?|${anyOf(figure)}|${anyOf(table)}|(?:${anyOf(`${shortTable} Abb Rys Ryc Obr Рис Фиг`)})\.)`
-const number = String.raw`(?:[A-Z]?[.\-–]?\d+(?:[.\-–]\d+)*[a-z]?|[IVX]+(?:[.\-–]\d+)*|[A-Z]\.[IVX]+)(?!\d|[.\-–]\d)`
+/** On the next page of a table. */
+const tableAgain = /^(?:(?:Продолжение|Окончание)\s+таблицы|[续續]表)/
+const word = String.raw`(?:(?:Extended\s+Data|Supplementary|Supporting|Appendix)\s+)?(?:${tableAgain.source.slice(1)}|(?:Fig|FIG)\.?|${anyOf(figure)}|${anyOf(table)}|(?:${anyOf(`${shortTable} Abb Rys Ryc Obr Рис Фиг`)})\.)`
+/** Word sets a hyphen of its own. */
+const dash = '[.\\-‐-–]'
+const number = String.raw`(?:\p{Lu}?${dash}?\d+(?:${dash}\d+)*[a-z]?|[IVX]+(?:${dash}\d+)*|[A-Z]\.[IVX]+)(?!\d|${dash}\d)`
 /** "3. ábra" */
 const numberFirst = String.raw`\d+(?:\.\d+)*\.?\s*(?:ábra|táblázat|attēls|tabula|pav\.|lentelė|irudia|taula)(?!\p{L})`
 /** "Fig. 3 shows …" begins a sentence, not a caption. */
 const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[\p{Lu}\p{Lo}"“‘(\[]|(?<=[图圖図表]\s*[\d.\-]+)\p{Lo}|\s*$`
 /** "Figure 3 (page 6) shows …" */
-const verb = String.raw`\s*\([^)]*\)\s+(?:shows?|is|are|was|gives?|has|can|illustrates?|presents?|contains?|lists?|compares?|displays?|depicts?|zeigt|ist)\b`
+const verb = String.raw`\s*\([^)]*\)\s+(?:shows?|is|are|was|gives?|has|can|illustrates?|presents?|contains?|lists?|compares?|displays?|depicts?|zeigt|ist)\b|\s*(?:提供|列出|列举|给出|显示了|展示了|说明了|描述了|所示)`
 const captionPattern = new RegExp(String.raw`^\s*(${word}\s*${number}|${numberFirst})(?!${verb})(?=${afterLabel})`, 'u')
 const tablePattern = new RegExp(
   String.raw`^\s*(?:[A-Z][a-z ]+)?(?:${anyOf(`${table} ${shortTable}`)})|^[\d.\s]+(?:t[áa]|lent)`,
@@ -46,7 +50,10 @@ const listed = /(?:\.\s*){4,}\d*\s*$/
 function labelOf(line: PdfTextLine, bodySize: number): string | undefined {
   if (line.size > 1.3 * bodySize || listed.test(line.text)) return undefined
   const label = captionPattern.exec(line.text)?.[1]
-  return label?.replace(/\s+/g, ' ').replace(/(Fig|FIG) /, 'Fig. ')
+  return label
+    ?.replace(tableAgain, words => (words.endsWith('表') ? '表' : 'Таблица'))
+    .replace(/\s+/g, ' ')
+    .replace(/(Fig|FIG) /, 'Fig. ')
 }
 
 export function findCaptions(
@@ -107,7 +114,7 @@ function isListed(caption: PdfTextLine, lines: readonly PdfTextLine[]): boolean 
   return isLast || (row.length > 0 && row.every(({ text }) => /^[\s.\d]+$/.test(text)))
 }
 
-export const numberIn = (label: string) => /^\d[\d.]*\d|^\d|[\dIVX][\dIVX.\-–]*$/.exec(label)?.[0]
+export const numberIn = (label: string) => /^\d[\d.]*\d|^\d|[\dIVX][\dIVX.\-‐-–]*$/.exec(label)?.[0]
 
 /** A label may stand apart from its words. */
 const isRestOf = (label: PdfTextLine, line: PdfTextLine) =>

@@ -24,6 +24,11 @@ test.each([
   ['Таблица 2 — Суда', 'Таблица 2'],
   ['그림 2. 선박', '그림 2'],
   ['3. ábra: Hajók', '3. ábra'],
+  ['Рисунок Б.1 Суда', 'Рисунок Б.1'],
+  ['Продолжение таблицы 2', 'Таблица 2'],
+  ['续表 3-2', '表 3-2'],
+  ['Figure 3.2‐1 Ships', 'Figure 3.2‐1'],
+  ['表 3.2 列出了船只', undefined],
   ['Рисунок 3 показывает суда', undefined],
   ['Fig. 3 shows the results', undefined],
   ['Figure 12, as we saw', undefined],
@@ -161,8 +166,9 @@ test('a table may draw its lines cell by cell, each in a place of its own, and g
   })
 })
 
-test('a word across each page, and the rules of its head and foot, are no part of a table', async () => {
-  const stamp = `BT /F1 80 Tf 0.7 0.7 -0.7 0.7 150 150 Tm (Draft) Tj ET`
+test('a word across each page, a frame round it, and the rules of its head and foot, are no part of a table', async () => {
+  const frame = '57 10 m 57 780 l S 553 10 m 553 780 l S'
+  const stamp = `BT /F1 80 Tf 0.7 0.7 -0.7 0.7 150 150 Tm (Draft) Tj ET ${frame}`
   const page = (top: number) => [
     ...[rule(60, 550, 44), stamp, paragraph(50, 80), words(`Table ${top}: Ships.`, 60, top)],
     ...[10, 30, 50, 70].map(down => rule(60, 550, top + down)),

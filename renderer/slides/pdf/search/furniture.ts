@@ -57,7 +57,9 @@ export function findFurniture(
   }
 
   /** A word or picture across each page, or along its side. The name of an axis may come again at its place, too. */
-  function isStamp(thing: Area, { lines, turned, w }: PageText): boolean {
+  function isStamp(thing: Area, { lines, turned, w, h }: PageText): boolean {
+    const isOnEach = (places.get(placeOf(thing)) ?? 0) >= Math.max(3, 0.4 * drawnPages)
+    if (!('text' in thing) && heightOf(thing) > 0.85 * h && isOnEach) return true // the side of a frame round the page
     const isWords = 'text' in thing || turned.includes(thing)
     const isAtSide = isWords && (thing.x1 < 0.08 * w || thing.x0 > 0.92 * w)
     if (!isLarge(thing) && !isAtSide) return false
