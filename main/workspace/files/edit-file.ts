@@ -66,7 +66,9 @@ export const editFile: FileTool = async (args, context) => {
       ...change,
       words,
       question: { title: translate('修改文件 {0}', path), ...page },
-      done: translate('已修改 {0}（替换了 {1} 处，{2}）', path, count, extentText({ ...change, words })),
+      done:
+        translate('已修改 {0}（替换了 {1} 处，{2}）', path, count, extentText({ ...change, words })) +
+        (office instanceof WorkbookText ? office.note : ''),
     },
     context,
   )

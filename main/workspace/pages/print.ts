@@ -37,8 +37,10 @@ export function pageOf(html: string, path: string): FolderPage {
 
 /** What a page becomes under a name with this ending, and a table under that of an Excel file. */
 export async function printAs(ending: string, page: FolderPage, context: FileToolContext): Promise<Printed> {
-  if (/^\.xlsx$/i.test(ending))
-    return { bytes: await (await writeWorkbook(page.html)).bytes(), missing: formulasAsText(page.html) }
+  if (/^\.xlsx$/i.test(ending)) {
+    const { file, note } = await writeWorkbook(page.html)
+    return { bytes: await file.bytes(), missing: formulasAsText(page.html), note }
+  }
   return (/^\.docx$/i.test(ending) ? wordFile : printPage)(page, context)
 }
 

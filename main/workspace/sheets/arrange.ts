@@ -1,6 +1,7 @@
 import { el, escapeXml, wrap } from '../../../shared/office/write-xml'
 import { type Area, columnName, columnOf, lastColumn, lastRow } from '../../../shared/sheets/formula'
-import { cellsText } from '../../../shared/sheets/references'
+import type { Reckoner } from '../../../shared/sheets/reckon'
+import { cellsText, copiedFormula } from '../../../shared/sheets/references'
 import { addChart } from './chart'
 import type { SheetPage, SheetRule, SheetWishes } from './rules'
 import { type Cell, type SheetXml, setStyle, styleOf } from './sheet-xml'
@@ -25,6 +26,21 @@ function within(area: Area, { rows }: SheetXml): Area {
     right: area.right === lastColumn ? Math.max(area.left, width) : area.right,
     bottom: area.bottom === lastRow ? Math.max(area.top, height) : area.bottom,
   }
+}
+
+/** How many rows each condition holds for now: a model that has misread the sheet sees it here. */
+export function notesOn({ rules }: SheetWishes, { name, xml }: Sheet, reckoner: Reckoner): string[] {
+  const sheet = reckoner.sheets.find(sheet => sheet.name === name)
+  return rules.flatMap(({ areas, condition }) => {
+    const [area] = areas.map(area => within(area, xml))
+    if (!condition || !area || !sheet) return []
+    const rows = Array.from({ length: area.bottom - area.top + 1 }, (_, i) => i)
+    const met = rows.filter(i => {
+      const value = reckoner.valueOf(copiedFormula(condition, 0, i), sheet, area.left, area.top + i)
+      return typeof value !== 'object' && typeof value !== 'string' && Boolean(value)
+    })
+    return ` \`${cellsText(area)} if ${condition}\` is true in ${met.length} of ${rows.length} rows.`
+  })
 }
 
 function applyRule(

@@ -126,8 +126,11 @@ function chartXml({ type, title }: ChartRule, area: Area, source: Sheet, book: W
   const isPoint = type === 'scatter'
   const isPie = type === 'pie'
   const areTexts = hasNames && isLabel(area.left, top)
-  const series = Array.from({ length: area.right - left + 1 }, (_, i) => {
-    const [column, color] = [left + i, colors[i % colors.length] ?? '']
+  const hasNumbers = (column: number) =>
+    Array.from({ length: area.bottom - top + 1 }, (_, i) => top + i).some(row => !isLabel(column, row))
+  const columns = Array.from({ length: area.right - left + 1 }, (_, i) => left + i)
+  const series = (columns.some(hasNumbers) ? columns.filter(hasNumbers) : columns).map((column, i) => {
+    const color = colors[i % colors.length] ?? ''
     const line = el('a:ln', { w: 28_575 }, solid(color))
     const look: Markup = isPie
       ? ''
@@ -203,7 +206,7 @@ function chartXml({ type, title }: ChartRule, area: Area, source: Sheet, book: W
     !isPie && axis(isPoint ? 'c:valAx' : 'c:catAx', 1, 2, across),
     !isPie && axis('c:valAx', 2, 1, up, grid),
   )
-  const name = title || (series.length === 1 && hasHead ? textAt(left, area.top) : '')
+  const name = title || (series.length === 1 && hasHead ? textAt(columns.find(hasNumbers) ?? left, area.top) : '')
   const hasLegend = isPie || series.length > 1
   return el(
     'c:chartSpace',

@@ -1,13 +1,13 @@
 import { translate } from '../../../shared/texts/translate'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { ToolInputError } from '../tool-failure'
-import { arrange } from './arrange'
+import { arrange, notesOn } from './arrange'
 import { renameSheet } from './rename-sheet'
 import { renewResults, type Spot } from './results'
 import { rewriteRows } from './rewrite-rows'
-import { takeRules } from './rules'
+import { type SheetWishes, takeRules } from './rules'
 import type { Cell } from './sheet-xml'
-import { WorkbookFile } from './workbook-file'
+import { type Sheet, WorkbookFile } from './workbook-file'
 import { addTables } from './write-workbook'
 
 interface Table {
@@ -30,6 +30,10 @@ export class WorkbookText {
     return book && book.sheets.length === tables.length ? new WorkbookText(book, tables, text) : null
   }
 
+  get note(): string {
+    return this.book.notes.join('')
+  }
+
   async rewrite(text: string): Promise<OfficePackage> {
     const { book, tables } = this
     const next = tablesOf(text)
@@ -37,6 +41,7 @@ export class WorkbookText {
     const kept = next.filter(table => !isNew(table))
     if (kept.length !== tables.length) throw new ToolInputError(translate('工作表不能这样删除，请用户在 Excel 里删'))
     const changed = new Set<Cell>()
+    const arranged = new Map<Sheet, SheetWishes>()
     let isChanged = kept.length < next.length
     for (const [i, sheet] of [...book.sheets].entries()) {
       const [old, table] = [tables[i], kept[i]]
@@ -48,13 +53,15 @@ export class WorkbookText {
         if (cells) isChanged = true
       }
       await arrange(sheet, wishes, book)
+      arranged.set(sheet, wishes)
       if (table.name !== old.name) await renameSheet(book, sheet, table.name)
       if (rows.length < table.lines.length || table.name !== old.name) isChanged = true
     }
     if (!isChanged) {
       throw new ToolInputError(translate('这些格子里是公式，会自己算出来。要换公式，请写 =…'))
     }
-    renewResults(book, spotsOf(changed, book))
+    const reckoner = renewResults(book, spotsOf(changed, book))
+    for (const [sheet, wishes] of arranged) book.notes.push(...notesOn(wishes, sheet, reckoner))
     const added = next.filter(isNew).map(({ name, lines }) => `--- ${name} ---\n${lines.join('\n')}`)
     if (added.length > 0) await addTables(added.join('\n'), book)
     return book.finish()

@@ -27,6 +27,9 @@ const main = `${schemas}/spreadsheetml/2006/main`
 
 /** The parts of an Excel file that are changed together. */
 export class WorkbookFile {
+  /** What the model should know of its changes. */
+  readonly notes: string[] = []
+
   private constructor(
     readonly file: OfficePackage,
     readonly part: string,

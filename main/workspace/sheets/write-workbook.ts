@@ -1,6 +1,6 @@
 import { csvRows } from '../../../shared/csv'
 import type { OfficePackage } from '../../shell/disk/office-package'
-import { arrange } from './arrange'
+import { arrange, notesOn } from './arrange'
 import { fillSheet, fitColumns } from './fill-sheet'
 import { renewResults } from './results'
 import { type SheetWishes, takeRules } from './rules'
@@ -8,10 +8,10 @@ import { leadsOut } from './ways-out'
 import { type Sheet, WorkbookFile } from './workbook-file'
 
 /** Separated values as an Excel file, in which numbers and dates are what they are. */
-export async function writeWorkbook(text: string): Promise<OfficePackage> {
+export async function writeWorkbook(text: string): Promise<{ file: OfficePackage; note: string }> {
   const book = WorkbookFile.create()
   await addTables(text, book)
-  return book.finish()
+  return { file: book.finish(), note: book.notes.join('') }
 }
 
 /** Adds the tables as sheets, with what their rules ask for. */
@@ -25,11 +25,13 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
   const spots = sheets.flatMap(({ name, xml }) =>
     xml.rows.flatMap(({ number, cells }) => cells.map(({ column }) => ({ sheet: name, column, row: number - 1 }))),
   )
-  renewResults(book, spots)
+  const reckoner = renewResults(book, spots)
   for (const [i, sheet] of sheets.entries()) {
     fitColumns(sheet, book)
     const wishes = tables[i]?.wishes
-    if (wishes) await arrange(sheet, wishes, book)
+    if (!wishes) continue
+    await arrange(sheet, wishes, book)
+    book.notes.push(...notesOn(wishes, sheet, reckoner))
   }
   return sheets
 }
