@@ -48,6 +48,8 @@ export class Reckoner {
 
   /** Undefined where only Excel can tell. */
   resultAt(sheet: SheetCells, column: number, row: number): Scalar | undefined {
+    const content = sheet.at(column, row)
+    if (!isFormulaCell(content)) return content
     const waiting = [new Later(sheet, column, row)]
     const seen = new Set<string>()
     for (let next = waiting.at(-1); next; next = waiting.at(-1)) {

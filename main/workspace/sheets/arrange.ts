@@ -6,6 +6,7 @@ import { addChart } from './chart'
 import type { SheetPage, SheetRule, SheetWishes } from './rules'
 import { type Cell, type SheetXml, setStyle, styleOf } from './sheet-xml'
 import type { Sheet, WorkbookFile } from './workbook-file'
+import { writeCell } from './written-cell'
 
 /** Cells that get a look of their own at most. What is wider goes as far as the table does. */
 const mostCells = 200_000
@@ -174,4 +175,33 @@ function arrangePage({ freeze, filter, landscape, fit }: SheetPage, { xml, name 
     const open = inner.replace(/\/>$/, '></sheetPr>').replace(/<pageSetUpPr[^<>]*\/>/, '')
     xml.put('sheetPr', open.replace('</sheetPr>', '<pageSetUpPr fitToPage="1"/></sheetPr>'))
   }
+}
+
+/** Writes the values that rules give to whole ranges. Answers their cells. */
+export function fillValues({ xml }: Sheet, { rules }: SheetWishes, { styles }: WorkbookFile): Set<Cell> {
+  const changed = new Set<Cell>()
+  let left = mostCells
+  for (const { areas, value } of rules) {
+    for (const area of value === undefined ? [] : areas.map(area => within(area, xml))) {
+      for (let row = area.top; row <= area.bottom; row++) {
+        const target = xml.rowAt(row + 1)
+        for (let column = area.left; column <= area.right && left-- > 0; column++) {
+          const cell: Cell = target.cells.find(cell => cell.column === column) ?? { column, attributes: '', inner: '' }
+          if (!target.cells.includes(cell)) {
+            const above = xml.rows.find(({ number }) => number === row)?.cells.find(cell => cell.column === column)
+            const beside = target.cells.find(cell => cell.column === column - 1)
+            if (above && row > area.top) setStyle(cell, styleOf(above))
+            else if (beside && styleOf(beside)) setStyle(cell, styles.with(styleOf(beside), { format: 'General' }))
+            target.cells.push(cell)
+          }
+          const text = value?.startsWith('=')
+            ? `=${copiedFormula(value.slice(1), column - area.left, row - area.top)}`
+            : (value ?? '')
+          writeCell(cell, target, text, styles)
+          changed.add(cell)
+        }
+      }
+    }
+  }
+  return changed
 }

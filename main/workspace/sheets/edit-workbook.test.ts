@@ -148,3 +148,12 @@ test("the user's own sheet is styled, renamed and gets another beside it", async
   const { sheets } = await edit('Of\t10 / 10', 'Of\t10 / 10\n\n--- 工作表：New ---\nDouble,=Till!B6*2')
   expect(sheets).toContain('Double\t20')
 })
+
+test('a long list is sorted, filled and rid of doubles in one step', async () => {
+  const { edit } = await cashBook()
+  const sorted = await edit(
+    '--- 工作表：Cash ---',
+    '--- 工作表：Cash ---\nsheet {unique: A; sort: B}\nE2:E3 {value: =B2*2}',
+  )
+  expect(sorted.sheets).toContain('Amount\tBalance\tHalf\nOut\t-3\t-3\t-1.5\t-6\nIn\t10\t7\t5\t20\nAll\t7')
+})

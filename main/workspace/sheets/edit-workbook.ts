@@ -1,12 +1,13 @@
 import { translate } from '../../../shared/texts/translate'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { ToolInputError } from '../tool-failure'
-import { arrange, notesOn } from './arrange'
+import { arrange, fillValues, notesOn } from './arrange'
 import { renameSheet } from './rename-sheet'
 import { renewResults, type Spot } from './results'
 import { rewriteRows } from './rewrite-rows'
 import { type SheetWishes, takeRules } from './rules'
 import type { Cell } from './sheet-xml'
+import { tidyRows } from './tidy-rows'
 import { type Sheet, WorkbookFile } from './workbook-file'
 import { addTables } from './write-workbook'
 
@@ -52,6 +53,8 @@ export class WorkbookText {
         for (const cell of cells ?? []) changed.add(cell)
         if (cells) isChanged = true
       }
+      for (const cell of fillValues(sheet, wishes, book)) changed.add(cell)
+      for (const cell of await tidyRows(book, sheet, wishes.page)) changed.add(cell)
       await arrange(sheet, wishes, book)
       arranged.set(sheet, wishes)
       if (table.name !== old.name) await renameSheet(book, sheet, table.name)

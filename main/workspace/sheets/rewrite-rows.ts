@@ -64,7 +64,7 @@ function textRows({ xml }: Sheet, old: readonly string[], { strings }: WorkbookF
   return known
 }
 
-class RowWriter {
+export class RowWriter {
   readonly changed = new Set<Cell>()
   /** Columns whose digits are kept as texts: telephones, say. */
   private readonly names: Set<number>

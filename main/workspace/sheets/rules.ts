@@ -5,6 +5,7 @@ import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import { ToolInputError } from '../tool-failure'
 import type { Look } from './styles'
+import { leadsOut } from './ways-out'
 
 /** What a line such as `B2:B9 if B2>5 {color: red; width: 12}` among a sheet's rows asks for. */
 export interface SheetRule {
@@ -19,6 +20,8 @@ export interface SheetRule {
   merge?: boolean
   /** What may be chosen in a cell: a list of texts, or a formula. */
   choices?: string
+  /** A text or formula for each cell. It speaks of the first one. */
+  value?: string
 }
 
 export interface SheetPage {
@@ -26,6 +29,10 @@ export interface SheetPage {
   filter?: string
   landscape?: boolean
   fit?: 'page' | 'width'
+  /** "C desc, A" */
+  sort?: string
+  /** Of rows that are alike in these columns, only the first stays. */
+  unique?: string
 }
 
 export interface ChartRule {
@@ -47,7 +54,7 @@ const line = new RegExp(
 )
 
 const possible =
-  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b; and sheet {freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie; data: A1:B9; title: …; at: E2}'
+  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down); and sheet {sort: C desc; unique: A, B; freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie; data: A1:B9; title: …; at: E2}'
 
 /** What the model reads beside a sheet that it may change. */
 export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…`
@@ -131,7 +138,8 @@ const steps: Record<string, (value: string) => Partial<SheetRule> | undefined> =
   width: value => ({ width: Number.parseFloat(value) / (value.endsWith('px') ? 7 : 1) }),
   height: value => ({ height: points(value) }),
   merge: value => ({ merge: yes(value) }),
-  list: value => ({ choices: value }),
+  list: value => (leadsOut(value) ? undefined : { choices: value }),
+  value: value => ({ value }),
 }
 const alike: Record<string, string> = {
   ...{
@@ -160,7 +168,8 @@ function ruleOf(selector: string, condition: string | undefined, words: Words, t
     return areaOf(/^(?:[A-Z]+|\d+)$/.test(cells) ? `${cells}:${cells}` : cells)
   })
   const formula = condition?.replace(/^=/, '')
-  if (words.length === 0 || (formula !== undefined && !isFormula(formula))) refuse(text)
+  const isSound = formula === undefined || (isFormula(formula) && !leadsOut(formula))
+  if (words.length === 0 || !isSound) refuse(text)
   const rule: SheetRule = { areas, look: {}, ...(formula && { condition: formula }) }
   for (const [name, value] of words) {
     const change = lookUp(steps, lookUp(alike, name) ?? name)?.(value)
@@ -177,6 +186,7 @@ function pageOf(words: Words, text: string): SheetPage {
     else if (name === 'filter') page.filter = value || 'all'
     else if (/^(?:landscape|portrait|orientation)$/.test(name))
       page.landscape = `${name} ${value}`.includes('landscape')
+    else if (name === 'sort' || name === 'unique') page[name] = value
     else if (name === 'fit') page.fit = value.includes('width') ? 'width' : 'page'
     else refuse(text)
   }

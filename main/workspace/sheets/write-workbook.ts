@@ -1,9 +1,10 @@
 import { csvRows } from '../../../shared/csv'
 import type { OfficePackage } from '../../shell/disk/office-package'
-import { arrange, notesOn } from './arrange'
+import { arrange, fillValues, notesOn } from './arrange'
 import { fillSheet, fitColumns } from './fill-sheet'
 import { renewResults } from './results'
 import { type SheetWishes, takeRules } from './rules'
+import { tidyRows } from './tidy-rows'
 import { leadsOut } from './ways-out'
 import { type Sheet, WorkbookFile } from './workbook-file'
 
@@ -17,11 +18,14 @@ export async function writeWorkbook(text: string): Promise<{ file: OfficePackage
 /** Adds the tables as sheets, with what their rules ask for. */
 export async function addTables(text: string, book: WorkbookFile): Promise<Sheet[]> {
   const tables = tablesIn(text)
-  const sheets = tables.map(({ name, rows }) => {
+  const sheets: Sheet[] = []
+  for (const { name, rows, wishes } of tables) {
     const sheet = book.addSheet(name)
+    sheets.push(sheet)
     fillSheet(sheet, rows, book)
-    return sheet
-  })
+    fillValues(sheet, wishes, book)
+    await tidyRows(book, sheet, wishes.page)
+  }
   const spots = sheets.flatMap(({ name, xml }) =>
     xml.rows.flatMap(({ number, cells }) => cells.map(({ column }) => ({ sheet: name, column, row: number - 1 }))),
   )
