@@ -12,6 +12,9 @@ export function wordCount(text: string): number {
   return text.replace(sharedSigns, '、').match(words)?.length ?? 0
 }
 
+/** Above what others have written beside a document's text. */
+export const commentsBegin = () => translate('--- 批注 ---')
+
 const textDocument = /\.(?:docx?|odt|rtf|pdf|txt|md)$/i
 const longestText = 5_000_000
 const inLine = /<\/?(?:a|b|i|u|s|em|strong|span|sub|sup|small|mark|font|code)\b[^<>]*>|<title\b[^<>]*>[^<]*/gi
@@ -21,7 +24,8 @@ export function wordsIn(name: string, text: string): number | undefined {
   if (!textDocument.test(name) || text.length > longestText) return undefined
   if (/^\s*<[a-z!]/i.test(text)) return wordCount(textOfHtml(text.replace(inLine, '')))
   // Not the notes of ours: where a picture stands, a page begins, or how a document was read.
-  return wordCount(text.replaceAll(translate('[图片]'), '').replace(/^(?:--- .+ ---|\[.+\])$/gm, ''))
+  const [own = ''] = text.split(`\n${commentsBegin()}\n`)
+  return wordCount(own.replaceAll(translate('[图片]'), '').replace(/^(?:--- .+ ---|\[.+\])$/gm, ''))
 }
 
 /** So many a model can count by itself. */

@@ -160,6 +160,19 @@ test('what is struck out or revised in a Word document is told to be', async () 
   expect(await read(revised)).toBe('[文档里有修订：这是接受全部修订后的文字]\n~~12 €~~ 9 € gross')
 })
 
+test('comments and footnotes of a Word document are read below its text', async () => {
+  const p = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const range = (words: string) => `<w:commentRangeStart w:id="4"/>${words}<w:commentRangeEnd w:id="4"/>`
+  const bytes = archive({
+    'word/document.xml': `<w:document>${range(p('I like bees.'))}${p('Bye.')}</w:document>`,
+    'word/comments.xml': `<w:comments><w:comment w:id="4" w:author="Ms Hill">${p('Why?')}</w:comment><w:comment w:author="Jo">${p('Good')}</w:comment></w:comments>`,
+    'word/footnotes.xml': `<w:footnotes><w:footnote w:type="separator">${p('')}</w:footnote><w:footnote>${p('See p. 3')}</w:footnote></w:footnotes>`,
+  })
+  expect(await extractText('a.docx', bytes)).toBe(
+    'I like bees.\nBye.\n--- 脚注 ---\nSee p. 3\n--- 批注 ---\nMs Hill（对「I like bees.」）: Why?\nJo: Good',
+  )
+})
+
 test('an old price on a slide is told to be struck out', async () => {
   const run = (text: string, look: string) => `<a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r>`
   const price = run('12', 'strike="sngStrike"') + run(' €', 'strike="dblStrike"') + run(' 9 €', 'strike="noStrike"')

@@ -1,16 +1,57 @@
+import { allInside, attributeOf, decodeEntities, parseXml, textInside, type XmlElement } from '../../shared/office/xml'
 import { translate } from '../../shared/texts/translate'
+import { ellipsize } from '../../shared/values'
+import { commentsBegin } from '../../shared/word-count'
 import { paragraphLines } from './paragraph-lines'
-import { mainEntry } from './relationships'
+import { entryOfKind, mainEntry, relationshipsOf } from './relationships'
 import { TextBudget } from './text-budget'
 import { openZip, type Zip } from './zip'
 
 export function docxText(bytes: Uint8Array, budget = new TextBudget()): string {
-  const { xml } = mainPart(openZip(bytes))
+  const zip = openZip(bytes)
+  const { entry, xml } = mainPart(zip)
   const revised = /<(?:\w+:)?(?:ins|del|moveFrom|moveTo)\s/.test(xml)
   return [
     ...(revised ? [translate('[文档里有修订：这是接受全部修订后的文字]')] : []),
     ...paragraphLines(xml, 'w', budget),
+    ...notesIn(zip, entry, budget),
+    ...commentsIn(zip, entry, xml, budget),
   ].join('\n')
+}
+
+function notesIn(zip: Zip, entry: string, budget: TextBudget): string[] {
+  const related = relationshipsOf(zip, entry)
+  const notes = ['footnote', 'endnote'].flatMap(kind => {
+    const xml = zip.text(entryOfKind(related, `${kind}s`, `word/${kind}s.xml`)) ?? ''
+    return allInside(parseXml(xml), `w:${kind}`).filter(({ attributes }) => !attributeOf(attributes, 'w:type'))
+  })
+  return notes.length > 0 ? [translate('--- 脚注 ---'), ...notes.map(note => wordsOf(note, budget))] : []
+}
+
+/** More would take too long to find in the text. */
+const mostComments = 500
+const longestQuote = 5000
+
+/** What others have written beside the text, and about which words. */
+function commentsIn(zip: Zip, entry: string, text: string, budget: TextBudget): string[] {
+  const xml = zip.text(entryOfKind(relationshipsOf(zip, entry), 'comments', 'word/comments.xml')) ?? ''
+  const comments = allInside(parseXml(xml), 'w:comment').slice(0, mostComments)
+  const lines = comments.map(comment => {
+    const [id, author = ''] = ['w:id', 'w:author'].map(name => attributeOf(comment.attributes, name))
+    const start = text.indexOf(`<w:commentRangeStart w:id="${id}"`)
+    const [range = ''] = text.slice(start, start + longestQuote).split(`<w:commentRangeEnd w:id="${id}"`)
+    const quoted =
+      start < 0 ? '' : Array.from(range.matchAll(/<w:t(?:\s[^<>]*)?>([^<]*)/g), ([, words = '']) => words).join('')
+    const about = quoted && translate('（对「{0}」）', ellipsize(decodeEntities(quoted), 80))
+    return `${author}${about}: ${wordsOf(comment, budget)}`
+  })
+  return lines.length > 0 ? [commentsBegin(), ...lines] : []
+}
+
+function wordsOf(element: XmlElement, budget: TextBudget): string {
+  const words = allInside(element, 'w:t').map(textInside).join('').trim()
+  budget.take(words.length)
+  return words
 }
 
 export function mainPart(zip: Zip): { entry: string; xml: string } {

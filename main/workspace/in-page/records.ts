@@ -79,6 +79,8 @@ export interface Run {
   link?: string | undefined
   /** Word processors put this in the place of the text. */
   field?: string
+  /** The number of a footnote, which stands here. */
+  note?: number
   /** It lies behind the text of the page, turned by so many degrees. */
   mark?: { width: number; height: number; turned: number }
 }

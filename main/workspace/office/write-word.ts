@@ -5,6 +5,7 @@ import { OfficePackage, relationship } from '../../shell/disk/office-package'
 import type { Block, Cell, Edge, List, Paragraph, Row, Run, Table, WrittenPage } from '../in-page/records'
 import { bookmarkOf } from './word-contents'
 import { bordersOf, fontsOf, Looks, type Space, shading, twips } from './word-looks'
+import { takeNotes } from './word-notes'
 
 /** A picture's file; null for one that could not be had. */
 export type PictureFile = { bytes: Uint8Array; type: 'png' | 'jpeg' } | null
@@ -27,6 +28,7 @@ const settingsOf = ({ edges }: WrittenPage) =>
   `<w:displayBackgroundShape/>${edges.some(({ pages }) => pages === 'even') ? '<w:evenAndOddHeaders/>' : ''}${compatibility}`
 
 export function writeWord(page: WrittenPage, files: readonly PictureFile[]): OfficePackage {
+  const notes = takeNotes(page)
   const spaces = new Map<Paragraph, Space>()
   findSpaces(page.blocks, page.top, spaces)
   const looks = new Looks(page, spaces)
@@ -46,6 +48,12 @@ export function writeWord(page: WrittenPage, files: readonly PictureFile[]): Off
     file.putXml(part, xml, `wordprocessingml.${kind}+xml`, writer.relationships(part))
     return relationship(`edge${i}`, kind, document, part)
   })
+  const noteWriter = new Writer(page, files, looks)
+  if (notes.length > 0) {
+    const xml = root('w:footnotes', ...separators, ...notes.map((note, i) => noteWriter.note(note, i + 1)))
+    file.putXml(notesPart, xml, 'wordprocessingml.footnotes+xml', noteWriter.relationships(notesPart))
+    edges.push(relationship('notes', 'footnotes', document, notesPart))
+  }
   const writer = new Writer(page, files, looks)
   const xml = root(
     'w:document',
@@ -58,6 +66,12 @@ export function writeWord(page: WrittenPage, files: readonly PictureFile[]): Off
   file.setRelationships('', [relationship('document', 'officeDocument', '', document)])
   return file
 }
+
+const notesPart = 'word/footnotes.xml'
+/** The line above the notes. */
+const separators = ['separator', 'continuationSeparator'].map((name, i) =>
+  el('w:footnote', { 'w:type': name, 'w:id': i - 1 }, wrap('w:p', wrap('w:r', `<w:${name}/>`))),
+)
 
 /** What is left free below a block belongs to it, and above it only to the first and to what follows a table. */
 function findSpaces(blocks: readonly Block[], top: number, spaces: Map<Paragraph, Space>): void {
@@ -110,6 +124,12 @@ class Writer {
     return written.join('') + (blocks.at(-1)?.kind === 'paragraph' ? '' : filler(1))
   }
 
+  note(paragraph: Paragraph, id: number): string {
+    const [first] = paragraph.runs
+    const number: Run[] = first ? [{ text: ' ', look: { ...first.look, raised: 'superscript' }, note: 0 }] : []
+    return el('w:footnote', { 'w:id': id }, this.paragraph({ ...paragraph, runs: [...number, ...paragraph.runs] }))
+  }
+
   private paragraph(paragraph: Paragraph): string {
     const runs = paragraph.runs.map(run => {
       const written = this.run(run, paragraph)
@@ -130,6 +150,13 @@ class Writer {
   private run(run: Run, paragraph: Paragraph): string {
     if (run.mark) return wrap('w:r', watermark(run, run.mark))
     const picture = run.picture === undefined ? '' : this.picture(run.picture)
+    if (run.note !== undefined) {
+      const mark =
+        run.note > 0
+          ? el('w:footnoteReference', { 'w:id': run.note })
+          : '<w:footnoteRef/><w:t xml:space="preserve"> </w:t>'
+      return wrap('w:r', this.looks.text({ ...run, look: { ...run.look, raised: 'superscript' } }, paragraph), mark)
+    }
     const text = run.text.split(/([\n\t])/).map(piece => {
       if (piece === '\n') return '<w:br/>'
       return piece === '\t' ? '<w:tab/>' : piece && el('w:t', { 'xml:space': 'preserve' }, escapeXml(piece))

@@ -223,14 +223,18 @@ test('a Word file has the exact form that was asked for, with headers, footers a
   expect(docxText(readFileSync(space.path('a.docx')))).toBe('总结\n共42次\nAda')
 })
 
-test('a Word file has a list of contents with true page numbers, and wide tables on lying paper', async () => {
+test('a Word file has a list of contents with true page numbers, footnotes, and wide tables on lying paper', async () => {
   const space = spaceWith({})
   const html = `<style>@page wide { size: A4 landscape } section { page: wide } h2 { break-before: page }</style>
-    <h1>Contents</h1><ul><li>One......9</li><li>Two</li></ul><h2>One</h2><p>Words</p>
-    <section><h2>Two</h2><table border><tr><td>Wide</table></section><h2>Three</h2>`
+    <h1>Contents</h1><ul><li>One......9</li><li>Two</li></ul><h2>One</h2><p>Words<sup><a href="#fn1">1</a></sup></p>
+    <section><h2>Two</h2><table border><tr><td>Wide</table></section><h2>Three</h2><hr><ol><li id="fn1">A note</ol>`
   await space.run('write_file', { path: 'a.docx', content: html })
   expect((await validateFile(space.path('a.docx'))).errors).toEqual([])
-  const xml = strFromU8(unzipSync(readFileSync(space.path('a.docx')))['word/document.xml'] ?? new Uint8Array())
+  const parts = unzipSync(readFileSync(space.path('a.docx')))
+  const [xml = '', notes] = ['document', 'footnotes'].map(name =>
+    strFromU8(parts[`word/${name}.xml`] ?? new Uint8Array()),
+  )
+  expect([xml, notes]).toEqual([expect.not.stringContaining('A note'), expect.stringContaining('A note')])
   expect(xml).toMatch(/TOC \\o &quot;2-2&quot;.*>One<.*PAGEREF.*>2<.*>Two<.*PAGEREF.*>3</)
   expect(xml.match(/<w:pgSz [^<>]*>/g)?.map(size => size.includes('landscape'))).toEqual([false, true, false])
 })
