@@ -167,7 +167,7 @@ test('a table may draw its lines cell by cell, each in a place of its own, and g
 })
 
 test('a word across each page, a frame round it, and the rules of its head and foot, are no part of a table', async () => {
-  const frame = '57 10 m 57 780 l S 553 10 m 553 780 l S'
+  const frame = '60 10 m 60 780 l S 550 10 m 550 780 l S 60 10 m 550 10 l S 60 780 m 550 780 l S'
   const stamp = `BT /F1 80 Tf 0.7 0.7 -0.7 0.7 150 150 Tm (Draft) Tj ET ${frame}`
   const page = (top: number) => [
     ...[rule(60, 550, 44), stamp, paragraph(50, 80), words(`Table ${top}: Ships.`, 60, top)],
