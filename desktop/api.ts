@@ -495,18 +495,32 @@ export interface Pictures {
    */
   lighten(bytes: Uint8Array, side: number, heavy: number): Promise<{ bytes: Uint8Array; mime: string } | null>
   /**
-   * A picture file in another format. `part` is cut out, in hundredths of its sides, then turned clockwise by `turn` degrees. One of just this `size` loses what is beside the part that draws the eye. For no more
-   * than `most` bytes it loses fine detail, and pixels only without a `size`. Null for what is no picture, or can't be that
-   * small.
+   * A picture file in another format. Null for what is no picture, or can't be as small as the limits have it. For them
+   * it loses fine detail, and pixels only without a `size`.
    */
   encode(
     bytes: Uint8Array,
     format: PictureFormat,
-    limits?: { part?: Rect | undefined; turn?: 90 | 180 | 270 | undefined; size?: Size | undefined; most?: number },
+    limits?: PictureLimits,
   ): Promise<({ bytes: Uint8Array } & Size) | null>
   fromPixels(bgra: Uint8Array, size: Size): Picture
 }
 export type PictureFormat = 'jpeg' | 'png' | 'webp'
+/** Done in this order. */
+export interface PictureLimits {
+  /** Cut out, in hundredths of the sides. */
+  part?: Rect | undefined
+  /** Clockwise. */
+  turn?: 90 | 180 | 270 | undefined
+  /** One side alone keeps the proportions. With both, what is beside the part that draws the eye is lost. */
+  size?: Partial<Size> | undefined
+  /** How bright it is made: 1 is as it was. */
+  light?: number | undefined
+  grey?: boolean
+  sharp?: boolean
+  /** In bytes. */
+  most?: number
+}
 export interface Picture extends Readonly<Size> {
   readonly empty: boolean
   readonly bgra: Uint8Array

@@ -42,18 +42,21 @@ export const pictures: Pictures = {
       return null // no picture, or a broken one
     }
   },
-  async encode(bytes, format, { part, turn, size, most = Number.POSITIVE_INFINITY } = {}) {
+  async encode(bytes, format, { part, turn, size, light, grey, sharp, most = Number.POSITIVE_INFINITY } = {}) {
     try {
       const open = await codec()
       const file = open(part || turn ? await cutOut(open(bytes), part, turn) : bytes)
         .rotate()
         .toColourspace('srgb')
       if (format === 'jpeg') file.flatten({ background: 'white' })
-      const { width, height } = size ?? (await file.metadata()).autoOrient
+      if (grey) file.greyscale()
+      if (light) file.modulate({ brightness: light })
+      if (sharp) file.sharpen({ sigma: 1.5 })
+      const { width, height } = wanted(size, (await file.metadata()).autoOrient)
       const useful = size ? 1 : Math.sqrt((most * mostPixelsInByte) / (width * height))
       for (let scale = Math.min(1, useful); ; ) {
         const area = { width: side(width * scale), height: side(height * scale) }
-        const sized = file.clone().resize({ ...area, ...(size && { position: 'attention' }) })
+        const sized = file.clone().resize({ ...area, ...(size?.width && size.height && { position: 'attention' }) })
         const encoded = await lightest(sized, format, most)
         const weight = encoded.bytes.length / most
         if (weight <= 1) return encoded
@@ -65,6 +68,11 @@ export const pictures: Pictures = {
     }
   },
   fromPixels: (bgra, size) => new Pixels(bgra, size),
+}
+
+function wanted({ width, height }: Partial<Size> = {}, whole: Size): Size {
+  const scale = (width ?? height ?? whole.width) / (width || !height ? whole.width : whole.height)
+  return { width: width ?? whole.width * scale, height: height ?? whole.height * scale }
 }
 
 /** In a step of its own: the codec would resize before it turns. */

@@ -4,7 +4,9 @@ import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 const { text, integer, flag, choice } = toolArgument
 
 export const pictureLimitArguments = {
-  pixels: text('Crops and turns a picture: 600x600 of 20,0,50,80 (left, top, width, height in %) turned 90.'),
+  pixels: text(
+    'Changes a picture: 800 (wide), 600x600 (cropped) of 20,0,50,80 (left, top, width, height in %) turned 90 brighter 30 grey sharper.',
+  ),
   max_kb: integer('Makes a picture or PDF light enough.'),
 }
 
@@ -25,15 +27,15 @@ export const fileToolDefs: FunctionTool[] = [
     'Read a file. Text and code come back as they are, under a header with the number of lines in the file and which of them these are; PDF, Word, Excel and PowerPoint files are converted to text, pictures are shown. Read a file before you change it, and read what the task touches instead of guessing. In a long file, find the part with search_files first, then read those lines with offset and limit. When you need several files, ask for them together in one step.',
     {
       path: text('File path.'),
-      offset: integer('First line to read (1-based). Optional.'),
-      limit: integer('Number of lines to read. Optional (default up to 2000).'),
+      offset: integer('First line to read (1-based).'),
+      limit: integer('Number of lines to read (default up to 2000).'),
       look: flag('See a PDF or web page as the user does. offset and limit then count pages.'),
     },
     ['path'],
   ),
   functionTool(
     'search_files',
-    'Find files by name, or the lines of texts and documents that contain a text (case-insensitive). This is how to look things up in a project: where a function is defined, what calls it, which files mention a setting. Use it instead of run_command with grep, find, dir or findstr. Searches that do not depend on each other can go in one step.',
+    'Find files by name, or the lines of texts and documents that contain a text (case-insensitive). This is how to look things up: where a function is defined, what calls it. Use it instead of run_command with grep, find, dir or findstr. Searches that do not depend on each other can go in one step.',
     {
       query: text('Text to look for (case-insensitive). For names, * and ? wildcards work.'),
       path: text('Directory to search in, or one file. Defaults to all authorised folders.'),

@@ -1,7 +1,9 @@
 import type { PictureFormat, Size } from '../../../desktop'
 import { lookUp } from '../../../shared/look-up'
+import { translate } from '../../../shared/texts/translate'
 import { asText, numberBetween } from '../../../shared/values'
 import { heicToJpeg } from '../../shell'
+import { ToolInputError } from '../tool-failure'
 import type { FileToolContext } from './file-tool'
 
 const formats: Record<string, PictureFormat> = { '.jpg': 'jpeg', '.jpeg': 'jpeg', '.png': 'png', '.webp': 'webp' }
@@ -11,19 +13,39 @@ export const isPictureName = (ending: string) => Object.hasOwn(formats, ending)
 
 export type FittedPicture = { bytes: Uint8Array } & Size
 
-/** What a form asks of a picture, from the arguments of a call. */
+/** What is asked of a picture, in the arguments of a call. */
 export function pictureLimits({ pixels, max_kb }: Record<string, unknown>) {
   const most = numberBetween(max_kb, 0, 0, 1e6) * 1000 || Number.POSITIVE_INFINITY
-  const [given = '', turned = ''] = asText(pixels).split('turned')
+  const { left, ...look } = lookIn(asText(pixels).toLowerCase())
+  const [given = '', turned = ''] = left.split('turned')
   const [size = '', cut = ''] = given.split('of')
   const turn = ((Math.round(Number.parseFloat(turned) / 90) % 4) + 4) % 4
-  const [width, height = width] = numbersIn(size).map(side => Math.min(side, 8000))
+  const [width, height] = numbersIn(size).map(side => Math.min(side, 8000))
   const [x = 0, y = 0, partWidth, partHeight = partWidth] = numbersIn(cut)
+  const unknown = /[a-wyz]{3,}/.exec(left.replace(/turned|pixels|px|wide|high/g, ''))?.[0]
+  if (unknown) throw new ToolInputError(translate('pixels 里不认识“{0}”', unknown))
   return {
     most,
-    size: width && height ? { width, height } : undefined,
+    ...look,
+    size: width ? (/^\s*x/.test(size) ? { height: width } : { width, height }) : undefined,
     turn: turn ? ((turn * 90) as 90 | 180 | 270) : undefined,
     part: partWidth && partHeight ? { x, y, width: partWidth, height: partHeight } : undefined,
+  }
+}
+
+const greyWords = /\b(gr[ae]y(scale)?|black (and|&) white|b&w|monochrome)\b/
+const sharpWords = /\bsharp(er|en)?\b/
+const lightWords = /\b(bright|light|dark)(er|en)?\s*(\d*)\s*%?/
+
+/** "brighter 30%, grey": what is left has only numbers and their words. */
+function lookIn(text: string) {
+  const [, way, , by] = lightWords.exec(text) ?? []
+  const share = Math.min(Number(by) || 25, 90) / 100
+  return {
+    grey: greyWords.test(text),
+    sharp: sharpWords.test(text),
+    light: way ? (way === 'dark' ? 1 - share : 1 + share) : undefined,
+    left: text.replace(greyWords, '').replace(sharpWords, '').replace(lightWords, ''),
   }
 }
 

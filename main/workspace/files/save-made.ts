@@ -61,7 +61,7 @@ export async function saveMade(
   const ending = made.ext && `.${made.ext}`
   const done = translate('已把 {0} 保存到 {1}', id, path)
   const limits = pictureLimits(args)
-  if (wanted === ending && !limits.size && !limits.part && !limits.turn && made.bytes.length <= limits.most) {
+  if (wanted === ending && !args.pixels && made.bytes.length <= limits.most) {
     return saveBytes({ ...made, detail, done }, path, context)
   }
   const picture = await fitPicture(made.bytes, wanted, limits, context)
