@@ -152,7 +152,11 @@ function write(name: string, args: Record<string, unknown>, context: MakingConte
     const file = await keep(name, await readFile(path), content, context)
     return {
       ok: true,
-      text: translate('{0} 做好了，用户在对话里看得到，可以打开和保存。{1}', file.id, told),
+      text: translate(
+        '{0} 做好了，用户在对话里看得到，可以保存；要打印，就点它卡片上的箭头，用电脑上的程序打开。{1}',
+        file.id,
+        told,
+      ),
       meta: { kind: 'file', ...file, ...(pages && { pages }), ...(words && { words }) },
       ...(look && { look }),
     }
