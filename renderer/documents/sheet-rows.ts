@@ -51,8 +51,10 @@ export function sheetRows(
         table.openRow(Number(attributeOf(attributes, 'r')))
         row = []
         if (isDrawn) cells.set(table.numbers.at(-1) ?? 0, row)
-      } else if (name === 'v') inValue = true
-      else if (name === 'c') {
+      } else if (name === 'v') {
+        inValue = true
+        if (type === 'str') value ??= '' // a formula's empty text
+      } else if (name === 'c') {
         column = columnIndex(attributeOf(attributes, 'r') ?? '')
         type = attributeOf(attributes, 't') ?? 'n'
         shared = type === 's'

@@ -49,19 +49,20 @@ export class WorkbookFile {
     const part = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
     if (!file || !part) return null
     const links = await file.linksOf(part)
-    const xml = await file.text(part)
+    const read = async (part: string) => withoutPrefix(await file.text(part))
+    const xml = await read(part)
     const sheets: Sheet[] = []
     for (const [, attributes = ''] of xml.matchAll(/<sheet\s([^<>]*)>/g)) {
       const link = links.find(({ id }) => id === attributeOf(attributes, 'r:id'))
       if (link?.kind !== 'worksheet') continue
-      const sheet = SheetXml.read(await file.text(link.part))
+      const sheet = SheetXml.read(await read(link.part))
       if (!sheet) return null
       sheets.push({ name: attributeOf(attributes, 'name') ?? '', part: link.part, xml: sheet })
     }
     const partOf = (name: string) => links.find(({ kind }) => kind === name)?.part
     const [strings, styles] = [partOf('sharedStrings'), partOf('styles')]
-    const texts = strings ? stringsIn(await file.text(strings)) : []
-    const looks = new Styles((styles && (await file.text(styles))) || undefined)
+    const texts = strings ? stringsIn(await read(strings)) : []
+    const looks = new Styles((styles && (await read(styles))) || undefined)
     const tables = await Promise.all(sheets.map(sheet => tablesOf(sheet, file)))
     return new WorkbookFile(file, part, xml, links, sheets, texts, looks, styles ?? 'xl/styles.xml', tables.flat())
   }
@@ -175,6 +176,13 @@ export class WorkbookFile {
     this.file.putXml(this.part, withCalc.replace('<calcPr', '<calcPr fullCalcOnLoad="1"'))
     return this.file
   }
+}
+
+/** Some programs write "x:row" for "row". */
+function withoutPrefix(xml: string): string {
+  const prefix = /<(\w+):(?:workbook|worksheet|styleSheet|sst)[\s>]/.exec(xml.slice(0, 2000))?.[1]
+  if (!prefix) return xml
+  return xml.replace(new RegExp(`(</?)${prefix}:`, 'g'), '$1').replace(`xmlns:${prefix}=`, 'xmlns=')
 }
 
 async function tablesOf({ name: sheet, part, xml }: Sheet, file: OfficePackage): Promise<NamedTable[]> {
