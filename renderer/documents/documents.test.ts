@@ -158,6 +158,10 @@ test('what is struck out or revised in a Word document is told to be', async () 
   expect(await read()).toBe('~~12 €~~ 9 €')
   const revised = `<w:del w:id="1"><w:r><w:delText> net</w:delText></w:r></w:del><w:ins w:id="2">${run(' gross')}</w:ins>`
   expect(await read(revised)).toBe('[文档里有修订：这是接受全部修订后的文字]\n~~12 €~~ 9 € gross')
+  const shown = docxToHtml(
+    archive({ 'word/document.xml': `<w:document><w:body><w:p>${revised}</w:p></w:body></w:document>` }),
+  )
+  expect(shown).toBe('<p><del> net</del><ins> gross</ins></p>')
 })
 
 test('comments and footnotes of a Word document are read below its text', async () => {

@@ -77,6 +77,8 @@ const wrappers = new Set(
   'w:hyperlink w:ins w:moveTo w:smartTag w:sdt w:sdtContent w:fldSimple w:customXml w:dir w:bdo'.split(' '),
 )
 
+const revisions: Record<string, string> = { 'w:ins': 'ins', 'w:del': 'del' }
+
 const alignments: Record<string, string> = { right: 'right', end: 'right', both: 'justify', distribute: 'justify' }
 
 class WordPage {
@@ -102,9 +104,7 @@ class WordPage {
   private paragraph(paragraph: XmlElement): string {
     const properties = childOf(paragraph, 'w:pPr')
     const style = this.styles.resolve(valueIn(childOf(properties, 'w:pStyle')))
-    const content = shownIn(paragraph, 'w:r')
-      .map(run => this.run(run, style))
-      .join('')
+    const content = this.inLine(paragraph, style)
     const wanted = valueIn(childOf(properties, 'w:jc')) ?? style.align ?? ''
     const centred = wanted === 'center' ? ' class="c"' : ''
     const alignment = lookUp(alignments, wanted)
@@ -121,6 +121,20 @@ class WordPage {
       return this.listItem(list, level, align, content)
     }
     return content ? `<p${centred}${align}>${content}</p>` : '<p class="empty"></p>'
+  }
+
+  /** What was put in or taken out is marked until somebody has agreed to it. */
+  private inLine(parent: XmlElement, style: WordStyle): string {
+    return elementsOf(parent)
+      .map(child => {
+        if (child.name === 'w:r') return this.run(child, style)
+        const revision = lookUp(revisions, child.name)
+        if (!revision && !wrappers.has(child.name) && child.name !== 'mc:AlternateContent') return ''
+        const form = childOf(child, 'mc:Choice') ?? childOf(child, 'mc:Fallback') ?? child
+        const content = this.inLine(form, style)
+        return revision && content ? `<${revision}>${content}</${revision}>` : content
+      })
+      .join('')
   }
 
   private listItem(list: string, level: number, align: string, content: string): string {
@@ -174,6 +188,7 @@ class WordPage {
       .map(child => {
         switch (child.name) {
           case 'w:t':
+          case 'w:delText':
             return this.words(textInside(child))
           case 'w:tab':
             return '&emsp;'
