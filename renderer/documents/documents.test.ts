@@ -149,6 +149,20 @@ test('of an archive, all names are told, and what the files say', async () => {
   )
 })
 
+test('a book is read chapter by chapter, and a document that has lost its ending by what it holds', async () => {
+  const book = archive({
+    'OEBPS/b.xhtml': '<p>The end</p>',
+    'OEBPS/a 1.xhtml': '<head><title>No</title></head><h1>One</h1><p>It began.</p>',
+    'OEBPS/book.opf':
+      '<package><item id="b" href="b.xhtml"/><item id="a" href="a%201.xhtml"/><itemref idref="a"/><itemref idref="b"/></package>',
+  })
+  expect(await extractText('a.epub', book)).toBe('One\nIt began.\n\nThe end')
+  expect(await extractText('report.docx.download', read('report.docx'))).toBe(reportText)
+  const locked = zipSync({ 'a.txt': strToU8('secret') })
+  locked[6] = 1
+  await expect(extractText('a.zip', locked)).rejects.toThrow('密码')
+})
+
 test('what is struck out or revised in a Word document is told to be', async () => {
   const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`
   const old = run('12', '<w:strike/>') + run(' €', '<w:dstrike w:val="true"/>')
@@ -475,7 +489,8 @@ test.each<[string, Uint8Array, RegExp]>([
   const main = fakeBridge({ saveAttachment: () => 'stored.docx' })
   const attachment = await processFile(new File([bytes as BlobPart], 'a.docx'))
   expect(attachment).toMatchObject({ kind: 'file', name: 'a.docx', file: 'stored.docx' })
-  expect(attachment.text).toBeUndefined()
+  const isClosed = /损坏|密码/.test(message.source)
+  expect(attachment.text).toEqual(isClosed ? expect.stringMatching(message) : undefined) // the model can say why
   expect(main.callsOf('saveAttachment')).toHaveLength(1)
   expect(getStoreState().toasts.at(-1)?.text).toMatch(message)
 })

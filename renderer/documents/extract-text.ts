@@ -2,6 +2,7 @@ import { fileExt } from '../../shared/file-types'
 import { lookUp } from '../../shared/look-up'
 import { type SlideLines, slidesText } from '../../shared/office/slides-text'
 import { translate } from '../../shared/texts/translate'
+import { epubText } from './epub'
 import { innerTexts } from './inner-texts'
 import { mailText } from './mail'
 import { ofdText } from './ofd'
@@ -16,7 +17,7 @@ import { xlsxText } from './sheets'
 import { pptxSlides } from './slides'
 import { TextBudget } from './text-budget'
 import { docxText } from './word'
-import { filesInZip } from './zip'
+import { filesInZip, isZip, openZip } from './zip'
 
 /** What a document says, with its number of pages or slides where it has any. */
 export interface DocumentText {
@@ -46,6 +47,7 @@ const readers: Record<string, Reader> = {
   msg: mail,
   zip: archive,
   ofd: ofdText,
+  epub: epubText,
   ipynb: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),
 }
 
@@ -60,7 +62,21 @@ export async function readDocument(name: string, bytes: Uint8Array, enough?: num
 }
 
 async function read(name: string, bytes: Uint8Array, budget: TextBudget): Promise<DocumentText> {
-  return (await lookUp(readers, fileExt(name))?.(bytes, budget, name)) ?? { text: decodeText(bytes) }
+  const reader = lookUp(readers, fileExt(name)) ?? lookUp(readers, kindOf(bytes))
+  return (await reader?.(bytes, budget, name)) ?? { text: decodeText(bytes) }
+}
+
+/** By what it holds: names lose their endings on the way. */
+function kindOf(bytes: Uint8Array): string {
+  if (String.fromCharCode(...bytes.subarray(0, 5)) === '%PDF-') return 'pdf'
+  const zip = isZip(bytes) && openZip(bytes)
+  return (zip && ['docx', 'xlsx', 'pptx'].find(kind => zip.has(mainParts[kind] ?? ''))) || ''
+}
+
+const mainParts: Record<string, string> = {
+  docx: 'word/document.xml',
+  xlsx: 'xl/workbook.xml',
+  pptx: 'ppt/presentation.xml',
 }
 
 function slidesOf(read: (bytes: Uint8Array, budget: TextBudget) => SlideLines[]): Reader {

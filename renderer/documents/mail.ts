@@ -1,5 +1,6 @@
 import { readMail } from '../../shared/mail/mail'
 import { translate } from '../../shared/texts/translate'
+import { textOfHtml } from './html-text'
 import { innerTexts, type TextOf } from './inner-texts'
 import type { TextBudget } from './text-budget'
 
@@ -9,22 +10,10 @@ import type { TextBudget } from './text-budget'
 export async function mailText(path: string, bytes: Uint8Array, budget: TextBudget, textOf: TextOf): Promise<string> {
   const { heads, text, html, files } = readMail(bytes)
   const head = Object.entries(heads).flatMap(([name, value]) => (value ? `${name}: ${value}` : []))
-  const parts = [head.join('\n'), (text || withoutTags(html)).trim()]
+  const parts = [head.join('\n'), (text || textOfHtml(html)).trim()]
   if (files[0] && !path.includes('/')) {
     parts.push(translate('附件（路径是这封邮件的路径加上文件名，比如 {0}）：', `${path}/${files[0].name}`))
   }
   parts.push(...(await innerTexts(path, files, budget, textOf)))
   return parts.filter(Boolean).join('\n\n')
-}
-
-function withoutTags(html: string): string {
-  const document = new DOMParser().parseFromString(
-    html.replace(/<(?:br|\/p|\/div|\/tr|\/h\d|\/li)\b[^<>]*>/gi, '$&\n'),
-    'text/html',
-  )
-  for (const one of document.querySelectorAll('script, style, head')) one.remove()
-  return (document.body.textContent ?? '')
-    .replace(/[ \t\u00a0]+/g, ' ')
-    .replace(/\n\s*\n\s*/g, '\n\n')
-    .trim()
 }

@@ -1,5 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { translate } from '../../shared/texts/translate'
+import { ClosedFile } from './closed-file'
 import type { TextBudget } from './text-budget'
 
 /** Files of the PDF reader that lie beside the page: character maps, fonts and decoders. */
@@ -31,7 +32,7 @@ export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   } catch (error) {
     await loading.destroy() // its worker would stay
     const reason = error instanceof Error && reasons[error.name]
-    throw reason ? new Error(translate(reason), { cause: error }) : error
+    throw reason ? new ClosedFile(translate(reason), { cause: error }) : error
   }
 }
 

@@ -1,6 +1,7 @@
 import { type UnzipFileFilter, unzipSync } from 'fflate'
 import { nameInArchive } from '../../shared/older-encoding'
 import { translate } from '../../shared/texts/translate'
+import { ClosedFile } from './closed-file'
 import { TooLarge } from './text-budget'
 
 /** No document needs more; an archive that unpacks to more than this is made to fill the memory. */
@@ -54,6 +55,8 @@ export function openZip(bytes: Uint8Array): Zip {
 
 /** What people pack, by the names they gave; without folders and what a Mac adds. Fails when the bytes are no archive. */
 export function filesInZip(bytes: Uint8Array): { name: string; size: number; bytes(): Uint8Array }[] {
+  // The unpacker takes a locked file for an open one.
+  if ((bytes[6] ?? 0) & 1) throw new ClosedFile(translate('这个文件有密码保护，打不开'))
   const files = new Map<string, number>()
   unzip(bytes, ({ name, originalSize }) => {
     if (!/[\\/]$|^__MACOSX\/|(?:^|\/)\.DS_Store$/.test(name) && !files.has(name)) files.set(name, originalSize)
@@ -88,7 +91,7 @@ function unzip(bytes: Uint8Array, filter: UnzipFileFilter): Record<string, Uint8
     return unzipSync(bytes, { filter })
   } catch (error) {
     if (!(error instanceof Error && 'code' in error)) throw error
-    throw new Error(isLocked(bytes) ? translate('这个文件有密码保护，打不开') : translate('文件已损坏'))
+    throw new ClosedFile(isLocked(bytes) ? translate('这个文件有密码保护，打不开') : translate('文件已损坏'))
   }
 }
 

@@ -8,7 +8,7 @@ test.each<[string, BlobPart, string, object]>([
   ['old.txt', new Uint8Array([0xc4, 0xe3, 0xba, 0xc3]), 'text/plain', { text: '你好' }],
   ['long.md', 'x'.repeat(150_001), '', { text: 'x'.repeat(150_000), truncated: true }],
   ['clip.mp4', 'moving', 'video/mp4', { kind: 'video' }],
-  ['scan.bmp', 'BM', 'image/bmp', { kind: 'file' }],
+  ['logo.svg', '<svg/>', 'image/svg+xml', { kind: 'file', text: '<svg/>' }],
   [
     'notes.ipynb',
     '{"cells":[{"source":["# A"]},{"cell_type":"code","source":"1"}]}',

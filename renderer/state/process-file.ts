@@ -24,7 +24,7 @@ export async function processFile(file: File): Promise<Attachment> {
     mime: file.type,
     size: file.size,
   }
-  if (attachment.kind === 'image') return { ...attachment, ...(await storePicture(await withoutHeic(file))) }
+  if (attachment.kind === 'image') return { ...attachment, ...(await storePicture(await asJpeg(file))) }
   if (file.size > largestFile) throw new Error(translate('文件太大了（上限 200 MB）'))
   const bytes = new Uint8Array(await file.arrayBuffer())
   const [stored, read] = await Promise.all([
@@ -41,9 +41,9 @@ export function attachmentKindOf(file: File): Attachment['kind'] {
   return medium === 'video' || medium === 'audio' ? medium : 'file'
 }
 
-/** Browsers take TypeScript for a kind of video. */
+/** Browsers take TypeScript for a kind of video. Drawings are text that models understand. */
 function mediumOf({ name, type }: File) {
-  return textExtensions.has(fileExt(name)) ? null : mediaKindOf(name, type)
+  return textExtensions.has(fileExt(name)) || fileExt(name) === 'svg' ? null : mediaKindOf(name, type)
 }
 
 const namelessFiles: Record<Attachment['kind'], string> = {
@@ -55,12 +55,15 @@ const namelessFiles: Record<Attachment['kind'], string> = {
 
 /** Pictures that every model with eyes can take. */
 function isImageFile({ name, type }: Pick<File, 'name' | 'type'>): boolean {
-  return /^image\/(png|jpe?g|webp|gif|hei[cf])$/.test(type) || /\.(png|jpe?g|webp|gif|hei[cf])$/i.test(name)
+  return (
+    /^image\/(png|jpe?g|webp|gif|hei[cf]|avif|bmp|tiff)$/.test(type) ||
+    /\.(png|jpe?g|webp|gif|hei[cf]|avif|bmp|tiff?)$/i.test(name)
+  )
 }
 
-/** Photos as iPhones take them: hardly any program reads them. */
-async function withoutHeic(file: File): Promise<File> {
-  if (!/\.hei[cf]$/i.test(file.name) && !/^image\/hei[cf]$/.test(file.type)) return file
+/** Photos as iPhones take them, and what scanners write: browsers read neither. */
+async function asJpeg(file: File): Promise<File> {
+  if (!/\.(hei[cf]|tiff?)$/i.test(file.name) && !/^image\/(hei[cf]|tiff)$/.test(file.type)) return file
   if (file.size > largestPicture) throw new Error(translate('图片太大了（上限 25 MB）'))
   const jpeg = await ipcClient.readPhoto(new Uint8Array(await file.arrayBuffer()))
   return jpeg
@@ -88,7 +91,7 @@ async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment,
         life: 6000,
       })
     }
-    return {}
+    return error instanceof Error && error.name === 'ClosedFile' ? { text: `[${error.message}]` } : {}
   }
 }
 

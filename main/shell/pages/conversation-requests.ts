@@ -13,6 +13,9 @@ import { answerRequests } from './requests'
 import type { SaveTrouble } from './save-trouble'
 import { tellUser } from './tell-user'
 
+/** No page shows more. */
+const largestPhoto = 4096
+
 const jsonFiles = [{ name: 'JSON', extensions: ['json'] }]
 
 export function answerConversations(program: Program, trouble: SaveTrouble): void {
@@ -56,7 +59,10 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
       return true
     },
     branchConv: (_from, { convId, before }) => conversations.branchConversation(convId, before),
-    readPhoto: (_from, bytes) => heicToJpeg(bytes, platform.pictures),
+    readPhoto: async (_from, bytes) =>
+      (await heicToJpeg(bytes, platform.pictures)) ??
+      (await platform.pictures.lighten(bytes, largestPhoto, Number.POSITIVE_INFINITY))?.bytes ??
+      null,
     saveAttachment: (_from, name, bytes) => attachments.saveAttachment(name, bytes),
     deleteAttachment: (_from, storedName) => attachments.deleteAttachment(storedName),
     async exportData() {

@@ -1,5 +1,6 @@
 import { damaged, isCompoundFile, openCompoundFile, viewOf } from '../../../shared/office/compound-file'
 import { translate } from '../../../shared/texts/translate'
+import { ClosedFile } from '../closed-file'
 import { decodeText } from '../plain-text'
 import { rtfText } from '../rtf'
 import type { TextBudget } from '../text-budget'
@@ -15,7 +16,7 @@ export function docText(bytes: Uint8Array, budget: TextBudget): string {
   if (!main || main.length < 900) throw new Error(translate('无法读取这个 Word 文档'))
   const head = viewOf(main)
   const flags = head.getUint16(10, true)
-  if (flags & 0x100) throw new Error(translate('这个文件有密码保护，打不开'))
+  if (flags & 0x100) throw new ClosedFile(translate('这个文件有密码保护，打不开'))
   if (head.getUint16(2, true) < 193) throw new Error(translate('这个 Word 文档太旧了（Word 97 之前），读不出来'))
   const table = file(flags & 0x200 ? '1table' : '0table')
   if (!table) throw damaged()

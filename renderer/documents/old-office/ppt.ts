@@ -1,6 +1,7 @@
 import { damaged, openCompoundFile, viewOf } from '../../../shared/office/compound-file'
 import type { SlideLines } from '../../../shared/office/slides-text'
 import { translate } from '../../../shared/texts/translate'
+import { ClosedFile } from '../closed-file'
 import { pptxSlides } from '../slides'
 import { TextBudget } from '../text-budget'
 import { isZip } from '../zip'
@@ -35,7 +36,7 @@ export function pptSlides(bytes: Uint8Array, budget = new TextBudget()): SlideLi
   const [show, user] = [file('powerpoint document'), file('current user')]
   if (!show || !user || recordAt(user, 0).kind !== kinds.currentUser)
     throw new Error(translate('这个 PPT 太旧了（PowerPoint 97 之前），读不出来'))
-  if (numberAt(user, 12) === locked) throw new Error(translate('这个文件有密码保护，打不开'))
+  if (numberAt(user, 12) === locked) throw new ClosedFile(translate('这个文件有密码保护，打不开'))
   const { main, places } = placesIn(show, numberAt(user, 16))
   const partOf = (id: number) => recordAt(show, places.get(id) ?? show.length).content
   const slides: { part: number; outline: (PptRecord | null)[] }[] = []

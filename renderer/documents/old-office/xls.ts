@@ -1,6 +1,7 @@
 import { damaged, isCompoundFile, openCompoundFile, viewOf } from '../../../shared/office/compound-file'
 import { translate } from '../../../shared/texts/translate'
 import { type CellFormat, timeIn, timeText, usualCode } from '../cell-formats'
+import { ClosedFile } from '../closed-file'
 import { decodeText } from '../plain-text'
 import { Table } from '../sheet-rows'
 import { type Sheet, sheetsText, xlsxSheets } from '../sheets'
@@ -44,7 +45,7 @@ export function xlsSheets(
   const places: { name: string; start: number }[] = []
   for (const { kind, parts } of recordsFrom(book, 0, budget)) {
     const reader = new Reader(parts)
-    if (kind === kinds.filePass) throw new Error(translate('这个文件有密码保护，打不开'))
+    if (kind === kinds.filePass) throw new ClosedFile(translate('这个文件有密码保护，打不开'))
     if (kind === kinds.date1904) shared.since1904 = reader.number(2) === 1
     else if (kind === kinds.format) codes.set(reader.number(2), reader.text(reader.number(2)))
     else if (kind === kinds.xf) formats.push(reader.number(4) >>> 16)
