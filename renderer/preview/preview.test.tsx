@@ -3,13 +3,14 @@ import { join } from 'node:path'
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Attachment } from '../../shared/conversation'
+import { columnName } from '../../shared/sheets/formula'
 import { endlessWorkbook, oddWorkbook, sharedCell } from '../../tests/documents/office-files'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, type PreviewTarget } from '../state'
 import { readForPreview } from './document-readers'
 import type { DocumentOrder } from './document-worker'
 import { FilePreviewPanel } from './FilePreviewPanel'
-import { columnName, columnWidths, placesOf, visibleSpan } from './sheet-columns'
+import { columnWidths, placesOf, visibleSpan } from './sheet-columns'
 
 const main = fakeBridge()
 

@@ -1,12 +1,3 @@
-/** A, B, … Z, AA, AB, …: there is no zero among these digits. */
-export function columnName(index: number): string {
-  let name = ''
-  for (let rest = index + 1; rest > 0; rest = Math.floor((rest - 1) / 26)) {
-    name = String.fromCharCode(65 + ((rest - 1) % 26)) + name
-  }
-  return name
-}
-
 const narrowest = 64
 const widest = 320
 /** Left and right of a text. */

@@ -151,9 +151,10 @@ test("the user's own sheet is styled, renamed and gets another beside it", async
 
 test('a long list is sorted, filled and rid of doubles in one step', async () => {
   const { edit } = await cashBook()
-  const sorted = await edit(
-    '--- 工作表：Cash ---',
-    '--- 工作表：Cash ---\nsheet {unique: A; sort: B}\nE2:E3 {value: =B2*2}',
+  const rules = 'sheet {unique: A, B; sort: A desc, B}\nE2:E5 {value: =B2*2}'
+  await edit('In\t5\t12\t2.5', 'In\t10\nIn\t5\t12\t2.5')
+  const sorted = await edit('--- 工作表：Cash ---', `--- 工作表：Cash ---\n${rules}`)
+  expect(sorted.sheets).toContain(
+    'Half\nOut\t-3\t-3\t-1.5\t-6\nOut\t-2\t-5\t-1\nIn\t5\t0\t2.5\t10\nIn\t10\t10\t5\t20\nAll\t10',
   )
-  expect(sorted.sheets).toContain('Amount\tBalance\tHalf\nOut\t-3\t-3\t-1.5\t-6\nIn\t10\t7\t5\t20\nAll\t7')
 })

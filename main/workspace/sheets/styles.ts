@@ -1,5 +1,6 @@
 import { el, escapeXml, type Markup, schemas, wrap } from '../../../shared/office/write-xml'
 import { attributeOf } from '../../../shared/office/xml'
+import { usualFormats } from '../../../shared/sheets/cell-looks'
 import { elementsIn } from './sheet-xml'
 
 /** How cells look. What is absent stays as it is. */
@@ -121,7 +122,7 @@ export class Styles {
   formatOf(style: number): string {
     const id = attributeOf(/^<xf([^<>]*?)\/?>/.exec(this.items('cellXfs')[style] ?? '')?.[1] ?? '', 'numFmtId') ?? '0'
     const own = this.items('numFmts').find(item => attributeOf(item.slice(7), 'numFmtId') === id)
-    return own ? (attributeOf(own.slice(7), 'formatCode') ?? '') : (usual[id] ?? '')
+    return own ? (attributeOf(own.slice(7), 'formatCode') ?? '') : (usualFormats[id] ?? 'General')
   }
 
   private formatPlace(code: string): number {
@@ -147,22 +148,6 @@ export class Styles {
     this.known.set(list, items)
     return items
   }
-}
-
-/** Those that every program knows by number, as far as we need them. */
-const usual: Record<string, string> = {
-  ...{ 0: 'General', 1: '0', 2: '0.00', 3: '#,##0', 4: '#,##0.00', 9: '0%', 10: '0.00%' },
-  ...{
-    14: 'yyyy-mm-dd',
-    15: 'd-mmm-yy',
-    16: 'd-mmm',
-    17: 'mmm-yy',
-    20: 'h:mm',
-    21: 'h:mm:ss',
-    22: 'yyyy-mm-dd h:mm',
-    46: '[h]:mm:ss',
-  },
-  49: '@',
 }
 
 const listPattern = (name: string) => new RegExp(`<${name}(?=[\\s/>])[^<>]*?(?:/>|>([\\s\\S]*?)</${name}>)`)

@@ -19,6 +19,9 @@ export async function tidyRows(book: WorkbookFile, sheet: Sheet, { sort, unique 
   const valueAt = (row: Row, column: number): Scalar =>
     (view && reckoner.resultAt(view, column, row.number - 1)) ?? null
   let rows = dataRows(sheet, book)
+  const sorted = columnsIn(sort ?? '')
+  if (sort !== undefined && sorted.length === 0) throw new ToolInputError(translate('sort 要写列，比如 C desc'))
+  const keys = new Map(rows.map(row => [row, sorted.map(({ column }) => valueAt(row, column))])) // before any row moves
   if (unique !== undefined) {
     const columns = columnsIn(unique)
     const seen = new Set<string>()
@@ -41,11 +44,8 @@ export async function tidyRows(book: WorkbookFile, sheet: Sheet, { sort, unique 
     book.notes.push(` ${doubles.length} duplicate rows taken out.`)
   }
   if (sort !== undefined) {
-    const columns = columnsIn(sort)
-    if (columns.length === 0) throw new ToolInputError(translate('sort 要写列，比如 C desc'))
-    const keys = new Map(rows.map(row => [row, columns.map(({ column }) => valueAt(row, column))]))
     const order = (a: Row, b: Row) => {
-      for (const [i, { down }] of columns.entries()) {
+      for (const [i, { down }] of sorted.entries()) {
         const [one = null, other = null] = [keys.get(a)?.[i], keys.get(b)?.[i]]
         const isEmpty = (value: Scalar) => value === null || value === '' || value instanceof CellError
         if (isEmpty(one) || isEmpty(other)) {
