@@ -1,8 +1,12 @@
 import { el, escapeXml, wrap } from '../../../shared/office/write-xml'
 import { type Area, columnName, columnOf, lastColumn, lastRow } from '../../../shared/sheets/formula'
 import type { Reckoner } from '../../../shared/sheets/reckon'
-import { cellsText, copiedFormula } from '../../../shared/sheets/references'
+import { cellsText, changeReferences, copiedFormula } from '../../../shared/sheets/references'
+import { CellError } from '../../../shared/sheets/values'
+import { translate } from '../../../shared/texts/translate'
+import { ToolInputError } from '../tool-failure'
 import { addChart } from './chart'
+import { renewResults } from './results'
 import type { SheetPage, SheetRule, SheetWishes } from './rules'
 import { type Cell, type SheetXml, setStyle, styleOf } from './sheet-xml'
 import type { Sheet, WorkbookFile } from './workbook-file'
@@ -178,11 +182,14 @@ function arrangePage({ freeze, filter, landscape, fit }: SheetPage, { xml, name 
 }
 
 /** Writes the values that rules give to whole ranges. Answers their cells. */
-export function fillValues({ xml }: Sheet, { rules }: SheetWishes, { styles }: WorkbookFile): Set<Cell> {
+export function fillValues(sheet: Sheet, { rules }: SheetWishes, book: WorkbookFile): Set<Cell> {
+  const { xml } = sheet
+  const { styles } = book
   const changed = new Set<Cell>()
   let left = mostCells
   for (const { areas, value } of rules) {
     for (const area of value === undefined ? [] : areas.map(area => within(area, xml))) {
+      const results = value?.startsWith('=') ? resultsIn(value.slice(1), area, sheet, book) : null
       for (let row = area.top; row <= area.bottom; row++) {
         const target = xml.rowAt(row + 1)
         for (let column = area.left; column <= area.right && left-- > 0; column++) {
@@ -194,14 +201,42 @@ export function fillValues({ xml }: Sheet, { rules }: SheetWishes, { styles }: W
             else if (beside && styleOf(beside)) setStyle(cell, styles.with(styleOf(beside), { format: 'General' }))
             target.cells.push(cell)
           }
-          const text = value?.startsWith('=')
+          const formula = value?.startsWith('=')
             ? `=${copiedFormula(value.slice(1), column - area.left, row - area.top)}`
             : (value ?? '')
-          writeCell(cell, target, text, styles)
+          writeCell(cell, target, results?.[row - area.top]?.[column - area.left] ?? formula, styles)
           changed.add(cell)
         }
       }
     }
   }
   return changed
+}
+
+/**
+ * "10 % on all prices" names the very cells that it is to change. No program can reckon that there, so it is done here, with
+ * what stands in them. Null for all other formulas.
+ */
+function resultsIn(formula: string, area: Area, { name }: Sheet, book: WorkbookFile): string[][] | null {
+  let isOwn = false
+  changeReferences(formula, other => {
+    const isHere = other.sheet === undefined || other.sheet.toLowerCase() === name.toLowerCase()
+    const [column, row] = [area.left, area.top]
+    isOwn ||= isHere && other.left <= column && column <= other.right && other.top <= row && row <= other.bottom
+    return other
+  })
+  if (!isOwn) return null
+  const reckoner = renewResults(book, [])
+  const sheet = reckoner.sheets.find(sheet => sheet.name === name)
+  const places = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => from + i)
+  return places(area.top, area.bottom).map(row =>
+    places(area.left, area.right).map(column => {
+      const copied = copiedFormula(formula, column - area.left, row - area.top)
+      const result = sheet && reckoner.valueOf(copied, sheet, column, row)
+      if (result === undefined || result instanceof CellError) {
+        throw new ToolInputError(translate('{0}：公式用到了自己的格子，算不出来', `${columnName(column)}${row + 1}`))
+      }
+      return String(result ?? '')
+    }),
+  )
 }

@@ -158,3 +158,13 @@ test('a long list is sorted, filled and rid of doubles in one step', async () =>
     'Half\nOut\t-3\t-3\t-1.5\t-6\nOut\t-2\t-5\t-1\nIn\t5\t0\t2.5\t10\nIn\t10\t10\t5\t20\nAll\t10',
   )
 })
+
+test('ten per cent on all amounts change them, and leave no formula that needs itself', async () => {
+  const { edit } = await cashBook()
+  const { sheets, formulas } = await edit(
+    '--- 工作表：Cash ---',
+    '--- 工作表：Cash ---\nB2:B5 {value: =ROUND(B2*1.1,1)}\nA2:A5 {value: =UPPER(A2)}',
+  )
+  expect(sheets).toContain('IN\t11\t11\t5.5\nOUT\t-3.3\t7.7\t-1.65\nIN\t5.5\t13.2\t2.75\nOUT\t-2.2\t11\t-1.1\nAll\t11')
+  expect(formulas[0]).toBe('B2')
+})
