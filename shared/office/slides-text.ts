@@ -30,7 +30,7 @@ const writtenIn = (text: string) => text.split('\n').filter(line => line.trim())
 
 /** The shape on a page of notes that holds the words; others show the slide and its number. Empty without one. */
 export function notesShape(xml: string): string {
-  const shapes = xml.match(/<p:sp(?:\s[^<>]*)?>.*?<\/p:sp>/gs) ?? []
+  const shapes = xml.match(/<p:sp(?:\s[^<>]*)?>(?:(?!<p:sp[\s>]).)*?<\/p:sp>/gs) ?? []
   return (
     shapes.find(shape => /<p:ph\s[^<>]*type="body"/.test(shape)) ?? shapes.find(shape => !/<p:ph\b/.test(shape)) ?? ''
   )

@@ -82,3 +82,16 @@ test('lines, notes and slides come and go, and the file stays sound', async () =
   expect(process.platform === 'win32' ? [] : (await validateFile(path)).errors).toEqual([])
   expect((await edit(text(), '')).ok).toBe(false)
 })
+
+test('a new slide has its title where the others have theirs, and a hostile one holds up nothing', async () => {
+  const shape = (type: string, text: string) =>
+    `<p:nvSpPr><p:nvPr><p:ph type="${type}"/></p:nvPr></p:nvSpPr><p:txBody>${paragraph(text)}</p:txBody>`
+  const second = shape('body', 'Point') + shape('title', 'Two') + shape('sldNum', '2')
+  const { edit, part } = workOn(deck(paragraph('One'), second))
+  await edit('2\n--- 备注 ---', '2\n--- 备注 ---\n\n--- 幻灯片 3 ---\nThree\nFirst\nLast')
+  expect(part('ppt/b-2.xml').match(/type="\w+"|(?<=<a:t>)\w+/g)).toEqual(
+    'type="body" First Last type="title" Three type="sldNum" 2'.split(' '),
+  )
+  const hostile = workOn(deck(`<a:p>${' '.repeat(1e6)}`, `${'<p:txBody><a:p>'.repeat(1e5)}${paragraph('Two')}`))
+  expect((await hostile.edit('Two', 'Three')).ok).toBe(true)
+})

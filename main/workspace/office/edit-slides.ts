@@ -56,7 +56,7 @@ export class SlidesText {
     for (const [i, { lines, notes }] of next.entries()) {
       const part = parts[i] ?? ''
       const xml = await this.file.text(part)
-      if (!isEqual(slideLines(xml), lines)) this.file.putXml(part, withSlideLines(xml, lines))
+      if (!isEqual(slideLines(xml), lines)) this.file.putXml(part, withSlideLines(xml, lines, order[i]?.isCopy))
       const old = await notesOf(this.file, part)
       if (isEqual(slideLines(old.shape), notes)) continue
       if (old.shape)

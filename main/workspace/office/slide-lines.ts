@@ -26,6 +26,8 @@ interface Paragraph {
   rows: Row[]
   /** Where all that is written in the shape begins. */
   body: number
+  /** What the shape is for, such as `<p:ph type="title"/>`. Empty for one that isn't from the layout. */
+  role: string
 }
 
 /** The lines on a slide, without the blank ones. */
@@ -34,10 +36,12 @@ export function slideLines(xml: string): string[] {
 }
 
 /** The slide with other lines. Words change in their place, and a new line has the look of the one before it. */
-export function withSlideLines(given: string, next: readonly string[]): string {
+export function withSlideLines(given: string, next: readonly string[], isCopy = false): string {
   const xml = given.replace(/<a:p\s*\/>/g, '<a:p></a:p>')
   const paragraphs = paragraphsIn(xml)
-  const rows = writtenRows(paragraphs)
+  const written = writtenRows(paragraphs)
+  const isNew = isCopy && !written.some(({ text }) => next.includes(text))
+  const rows = isNew ? asTold(written) : written
   const texts = rows.map(({ text }) => text)
   let [i, j, gone] = [0, 0, 0]
   for (const { t, count } of lineRuns(texts, next)) {
@@ -45,49 +49,56 @@ export function withSlideLines(given: string, next: readonly string[]): string {
       const added = next.slice(j, j + count)
       // What comes in the place of others is a change of them.
       for (const row of rows.slice(i - gone, i)) row.next = added.shift()
-      if (added.length > 0) add(added, { last: rows[i - 1], next: rows[i] }, paragraphs, xml)
+      if (added.length > 0) add(added, { last: rows[i - 1], next: rows[i] }, paragraphs)
     }
     if (t === '-') for (const row of rows.slice(i, i + count)) row.next = undefined
     gone = t === '-' ? count : 0
     if (t !== '+') i += count
     if (t !== '-') j += count
   }
-  let [written, done] = ['', 0]
+  let [result, done] = ['', 0]
   for (const paragraph of paragraphs) {
-    written += xml.slice(done, paragraph.start) + markupOf(paragraph)
+    result += xml.slice(done, paragraph.start) + markupOf(paragraph)
     done = paragraph.start + paragraph.markup.length
   }
   // Without any paragraph in it, a shape would break the file.
-  return (written + xml.slice(done)).replace(
-    /<([pa]):txBody(?:\s[^<>]*)?>(?:(?!<a:p[\s>]|<\/\1:txBody>).)*(?=<\/\1:txBody>)/gs,
+  return (result + xml.slice(done)).replace(
+    /<([pa]):txBody(?:\s[^<>]*)?>(?:(?!<a:p[\s>]|<\/?\1:txBody[\s>]).)*(?=<\/\1:txBody>)/gs,
     body => `${body}<a:p/>`,
   )
 }
 
 /** One that holds no other of its name. */
 const element = (name: string) => `<${name}(?=[\\s/>])[^<>]*?(?:/>|>(?:(?!<${name}[\\s/>]).)*?</${name}>)`
-const paragraphPattern = new RegExp(
-  `(<a:p(?:\\s[^<>]*)?>\\s*(?:${element('a:pPr')})?)(.*?)((?:${element('a:endParaRPr')})?\\s*</a:p>)`,
+const titleRole = /type="(?:ctrT|t)itle"/
+const marginRole = /type="(?:dt|ftr|hdr|sldNum)"/
+/** What comes again for old programs, the beginnings of shapes and of their texts, their roles, and their paragraphs. */
+const textPattern = new RegExp(
+  `${element('mc:Fallback')}|<p:nv\\w+Pr[\\s>]|<[pa]:txBody[\\s>]|<p:ph(?=[\\s/>])[^<>]*>|(<a:p(?:\\s[^<>]*)?>)((?:(?!<a:p[\\s>]).)*?)</a:p>`,
   'gs',
 )
+const settingsPattern = new RegExp(`^\\s*${element('a:pPr')}`, 's')
 const breakPattern = new RegExp(element('a:br'), 's')
-/** What comes again for old programs. */
-const repeated = new RegExp(element('mc:Fallback'), 'gs')
 
 function paragraphsIn(xml: string): Paragraph[] {
-  const left = Array.from(xml.matchAll(repeated), ({ index, 0: { length } }) => ({ from: index, to: index + length }))
-  const all = Array.from(
-    xml.matchAll(paragraphPattern),
-    ({ index: start, 0: markup, 1: head = '', 2: text = '', 3: tail = '' }) => {
-      const paragraph: Paragraph = { start, markup, head, tail, rows: [], body: xml.lastIndexOf('txBody>', start) }
-      paragraph.rows = text.split(breakPattern).map(markup => {
-        const text = textOf(piecesIn(markup))
-        return { markup, text, next: text, before: [], after: [], paragraph }
-      })
-      return paragraph
-    },
-  )
-  return all.filter(({ start }) => !left.some(({ from, to }) => start > from && start < to))
+  const paragraphs: Paragraph[] = []
+  let [body, role] = [0, '']
+  for (const { index: start, 0: markup, 1: opening, 2: content = '' } of xml.matchAll(textPattern)) {
+    if (/^<[pa]:txBody/.test(markup)) body = start
+    else if (/^<p:(?:nv|ph)/.test(markup)) role = markup.startsWith('<p:ph') ? markup : ''
+    if (opening === undefined) continue
+    const settings = settingsPattern.exec(content)?.[0] ?? ''
+    const end = content.lastIndexOf('<a:endParaRPr')
+    const text = content.slice(settings.length, end < 0 ? undefined : end)
+    const tail = `${end < 0 ? '' : content.slice(end)}</a:p>`
+    const paragraph: Paragraph = { start, markup, head: opening + settings, tail, rows: [], body, role }
+    paragraph.rows = text.split(breakPattern).map(markup => {
+      const text = textOf(piecesIn(markup))
+      return { markup, text, next: text, before: [], after: [], paragraph }
+    })
+    paragraphs.push(paragraph)
+  }
+  return paragraphs
 }
 
 const piecesIn = (markup: string): Piece[] =>
@@ -99,29 +110,31 @@ const piecesIn = (markup: string): Piece[] =>
 const writtenRows = (paragraphs: readonly Paragraph[]) =>
   paragraphs.flatMap(({ rows }) => rows.filter(({ text }) => text.trim()))
 
+/** What is new begins with its title, wherever the slide that it is modelled on has that, and names no page number. */
+function asTold(rows: readonly Row[]): Row[] {
+  const isTitle = ({ paragraph: { role } }: Row) => titleRole.test(role)
+  const others = rows.filter(row => !isTitle(row) && !marginRole.test(row.paragraph.role))
+  return [...rows.filter(isTitle), ...others]
+}
+
 /** Puts new lines between two others, of which one may be missing. */
 function add(
   lines: string[],
   { last, next }: { last: Row | undefined; next: Row | undefined },
   paragraphs: readonly Paragraph[],
-  xml: string,
 ): void {
   const rowsIn = (body: number) => writtenRows(paragraphs.filter(one => one.body === body))
-  const placeOf = ({ body }: Paragraph) =>
-    /<p:ph\b[^<>]*>/.exec(xml.slice(xml.lastIndexOf('<p:nvSpPr', body), body))?.[0]
   // What comes below a title begins the list.
   const endsTitle =
     last &&
     last.paragraph.body !== next?.paragraph.body &&
-    (/type="(?:ctrT|t)itle"/.test(placeOf(last.paragraph) ?? '') ||
+    (titleRole.test(last.paragraph.role) ||
       (next && rowsIn(last.paragraph.body).length === 1 && rowsIn(next.paragraph.body).length > 1))
   if (last && !endsTitle) last.after.push(...lines)
   else if (next) next.before.push(...lines)
   else {
-    const isFree = (one: Paragraph) => {
-      const place = placeOf(one)
-      return place && !/type="(?:\w*[tT]itle|dt|ftr|hdr|sldNum)"/.test(place) && rowsIn(one.body).length === 0
-    }
+    const isFree = ({ role, body }: Paragraph) =>
+      role && !titleRole.test(role) && !marginRole.test(role) && rowsIn(body).length === 0
     const [row] = paragraphs.find(isFree)?.rows ?? []
     if (row) [row.next, ...row.after] = lines
     else if (last) last.after.push(...lines)
@@ -150,7 +163,7 @@ function changed(row: Row, next: string): string {
 
 const textMarkup = (text: string) => `<a:t>${escapeXml(text)}</a:t>`
 
-const lookPattern = new RegExp(`(${element('a:rPr')})?\\s*<a:t(?:\\s[^<>]*)?>([^<]*)`, 'gs')
+const lookPattern = new RegExp(`(${element('a:rPr')})?<a:t(?:\\s[^<>]*)?>([^<]*)`, 'gs')
 
 /** With the look that most of the row has. A link leads to what the old words are about. */
 function newRun({ markup, paragraph }: Row, text: string): string {
