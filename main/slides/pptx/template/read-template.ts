@@ -4,6 +4,7 @@ import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement 
 import { isHexColor } from '../../../../shared/slides/colors'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
+import { metafileToSvg } from './metafile'
 import {
   inListedOrder,
   type OpenPart,
@@ -68,7 +69,26 @@ async function readParts(file: OfficePackage): Promise<TemplateParts> {
   }
   const sheets = [first, ...others].flatMap(({ master, layouts }) => [master, ...layouts])
   const media = await picturesOf(file, [...sheets, ...slides])
-  return { size: presentation.size, ...first, others, slides: slides.map(sharing(media)), media }
+  const shown = (design: TemplateDesign) => ({
+    ...design,
+    master: withDrawn(design.master, media),
+    layouts: design.layouts.map(layout => withDrawn(layout, media)),
+  })
+  return {
+    size: presentation.size,
+    ...shown(first),
+    others: others.map(shown),
+    slides: slides.map(slide => sharing(media)(withDrawn(slide, media))),
+    media,
+  }
+}
+
+/** The name of what a browser shows in place of a metafile. */
+const drawnAs = (part: string) => `${part}.drawn`
+
+function withDrawn<Part extends TemplatePart>(part: Part, media: TemplateParts['media']): Part {
+  const rels = Object.entries(part.rels).map(([id, target]) => [id, media[drawnAs(target)] ? drawnAs(target) : target])
+  return { ...part, rels: Object.fromEntries(rels) }
 }
 
 /** Some programs store a logo anew for each slide that shows it: here all show the first. */
@@ -108,8 +128,12 @@ async function picturesOf(file: OfficePackage, parts: TemplatePart[]): Promise<T
   const media: TemplateParts['media'] = {}
   for (const part of new Set(parts.flatMap(({ rels }) => Object.values(rels)))) {
     const type = lookUp(templatePictureTypes, extname(part).slice(1).toLowerCase())
-    const bytes = type && (await file.picture(part))
-    if (bytes)
+    const isMetafile = /\.[ew]mf$/i.test(part)
+    const bytes = type || isMetafile ? await file.picture(part) : undefined
+    if (!bytes) continue
+    const drawn = isMetafile ? metafileToSvg(bytes) : undefined
+    if (drawn) media[drawnAs(part)] = `data:image/svg+xml;base64,${Buffer.from(drawn).toString('base64')}`
+    else if (type)
       media[part] =
         `data:${type};base64,${Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64')}`
   }
