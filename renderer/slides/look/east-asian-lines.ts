@@ -9,7 +9,8 @@ import type { TextMeasurer } from '../layouts/pieces/measurer'
 const headings = ['Title', 'Subtitle', 'Quote', 'Statement', 'Takeaway', 'Card Title', 'Column Title', 'Item']
 
 export function breakBetweenWords(text: TextElement, theme: DeckTheme, m: TextMeasurer): void {
-  if (text.nowrap || text.turn) return
+  const isBroken = text.paras.some(({ runs }) => runsText(runs).includes('\n'))
+  if (text.nowrap || text.turn || isBroken) return
   const isHeading = headings.includes(text.name ?? '') && text.paras.length === 1
   const sizes = isHeading ? [1, 0.95, 0.9, 0.85].map(share => Math.round(2 * share * text.size) / 2) : [text.size]
   for (const size of sizes) {

@@ -88,21 +88,30 @@ export class Ground {
       if (!largest) break
       clear = largest
     }
-    return this.withoutIslands(clear, isClear, evenness)
+    const usual = this.withoutIslands(clear, isClear, evenness)
+    const whole = overlapOf(box, this.page)
+    const beside = areaOf(usual) < 0.85 * areaOf(whole) ? this.besideCorner(whole, isClear, evenness) : undefined
+    return beside && 0.93 * areaOf(beside) > areaOf(usual) ? beside : usual
   }
 
   /** A badge or a logo may lie near the edge of a box and not touch it. One cut is made, if nothing is in the way after it. */
   private withoutIslands(box: Box, isClear: (strip: Box) => boolean, evenness: (part: Box) => number): Box {
-    const rests = sides.flatMap(cut => {
-      const isAcross = cut === fromLeft || cut === fromRight
-      const most = isAcross ? 0.2 * box.w : Math.max(0.2 * box.h, Math.min(40, 0.45 * box.h))
+    const rests = [fromTop, fromBottom].flatMap(cut => {
+      const most = Math.max(0.2 * box.h, Math.min(40, 0.45 * box.h))
       const depths = Array.from({ length: Math.floor(most / grain) }, (_, i) => i * grain)
       const last = depths.findLast(depth => !isClear(cut(box, depth)[0]))
       const rest = last === undefined ? box : cut(box, last + grain + 8)[1]
-      // Wide room is worth more than high room.
-      return rest !== box && evenness(rest) >= 0.998 ? [{ rest, worth: areaOf(rest) * (isAcross ? 0.93 : 1) }] : []
+      return rest !== box && evenness(rest) >= 0.998 ? [rest] : []
     })
-    return rests.sort((one, other) => other.worth - one.worth)[0]?.rest ?? box
+    return rests.sort((one, other) => areaOf(other) - areaOf(one))[0] ?? box
+  }
+
+  /** A drawing in a corner at the far end of the lines takes from their length, where the rest is wholly free. */
+  private besideCorner(box: Box, isClear: (strip: Box) => boolean, evenness: (part: Box) => number): Box | undefined {
+    const depths = Array.from({ length: Math.floor((0.2 * box.w) / grain) }, (_, i) => i * grain)
+    const last = depths.findLast(depth => !isClear(fromRight(box, depth)[0]))
+    const rest = last === undefined ? undefined : fromRight(box, last + grain + 8)[1]
+    return rest && evenness(rest) > 0.9995 ? rest : undefined
   }
 
   /** The share of the box under which nothing lies but the ground itself. */

@@ -100,7 +100,8 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const inMargin = ({ box }: SlideWord) => box.y > 0.9 * slide.layout.context.page.h
   const below = under.every(inMargin) ? under : under.filter(word => !inMargin(word))
   const own = isGeneric(slide.layout) ? (slide.places.sub ?? slide.layout.sub) : undefined
-  const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y)) ?? own
+  const isBelow = !!own && own.y >= title.box.y
+  const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y)) ?? (isBelow ? own : undefined)
   return { ...frameOf(slide), isBare: slide.isBare, role, title: title.box, sub, mark: mark?.box }
 }
 

@@ -3,6 +3,7 @@ import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplatePart } from '../../../shared/slides/template'
 import { areaOf, bottomOf, boxOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { readBackground } from './drawing/background'
+import { colorChild } from './drawing/colors'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, insideInsets, sizeOf, textOf } from './drawing/text'
@@ -63,6 +64,8 @@ export interface SlideWord {
   isAslant: boolean
   /** The program writes the slide's number there. */
   isField: boolean
+  /** The colour that its points give their bullets themselves. */
+  bullet?: string
 }
 
 export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: TemplateLayout): ExampleSlide {
@@ -151,6 +154,7 @@ function slideWord(
       ph: placeholder?.type ?? '',
       isAslant: (own?.rot ?? 0) % 90 !== 0,
       isField: runs.every(run => !textOf(run).trim() || attribute(run, 'type') === 'slidenum'),
+      bullet: firstOf(children(body, 'p'), p => colorChild(child(p, 'pPr', 'buClr'), context.pal)?.c),
     },
   ]
 }

@@ -15,7 +15,7 @@ import {
 } from './example-frames'
 import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
-import { footerOf, isLike, withoutContent } from './own-looks'
+import { type DesignedSlide, footerOf, isLike, withoutContent } from './own-looks'
 import {
   drawnColors,
   isOfficeBlue,
@@ -108,7 +108,15 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   // A last page with no room for an address is one without words.
   const last = (end?.sub?.h ?? 0) >= leastSub ? end : undefined
   const fonts = typefacesOf(layoutOf(chosen.part), slides)
-  return { fonts, marks: layoutOf(chosen.part).marks, content, roomier, cover, section, end: last, blank }
+  const marks = withOwnColor(layoutOf(chosen.part).marks, slides)
+  return { fonts, marks, content, roomier, cover, section, end: last, blank }
+}
+
+/** Where the points of the slides agree on a colour for their bullets, that counts more than what their master says. */
+function withOwnColor(marks: TemplateFrames['marks'], slides: DesignedSlide[]): TemplateFrames['marks'] {
+  const [color, ...others] = slides.flatMap(({ words }) => words.flatMap(({ bullet }) => bullet ?? []))
+  if (!color || others.length === 0 || others.some(other => other !== color)) return marks
+  return ['•', '–'].map((text, i) => ({ text, scale: 1, ...marks?.[i], color }))
 }
 
 /** On a page that is all ornament, neither a title nor a line under it has its place. */

@@ -47,7 +47,8 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const body = place(frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet, forWords)
   return {
     ...frame,
-    title: ownTitle,
+    title:
+      frame.role === 'content' && ownTitle && body && !frame.plate ? downTo(body, ownTitle, frame, ground) : ownTitle,
     body: body && frame.role === 'content' ? roomFor(body, title && seenBox(title), [foot, num], frame.under) : body,
     sub: isOnPhotograph(sub, frame, ground)
       ? sub
@@ -148,6 +149,23 @@ function within(box: FrameBox, card: Box | undefined): FrameBox {
   const x = Math.max(box.x, card.x + inCard + round)
   const w = Math.min(rightOf(box), rightOf(card) - inCard - round) - x
   return { ...box, x, w, h: Math.min(bottomOf(box), bottomOf(card) - inCard - round) - box.y }
+}
+
+/** Over free room, as where a layout has a place for a line under it, a title whose box holds one line may take a second. */
+function downTo(body: Box, title: FrameBox, { under }: TemplateFrame, ground: Ground): FrameBox {
+  const pitch = 1.22 * (title.size ?? 28)
+  const line = Math.min(title.h, pitch)
+  const room = { ...boxOf(title), y: bottomOf(title), h: body.y - 10 - bottomOf(title) }
+  if (title.turn || title.h > 1.7 * pitch || title.h + room.h < 1.6 * pitch || room.h < 0.5 * pitch) return title
+  const isDrawnIn = under.some(one => {
+    const box = one.t === 'line' ? { x: one.x1, y: one.y1 - 1, w: one.x2 - one.x1, h: 2 } : one
+    const isGround = one.t !== 'image' && areaOf(box) >= 0.5 * areaOf(ground.page)
+    return !isGround && areaOf(overlapOf(box, room)) > 0
+  })
+  if (isDrawnIn || ground.evenness(room) < 0.99) return title
+  // A single line stays where it was.
+  const above = (title.h - line) * { top: 0, middle: 0.5, bottom: 1 }[title.anchor ?? 'middle']
+  return { ...title, y: title.y + above, h: title.h - above + room.h, anchor: 'top' }
 }
 
 /** On a page of its own, a title whose box holds one line grows upwards. */

@@ -1,3 +1,4 @@
+import { breakBetweenWords } from '../../look/east-asian-lines'
 import type { Layout } from '../context'
 import { fitText } from '../pieces/fit'
 import { bottomOf, isUpright, rightOf, topIn, withGap } from '../pieces/geometry'
@@ -16,7 +17,13 @@ export const layoutChart: Layout<'chart'> = ({ title: name, chart, takeaway, cap
   const most = room.h - withGap(10, caption)
   const place = under ? { w: room.w - 18, h: 0.25 * most } : { w: room.w - w - 36, h: most }
   const paras = takeaway ? [paragraph(takeaway, theme.accent)] : []
-  const [words] = fitText(context, paras, place, { from: 22, to: 14 }, heading)
+  const [fitted] = fitText(context, paras, place, { from: 22, to: 14 }, heading)
+  // Chinese and Japanese may take a line more here, where there is room for it, and break between words.
+  const whole = textAt('Takeaway', { ...fitted, h: place.h }, 0, 0, theme.text)
+  if (whole) breakBetweenWords(whole, theme, context.m)
+  const words = whole
+    ? context.m.text(whole.paras, fitted.w, { ...fitted, size: whole.size, line: whole.line })
+    : fitted
   const h = under ? Math.min(most - withGap(28, words), 0.8 * w) : most
   const box = { ...room, w, h }
   const els = layers(title, { t: 'chart', ...box, chart }, caption.at(box.x, bottomOf(box) + 10))
