@@ -46,6 +46,9 @@ test("a word on the user's own slides changes, and nothing else", async () => {
   expect((await edit('30 May\nAnn', '31 May\nAnna')).ok).toBe(true)
   expect(text()).toBe('--- 幻灯片 1 ---\nReport of 31 May\nAnna & Bo\n\n--- 幻灯片 2 ---\nThanks')
   expect(part('ppt/a.xml')).toContain(`${paragraph('Report of ', '31 ', 'May')}<a:p></a:p>`)
+  await edit('Report of 31 May\nAnna & Bo', 'Thanks') // as the other one says, which stays in its place
+  expect([part('ppt/a.xml'), part('ppt/b.xml')]).toEqual([expect.stringContaining('hlink'), expect.any(String)])
+  expect(text()).toBe('--- 幻灯片 1 ---\nThanks\n\n--- 幻灯片 2 ---\nThanks')
 })
 
 test('what leads to a slide goes with it, and a moved one joins the section of its neighbour', async () => {

@@ -72,12 +72,17 @@ export class SlidesText {
   /** Which slide each of the next ones was: the one with its words, else the one with its number. All others are new. */
   private sourcesOf(next: readonly NextSlide[]): { part: string; isCopy: boolean }[] {
     const free = new Set(this.slides)
-    const take = (slide: Slide | undefined) => (slide && free.delete(slide) ? slide : undefined)
-    const unchanged = next.map(({ lines, number }) => {
-      const same = [...free].filter(slide => isEqual(slide.lines, lines))
-      return take(same.find(slide => slide === this.slides[number - 1]) ?? same[0])
-    })
-    const found = next.map(({ number }, i) => unchanged[i] ?? take(this.slides[number - 1]))
+    const found: (Slide | undefined)[] = next.map(() => undefined)
+    const hasNumber = (slide: Slide, { number }: NextSlide) => slide === this.slides[number - 1]
+    const hasWords = (slide: Slide, { lines }: NextSlide) => isEqual(slide.lines, lines)
+    // Several may say the same, or nothing.
+    for (const signs of [[hasNumber, hasWords], [hasWords], [hasNumber]]) {
+      for (const [i, one] of next.entries()) {
+        const slide = found[i] ?? [...free].find(slide => signs.every(fits => fits(slide, one)))
+        if (slide) free.delete(slide)
+        found[i] = slide
+      }
+    }
     return next.map(({ lines }, i) => {
       const slide = found[i]
       return { part: (slide ?? this.modelFor(lines, found, i)).part, isCopy: !slide }
