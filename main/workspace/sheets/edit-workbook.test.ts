@@ -168,3 +168,13 @@ test('ten per cent on all amounts change them, and leave no formula that needs i
   expect(sheets).toContain('IN\t11\t11\t5.5\nOUT\t-3.3\t7.7\t-1.65\nIN\t5.5\t13.2\t2.75\nOUT\t-2.2\t11\t-1.1\nAll\t11')
   expect(formulas[0]).toBe('B2')
 })
+
+test('doubles that are strewn over a list go all at once, and its order stays', async () => {
+  const { edit } = await cashBook()
+  const rows = Array.from({ length: 40 }, (_, i) => `In\t${i % 3 === 2 ? i - 1 : i}`)
+  await edit('In\t5\t12\t2.5', `${rows.join('\n')}\nIn\t5\t12\t2.5`)
+  const { sheets, formulas } = await edit('--- 工作表：Cash ---', '--- 工作表：Cash ---\nsheet {unique: A, B}')
+  const amounts = [...sheets.matchAll(/^(?:In|Out)\t(-?\d+)/gm)].map(([, amount]) => Number(amount))
+  expect(amounts).toEqual([10, -3, ...new Set(rows.map(row => Number(row.slice(3))).filter(one => one !== 10)), 5, -2])
+  expect(formulas.slice(4, 8)).toEqual(['C3+B4', 'B4/2', 'C4+B5', 'B5/2'])
+})

@@ -78,7 +78,7 @@ export class RowWriter {
   }
 
   async remove(rows: readonly Row[]): Promise<void> {
-    const left = [...rows].sort((a, b) => b.number - a.number)
+    const left = await this.together([...rows].sort((a, b) => b.number - a.number))
     for (let last = left.shift(); last; last = left.shift()) {
       let first = last
       while (left[0]?.number === first.number - 1) first = left.shift() ?? first
@@ -98,6 +98,16 @@ export class RowWriter {
         this.changed.add(cell)
       }
     }
+  }
+
+  /** Many that are strewn over a sheet go below the others first: each piece that goes by itself takes its time. */
+  private async together(rows: Row[]): Promise<Row[]> {
+    const [last, first] = [rows[0]?.number ?? 0, rows.at(-1)?.number ?? 0]
+    if (rows.length < 10 || last - first < rows.length) return rows
+    const gone = new Set(rows)
+    const all = this.sheet.xml.rows.filter(({ number }) => number >= first && number <= last)
+    const sorted = await this.sort([...all.filter(row => !gone.has(row)), ...rows.reverse()])
+    return sorted.slice(-rows.length).reverse()
   }
 
   /** Answers the rows as they stand then. */

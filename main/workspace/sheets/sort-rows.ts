@@ -79,8 +79,8 @@ export async function sortRows({ file }: WorkbookFile, sheet: Sheet, order: read
       if (formula && !formula.array) cell.inner = withFormula(cell.inner, formula.text)
     }
   }
-  const rows = sheet.xml.rows.filter(row => !order.includes(row))
-  sheet.xml.rows.splice(0, sheet.xml.rows.length, ...rows, ...next)
+  for (const [i, row] of order.entries()) Object.assign(row, next[i])
+  sheet.xml.rows.sort((a, b) => a.number - b.number)
 }
 
 const withFormula = (inner: string, text: string) =>
