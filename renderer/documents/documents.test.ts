@@ -21,7 +21,7 @@ import { getStoreState } from '../state/renderer-store'
 import { extractText } from './extract-text'
 import { withWholeCharacters } from './pdf'
 import { xlsxSheets } from './sheets'
-import { docxToHtml } from './word-html'
+import { docxToHtml, docxToPrint } from './word-html'
 import { numberText } from './word-lists'
 import { openZip } from './zip'
 
@@ -176,6 +176,22 @@ test('what is struck out or revised in a Word document is told to be', async () 
     archive({ 'word/document.xml': `<w:document><w:body><w:p>${revised}</w:p></w:body></w:document>` }),
   )
   expect(shown).toBe('<p><del> net</del><ins> gross</ins></p>')
+})
+
+test('a Word document without another program is printed with its page breaks and page numbers', () => {
+  const field = (kind: string, inner = '') => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>${inner}`
+  const number = `${field('begin', '<w:r><w:instrText> PAGE </w:instrText></w:r>')}${field('separate', '<w:r><w:t>7</w:t></w:r>')}${field('end')}`
+  const bytes = archive({
+    'word/document.xml':
+      '<w:document><w:body><w:p><w:pPr><w:pageBreakBefore/></w:pPr><w:r><w:t>Two</w:t></w:r></w:p><w:sectPr><w:footerReference w:type="default" r:id="f"/></w:sectPr></w:body></w:document>',
+    'word/_rels/document.xml.rels':
+      '<Relationships><Relationship Id="f" Type="x/footer" Target="f.xml"/></Relationships>',
+    'word/f.xml': `<w:ftr><w:p><w:pPr><w:jc w:val="center"/></w:pPr><w:r><w:t>&lt;Page </w:t></w:r>${number}<w:r><w:t>!</w:t></w:r></w:p></w:ftr>`,
+  })
+  expect(docxToPrint(bytes)).toMatch(
+    /@bottom-center { content: "\\3c Page " counter\(page\) "!".*break-before:page.*Two/s,
+  )
+  expect(docxToHtml(bytes)).toMatch(/^<p>Two<\/p>\n<footer/)
 })
 
 test('comments and footnotes of a Word document are read below its text', async () => {

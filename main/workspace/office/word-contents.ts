@@ -4,8 +4,21 @@ import { paragraphsIn } from './word-looks'
 /** Of a target of links within a document. */
 export const bookmarkOf = (target: number | string) => `_Ref${target}`
 
-/** Lines that lead to titles become a list of contents, which Word brings up to date. `pages` has those of the targets. */
-export function writeContents(page: WrittenPage, pages: ReadonlyMap<string, number>): void {
+/** Of a print: how many there are, and on which the targets of links stand. */
+export interface Pages {
+  count: number
+  targets: ReadonlyMap<string, number>
+}
+
+/** Word brings them up to date, but shows the file as it is first. */
+export function writePageNumbers(page: WrittenPage, { count, targets }: Pages): void {
+  const edges = paragraphsIn(page.edges.flatMap(({ blocks }) => blocks))
+  for (const run of edges.flatMap(({ runs }) => runs)) if (run.field === 'NUMPAGES') run.text = `${count}`
+  writeContents(page, targets)
+}
+
+/** Lines that lead to titles become a list of contents. */
+function writeContents(page: WrittenPage, pages: Pages['targets']): void {
   const paragraphs = paragraphsIn(page.blocks)
   const titles = new Map<string, number>(
     paragraphs.flatMap(one => (one.targets ?? []).map(target => [`#${target}`, one.heading] as const)),

@@ -3,7 +3,7 @@ import { decodePercent } from '../../../shared/values'
 import type { FileToolContext } from '../files/file-tool'
 import pageScript from '../in-page/index?bundle'
 import type { PagePicture, Sides, WrittenPage } from '../in-page/records'
-import { writeContents } from '../office/word-contents'
+import { type Pages, writePageNumbers } from '../office/word-contents'
 import { type PictureFile, writeWord } from '../office/write-word'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
 
@@ -18,7 +18,7 @@ export function wordFile(page: FolderPage, context: FileToolContext): Promise<Pr
     const written = (await run(`writtenPage(${JSON.stringify([size, margins]).slice(1, -1)})`)) as WrittenPage
     const pictures: PictureFile[] = []
     for (const picture of written.pictures) pictures.push(await pictureFile(picture, drawn, partAt, context))
-    writeContents(written, pagesIn(print))
+    writePageNumbers(written, pagesIn(print))
     return { bytes: await writeWord(written, pictures).bytes(), missing, print }
   })
 }
@@ -29,14 +29,15 @@ function sheetOf(pdf: Uint8Array): WrittenPage['size'] {
   return { width: Number(width) / 0.75, height: Number(height) / 0.75 }
 }
 
-/** The pages of a print on which the targets of its links are. */
-function pagesIn(pdf: Uint8Array): Map<string, number> {
+/** How many pages a print has, and on which the targets of its links are. */
+function pagesIn(pdf: Uint8Array): Pages {
   const text = Buffer.from(pdf).toString('latin1')
   const pages = Array.from(text.matchAll(/(\d+) 0 obj\s*<<\/Type \/Page\b/g), ([, id]) => id)
   const places = text.matchAll(/\/([^\s/<>[\]()]+) \[(\d+) 0 R \/XYZ/g)
-  return new Map(
+  const targets = new Map(
     Array.from(places, ([, name = '', id]) => [decodePercent(name.replaceAll('#', '%')), pages.indexOf(id) + 1]),
   )
+  return { count: pages.length, targets }
 }
 
 type PartAt = Parameters<Parameters<typeof withFolderPage>[2]>[2]
