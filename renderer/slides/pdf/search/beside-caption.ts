@@ -107,8 +107,9 @@ function drawnOver(
   let under = box // the row that is looked at
   for (const [i, line] of words.entries()) {
     if (Math.abs(line.y1 - (words[i - 1]?.y1 ?? 0)) > 1) under = box
-    if (line.y1 > under.y0) continue
-    if (!isLabel(line, under, caption, page, words)) break
+    const isRest = isNote(line, words, box, caption)
+    if (line.y1 > under.y0 && !isRest) continue
+    if (!isRest && !isLabel(line, under, caption, page, words)) break
     box = around([box, line])
   }
   return { area: padded(box), core, gap, drawn: true }
@@ -192,6 +193,19 @@ function rowsOf(lines: readonly PdfTextLine[]): PdfTextLine[][] {
   const rows = new Map<number, PdfTextLine[]>()
   for (const line of lines) rows.set(Math.round(line.base), [...(rows.get(Math.round(line.base)) ?? []), line])
   return [...rows.values()]
+}
+
+/** Beside the raised mark of a table's note, which has been taken. */
+function isNote({ lines: [line] }: Piece, words: readonly Piece[], box: Area, { kind }: Caption): boolean {
+  const isMark = ({ lines: [mark] }: Piece) =>
+    line &&
+    mark &&
+    mark.text.length < 4 &&
+    mark.size < 0.9 * line.size &&
+    mark.y0 > box.y0 - 1 &&
+    Math.abs(mark.base - line.base) < line.size &&
+    overlapOf(mark, line) > -3 * line.size
+  return kind === 'table' && words.some(isMark)
 }
 
 /** Words right over a figure belong to it: its title, or the notes of a table. */

@@ -166,6 +166,24 @@ test('a table may draw its lines cell by cell, each in a place of its own, and g
   })
 })
 
+test('a table may draw its rules in parts and only under some cells, and keeps the whole of its notes', async () => {
+  const thick = (top: number) => [60, 176, 180].map((x, i) => block(x, top, [176, 180, 300][i] ?? 0, top + 3))
+  const table = (top: number) => [
+    words(`Table ${top}: Ships`, 60, top),
+    words('Ship', 70, top + 14, 10, 'F2'),
+    words('Tons', 190, top + 14, 10, 'F2'),
+    ...thick(top + 18),
+    ...[34, 50, 66].flatMap(down => [words('Tug', 70, top + down), words('120', 190, top + down)]),
+    ...[rule(180, 300, top + 38), rule(180, 300, top + 54), rule(60, 300, top + 70)],
+  ]
+  const note = [words('1', 62, 178, 6), words('Not counted in winter', 67, 182)]
+  const page = [...table(100), ...note, ...table(210), paragraph(50, 320, 10)]
+  expect((await find(page.join(' '))).figures).toEqual([
+    ['Table 100', 57, 104, 303, 186],
+    ['Table 210', 57, 214, 303, 282],
+  ])
+})
+
 test('a word across each page, a frame round it, and the rules of its head and foot, are no part of a table', async () => {
   const frame = '60 10 m 60 780 l S 550 10 m 550 780 l S 60 10 m 550 10 l S 60 780 m 550 780 l S'
   const stamp = `BT /F1 80 Tf 0.7 0.7 -0.7 0.7 150 150 Tm (Draft) Tj ET ${frame}`

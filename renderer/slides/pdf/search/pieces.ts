@@ -28,8 +28,7 @@ export function findPieces(page: Content): Piece[] {
     const known = key && frames.get(key)
     if (known) grow(known.content, drawing)
     else if (key) frames.set(key, { frame, content: { ...drawing } })
-    else if (heightOf(drawing) <= 3 * page.bodySize && widthOf(drawing) > 3 * heightOf(drawing))
-      rules.push({ ...drawing })
+    else if (isRule(drawing, page.bodySize)) rules.push({ ...drawing })
     else addTo(groups, { ...drawing }, 2)
   }
   for (const { frame, content } of frames.values()) {
@@ -75,6 +74,10 @@ export function findPieces(page: Content): Piece[] {
   return pieces.filter(({ drawn, lines }) => drawn || lines.length > 0)
 }
 
+/** Also a short part of one, as between two cells. */
+const isRule = (drawing: Area, bodySize: number) =>
+  heightOf(drawing) < 0.6 * bodySize || (heightOf(drawing) <= 3 * bodySize && widthOf(drawing) > 3 * heightOf(drawing))
+
 const touches = (a: Area, b: Area, reach: number) =>
   a.x0 <= b.x1 + reach && b.x0 <= a.x1 + reach && a.y0 <= b.y1 + reach && b.y0 <= a.y1 + reach
 
@@ -111,6 +114,7 @@ function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize 
   const blocks: Area[] = []
   const rest = new Set(rules.filter(rule => widthOf(rule) > 0.12 * w))
   for (const first of rest) {
+    if (blocks.some(block => holds(block, first))) continue // under some cells only
     const block = { ...first }
     for (const rule of rest) {
       if (rule.y0 <= block.y1 || Math.abs(rule.x0 - first.x0) > 3 || Math.abs(rule.x1 - first.x1) > 3) continue
