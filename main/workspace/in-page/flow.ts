@@ -220,7 +220,7 @@ function linesOf(block: Element, line: number, runs: readonly Run[]): Paragraph[
   const height = block.computedStyleMap().get('line-height')
   if (!(height instanceof CSSUnitValue)) return undefined
   if (height.unit === 'number') return [1.5, 2].find(times => times === height.value) as Paragraph['lines']
-  return runs.every(({ picture, look }) => picture === undefined && look.size <= line) ? 'exact' : undefined
+  return runs.every(({ picture, look }) => picture === undefined && look.size * 1.1 <= line) ? 'exact' : undefined
 }
 
 export function alignOf(textAlign: string, isRight: boolean): Paragraph['align'] {

@@ -2,8 +2,9 @@ import type { Relationship } from '../../../shared/office/relationships'
 import { el, escapeXml, namespaces, schemas, wrap } from '../../../shared/office/write-xml'
 import { hasChinese } from '../../../shared/slides/fonts'
 import { OfficePackage, relationship } from '../../shell/disk/office-package'
-import type { Block, Cell, Edge, List, Paragraph, Row, Run, Table, WrittenPage } from '../in-page/records'
+import type { Block, Cell, Edge, Paragraph, Row, Run, Table, WrittenPage } from '../in-page/records'
 import { bookmarkOf } from './word-contents'
+import { writeLists } from './word-lists'
 import { bordersOf, fontsOf, Looks, type Space, shading, twips } from './word-looks'
 import { takeNotes } from './word-notes'
 
@@ -42,32 +43,31 @@ export function writeWord(page: WrittenPage, files: readonly PictureFile[]): Off
   files.forEach((picture, i) => {
     if (picture) file.put(pictureAt(i, picture), picture.bytes)
   })
-  const edges = page.edges.map(({ kind, blocks }, i) => {
-    const [part, writer] = [`word/${kind}${i}.xml`, new Writer(page, files, looks)]
-    const xml = root(kind === 'header' ? 'w:hdr' : 'w:ftr', writer.blocks(blocks, 0))
-    file.putXml(part, xml, `wordprocessingml.${kind}+xml`, writer.relationships(part))
-    return relationship(`edge${i}`, kind, document, part)
-  })
-  const noteWriter = new Writer(page, files, looks)
-  if (notes.length > 0) {
-    const xml = root('w:footnotes', ...separators, ...notes.map((note, i) => noteWriter.note(note, i + 1)))
-    file.putXml(notesPart, xml, 'wordprocessingml.footnotes+xml', noteWriter.relationships(notesPart))
-    edges.push(relationship('notes', 'footnotes', document, notesPart))
+  /** With what the part needs of others. */
+  const put = (part: string, kind: string, write: (writer: Writer) => string, related: Relationship[] = []) => {
+    const writer = new Writer(page, files, looks)
+    const xml = write(writer)
+    file.putXml(part, xml, `wordprocessingml.${kind}+xml`, [...related, ...writer.relationships(part)])
   }
-  const writer = new Writer(page, files, looks)
-  const xml = root(
-    'w:document',
-    page.shade && el('w:background', { 'w:color': page.shade }),
-    wrap('w:body', ...sectionsOf(page, writer)),
-  )
   const known = Object.keys(parts).map(kind => relationship(kind, kind, document, `word/${kind}.xml`))
-  const related = [...known, ...edges, ...writer.relationships(document)]
-  file.putXml(document, xml, 'wordprocessingml.document.main+xml', related)
+  page.edges.forEach(({ kind, blocks }, i) => {
+    const part = `word/${kind}${i}.xml`
+    put(part, kind, writer => root(kind === 'header' ? 'w:hdr' : 'w:ftr', writer.blocks(blocks, 0)))
+    known.push(relationship(`edge${i}`, kind, document, part))
+  })
+  if (notes.length > 0) {
+    const part = 'word/footnotes.xml'
+    const write = (writer: Writer) => notes.map((note, i) => writer.note(note, i + 1))
+    put(part, 'footnotes', writer => root('w:footnotes', ...separators, ...write(writer)))
+    known.push(relationship('notes', 'footnotes', document, part))
+  }
+  const shade = page.shade && el('w:background', { 'w:color': page.shade })
+  const write = (writer: Writer) => root('w:document', shade, wrap('w:body', ...sectionsOf(page, writer)))
+  put(document, 'document.main', write, known)
   file.setRelationships('', [relationship('document', 'officeDocument', '', document)])
   return file
 }
 
-const notesPart = 'word/footnotes.xml'
 /** The line above the notes. */
 const separators = ['separator', 'continuationSeparator'].map((name, i) =>
   el('w:footnote', { 'w:type': name, 'w:id': i - 1 }, wrap('w:p', wrap('w:r', `<w:${name}/>`))),
@@ -294,48 +294,6 @@ function edgesOf(rows: readonly Row[]): number[] {
 
 function edgeAt(place: number, edges: readonly number[]): number {
   return edges.findLastIndex(edge => edge <= place + 2)
-}
-
-/** Formats of numbers, by the names of style sheets. */
-const numberFormats: Record<string, string> = {
-  decimal: 'decimal',
-  'decimal-leading-zero': 'decimalZero',
-  'lower-alpha': 'lowerLetter',
-  'lower-latin': 'lowerLetter',
-  'upper-alpha': 'upperLetter',
-  'upper-latin': 'upperLetter',
-  'lower-roman': 'lowerRoman',
-  'upper-roman': 'upperRoman',
-  'cjk-decimal': 'chineseCounting',
-  'cjk-ideographic': 'chineseCounting',
-  'simp-chinese-informal': 'chineseCounting',
-  'trad-chinese-informal': 'chineseCounting',
-}
-const bullets: Record<string, string> = { disc: '•', circle: '◦', square: '▪' }
-
-const hanging = 24
-
-/** Each list counts for itself, and has all levels, so that its items can be moved in and out. */
-function writeLists(lists: readonly List[]): string {
-  const definitions = lists.map(({ level, style, start, indent }, i) => {
-    const format = numberFormats[style]
-    const mark = bullets[style] ?? (/^["'](.*?)\s*["']$/.exec(style)?.[1] || '•')
-    const levels = [0, 1, 2, 3, 4, 5, 6, 7, 8].map(at => {
-      const left = Math.max(hanging, indent + (at - level) * hanging)
-      return el(
-        'w:lvl',
-        { 'w:ilvl': at },
-        el('w:start', { 'w:val': at === level ? start : 1 }),
-        el('w:numFmt', { 'w:val': format ?? 'bullet' }),
-        el('w:lvlText', { 'w:val': format ? `%${at + 1}${format === 'chineseCounting' ? '、' : '.'}` : mark }),
-        '<w:lvlJc w:val="left"/>',
-        wrap('w:pPr', el('w:ind', { 'w:left': twips(left), 'w:hanging': twips(hanging) })),
-      )
-    })
-    return el('w:abstractNum', { 'w:abstractNumId': i }, '<w:multiLevelType w:val="hybridMultilevel"/>', ...levels)
-  })
-  const numbers = lists.map((_, i) => el('w:num', { 'w:numId': i + 1 }, el('w:abstractNumId', { 'w:val': i })))
-  return [...definitions, ...numbers].join('')
 }
 
 /** Known by their names only when they are exact: A4, Letter, A5, A3. */
