@@ -1,7 +1,18 @@
 // What belongs to a caption: what the page shows over it, under it or beside it.
 
 import { lengthOf } from './body-text'
-import { type Area, around, heightOf, overlapOf, type Span, sharedPart, spanAround, widthOf } from './boxes'
+import {
+  type Area,
+  areaOf,
+  around,
+  common,
+  heightOf,
+  overlapOf,
+  type Span,
+  sharedPart,
+  spanAround,
+  widthOf,
+} from './boxes'
 import type { Caption } from './captions'
 import type { Page } from './page'
 import type { Piece } from './pieces'
@@ -35,6 +46,8 @@ export function lookFrom(
   const content = contentOver(upsideDown.captions[page.captions.indexOf(caption)] ?? caption, upsideDown, taken)
   return content && { ...content, area: flip(content.area, page.h) }
 }
+
+export const isMostlyIn = (area: Area, other: Area) => areaOf(common(area, other)) > 0.9 * areaOf(area)
 
 const flip = <A extends Area>(area: A, h: number): A => ({ ...area, y0: h - area.y1, y1: h - area.y0 })
 
@@ -143,8 +156,36 @@ function endsFigure(piece: Piece, { y0 }: Area, { kind }: Caption, page: Page): 
   return isOther || y0 - piece.y1 > (kind === 'table' ? 2.5 * page.bodySize : 0.12 * page.h)
 }
 
+/** A caption may stand in a corner that its drawing leaves free. What surrounds that drawing is a part of it. */
+function contentAround(caption: Caption, page: Page): Side | null {
+  if (caption.kind === 'table') return null
+  const holder = page.pieces.find(piece => piece.drawn && isMostlyIn(caption, piece))
+  if (!holder || page.captions.some(other => other !== caption && areaOf(common(holder, other)) > 0)) return null
+  const sentences = holder.lines.filter(line => isSentence({ lines: [line] }, page))
+  const isGround = holder.lines.length === 0 && heightOf(holder) < heightOf(caption) + 3 * page.bodySize
+  if (isGround || sentences.length > 2) return null
+  const borders = bordersOf(caption, page)
+  let area: Area = holder
+  const rest = new Set(page.pieces.filter(piece => piece !== holder))
+  for (let grown = true; grown; ) {
+    grown = false
+    for (const piece of rest) {
+      const reach = (piece.drawn ? 3 : 1) * page.bodySize
+      const wider = around([area, piece])
+      if (overlapOf(piece, area) < -reach || Math.max(area.y0 - piece.y1, piece.y0 - area.y1) > reach) continue
+      if (isSentence(piece, page) || borders.some(line => areaOf(common(line, wider)) > 0)) continue
+      rest.delete(piece)
+      area = wider
+      grown = true
+    }
+  }
+  return { area: padded(area), core: holder.id, gap: 0, drawn: true }
+}
+
 /** In magazines a caption stands at the left or right of its picture. */
 function contentBeside(caption: Caption, page: Page): Side | null {
+  const surrounding = contentAround(caption, page)
+  if (surrounding) return surrounding
   const gapTo = (piece: Area) => -overlapOf(caption, piece)
   const level = page.pieces.filter(
     piece => piece.drawn && piece.y0 < caption.y1 && piece.y1 > caption.y0 && heightOf(piece) > 4 * page.bodySize,

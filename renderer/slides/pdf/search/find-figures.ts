@@ -1,7 +1,7 @@
 // A PDF doesn't say where its figures are. A caption tells that there is one; what the page draws beside it, how far it goes.
 
 import type { PageBox, PdfFigure } from '../../../../shared/slides/jobs'
-import { lookFrom, type Side, type SideName } from './beside-caption'
+import { isMostlyIn, lookFrom, type Side, type SideName } from './beside-caption'
 import { type Area, areaOf, common, heightOf, overlapOf, widthOf } from './boxes'
 import { type Caption, isContinuing, numberIn } from './captions'
 import type { PageContent } from './drawings'
@@ -232,6 +232,8 @@ function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readon
       return theirs && typeof look?.core === 'number' && theirs.core === look.core && theirs.gap <= look.gap
     })
   const [own, other] = [found[side], found[otherSide]].map(look => (isTaken(look ?? null) ? null : look))
+  const isPart = (look?: Side | null) => !look?.drawn || (beside && isMostlyIn(look.area, beside.area))
+  if (beside?.gap === 0 && isPart(own) && isPart(other)) return 'beside'
   const nearest = Math.min(...[own, other].map(next => (next?.drawn ? next.gap : Number.POSITIVE_INFINITY)))
   if (beside && beside.gap < 0.5 * nearest && nearest > 4 * page.bodySize) return 'beside'
   if (!other) return own ? side : undefined
