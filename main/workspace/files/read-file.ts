@@ -18,6 +18,7 @@ import { pageSource } from '../pages/page-source'
 import { printFile } from '../pages/print'
 import { wordFile } from '../pages/word-file'
 import { rulesHint } from '../sheets/rules'
+import { toldFormulas } from '../sheets/told-formulas'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { fileAt } from './file-at'
@@ -49,14 +50,14 @@ export const readFile: FileTool = async (args, context) => {
       return lookAtPdf(path, args, context, await wordFile({ html, path }, context))
     }
     const source = `${translate('这个文件由下面的内容生成，可以用 edit_file 改')}\n${html}`
-    return partOf(path, source, args, wordsIn(path, html))
+    return withFormulas(partOf(path, source, args, wordsIn(path, html)), path, args, context)
   }
   if (isDocument(path) && !(await isPlainText(path, extension, roots))) {
     try {
       const print = args.look === true && context.see ? await officePrint(path, extension, context) : null
       if (print) return await lookAtPdf(path, args, context, { print: print.bytes })
       const part = partOf(path, await context.extract(path), args)
-      if (args.look !== true) return part
+      if (args.look !== true) return await withFormulas(part, path, args, context)
       return { ...part, text: `${translate('这种文件画不出来，只能读到文字，看不到排版和图片。')}\n${part.text}` }
     } catch (error) {
       if (extension !== 'pdf') throw error
@@ -155,6 +156,18 @@ function partOf(path: string, text: string, args: Record<string, unknown>, words
   const body = lines.join('\n').slice(0, mostLetters)
   const tail = tooLong ? tailOfLongLine(start, mostLetters, end < total) : more ? tailOfPart(end, ranged) : ''
   return looked(`${header}${hint}\n\n${body}${tail}`, { op: 'read', path, count: total })
+}
+
+/** A sheet's text has only their results, and that of one made here only the formulas. */
+async function withFormulas(
+  part: ToolResult,
+  path: string,
+  { offset }: Record<string, unknown>,
+  { roots }: FileToolContext,
+): Promise<ToolResult> {
+  if (!/\.xlsx$/i.test(path) || offset != null) return part
+  const told = await toldFormulas(await readGuarded(path, roots, largestText))
+  return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
 }
 
 /** How many lines fit as a whole. */

@@ -5,6 +5,7 @@ import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import type { FileToolContext } from '../files/file-tool'
 import { isPictureName } from '../files/fit-picture'
 import { officePdf } from '../office/office-pdf'
+import { toldFormulas } from '../sheets/told-formulas'
 import { formulasAsText, writeWorkbook } from '../sheets/write-workbook'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
@@ -39,7 +40,9 @@ export function pageOf(html: string, path: string): FolderPage {
 export async function printAs(ending: string, page: FolderPage, context: FileToolContext): Promise<Printed> {
   if (/^\.xlsx$/i.test(ending)) {
     const { file, note } = await writeWorkbook(page.html)
-    return { bytes: await file.bytes(), missing: formulasAsText(page.html), note }
+    const bytes = await file.bytes()
+    const formulas = await toldFormulas(bytes)
+    return { bytes, missing: formulasAsText(page.html), note: note + (formulas && ` ${formulas}.`) }
   }
   return (/^\.docx$/i.test(ending) ? wordFile : printPage)(page, context)
 }

@@ -6,6 +6,7 @@ import { CellError } from '../../../shared/sheets/values'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../tool-failure'
 import { addChart } from './chart'
+import { setWidth } from './fill-sheet'
 import { renewResults } from './results'
 import type { SheetPage, SheetRule, SheetWishes } from './rules'
 import { type Cell, type SheetXml, setStyle, styleOf } from './sheet-xml'
@@ -106,29 +107,6 @@ function validation(choices: string, sqref: string): string {
     { type: 'list', allowBlank: 1, showInputMessage: 1, showErrorMessage: 1, sqref },
     wrap('formula1', escapeXml(formula)),
   )
-}
-
-/** One element may speak of several columns: those beside this one keep what it says. */
-function setWidth(xml: SheetXml, column: number, width: number): void {
-  const place = column + 1
-  const old = [...(xml.element('cols') ?? '').matchAll(/<col\s([^<>]*)\/?>/g)].map(([, attributes = '']) => {
-    const [min = 0, max = 0] = ['min', 'max'].map(name =>
-      Number(new RegExp(`(?:^|\\s)${name}="(\\d+)"`).exec(attributes)?.[1]),
-    )
-    return { min, max, rest: attributes.replace(/(?:^|\s)(?:min|max)="\d+"|\/$/g, '').trim() }
-  })
-  const own = old.find(({ min, max }) => min <= place && max >= place)
-  const rest =
-    `${(own?.rest ?? '').replace(/(?:^|\s)(?:width|customWidth|bestFit|hidden)="[^"]*"/g, '')} width="${width}" customWidth="1"`.trim()
-  const others = old.flatMap(one => {
-    if (one !== own) return one
-    return [
-      { ...one, max: place - 1 },
-      { ...one, min: place + 1 },
-    ].filter(({ min, max }) => min <= max)
-  })
-  const all = [...others, { min: place, max: place, rest }].sort((a, b) => a.min - b.min)
-  xml.put('cols', wrap('cols', ...all.map(({ min, max, rest }) => `<col min="${min}" max="${max}" ${rest}/>`)))
 }
 
 function arrangePage({ freeze, filter, landscape, fit }: SheetPage, { xml, name }: Sheet, book: WorkbookFile): void {

@@ -178,3 +178,17 @@ test('doubles that are strewn over a list go all at once, and its order stays', 
   expect(amounts).toEqual([10, -3, ...new Set(rows.map(row => Number(row.slice(3))).filter(one => one !== 10)), 5, -2])
   expect(formulas.slice(4, 8)).toEqual(['C3+B4', 'B4/2', 'C4+B5', 'B5/2'])
 })
+
+test('a new column looks like the one beside it, row by row, and has room for its dates', async () => {
+  const { edit, part } = await cashBook()
+  await edit('--- 工作表：Cash ---', '--- 工作表：Cash ---\nA1:D1 {background: yellow}')
+  await edit('Kind\tAmount\tBalance\tHalf', 'Kind\tAmount\tBalance\tHalf\tDay')
+  const { sheets } = await edit('In\t10\t10\t5', 'In\t10\t10\t5\t2026-12-28')
+  expect(sheets).toContain('In\t10\t10\t5\t2026-12-28')
+  const sheet = part('xl/worksheets/sheet1.xml')
+  const [head, cell, beside] = ['E1', 'E2', 'D1'].map(
+    place => new RegExp(`r="${place}"[^>]* s="(\\d+)"`).exec(sheet)?.[1],
+  )
+  expect([head === beside, cell === head]).toEqual([true, false])
+  expect(sheet).toMatch(/<col min="5" max="5" width="12"/)
+})

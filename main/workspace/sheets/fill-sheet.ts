@@ -1,7 +1,7 @@
 import { el, wrap } from '../../../shared/office/write-xml'
 import { formatNumber } from '../../../shared/sheets/number-format'
 import { cellOf, isTime } from './cell-values'
-import { type Cell, isNumberCell, setStyle, storedText, styleOf } from './sheet-xml'
+import { type Cell, isNumberCell, isTextCell, type SheetXml, setStyle, storedText, styleOf } from './sheet-xml'
 import type { Look } from './styles'
 import type { Sheet, WorkbookFile } from './workbook-file'
 import { writeCell } from './written-cell'
@@ -24,7 +24,8 @@ export function fillSheet({ xml }: Sheet, rows: readonly string[][], { styles }:
       if (!text) return
       const written = cellOf(text)
       if (written.format && !written.isFormula && !isTime(written.format)) formats[column] = written.format
-      const isLong = text.includes('\n') || (!written.isFormula && lettersIn(text) > widest)
+      const isNote = row.filter(Boolean).length === 1 && rows.length > 1 // it runs over the empty cells beside it
+      const isLong = text.includes('\n') || (!isNote && !written.isFormula && lettersIn(text) > widest)
       const look: Look = {
         ...(hasHead && i === 0 && { bold: true }),
         ...(isLong && { wrap: true, vertical: 'top' }),
@@ -47,7 +48,7 @@ export function fitColumns({ xml }: Sheet, { styles, strings }: WorkbookFile): v
   for (const { cells } of xml.rows) {
     for (const cell of cells) {
       const stored = storedText(cell, strings)
-      if (!stored) continue
+      if (!stored || (cells.length === 1 && xml.rows.length > 1 && isTextCell(cell))) continue
       const isNumber = isNumberCell(cell)
       const format = styles.formatOf(styleOf(cell))
       // A mean of whole numbers is none.
@@ -73,3 +74,47 @@ export function fitColumns({ xml }: Sheet, { styles, strings }: WorkbookFile): v
 function lettersIn(text: string): number {
   return Math.max(...text.split('\n').map(line => line.replace(/[^\x00-\xff]/g, '00').length))
 }
+
+/** One element may speak of several columns: those beside this one keep what it says. */
+export function setWidth(xml: SheetXml, column: number, width: number): void {
+  const place = column + 1
+  const old = [...(xml.element('cols') ?? '').matchAll(/<col\s([^<>]*)\/?>/g)].map(([, attributes = '']) => {
+    const [min = 0, max = 0] = ['min', 'max'].map(name =>
+      Number(new RegExp(`(?:^|\\s)${name}="(\\d+)"`).exec(attributes)?.[1]),
+    )
+    return { min, max, rest: attributes.replace(/(?:^|\s)(?:min|max)="\d+"|\/$/g, '').trim() }
+  })
+  const own = old.find(({ min, max }) => min <= place && max >= place)
+  const rest =
+    `${(own?.rest ?? '').replace(/(?:^|\s)(?:width|customWidth|bestFit|hidden)="[^"]*"/g, '')} width="${width}" customWidth="1"`.trim()
+  const others = old.flatMap(one => {
+    if (one !== own) return one
+    return [
+      { ...one, max: place - 1 },
+      { ...one, min: place + 1 },
+    ].filter(({ min, max }) => min <= max)
+  })
+  const all = [...others, { min: place, max: place, rest }].sort((a, b) => a.min - b.min)
+  xml.put('cols', wrap('cols', ...all.map(({ min, max, rest }) => `<col min="${min}" max="${max}" ${rest}/>`)))
+}
+
+/** Columns that were there before are as wide as someone wanted them, but a number that doesn't fit can't be read. */
+export function makeRoom({ xml }: Sheet, cell: Cell, { styles, strings }: WorkbookFile): void {
+  const stored = storedText(cell, strings)
+  const isNumber = isNumberCell(cell)
+  const place = cell.column + 1
+  const isOwn = [...(xml.element('cols') ?? '').matchAll(/<col\s([^<>]*)\/?>/g)].map(
+    ([, attributes = '']) => attributes,
+  )
+  const at = (attributes: string, name: string) =>
+    Number(new RegExp(`(?:^|\\s)${name}="([\\d.]+)"`).exec(attributes)?.[1] ?? 0)
+  const own = isOwn.find(attributes => at(attributes, 'min') <= place && at(attributes, 'max') >= place)
+  const width = (own && at(own, 'width')) || 8.43
+  const text = isNumber ? (formatNumber(Number(stored), styles.formatOf(styleOf(cell))) ?? stored) : stored
+  const needed = Math.min(mostWidened, lettersIn(text) + 2)
+  if (needed <= width || (!isNumber && own)) return
+  setWidth(xml, cell.column, needed)
+}
+
+/** A column of long texts takes several lines. */
+const mostWidened = 50

@@ -2,6 +2,7 @@ import { escapeXml } from '../../../shared/office/write-xml'
 import { changeReferences, copiedFormula, movedArea } from '../../../shared/sheets/references'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../tool-failure'
+import { makeRoom } from './fill-sheet'
 import { moveRows } from './move-rows'
 import { formulasIn } from './results'
 import { originsOf, rowsAfter, type TextRow } from './row-plan'
@@ -172,21 +173,27 @@ export class RowWriter {
         setStyle(cell, this.styleFor(row, column))
         row.cells.push(cell)
       }
+      const isNew = !cell.inner
       writeCell(cell, row, text, this.book.styles, this.names.has(column) && isDigits(text))
+      if (isNew && !text.startsWith('=')) makeRoom(this.sheet, cell, this.book)
       this.changed.add(cell)
     }
   }
 
-  /** A cell looks like the one above it, and in a new column like the one to its left. */
+  /** A cell looks like the nearest of its column in a row of the same kind, and in a new column like the one to its left. */
   private styleFor(row: Row, column: number): number {
-    const { rows } = this.sheet.xml
-    const isNew = rows.every(({ cells }) =>
-      cells.every(cell => cell.column !== column || !cell.inner || this.changed.has(cell)),
-    )
-    const above = isNew ? undefined : this.rowAt(row.number - 1)?.cells.find(cell => cell.column === column)
-    if (above) return styleOf(above)
-    const left = row.cells.find(cell => cell.column === column - 1)
-    return isNew && left && styleOf(left) ? this.book.styles.with(styleOf(left), { format: 'General' }) : 0
+    const beside = ({ cells }: Row) => {
+      const left = cells.find(cell => cell.column === column - 1)
+      return left ? styleOf(left) : -1
+    }
+    const kind = beside(row)
+    const far = (other: Row) => Math.abs(other.number - row.number)
+    const alike = this.sheet.xml.rows.filter(other => other !== row && far(other) < 50 && beside(other) === kind)
+    const own = alike
+      .sort((a, b) => far(a) - far(b))
+      .flatMap(({ cells }) => cells.find(cell => cell.column === column) ?? [])[0]
+    if (own) return styleOf(own)
+    return kind > 0 ? this.book.styles.with(kind, { format: 'General' }) : 0
   }
 
   private take(cells: Iterable<Cell>): void {

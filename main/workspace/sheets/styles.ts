@@ -73,6 +73,7 @@ export class Styles {
 
   /** The place of a look that is like `base` but for what `look` says. */
   with(base: number, look: Look): number {
+    if (Object.keys(look).length === 1 && look.format !== undefined && look.format === this.formatOf(base)) return base
     const key = JSON.stringify([base, look])
     const known = this.made.get(key)
     if (known !== undefined) return known
