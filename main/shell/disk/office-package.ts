@@ -121,6 +121,15 @@ export class OfficePackage {
     if (type) this.typesByPart.set(keyOf(to), type)
   }
 
+  /** Takes a part from another file, without its relationships. */
+  take(from: OfficePackage, part: string, to: string): void {
+    const found = from.parts.get(keyOf(part))
+    const extension = part.slice(part.lastIndexOf('.') + 1).toLowerCase()
+    const type = from.typesByPart.get(keyOf(part)) ?? from.typesByExtension.get(extension)
+    if (found) this.parts.set(keyOf(to), { ...found, name: to })
+    if (type) this.typesByPart.set(keyOf(to), type)
+  }
+
   /** With its relationships. */
   delete(part: string): void {
     for (const key of [part, relsPathOf(part)].map(keyOf)) {

@@ -12,6 +12,7 @@ import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
+import { joinWord } from '../office/join-word'
 import type { Printed } from '../pages/folder-page'
 import { lighterPdf } from '../pages/lighter-pdf'
 import { lastPageOf, proofOf, unshown } from '../pages/look'
@@ -54,6 +55,13 @@ export async function saveMade(
     return saveBytes({ bytes, detail: detail + extent, done }, path, context)
   }
   if (!made) {
+    const documents = wanted === '.docx' && /\s\+\s/.test(id) ? await wordFiles(id, read) : null
+    if (documents)
+      return saveBytes(
+        { bytes: await joinWord(documents), detail, done: translate('已把 {0} 保存到 {1}', id, path) },
+        path,
+        context,
+      )
     const joined = wanted === '.pdf' && (await joinPdfPages(id, read, context))
     if (joined) return savePrinted({ bytes: joined, missing: [], detail }, path, context)
     throw new ToolInputError(translate('这个对话里没有文件 {0}', id))
@@ -178,6 +186,18 @@ async function changeIn(
 }
 
 type Read = FileToolContext['fileOfChat']
+
+/** "a.docx + b.docx" */
+function wordFiles(asked: string, read: Read): Promise<Uint8Array[]> {
+  return Promise.all(
+    asked.split(/\s\+\s/).map(async name => {
+      const file = await read(name.trim())
+      if (file?.ext !== 'docx')
+        throw new ToolInputError(translate(file ? '不是 .docx：{0}' : '不存在：{0}', name.trim()))
+      return file.bytes
+    }),
+  )
+}
 
 /** "a.jpg + photos": files, and folders with all that is in them. */
 async function* filesOf(asked: string, read: Read, context: FileToolContext) {
