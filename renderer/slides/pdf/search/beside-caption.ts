@@ -7,6 +7,7 @@ import {
   around,
   common,
   heightOf,
+  isMostlyIn,
   overlapOf,
   type Span,
   sharedPart,
@@ -46,8 +47,6 @@ export function lookFrom(
   const content = contentOver(upsideDown.captions[page.captions.indexOf(caption)] ?? caption, upsideDown, taken)
   return content && { ...content, area: flip(content.area, page.h) }
 }
-
-export const isMostlyIn = (area: Area, other: Area) => areaOf(common(area, other)) > 0.9 * areaOf(area)
 
 const flip = <A extends Area>(area: A, h: number): A => ({ ...area, y0: h - area.y1, y1: h - area.y0 })
 

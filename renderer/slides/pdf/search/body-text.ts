@@ -1,5 +1,5 @@
 // Where a page has running text, it has no figure.
-import { overlapOf, type Span, sharedPart, widthOf } from './boxes'
+import { type Area, heightOf, overlapOf, type Span, sharedPart, widthOf } from './boxes'
 import { isTableRow, type PageText, type PdfTextLine } from './text-lines'
 
 const hasSize = (line: PdfTextLine, size: number) => Math.abs(line.size - size) <= 0.12 * size
@@ -35,6 +35,24 @@ function byLeftEdge(lines: PdfTextLine[], reach: number): PdfTextLine[][] {
     edge = line.x0
   }
   return groups
+}
+
+/** Small text at the foot of a column, under a short rule. */
+export function findFootnotes<Rule extends Area>(
+  { h, lines }: PageText,
+  drawings: readonly Rule[],
+  columns: readonly Span[],
+  bodySize: number,
+): { rule: Rule; lines: PdfTextLine[] } | undefined {
+  const isShort = (rule: Rule) =>
+    columns.some(
+      column =>
+        Math.abs(rule.x0 - column.x0) < 2 && sharedPart(rule, column) > 0.9 && widthOf(rule) < 0.6 * widthOf(column),
+    )
+  const rule = drawings.filter(one => heightOf(one) < 2 && one.y0 > 0.4 * h && widthOf(one) > 30 && isShort(one)).at(-1)
+  const under = rule ? lines.filter(line => line.base > rule.y1 && overlapOf(line, rule) > 0) : []
+  const isNumbered = /^[\d*†‡]/.test(under[0]?.text ?? '') // those of a table have letters
+  return rule && isNumbered && under.every(({ size }) => size < 0.93 * bodySize) ? { rule, lines: under } : undefined
 }
 
 /** Lines of paragraphs: wide ones that touch another, and the short ones that end them. */

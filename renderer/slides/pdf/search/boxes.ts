@@ -37,6 +37,8 @@ export const common = (a: Area, b: Area): Area => ({
   y1: Math.min(a.y1, b.y1),
 })
 
+export const isMostlyIn = (area: Area, other: Area) => areaOf(common(area, other)) > 0.9 * areaOf(area)
+
 export function spanAround(spans: readonly Span[]): Span {
   return { x0: Math.min(...spans.map(({ x0 }) => x0)), x1: Math.max(...spans.map(({ x1 }) => x1)) }
 }

@@ -149,7 +149,12 @@ function linesOf(
     if (label || (line.base > last.y1 && Math.abs(line.size - last.size) > 0.08 * last.size)) break
     const row = later.filter(other => Math.abs(other.base - line.base) <= 1 && overlapOf(other, spanAround(own)) > -60)
     const isFull = Math.abs(line.x0 - last.x0) < 2 && Math.abs(line.x1 - last.x1) < 2 // formulas have gaps too
-    const isHead = row.length > 1 && row.every(({ font }) => font !== last.font)
+    const isRuled = rules.some(
+      rule => rule.y0 > line.base && rule.y0 < line.y1 + 0.5 * line.size && overlapOf(rule, line) > 0,
+    )
+    const isHead =
+      row.length > 1 &&
+      (row.every(({ font }) => font !== last.font) || (isRuled && Math.min(...row.map(({ x0 }) => x0)) < first.x0 - 2))
     if (line.base > last.y1 && !isFull && (isHead || isTableRow(...row))) break
     own.push(line)
     last = line

@@ -332,6 +332,17 @@ test('a table without rules may have cells as long as running text', async () =>
   expect(figures[0]?.[4]).toBeGreaterThan(190)
 })
 
+test('a table may be running text between two rules, and the footnotes of the page are no part of it', async () => {
+  const text = [words('Table 1: Ships and tugs', 120, 200), rule(50, 308, 210), paragraph(52, 224), rule(50, 308, 266)]
+  const rows = [words('Ship', 80, 612), words('Tons', 180, 612), rule(80, 280, 616), ...[628, 640, 652].map(row)]
+  const notes = [rule(50, 130, 668), words('1 Counted from the light.', 55, 680, 8)]
+  const page = [paragraph(50, 60, 8), ...text, paragraph(50, 300, 20), words('Table 2: Their weight', 130, 600)]
+  expect((await find([...page, ...rows, ...notes].join(' '))).figures).toEqual([
+    ['Table 1', 47, 208, 311, 268],
+    ['Table 2', 77, 602, 275, 656],
+  ])
+})
+
 test('where the captions of a paper stand over its tables, the text over an empty one is no table', async () => {
   const table = (number: number) => {
     const top = 160 * number

@@ -1,8 +1,8 @@
 // A PDF doesn't say where its figures are. A caption tells that there is one; what the page draws beside it, how far it goes.
 
 import type { PageBox, PdfFigure } from '../../../../shared/slides/jobs'
-import { isMostlyIn, lookFrom, type Side, type SideName } from './beside-caption'
-import { type Area, areaOf, common, heightOf, overlapOf, widthOf } from './boxes'
+import { lookFrom, type Side, type SideName } from './beside-caption'
+import { type Area, areaOf, common, heightOf, isMostlyIn, overlapOf, widthOf } from './boxes'
 import { type Caption, isContinuing, numberIn } from './captions'
 import type { PageContent } from './drawings'
 import { hasCaptions, type Page, readPage, readPaper } from './page'
@@ -149,7 +149,7 @@ function restOfTable(area: Area, page: Page, other: Page, step: number): Piece |
 /** All but the words that a table goes on. */
 function besidesNotes({ borders, pieces, lines }: Page): Area[] {
   const notes = lines.filter(isContinuing)
-  const isNote = (one: Area) => notes.some(note => areaOf(common(note, one)) > 0.9 * areaOf(one))
+  const isNote = (one: Area) => notes.some(note => isMostlyIn(one, note))
   return [...borders, ...pieces].filter(one => !isNote(one))
 }
 

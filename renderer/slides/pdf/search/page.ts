@@ -1,6 +1,6 @@
 // A page as the search sees it: its running text, its captions, and the pieces that are neither.
 
-import { findBodyTextLines, findTextColumns } from './body-text'
+import { findBodyTextLines, findFootnotes, findTextColumns } from './body-text'
 import type { Area, Span } from './boxes'
 import { type Caption, findCaptions } from './captions'
 import type { PageContent } from './drawings'
@@ -31,7 +31,10 @@ interface Paper {
 
 export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts, isFurniture }: Paper): Page {
   const lines = content.lines.filter(line => !isFurniture(line, content))
-  const drawings = content.drawings.filter(drawing => !isFurniture(drawing, content))
+  const columns = findTextColumns({ ...content, lines }, bodySize)
+  const ruled = content.drawings.filter(drawing => !isFurniture(drawing, content))
+  const footnotes = findFootnotes({ ...content, lines }, ruled, columns, bodySize)
+  const drawings = ruled.filter(drawing => drawing !== footnotes?.rule)
   const stamps = content.turned.filter(words => isFurniture(words, content))
   // On a page that lies on its side, the head and foot stand at the sides.
   const turned = content.turned.filter(
@@ -39,7 +42,6 @@ export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts
       !stamps.includes(words) && (content.w < content.h || (words.x0 > 0.1 * content.w && words.x1 < 0.9 * content.w)),
   )
   const text = { ...content, lines, drawings, turned }
-  const columns = findTextColumns(text, bodySize)
   const captions = findCaptions(lines, bodySize, drawings, codeFonts)
   const captionLines = new Set(captions.flatMap(caption => caption.lines))
   const paragraphs = findBodyTextLines(
@@ -49,7 +51,7 @@ export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts
     codeFonts,
     captions.some(({ kind }) => kind === 'table'),
   )
-  const borders = new Set([...paragraphs, ...captionLines])
+  const borders = new Set([...paragraphs, ...captionLines, ...(footnotes?.lines ?? [])])
   const pieces = findPieces({ ...text, borders, captionLines, bodySize })
   // What stands in a picture or a frame is no running text.
   for (const { drawn, lines } of pieces) for (const line of lines) if (drawn) borders.delete(line)

@@ -1,5 +1,6 @@
 // What a page shows besides its running text, in pieces that belong together.
 import { type Area, heightOf, overlapOf, widthOf } from './boxes'
+import { namesTable } from './captions'
 import type { Drawing } from './drawings'
 import type { PageText, PdfTextLine } from './text-lines'
 
@@ -116,6 +117,7 @@ function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize 
   for (const first of rest) {
     if (blocks.some(block => holds(block, first))) continue // under some cells only
     const block = { ...first }
+    const isCaptioned = isUnderTableCaption(first)
     for (const rule of rest) {
       if (rule.y0 <= block.y1 || Math.abs(rule.x0 - first.x0) > 3 || Math.abs(rule.x1 - first.x1) > 3) continue
       if (heightOf(rule) > 3 && rule.y0 - block.y1 > 1.5 * heightOf(rule)) break // the ground of every second row
@@ -123,7 +125,8 @@ function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize 
         line => line.base > block.y1 && line.base < rule.y1 + 1 && overlapOf(line, first) > 0.3 * widthOf(line),
       )
       if (between.length === 0 && rule.y0 - block.y1 > 20) break
-      if (between.some(line => endsBlock(line, first))) break
+      const mayBeText = isCaptioned && heightOf(block) === heightOf(first)
+      if (between.some(line => endsBlock(line, first, mayBeText))) break
       grow(block, rule)
       rest.delete(rule)
     }
@@ -131,8 +134,15 @@ function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize 
   }
   return blocks
 
-  function endsBlock(line: PdfTextLine, rule: Area): boolean {
-    const fills = line.x0 < rule.x0 + 2 && line.x1 > rule.x1 - 2
+  /** A table may be nothing but running text between two rules. */
+  function isUnderTableCaption(rule: Area): boolean {
+    const over = lines.filter(line => line.base < rule.y0 + 1 && overlapOf(line, rule) > 0)
+    const nearest = over.reduce<PdfTextLine | null>((last, line) => (last && last.base > line.base ? last : line), null)
+    return nearest !== null && captionLines.has(nearest) && namesTable(nearest) && rule.y0 - nearest.y1 < 2 * bodySize
+  }
+
+  function endsBlock(line: PdfTextLine, rule: Area, mayBeText: boolean): boolean {
+    const fills = !mayBeText && line.x0 < rule.x0 + 2 && line.x1 > rule.x1 - 2
     const sticksOut = line.x0 < rule.x0 - 5 || line.x1 > rule.x1 + 5
     return captionLines.has(line) || line.size > 1.15 * bodySize || (borders.has(line) && (fills || sticksOut))
   }
