@@ -10,7 +10,7 @@ const groups: Record<string, [use: string, title: string]> = {
   figures: ['charts, drawings', '图表'],
   animation: ['explanations', '动画'],
   video: ['editing, subtitles', '视频'],
-  browser: ['book, order, fill in forms', '浏览器'],
+  browser: ['book, order, forms', '浏览器'],
   computer: ['programs, screen', '操作电脑'],
   schedule: ['reminders, tasks', '定时任务'],
   files: ['PDF, Word, Excel, calendar, photos', '文件'],
