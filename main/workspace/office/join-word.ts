@@ -1,5 +1,5 @@
 import { basename, dirname } from 'node:path/posix'
-import { el, elementPattern, wrap } from '../../../shared/office/write-xml'
+import { el, elementPattern, namespaces, wrap } from '../../../shared/office/write-xml'
 import { attributeOf } from '../../../shared/office/xml'
 import { type Link, OfficePackage, relationship } from '../../shell/disk/office-package'
 
@@ -90,7 +90,7 @@ class WordBody {
         const xmlns = { 'xmlns:w': 'http://schemas.openxmlformats.org/wordprocessingml/2006/main' }
         this.file.putXml(part, el(root, xmlns, '<w:p/>'), `wordprocessingml.${kind}+xml`)
         this.links.push({ ...relationship(id, kind, this.main, part), kind, part })
-        return el(`w:${kind}Reference`, { 'w:type': 'default', 'r:id': id })
+        return el(`w:${kind}Reference`, { 'xmlns:r': namespaces.r, 'w:type': 'default', 'r:id': id })
       })
       return `<w:sectPr${attributes}>${empty.join('')}${inner.replace(/<w:type\b[^<>]*\/>/, '')}</w:sectPr>`
     })

@@ -93,7 +93,8 @@ export class WorkbookFile {
     const sheet = { name, part, xml }
     this.file.putXml(part, xml.toString(), 'spreadsheetml.worksheet+xml')
     this.link({ ...relationship(id, 'worksheet', this.part, part), kind: 'worksheet', part })
-    this.xml = this.xml.replace('</sheets>', `${el('sheet', { name, sheetId: number, 'r:id': id })}</sheets>`)
+    const added = el('sheet', { 'xmlns:r': namespaces.r, name, sheetId: number, 'r:id': id }) // some files don't name it above
+    this.xml = this.xml.replace('</sheets>', () => `${added}</sheets>`)
     this.sheets.push(sheet)
     return sheet
   }
