@@ -98,8 +98,10 @@ export interface TemplateFrame {
 export interface GroundColors {
   background: string
   text: string
-  /** The main one first. */
+  /** The main one first, in tones that words can have. */
   accents: string[]
+  /** The same as the template has them, for bars and the like. */
+  fills?: string[]
 }
 
 /** A place for words, in points and inside its insets, with the look that they inherit there. */

@@ -24,7 +24,7 @@ function shownOn(page: string, { color, ...mark }: BulletMark): BulletMark {
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
 function templateTheme(
   deck: DeckSpec,
-  { background, text, accents }: GroundColors,
+  { background, text, accents, fills = accents }: GroundColors,
   fonts: TemplateFrames['fonts'],
 ): DeckTheme {
   const [accent, accent2] = accents
@@ -32,7 +32,8 @@ function templateTheme(
   // The page is the template's, whatever colour the deck would like.
   const style = { ...lent, ...deck.style, background }
   const base = pickDeckTheme({ ...deck, style })
-  const own = [base.accent, base.accent2, ...accents.slice(2)]
+  const asFill = (color: string, i: number) => (color === accents[i] ? (fills[i] ?? color) : color)
+  const own = [...[base.accent, base.accent2].map(asFill), ...fills.slice(2)]
   // Tones of the template's colours go better with them than any others.
   const tones = own.map(color => mixColor(color, base.bg, 0.5))
   return {

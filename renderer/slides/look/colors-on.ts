@@ -23,7 +23,9 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
   const ordered = (others.length > 0 ? others : accents).toSorted(
     (one, other) => Number(isDim(one)) - Number(isDim(other)),
   )
-  return { background, text, accents: ordered.map(accent => deepened(accent, text, background)) }
+  const inTone = ordered.map(accent => deepened(accent, text, background))
+  const fills = ordered.map((accent, i) => (contrast(accent, background) >= 2 ? accent : (inTone[i] ?? accent)))
+  return { background, text, accents: inTone, fills }
 }
 
 /**

@@ -163,7 +163,9 @@ const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElem
 const isOwnWords = (element: SlideElement): element is Words =>
   !element.tpl &&
   (element.t === 'table' ||
-    (element.t === 'text' && !element.turn && !['Watermark', 'Mark', 'Slide Number'].includes(element.name ?? '')))
+    (element.t === 'text' &&
+      !element.turn &&
+      !['Watermark', 'Mark', 'Slide Number', 'Footer'].includes(element.name ?? '')))
 
 /** What lies beneath it can't be seen. */
 const hides = (element: SlideElement): element is RectElement | ImageElement =>

@@ -11,6 +11,9 @@ import type { Places } from './placeholders'
 import { plateOf, withoutTitle } from './untitled'
 
 const contentsWords = /目录|contents|outline|agenda/i
+/** What a page of contents is headed with: these words stand elsewhere, too. */
+const contentsHeading =
+  /^(目\s*[次錄]|목\s*차|차\s*례|inhalt|sommaire|sommario|[ií]ndice|inhoud|innhold|indhold|innehåll|sisältö|spis treści|obsah|tartalom|içindekiler|περιεχόμενα|содержание|зміст|mục lục|daftar isi|สารบัญ|المحتويات|תוכן עניינים)$/i
 const sectionNumber =
   /^([Ⅰ-ⅿ]|[IVX]{1,4}|(part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇))$/i
 
@@ -31,14 +34,19 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
   const thanks = slides.length >= 3 && isThanks ? last : undefined
   // Small thanks are for those whose pictures the template shows.
   const end = words && words.size >= 24 ? thanks : undefined
-  const inner = slides.filter(slide => slide !== cover && slide !== thanks && !contentsWords.test(slide.text))
+  const inner = slides.filter(slide => slide !== cover && slide !== thanks && !isContents(slide))
   const usual = Math.min(1, ...inner.filter(headingOf).map(lookCover))
+  const papers = inner.map(paperOf)
+  const [paper] = papers.toSorted((a, b) => countOf(papers, b) - countOf(papers, a))
   const dividers = inner.filter(
     // Dozens of drawings are a collection to choose from.
     slide =>
       saysLittle(slide, 4) &&
       slide.looks.length < 20 &&
-      (slide.layout.type === 'secHead' || slide.hasOtherGround || lookCover(slide) >= usual + 0.15),
+      (slide.layout.type === 'secHead' ||
+        slide.hasOtherGround ||
+        lookCover(slide) >= usual + 0.15 ||
+        (isTitleAlone(slide) && paperOf(slide) !== paper)),
   )
   return {
     cover,
@@ -48,11 +56,20 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
   }
 }
 
+const isTitleAlone = ({ words, looks, layout }: DesignedSlide) =>
+  words.length === 1 && looks.length === 0 && !!layout.title && !isGeneric(layout)
+
+const paperOf = ({ bg, layout }: DesignedSlide) => JSON.stringify(bg ?? layout.bg)
+const countOf = (all: string[], one: string) => all.filter(other => other === one).length
+
+const isContents = ({ words, text }: DesignedSlide) =>
+  contentsWords.test(text) || words.some(word => contentsHeading.test(word.text.trim()))
+
 const saysLittle = ({ words, text }: DesignedSlide, most: number) => words.length <= most && text.length <= 200
 
 /** None when the slide adds nothing to its layout. `usual`: where words stand when the slide doesn't tell, `text`: their look. */
 export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBox): TemplateFrame | undefined {
-  if (addsNothing(slide)) return undefined
+  if (addsNothing(slide) && !placesWords(slide)) return undefined
   const title = headingOf(slide)
   const { page } = slide.layout.context
   const plate = title && plateOf(slide.looks, title, page)
@@ -86,16 +103,22 @@ export const isGeneric = ({ context }: TemplateLayout) => !context.textStyles
 
 /** A layout without a place for the title leaves that to its slides. */
 function addsNothing({ looks, words, bg, layout }: DesignedSlide): boolean {
-  const says = words.some(({ isField, ph }) => !isField && !atFoot.test(ph))
-  return looks.length === 0 && !bg && (!says || (!!layout.title && !isGeneric(layout)))
+  return looks.length === 0 && !bg && (!!layout.title || words.length === 0)
+}
+
+/** The slide's words show where a layout that nobody designed would have them. */
+function placesWords({ words, layout }: DesignedSlide): boolean {
+  return isGeneric(layout) && words.some(({ isField, ph }) => !isField && !atFoot.test(ph))
 }
 
 /** The frame of a page that is designed as a whole. */
 export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end'): TemplateFrame | undefined {
-  const mark = role === 'section' ? biggest(slide.words.filter(({ text }) => sectionNumber.test(text))) : undefined
+  const isNumber = (word: SlideWord) => sectionNumber.test(word.text) || isBesideLonger(word, slide.words)
+  const mark = role === 'section' ? biggest(slide.words.filter(isNumber)) : undefined
   const words = slide.words.filter(word => word !== mark && !word.isField)
   const title = firstWord(words)
-  if (!title || (addsNothing(slide) && !slide.isBare)) return undefined
+  const isPlain = addsNothing(slide) && !slide.isBare && !(role === 'cover' && placesWords(slide))
+  if (!title || isPlain) return undefined
   const under = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
   const inMargin = ({ box }: SlideWord) => box.y > 0.9 * slide.layout.context.page.h
   const below = under.every(inMargin) ? under : under.filter(word => !inMargin(word))
@@ -103,6 +126,15 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const isBelow = !!own && own.y >= title.box.y
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y)) ?? (isBelow ? own : undefined)
   return { ...frameOf(slide), isBare: slide.isBare, role, title: title.box, sub, mark: mark?.box }
+}
+
+/** However a section is counted, its number is short and stands for itself beside the title. */
+function isBesideLonger({ text, box }: SlideWord, words: SlideWord[]): boolean {
+  const isInRow = (other: FrameBox) => other.y < bottomOf(box) && bottomOf(other) > box.y
+  return (
+    text.length <= 4 &&
+    words.some(other => other.text.length > text.length && other.box.w > 2 * box.w && isInRow(other.box))
+  )
 }
 
 /** The slide's layout as it is, with the slide's own places for words. */

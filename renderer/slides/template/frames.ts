@@ -179,7 +179,10 @@ function pagesBeside(
         ? { sub: subOf(cover.layout.master), ...plainFrame(cover, 'cover') }
         : page('cover')) ??
       (isDesigned ? opening : { ...content, role: 'cover' as const, sub: content.body }),
-    section: dividers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ?? page('section'),
+    section:
+      dividers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ??
+      page('section') ??
+      dividers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0],
     end: (end && pageFrame(end, 'end')) ?? page('end'),
     blank: blank && layoutFrame(blank, 'blank'),
   }

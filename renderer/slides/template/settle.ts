@@ -20,7 +20,8 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const ground = await draw([...frame.under, ...(frame.plate ? [frame.plate] : [])])
   const place = (box: FrameBox | undefined, ratio: number) => {
     if (!box) return undefined
-    const clear = box.h < 30 || box.turn ? box : { ...box, ...ground.clearPart(box) }
+    const clear =
+      box.h < 30 || box.turn || isOnVeil(box, frame, ground.page) ? box : { ...box, ...ground.clearPart(box) }
     // A line at the left is rarely full.
     const seen =
       frame.role !== 'content' && box.align === 'l' && !box.turn ? { ...clear, w: 0.6 * clear.w } : seenBox(clear)
@@ -117,6 +118,14 @@ function isOnPhotograph(sub: FrameBox | undefined, { under }: TemplateFrame, gro
   const photograph = under.find(one => one.t === 'image' && liesInside(sub, one, 1))
   const isVaried = ground.readable(ground.main(ground.page), ground.page, 1.1) > 0.6
   return !!photograph && isVaried && luminance(sub.color) > 0.6 && ground.readable(sub.color, startOf(sub), 2) >= 0.8
+}
+
+/** A photograph with something translucent over all of it is there to be written on. */
+function isOnVeil(box: Box, { role, under }: TemplateFrame, page: Box): boolean {
+  const covers = (one: SlideElement) =>
+    one.t !== 'line' && liesInside(box, one, 1) && areaOf(overlapOf(one, page)) > 0.8 * areaOf(page)
+  const photograph = role === 'content' ? -1 : under.findIndex(one => one.t === 'image' && covers(one))
+  return photograph >= 0 && under.slice(photograph + 1).some(one => one.t !== 'image' && covers(one))
 }
 
 /** A subtitle goes with its title, and only the start of its box matters: a line in it is rarely full. */

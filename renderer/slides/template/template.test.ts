@@ -691,6 +691,14 @@ describe('example slides', () => {
     expect((await framesOf(design('m', plain, [band]), [cover, ...pages])).content.under).toHaveLength(1)
   })
 
+  test.each(['Ⅰ', '一', 'A'])('a section is counted by the short word beside its title: %s', async number => {
+    const [photo = ''] = divider().shapes
+    const title = words('What we found', [200, 210, 600, 60], 40)
+    const part = { shapes: [photo, words(number, [50, 200, 100, 80], 60), title] }
+    const { section } = await framesOf(design('m', plain), [cover, page, part, page, part])
+    expect([section?.mark, section?.title]).toMatchObject([near({ x: 50 }), near({ x: 200 })])
+  })
+
   test('a divider without a heading and a second slide that thanks give no frames', async () => {
     expect((await framesOf(design('m', plain), [cover, page, divider()])).section).toBeUndefined()
     expect((await framesOf(design('m', plain), [cover, thanks])).end).toBeUndefined()

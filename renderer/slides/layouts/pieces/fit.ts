@@ -80,7 +80,10 @@ export function fitText(
 }
 
 /** A few points in much room stand further apart, and too many move closer together. */
-export function fitBullets(context: LayoutContext, items: BulletItem[], room: Size, sizes: Sizes): Fitted<TextBlock> {
+export function fitBullets(context: LayoutContext, items: BulletItem[], given: Size, sizes: Sizes): Fitted<TextBlock> {
+  // Where the template's typeface is there, the words may take a line more than here.
+  const isReplaced = !!context.frame && context.m.isReplaced(JSON.stringify(items))
+  const room = { ...given, h: given.h - (isReplaced ? 1.36 * sizes.from : 0) }
   const parasWith = (gap: number) => bulletParas(items, context.theme.accent, gap, context.build)
   const [usual, fits] = fitText(context, parasWith(12), room, sizes)
   if (!fits) return [fitText(context, parasWith(5), room, { ...sizes, from: sizes.to })[0], false]

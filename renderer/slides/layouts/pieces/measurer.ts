@@ -12,6 +12,8 @@ export interface WordsStyle extends TextStyle {
   align?: Align
 }
 
+const pen = document.createElement('canvas').getContext('2d')
+
 /** Measures in one hidden box, with the markup that the stage draws. */
 export class TextMeasurer {
   private readonly box = document.createElement('div')
@@ -36,6 +38,21 @@ export class TextMeasurer {
   width(paras: TextPara[], style: Omit<TextStyle, 'line'>): number {
     const look = { ...style, line: style.size, color: '#000000', nowrap: true }
     return this.sizeOf(paragraphsHtml(paras, look, this.theme), 'max-content').w
+  }
+
+  /** These letters are shown in another typeface than that of the theme, which isn't there or doesn't have them. */
+  isReplaced(text: string): boolean {
+    const letters = text.match(/\p{L}/gu) ?? []
+    const foreign = letters.filter(letter => letter > '\u024f')
+    const sample = (2 * foreign.length > letters.length ? foreign : letters).slice(0, 40).join('')
+    // Chinese and Japanese are as wide in any.
+    if (!pen || !sample || /[\u3040-\u9fff]/.test(sample)) return false
+    const [own = ''] = this.theme.body.css.split(',')
+    const [first, second] = [`${own}, monospace`, 'monospace'].map(face => {
+      pen.font = `40px ${face}`
+      return pen.measureText(sample).width
+    })
+    return first === second
   }
 
   math(tex: string, size: number, display = true): Size {
