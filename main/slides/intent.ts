@@ -36,8 +36,18 @@ export function offersSlides({ request, question, mayChange, needs }: Turn): boo
   return mayChange && wanted
 }
 
+/** What people want of a photo that they send. Words, frames and other grounds are drawn. */
+const photoIntentPattern = anyOf(
+  /寸照|证件照|[白蓝红]底|黑白|水印|背景|清楚|清晰|[加写].{0,6}[字框]|抠|换个|表情包|拼|贺卡|封面|海报/,
+  /\b(black and white|gr[ae]yscale|background|watermark|caption|collage|sticker|meme|frame)\b|\b(put|write|add)\b.{0,40}\bon (it|this|top)\b/,
+)
+
+const changesPhoto = ({ media, question }: Turn) =>
+  photoIntentPattern.test(question) && media.items.some(({ kind, from }) => kind === 'image' && from === 'user')
+
 export function offersFigures(turn: Turn): boolean {
   const hasFigure = turn.media.items.some(({ args }) => args)
-  const wanted = hasFigure || diagramIntentPattern.test(turn.question) || turn.needs.has('figures')
+  const wanted =
+    hasFigure || changesPhoto(turn) || diagramIntentPattern.test(turn.question) || turn.needs.has('figures')
   return offersSlides(turn) || (turn.mayChange && wanted)
 }

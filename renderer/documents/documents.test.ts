@@ -87,6 +87,7 @@ test.each([
 
 test('old names may stand for other kinds of files, and old files may be broken', async () => {
   expect(await extractText('a.xls', read('budget.xlsx'))).toBe(budgetText)
+  expect(await extractText('a.et', read('budget.xls'))).toBe(budgetText)
   expect(await extractText('a.doc', read('report.docx'))).toBe(reportText)
   expect(await extractText('a.doc', strToU8('{\\rtf1 Dear {\\b Ada}}'))).toBe('Dear Ada')
   expect(await extractText('a.doc', strToU8('<p>Dear Ada'))).toBe('<p>Dear Ada')

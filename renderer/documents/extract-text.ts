@@ -42,6 +42,10 @@ const readers: Record<string, Reader> = {
   ppt: slidesOf(pptSlides),
   pps: slidesOf(pptSlides),
   xls: (bytes, budget) => ({ text: xlsText(bytes, budget) }),
+  // Of WPS, under names of its own
+  wps: (bytes, budget) => ({ text: docText(bytes, budget) }),
+  et: (bytes, budget) => ({ text: xlsText(bytes, budget) }),
+  dps: slidesOf(pptSlides),
   rtf: bytes => ({ text: rtfText(bytes) }),
   eml: mail,
   msg: mail,

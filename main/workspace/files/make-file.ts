@@ -53,6 +53,10 @@ const intent = anyOf(
   /转正|旋转|\brotate\b|\bsideways\b|upside down|\b(won'?t|doesn'?t|refuses to) (take|accept|upload)\b|印刷|\bimprim(ir|er|e|o)\b|\b(aus)?drucken\b/,
 )
 
+/** Said of a photo that they sent. */
+const photoIntent =
+  /黑白|[调变]亮|太[暗亮]|寸照|证件照|清楚|桌面|头像|black and white|gr[ae]yscale|bright|dark|sharp|wallpaper|desktop/i
+
 /** In an open folder, `write_file` does it. There, this tool only goes on with what it has made before. */
 export function offersFiles(turn: Turn): boolean {
   if (!turn.mayChange) return false
@@ -60,7 +64,9 @@ export function offersFiles(turn: Turn): boolean {
   const { documents = [], templates = [] } = turn.request
   // What is in a mail can be given out, and a deck changed.
   const holdsFiles = [...documents, ...templates].some(({ name }) => /\.(?:eml|msg|pptx)$/i.test(name))
-  return turn.roots.length === 0 && (holdsFiles || turn.needs.has('files') || intent.test(turn.question))
+  const hasPhoto = turn.media.items.some(({ kind, from }) => kind === 'image' && from === 'user')
+  const isWanted = intent.test(turn.question) || (hasPhoto && photoIntent.test(turn.question))
+  return turn.roots.length === 0 && (holdsFiles || turn.needs.has('files') || isWanted)
 }
 
 /** A turn and its sub-agents have one media list, and so one list of files: no id is given twice. */

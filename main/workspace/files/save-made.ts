@@ -54,6 +54,12 @@ export async function saveMade(
     const done = translate('已把 {0} 保存到 {1}', id, path) + extent
     return saveBytes({ bytes, detail: detail + extent, done }, path, context)
   }
+  const page = isPictureName(wanted) && (await pictureOfPage(id, read, context))
+  if (page) {
+    const picture = await fitPicture(page, wanted, pictureLimits(args), context)
+    if (picture)
+      return savePicture({ ...picture, detail, done: translate('已把 {0} 保存到 {1}', id, path) }, path, context)
+  }
   if (!made) {
     const documents = wanted === '.docx' && /\s\+\s/.test(id) ? await wordFiles(id, read) : null
     if (documents)
@@ -186,6 +192,21 @@ async function changeIn(
 }
 
 type Read = FileToolContext['fileOfChat']
+
+/** "bill.pdf#2" as a picture; without a number, the only page. */
+async function pictureOfPage(asked: string, read: Read, { drawPdfPage, signal }: FileToolContext) {
+  const [, name = asked, number] = /^(.*)#(\d+)$/.exec(asked) ?? []
+  const file = await read(name)
+  if (file?.ext !== 'pdf' || !drawPdfPage) return null
+  const { png, pages } = await drawPdfPage(
+    { key: contentHashOf(file.bytes), bytes: file.bytes },
+    Number(number ?? 1),
+    signal,
+  )
+  if (!number && pages > 1)
+    throw new ToolInputError(translate('{0} 有 {1} 页：每页做一张图，写成 {0}#1、{0}#2 …', name, pages))
+  return png
+}
 
 /** "a.docx + b.docx" */
 function wordFiles(asked: string, read: Read): Promise<Uint8Array[]> {

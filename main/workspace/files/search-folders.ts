@@ -151,7 +151,7 @@ function leadsToFile(path: string, roots: readonly string[]): boolean {
 
 /** Its text has to be taken out first. */
 export function isDocument(path: string): boolean {
-  return /\.(pdf|docx?|pptx?|pps|xlsx?|od[tsp]|ofd|eml|msg|rtf)$/i.test(path)
+  return /\.(pdf|docx?|pptx?|pps|xlsx?|od[tsp]|ofd|wps|et|dps|eml|msg|rtf)$/i.test(path)
 }
 
 /** Others hold no text that is worth searching. */

@@ -294,6 +294,11 @@ test('pages of PDFs become a new PDF, in the order in which they are named', asy
   space.write('photo.png', await plain('blue').png().toBuffer())
   const [, photo] = await coloursIn(await write('f.pdf', { file: 'b.pdf + photo.png' }))
   expect(photo).toMatchObject({ red: 0, blue: expect.toSatisfy(share => share > 50) })
+  expect((await write('page.jpg', { file: 'c.pdf#2' })).ok).toBe(true)
+  expect((await sharp(space.path('page.jpg')).stats()).dominant).toMatchObject({
+    r: expect.toSatisfy(red => red > 200),
+  })
+  expect((await write('page.jpg', { file: 'c.pdf' })).text).toContain('c.pdf#1')
   space.write('e.pdf', '%PDF-')
   expect((await write('d.pdf', { file: 'b.pdf + e.pdf' })).ok).toBe(false)
 })
