@@ -1,5 +1,6 @@
 import { allInside, attributeOf, parseXml, walkXml } from '../../shared/office/xml'
 import { type CellLook, looksIn } from '../../shared/sheets/cell-looks'
+import { linesBetween, onOneRow } from '../../shared/sheets/sheet-text'
 import { translate } from '../../shared/texts/translate'
 import { cellFormats } from './cell-formats'
 import { drawnSheet } from './drawn-sheet'
@@ -52,9 +53,15 @@ export function xlsxText(bytes: Uint8Array, budget?: TextBudget): string {
   return sheetsText(xlsxSheets(bytes, budget, undefined, { marks: true }))
 }
 
-export function sheetsText(sheets: Pick<Sheet, 'name' | 'rows'>[]): string {
+export function sheetsText(sheets: Pick<Sheet, 'name' | 'rows' | 'numbers'>[]): string {
   return sheets
-    .map(({ name, rows }) => `--- 工作表：${name} ---\n${rows.map(row => row.join('\t')).join('\n')}`)
+    .map(({ name, rows, numbers }) => {
+      const lines = rows.flatMap((row, i) => [
+        ...linesBetween(numbers[i - 1] ?? 0, numbers[i] ?? 0),
+        row.map(onOneRow).join('\t'),
+      ])
+      return `--- 工作表：${name} ---\n${lines.join('\n')}`
+    })
     .join('\n\n')
 }
 

@@ -2,8 +2,10 @@ import { el, escapeXml, wrap } from '../../../shared/office/write-xml'
 import { type Area, columnName, columnOf, lastColumn, lastRow } from '../../../shared/sheets/formula'
 import type { Reckoner } from '../../../shared/sheets/reckon'
 import { cellsText, changeReferences, copiedFormula } from '../../../shared/sheets/references'
+import { onOneRow } from '../../../shared/sheets/sheet-text'
 import { CellError } from '../../../shared/sheets/values'
 import { translate } from '../../../shared/texts/translate'
+import { ellipsize } from '../../../shared/values'
 import { ToolInputError } from '../tool-failure'
 import { addChart } from './chart'
 import { setWidth } from './fill-sheet'
@@ -34,7 +36,9 @@ function within(area: Area, { rows }: SheetXml): Area {
   }
 }
 
-/** How many rows each condition holds for now: a model that has misread the sheet sees it here. */
+const mostNamed = 5
+
+/** For which rows each condition holds for now: a model that has misread the sheet sees it here. */
 export function notesOn({ rules }: SheetWishes, { name, xml }: Sheet, reckoner: Reckoner): string[] {
   const sheet = reckoner.sheets.find(sheet => sheet.name === name)
   return rules.flatMap(({ areas, condition }) => {
@@ -45,7 +49,13 @@ export function notesOn({ rules }: SheetWishes, { name, xml }: Sheet, reckoner: 
       const value = reckoner.valueOf(copiedFormula(condition, 0, i), sheet, area.left, area.top + i)
       return typeof value !== 'object' && typeof value !== 'string' && Boolean(value)
     })
-    return ` \`${cellsText(area)} if ${condition}\` is true in ${met.length} of ${rows.length} rows.`
+    const names = met.slice(0, mostNamed).map(i => {
+      const own = Array.from({ length: sheet.columns }, (_, column) => sheet.at(column, area.top + i))
+      const name = own.find(value => typeof value === 'string' && value.trim())
+      return typeof name === 'string' ? ellipsize(onOneRow(name), 30) : `row ${area.top + i + 1}`
+    })
+    const named = names.length > 0 ? `: ${names.join(', ')}${met.length > names.length ? ' …' : ''}` : ''
+    return ` \`${cellsText(area)} if ${condition}\` is true in ${met.length} of ${rows.length} rows${named}.`
   })
 }
 

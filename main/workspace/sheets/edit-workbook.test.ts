@@ -8,7 +8,7 @@ import { Workspace } from '../workspace.fixture'
 const links = (...kinds: [kind: string, target: string][]) =>
   `<Relationships>${kinds.map(([kind, target], i) => `<Relationship Id="r${i}" Type="x/${kind}" Target="${target}"/>`).join('')}</Relationships>`
 
-/** Electric and gas by month, with sums at the right and below. The second sheet has a cell of two lines. */
+/** Electric and gas by month, with sums at the right and below, and rows that the file leaves out. The second sheet has a cell of two lines. */
 const workbook = zipSync(
   Object.fromEntries(
     Object.entries({
@@ -30,7 +30,7 @@ const workbook = zipSync(
         <row r="3"><c r="A3" t="inlineStr"><is><t>Nov</t></is></c><c r="B3" s="4"/><c r="D3" s="5"><f t="shared" si="0"/><v>0</v></c></row>
         <row r="5"><c r="A5" t="inlineStr"><is><t>All</t></is></c><c r="D5"><f>SUM(D2:D3)*2</f><v>150</v></c></row>
       </sheetData><mergeCells/></worksheet>`,
-      'xl/c.xml': `<worksheet><sheetData>${['138', '138', '139'].map((phone, i) => `<row r="${i + 1}"><c r="A${i + 1}"><v>${phone}</v></c><c r="B${i + 1}" t="inlineStr"><is><t>${phone}</t></is></c></row>`).join('')}</sheetData></worksheet>`,
+      'xl/c.xml': `<worksheet><sheetData>${['138', '138', '139'].map((phone, i) => `<row r="${i + 1}"><c r="A${i + 1}"><v>${phone}</v></c><c r="B${i + 1}" t="inlineStr"><is><t>${phone}</t></is></c></row>`).join('')}<row r="80"><c r="A80"><v>7</v></c></row></sheetData></worksheet>`,
       'xl/b.xml':
         '<worksheet><sheetData><row r="1"><c r="A1" t="s"><v>1</v></c><c r="B1"><v>1</v></c><c r="D1"><f>Bills!D5*2</f><v>300</v></c></row></sheetData></worksheet>',
     }).map(([name, text]) => [name, strToU8(text)]),
@@ -44,17 +44,20 @@ test("the user's own Excel file gets new cells and rows, and all else in it stay
     space.run('edit_file', { path: 'bills.xlsx', old_string, new_string })
   const text = () => xlsxText(readFileSync(space.path('bills.xlsx')))
   expect((await edit('Nov\t\t\t0', 'Nov\t£80.50\t=B2/7\t0')).meta).toMatchObject({ added: 1, removed: 1 })
-  expect((await edit('lines\t1', 'rows & more\t2')).ok).toBe(true)
+  expect((await edit('lines\t1', 'rows↵more\t2')).ok).toBe(true)
   expect((await edit('more\t2\t\t662', 'more\t2\t\t662\nNew\t=B1+1')).ok).toBe(true)
   expect(text()).toBe(
-    '--- 工作表：Bills ---\nOct\t70\t5\t75\nNov\t80.5\t10\t90.5\nAll\t\t\t331\n\n--- 工作表：Notes ---\nTwo\nrows & more\t2\t\t662\nNew\t3\t\t\n\n--- 工作表：People ---\n138\t138\n138\t138\n139\t139',
+    '--- 工作表：Bills ---\n\nOct\t70\t5\t75\nNov\t80.5\t10\t90.5\n\nAll\t\t\t331\n\n--- 工作表：Notes ---\nTwo↵rows↵more\t2\t\t662\nNew\t3\t\t\n\n--- 工作表：People ---\n138\t138\n138\t138\n139\t139\n(rows 4 to 79 are empty)\n7',
   )
   const sheet = strFromU8(unzipSync(readFileSync(space.path('bills.xlsx')))['xl/a.xml'] ?? new Uint8Array())
   expect(sheet).toMatch(/<cols\/>.*ht="20".*<c r="B3" s="4"><v>80.5<\/v>.*<mergeCells\/>/s)
   expect((await edit('138\t138\n138\t138', '138\t138')).ok).toBe(true)
   const people = strFromU8(unzipSync(readFileSync(space.path('bills.xlsx')))['xl/c.xml'] ?? new Uint8Array())
-  expect(people).toMatch(/"A2"><v>139<.*"B2" t="inlineStr"><is><t[^>]*>139<(?!.*"A3")/s)
+  expect(people).toMatch(/"A2"><v>139<.*"B2" t="inlineStr"><is><t[^>]*>139<(?!.*"A3").*"A79"/s)
   expect((await edit('90.5', '91')).ok).toBe(false)
+  await edit('90.5\n\nAll', '90.5\nDec\t1\nJan\t2\nAll')
+  expect((await edit('Bills ---', 'Bills ---\nA2:D6 if $B2>60 {bold}')).text).toContain('2 of 5 rows: Oct, Nov.')
+  expect(text()).toMatch(/Bills ---\n\nOct.*\nNov.*\nDec\t1.*\nJan\t2.*\nAll/)
 })
 
 test('a balance of many rows is soon worked out again', async () => {

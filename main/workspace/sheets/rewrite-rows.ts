@@ -1,11 +1,12 @@
 import { escapeXml } from '../../../shared/office/write-xml'
 import { changeReferences, copiedFormula, movedArea } from '../../../shared/sheets/references'
+import { linesBetween } from '../../../shared/sheets/sheet-text'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../tool-failure'
 import { makeRoom } from './fill-sheet'
 import { moveRows } from './move-rows'
 import { formulasIn } from './results'
-import { originsOf, rowsAfter, type TextRow } from './row-plan'
+import { originsOf } from './row-plan'
 import { type Cell, isTextCell, type Row, setStyle, setType, storedText, styleOf } from './sheet-xml'
 import { sortRows } from './sort-rows'
 import type { Sheet, WorkbookFile } from './workbook-file'
@@ -18,9 +19,8 @@ export async function rewriteRows(
   old: readonly string[],
   next: readonly string[],
 ): Promise<Set<Cell> | null> {
-  const known = textRows(sheet, old, book)
-  const texts = rowsAfter(next, known)
-  if (!texts) throw new ToolInputError(translate('有的格子里有好几行，看不出哪些行是新的。请一次只改一行'))
+  const known = textRows(sheet, old)
+  const texts = [...next]
   while (texts.length > known.length && !texts.at(-1)?.trim()) texts.pop()
   const origins = originsOf(
     known.map(({ text }) => text),
@@ -51,17 +51,19 @@ const isNumber = (text: string) => /^[-+$£€¥￥]*[\d,.]+%?$/.test(text)
 const isDigits = (text: string) => /^[\d\s+-]+$/.test(text)
 
 /** The rows of the sheet beside the lines that the model has read of them. */
-function textRows({ xml }: Sheet, old: readonly string[], { strings }: WorkbookFile): (TextRow & { row: Row })[] {
-  const known: (TextRow & { row: Row })[] = []
-  let at = 0
-  for (const row of xml.rows) {
-    if (at >= old.length) break
-    const breaks = row.cells.map(cell => storedText(cell, strings).split('\n').length - 1)
-    const lines = 1 + breaks.reduce((sum, count) => sum + count, 0)
-    known.push({ row, lines, text: old.slice(at, at + lines).join('\n') })
-    at += lines
+function textRows({ xml }: Sheet, old: readonly string[]): { row: Row; text: string }[] {
+  const known: { row: Row; text: string }[] = []
+  let above = 0
+  for (const row of [...xml.rows]) {
+    const empty = linesBetween(above, row.number).map((text, i) => ({ row: xml.rowAt(above + i + 1), text }))
+    if (known.length + empty.length >= old.length) break
+    known.push(...empty, { row, text: old[known.length + empty.length] ?? '' })
+    above = row.number
   }
-  if (at !== old.length && old.join('')) throw new ToolInputError(translate('这个表格不能这样改，请用户在 Excel 里改'))
+  xml.rows.sort((a, b) => a.number - b.number)
+  if (known.length !== old.length && old.join('')) {
+    throw new ToolInputError(translate('这个表格不能这样改，请用户在 Excel 里改'))
+  }
   return known
 }
 

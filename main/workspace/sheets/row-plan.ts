@@ -1,30 +1,5 @@
 import { lineRuns } from '../files/line-runs'
 
-export interface TextRow {
-  text: string
-  /** A cell may have several. */
-  lines: number
-}
-
-/** Which lines make up each row, after a change. Null where that can't be told. */
-export function rowsAfter(next: readonly string[], old: readonly TextRow[]): string[] | null {
-  const long = old.filter(row => row.lines > 1)
-  if (long.length === 0) return [...next]
-  const rows: string[] = []
-  for (let i = 0; i < next.length; ) {
-    const row = long.find(({ text, lines }) => next.slice(i, i + lines).join('\n') === text)
-    rows.push(row?.text ?? next[i] ?? '')
-    i += row?.lines ?? 1
-  }
-  const lost = long.filter(({ text }) => !rows.includes(text))
-  if (lost.length === 0) return rows
-  if (next.length === old.reduce((sum, { lines }) => sum + lines, 0)) {
-    let at = 0
-    return old.map(({ lines }) => next.slice(at, (at += lines)).join('\n'))
-  }
-  return lost.some(({ text }) => text.split('\n').some(line => line.trim() && rows.includes(line))) ? null : rows
-}
-
 /** For each row, which of the old ones it was; -1 for a new one. */
 export function originsOf(old: readonly string[], next: readonly string[]): number[] {
   const origins = next.map(() => -1)

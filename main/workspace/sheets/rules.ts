@@ -57,7 +57,7 @@ const possible =
   'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down); and sheet {sort: C desc; unique: A, B; freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie; data: A1:B9; title: …; at: E2}'
 
 /** What the model reads beside a sheet that it may change. */
-export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…`
+export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…. Row 1 is the line below the sheet's name; ↵ is a new line in a cell.`
 
 /** Takes out the lines that say how a sheet is to look. Those of `known` are none. */
 export function takeRules(

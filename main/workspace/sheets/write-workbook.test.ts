@@ -27,8 +27,7 @@ Name\tHours
 Day\tSum\tPhone\tShare
 2026-12-01\t1200.5\t07700900123\t0.12
 2026-12-02\t80\t1234567890123456\t0.0666389004581424
-Total\t1280.5\ta "quote"
-two lines\t1
+Total\t1280.5\ta "quote"↵two lines\t1
 
 --- 工作表：Staff ---
 Name\tHours

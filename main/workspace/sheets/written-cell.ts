@@ -1,6 +1,7 @@
 import { escapeXml } from '../../../shared/office/write-xml'
 import { isArrayFormula } from '../../../shared/sheets/evaluate'
 import { columnName, parseFormula } from '../../../shared/sheets/formula'
+import { withNewLines } from '../../../shared/sheets/sheet-text'
 import { cellOf, isTime, timeFormat } from './cell-values'
 import { type Cell, type Row, setStyle, setText, setType, styleOf } from './sheet-xml'
 import type { Styles } from './styles'
@@ -17,7 +18,7 @@ export function writeCell(
   const own = styles.formatOf(styleOf(cell))
   const { format, value, isFormula } = (isName || own === '@') && !text.startsWith('=') ? { value: text } : cellOf(text)
   if (!format) {
-    setText(cell, value)
+    setText(cell, withNewLines(value))
     return
   }
   setType(cell, undefined)
