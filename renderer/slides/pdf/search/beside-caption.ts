@@ -143,7 +143,14 @@ function wordsOver(words: Piece[], caption: Caption, page: Page, taken: Readonly
   const hasRows = isTable && isGrid(inside.flatMap(piece => piece.lines))
   if (!hasRows && first.some(line => isSentence(line, page) && isText(line))) return null
   const isListing = first.every(piece => isCode(piece, page)) || hasRows
-  const isVague = !isListing && (heightOf(area) < 2.5 * page.bodySize || inside.some(piece => isSentence(piece, page)))
+  // What touches the text over it may be a part of that.
+  const isCutOff =
+    !isTable &&
+    bordersOf(caption, page).some(
+      line => overlapOf(line, area) > 0 && Math.abs(area.y0 - line.y1) < 0.5 * page.bodySize,
+    )
+  const isVague =
+    isCutOff || (!isListing && (heightOf(area) < 2.5 * page.bodySize || inside.some(piece => isSentence(piece, page))))
   return { area: padded(area), core: null, gap: caption.y0 - area.y1, drawn: false, isListing, isVague }
 }
 
@@ -287,11 +294,13 @@ function likeFirst(words: Piece[], { kind }: Caption, page: Page): Piece[] {
   const { bodySize, codeFonts } = page
   if (kind === 'table') return inStep(words, page)
   const first = words[0]?.lines[0]
-  const isOther = (line: PdfTextLine) =>
+  const isLike = (line?: PdfTextLine) => line && first && Math.abs(line.size - first.size) < 0.05 * first.size
+  const lastCode = words.findLastIndex(piece => isCode(piece, page) && isLike(piece.lines[0]))
+  const isOther = (line: PdfTextLine, i: number) =>
     first &&
-    ((codeFonts.has(first.font) && !codeFonts.has(line.font)) ||
+    ((codeFonts.has(first.font) && i > lastCode) ||
       (first.size < 0.9 * bodySize && line.size > 0.95 * bodySize && isInText(line, page)))
-  const end = words.findIndex(({ lines: [line] }) => line && (line.size > 1.15 * bodySize || isOther(line)))
+  const end = words.findIndex(({ lines: [line] }, i) => line && (line.size > 1.15 * bodySize || isOther(line, i)))
   return end > 0 ? words.slice(0, end) : words
 }
 
@@ -359,11 +368,12 @@ function limitsOf(caption: Caption, { captions, w }: Page): Span {
   return limits
 }
 
-/** The caption's columns. */
+/** The caption's columns, or all the room where there is but one. */
 function reachOf(caption: Caption, page: Page): Span {
+  const limits = limitsOf(caption, page)
+  if (page.columns.length === 1) return limits
   const isOwn = (column: Span) => overlapOf(caption, column) > Math.min(0.2 * widthOf(column), 0.5 * widthOf(caption))
   const { x0, x1 } = spanAround([caption, ...page.columns.filter(isOwn)])
-  const limits = limitsOf(caption, page)
   return { x0: Math.max(x0, limits.x0), x1: Math.min(x1, limits.x1) }
 }
 

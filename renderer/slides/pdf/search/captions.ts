@@ -26,8 +26,13 @@ const number = String.raw`(?:\p{Lu}?${dash}?\d+(?:${dash}\d+)*[a-z]?|[IVX]+(?:${
 const numberFirst = String.raw`\d+(?:\.\d+)*\.?\s*(?:ábra|táblázat|attēls|tabula|pav\.|lentelė|irudia|taula)(?!\p{L})`
 /** "Fig. 3 shows …" begins a sentence, not a caption. */
 const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[\p{Lu}\p{Lo}"“‘(\[]|(?<=[图圖図表]\s*[\d.\-]+)\p{Lo}|\s*$`
+/** Stretched lines have gaps between their characters. */
+const chineseVerb = '提供 列出 列举 给出 显示了 展示了 说明了 描述了 所示'
+  .split(' ')
+  .map(verb => [...verb].join(String.raw`\s*`))
+  .join('|')
 /** "Figure 3 (page 6) shows …" */
-const verb = String.raw`\s*\([^)]*\)\s+(?:shows?|is|are|was|gives?|has|can|illustrates?|presents?|contains?|lists?|compares?|displays?|depicts?|zeigt|ist)\b|\s*(?:提供|列出|列举|给出|显示了|展示了|说明了|描述了|所示)`
+const verb = String.raw`\s*\([^)]*\)\s+(?:shows?|is|are|was|gives?|has|can|illustrates?|presents?|contains?|lists?|compares?|displays?|depicts?|zeigt|ist)\b|\s*(?:${chineseVerb})`
 const captionPattern = new RegExp(String.raw`^\s*(${word}\s*${number}|${numberFirst})(?!${verb})(?=${afterLabel})`, 'u')
 const tablePattern = new RegExp(
   String.raw`^\s*(?:[A-Z][a-z ]+)?(?:${anyOf(`${table} ${shortTable}`)})|^[\d.\s]+(?:t[áa]|lent)`,

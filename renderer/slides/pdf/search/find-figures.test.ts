@@ -5,7 +5,7 @@ import { escaped, pdfOfDrawings } from '../../../../tests/services/pdf'
 import { findCaptions } from './captions'
 import { contentOf, type PageContent } from './drawings'
 import { findFigures } from './find-figures'
-import { textAt } from './text-lines'
+import { codeFonts, textAt } from './text-lines'
 
 // Outside a browser the PDF reader comes in another build.
 vi.mock('pdfjs-dist', () => import('pdfjs-dist/legacy/build/pdf.mjs'))
@@ -29,6 +29,7 @@ test.each([
   ['续表 3-2', '表 3-2'],
   ['Figure 3.2‐1 Ships', 'Figure 3.2‐1'],
   ['表 3.2 列出了船只', undefined],
+  ['表 3.2 提 供 了 船 只', undefined],
   ['Рисунок 3 показывает суда', undefined],
   ['Fig. 3 shows the results', undefined],
   ['Figure 12, as we saw', undefined],
@@ -308,6 +309,30 @@ test('a figure may be nothing but small letters: under a last short line of text
       ['Figure 2', 277, 326, 296, 363],
     ],
   })
+})
+
+test('a listing over its caption is whole, and leaves the picture under that to the next caption', async () => {
+  const code = [listing(80, 180), words('}', 60, 228, 10, 'F2'), words('Figure 1. Counting', 130, 245)]
+  const ring = `1 0 0 RG ${rectangle(50, 320, 70, 333)} S 0 G`
+  // Letters of many widths, as in any text.
+  const text = [
+    'The light fills little inlets until it is still',
+    'WHOM WOULD A WOMAN WARN?',
+    'Still, it will fill in.',
+  ]
+  const lines = text.flatMap((line, i) => [330, 366].map(base => words(line, 50, base + 12 * i)))
+  const page = [paragraph(50, 60), ...code, block(60, 255, 300, 275), words('Figure 2. Tugs', 130, 295), ...lines]
+  expect((await find([...page, ring].join(' '))).figures).toEqual([
+    ['Figure 1', 57, 170, 335, 232],
+    ['Figure 2', 57, 253, 303, 277],
+  ])
+})
+
+test('a paper in another script has code, too', () => {
+  const lines = (text: string, font: string) =>
+    Array.from({ length: 6 }, (_, i) => textAt(text, { x0: 0, x1: 6 * text.length }, 12 * i, 10, font))
+  const paper = lines('모든 배를 세는 등대지기는 날마다 그 수를 적는다', 'text')
+  expect([...codeFonts([...paper, ...lines('count(ship.tons)', 'code')])]).toEqual(['code'])
 })
 
 test('a diagram keeps all its parts and the names at its edges, whatever stands in the column beside it', async () => {

@@ -221,7 +221,7 @@ function usualSide(all: Found[], kind: Caption['kind']): Usual {
 }
 
 function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readonly Found[]): SideName | undefined {
-  const { caption, page, beside } = found
+  const { caption, page } = found
   const { isSure, sideOfWords, ...common } = usual[caption.kind]
   const side = found.over?.drawn || found.under?.drawn ? common.side : sideOfWords
   const otherSide = side === 'over' ? 'under' : 'over'
@@ -229,9 +229,11 @@ function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readon
   const isTaken = (look: Side | null) =>
     all.some(next => {
       const theirs = next !== found && next.page === page && next[usual[next.caption.kind].side]
-      return theirs && typeof look?.core === 'number' && theirs.core === look.core && theirs.gap <= look.gap
+      if (!theirs || typeof look?.core !== 'number' || theirs.core !== look.core) return false
+      return theirs.gap <= look.gap || (look !== found[side] && found[side]?.isListing)
     })
   const [own, other] = [found[side], found[otherSide]].map(look => (isTaken(look ?? null) ? null : look))
+  const beside = isTaken(found.beside) ? null : found.beside
   const isPart = (look?: Side | null) => !look?.drawn || (beside && isMostlyIn(look.area, beside.area))
   if (beside?.gap === 0 && isPart(own) && isPart(other)) return 'beside'
   const nearest = Math.min(...[own, other].map(next => (next?.drawn ? next.gap : Number.POSITIVE_INFINITY)))

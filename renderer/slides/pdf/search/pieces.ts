@@ -1,5 +1,5 @@
 // What a page shows besides its running text, in pieces that belong together.
-import { type Area, heightOf, overlapOf, widthOf } from './boxes'
+import { type Area, around, heightOf, overlapOf, widthOf } from './boxes'
 import { namesTable } from './captions'
 import type { Drawing } from './drawings'
 import type { PageText, PdfTextLine } from './text-lines'
@@ -62,11 +62,14 @@ export function findPieces(page: Content): Piece[] {
   for (const piece of drawn) {
     const [line] = piece.lines
     for (const own of piece.lines) grow(piece, own)
-    // A line under words, or a ground behind them, makes no picture of them.
+    const isMark = Math.max(widthOf(piece), heightOf(piece)) < 2.5 * page.bodySize && piece.lines.length === 0
+    // A line under words, or a ground behind them, makes no picture of them. Nor does a ring round a word.
     if (
       heightOf(piece) < 3 ||
+      (isMark && [...page.borders].some(line => touches(line, piece, 0))) ||
       (line &&
         piece.lines.every(({ base }) => base === line.base) &&
+        widthOf(around(piece.lines)) > 0.2 * widthOf(piece) &&
         line.size < 1.5 * page.bodySize &&
         heightOf(piece) < 2.2 * line.size)
     )

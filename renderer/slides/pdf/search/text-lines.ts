@@ -159,10 +159,8 @@ export function bodyTextSize(lines: readonly PdfTextLine[]): number {
 /** Fonts whose letters are all equally wide: a paper sets its code in them. None when the paper itself is set so. */
 export function codeFonts(lines: readonly PdfTextLine[]): Set<string> {
   const widths = new Map<string, number[]>()
-  let characters = 0
   for (const { font, size, text, x0, x1 } of lines) {
     if (text.length < 10 || /[^\0-\u024f]/.test(text)) continue
-    characters += text.length
     widths.set(font, [...(widths.get(font) ?? []), (x1 - x0) / text.length / size])
   }
   const fixed = [...widths].filter(([, all]) => {
@@ -170,6 +168,6 @@ export function codeFonts(lines: readonly PdfTextLine[]): Set<string> {
     return all.length > 2 && all.filter(width => Math.abs(width - usual) < 0.01 * usual).length > 0.6 * all.length
   })
   const fonts = new Set(fixed.map(([font]) => font))
-  const inThem = lines.filter(({ font }) => fonts.has(font)).reduce((sum, { text }) => sum + text.length, 0)
-  return inThem > 0.7 * characters ? new Set() : fonts
+  const lengthOf = (some: readonly PdfTextLine[]) => some.reduce((sum, { text }) => sum + text.length, 0)
+  return lengthOf(lines.filter(({ font }) => fonts.has(font))) > 0.7 * lengthOf(lines) ? new Set() : fonts
 }
