@@ -27,6 +27,10 @@ interface Shared {
   isDrawn: boolean
 }
 
+/** Excel shows 15 digits, and stores what binary numbers leave of them: 3.89 as 3.8899999999999997. */
+const plainNumber = (stored: string) =>
+  /^-?\d*\.\d{15,}$/.test(stored) ? String(Number(Number(stored).toPrecision(15))) : stored
+
 /** The rows of a sheet, without the blank ones at its end. */
 export function sheetRows(
   xml: string,
@@ -74,7 +78,7 @@ export function sheetRows(
       else if (name === 'v') inValue = false
       else if (name === 'c') {
         const stored = shared ? (strings[Number(value)] ?? '') : (value ?? all)
-        const text = isNumber && format?.time ? timeText(stored, format.time, since1904) : stored
+        const text = !isNumber ? stored : format?.time ? timeText(stored, format.time, since1904) : plainNumber(stored)
         if (isDrawn)
           row[column] = { style, value: isNumber && stored ? Number(stored) : type === 'b' ? stored === '1' : stored }
         table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)

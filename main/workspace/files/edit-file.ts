@@ -46,9 +46,10 @@ export const editFile: FileTool = async (args, context) => {
   const office = html === null ? await officeFile(path, file, context) : null
   if (html === null && !office) assertTextName(path, context)
   const text = html ?? office?.text
+  const [found, put] = office instanceof WorkbookText ? office.wholeRows(old, next) : [old, next]
   const bytes = text === undefined ? file : Buffer.from(text)
   const all = args.replace_all === true
-  const { count, ...change } = await workOut({ op: 'edit', bytes, path, old, next, all }, context.signal)
+  const { count, ...change } = await workOut({ op: 'edit', bytes, path, old: found, next: put, all }, context.signal)
   if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context, change.diff)
   const words = wordsIn(path, decodeTextBytes(change.bytes))
   if (office) {

@@ -1,19 +1,19 @@
 import { el, escapeXml, wrap } from '../../../shared/office/write-xml'
 import { type Area, columnName, columnOf, lastColumn, lastRow } from '../../../shared/sheets/formula'
-import type { Reckoner } from '../../../shared/sheets/reckon'
+import type { Reckoner, SheetCells } from '../../../shared/sheets/reckon'
 import { cellsText, changeReferences, copiedFormula } from '../../../shared/sheets/references'
 import { onOneRow } from '../../../shared/sheets/sheet-text'
-import { CellError } from '../../../shared/sheets/values'
+import { CellError, type Scalar } from '../../../shared/sheets/values'
 import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import { ToolInputError } from '../tool-failure'
 import { addChart } from './chart'
 import { setWidth } from './fill-sheet'
-import { renewResults } from './results'
+import { formulasIn, renewResults } from './results'
 import type { SheetPage, SheetRule, SheetWishes } from './rules'
 import { type Cell, type SheetXml, setStyle, styleOf } from './sheet-xml'
 import type { Sheet, WorkbookFile } from './workbook-file'
-import { writeCell } from './written-cell'
+import { writeCell, writeResult } from './written-cell'
 
 /** Cells that get a look of their own at most. What is wider goes as far as the table does. */
 const mostCells = 200_000
@@ -36,37 +36,29 @@ function within(area: Area, { rows }: SheetXml): Area {
   }
 }
 
-const mostNamed = 5
-
-/** For which rows each condition holds for now: a model that has misread the sheet sees it here. */
+/** For which rows each condition holds for now. */
 export function notesOn({ rules }: SheetWishes, { name, xml }: Sheet, reckoner: Reckoner): string[] {
   const sheet = reckoner.sheets.find(sheet => sheet.name === name)
-  return rules.flatMap(({ areas, condition }) => {
+  return rules.flatMap(({ areas, condition, value }) => {
     const [area] = areas.map(area => within(area, xml))
-    if (!condition || !area || !sheet) return []
-    const rows = Array.from({ length: area.bottom - area.top + 1 }, (_, i) => i)
-    const met = rows.filter(i => {
-      const value = reckoner.valueOf(copiedFormula(condition, 0, i), sheet, area.left, area.top + i)
-      return typeof value !== 'object' && typeof value !== 'string' && Boolean(value)
-    })
-    const names = met.slice(0, mostNamed).map(i => {
-      const own = Array.from({ length: sheet.columns }, (_, column) => sheet.at(column, area.top + i))
-      const name = own.find(value => typeof value === 'string' && value.trim())
-      return typeof name === 'string' ? ellipsize(onOneRow(name), 30) : `row ${area.top + i + 1}`
-    })
-    const named = names.length > 0 ? `: ${names.join(', ')}${met.length > names.length ? ' …' : ''}` : ''
-    return ` \`${cellsText(area)} if ${condition}\` is true in ${met.length} of ${rows.length} rows${named}.`
+    if (!condition || value !== undefined || !area || !sheet) return []
+    const rows = Array.from({ length: area.bottom - area.top + 1 }, (_, i) => area.top + i)
+    const met = rows.filter(row =>
+      isTrue(reckoner.valueOf(copiedFormula(condition, 0, row - area.top), sheet, area.left, row)),
+    )
+    return ` \`${cellsText(area)} if ${condition}\` is true in ${told(met, rows.length, sheet)}.`
   })
 }
 
 function applyRule(
-  { areas, condition, look, width, height, merge, choices }: SheetRule,
+  { areas, condition, value, look, width, height, merge, choices }: SheetRule,
   { xml }: Sheet,
   { styles }: WorkbookFile,
 ): void {
   const bounded = areas.map(area => within(area, xml))
   const range = bounded.map(cellsText).join(' ')
-  if (condition) {
+  const isLook = Object.keys(look).length > 0
+  if (condition && isLook && value === undefined) {
     const priority = (xml.rest.match(/<cfRule\s/g)?.length ?? 0) + 1
     const rule = el(
       'cfRule',
@@ -74,7 +66,7 @@ function applyRule(
       wrap('formula', escapeXml(condition)),
     )
     xml.add('conditionalFormatting', el('conditionalFormatting', { sqref: range }, rule))
-  } else if (Object.keys(look).length > 0) {
+  } else if (!condition && isLook) {
     let left = mostCells
     for (const { left: from, right, top, bottom } of bounded) {
       for (let number = top + 1; number <= bottom + 1; number++) {
@@ -169,62 +161,127 @@ function arrangePage({ freeze, filter, landscape, fit }: SheetPage, { xml, name 
   }
 }
 
-/** Writes the values that rules give to whole ranges. Answers their cells. */
+/** Writes the values that rules give to whole ranges, where their conditions are true. Answers their cells. */
 export function fillValues(sheet: Sheet, { rules }: SheetWishes, book: WorkbookFile): Set<Cell> {
-  const { xml } = sheet
-  const { styles } = book
   const changed = new Set<Cell>()
-  let left = mostCells
-  for (const { areas, value } of rules) {
-    for (const area of value === undefined ? [] : areas.map(area => within(area, xml))) {
-      const results = value?.startsWith('=') ? resultsIn(value.slice(1), area, sheet, book) : null
-      for (let row = area.top; row <= area.bottom; row++) {
-        const target = xml.rowAt(row + 1)
-        for (let column = area.left; column <= area.right && left-- > 0; column++) {
-          const cell: Cell = target.cells.find(cell => cell.column === column) ?? { column, attributes: '', inner: '' }
-          if (!target.cells.includes(cell)) {
-            const above = xml.rows.find(({ number }) => number === row)?.cells.find(cell => cell.column === column)
-            const beside = target.cells.find(cell => cell.column === column - 1)
-            if (above && row > area.top) setStyle(cell, styleOf(above))
-            else if (beside && styleOf(beside)) setStyle(cell, styles.with(styleOf(beside), { format: 'General' }))
-            target.cells.push(cell)
-          }
-          const formula = value?.startsWith('=')
-            ? `=${copiedFormula(value.slice(1), column - area.left, row - area.top)}`
-            : (value ?? '')
-          writeCell(cell, target, results?.[row - area.top]?.[column - area.left] ?? formula, styles)
-          changed.add(cell)
-        }
+  for (const rule of rules) {
+    const { condition, value, look } = rule
+    if (value === undefined) continue
+    const filled = contentsOf(value, rule, sheet, book)
+    for (const { column, row, text, result } of filled) {
+      const target = sheet.xml.rowAt(row + 1)
+      const cell: Cell = target.cells.find(cell => cell.column === column) ?? { column, attributes: '', inner: '' }
+      if (!target.cells.includes(cell)) {
+        const above = sheet.xml.rows.find(({ number }) => number === row)?.cells.find(cell => cell.column === column)
+        const beside = target.cells.find(cell => cell.column === column - 1)
+        if (above && changed.has(above)) setStyle(cell, styleOf(above))
+        else if (beside && styleOf(beside)) setStyle(cell, book.styles.with(styleOf(beside), { format: 'General' }))
+        target.cells.push(cell)
       }
+      if (result === undefined) writeCell(cell, target, text, book.styles)
+      else writeResult(cell, result)
+      if (condition && Object.keys(look).length > 0) setStyle(cell, book.styles.with(styleOf(cell), look))
+      changed.add(cell)
     }
   }
   return changed
 }
 
-/**
- * "10 % on all prices" names the very cells that it is to change. No program can reckon that there, so it is done here, with
- * what stands in them. Null for all other formulas.
- */
-function resultsIn(formula: string, area: Area, { name }: Sheet, book: WorkbookFile): string[][] | null {
-  let isOwn = false
-  changeReferences(formula, other => {
-    const isHere = other.sheet === undefined || other.sheet.toLowerCase() === name.toLowerCase()
-    const [column, row] = [area.left, area.top]
-    isOwn ||= isHere && other.left <= column && column <= other.right && other.top <= row && row <= other.bottom
-    return other
-  })
-  if (!isOwn) return null
-  const reckoner = renewResults(book, [])
-  const sheet = reckoner.sheets.find(sheet => sheet.name === name)
-  const places = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => from + i)
-  return places(area.top, area.bottom).map(row =>
-    places(area.left, area.right).map(column => {
-      const copied = copiedFormula(formula, column - area.left, row - area.top)
-      const result = sheet && reckoner.valueOf(copied, sheet, column, row)
-      if (result === undefined || result instanceof CellError) {
-        throw new ToolInputError(translate('{0}：公式用到了自己的格子，算不出来', `${columnName(column)}${row + 1}`))
-      }
-      return String(result ?? '')
-    }),
-  )
+interface Content {
+  column: number
+  row: number
+  text: string
+  /** Of a formula that can't stay in the cell, as it needs what was there. */
+  result?: Scalar
 }
+
+/**
+ * What a rule puts into which cells, worked out before the first of them changes. "10 % on all prices" names the very cells
+ * that it is to change: no program can reckon that there, so it is done here, with what stands in them.
+ */
+function contentsOf(value: string, { areas, condition }: SheetRule, sheet: Sheet, book: WorkbookFile): Content[] {
+  const bounded = areas.map(area => within(area, sheet.xml))
+  const [{ left, top } = { left: 0, top: 0 }] = bounded
+  const places = bounded.flatMap(placesIn).slice(0, mostCells)
+  const copied = (text: string, { column, row }: Place) => copiedFormula(text, column - left, row - top)
+  const isHere = (area: Area) => area.sheet === undefined || area.sheet.toLowerCase() === sheet.name.toLowerCase()
+  const needs = (formula: string, isMeant: (area: Area) => boolean) => {
+    let isFound = false
+    changeReferences(formula, area => {
+      isFound ||= isHere(area) && isMeant(area)
+      return area
+    })
+    return isFound
+  }
+  const formula = value.startsWith('=') ? value.slice(1) : ''
+  // What is copied speaks of its own cell everywhere or nowhere, but for a "$".
+  const isOwn =
+    formula !== '' &&
+    places
+      .slice(0, formula.includes('$') ? undefined : 1)
+      .some(place => needs(copied(formula, place), area => holds(area, place)))
+  if (!isOwn && !condition)
+    return places.map(place => ({ ...place, text: formula ? `=${copied(formula, place)}` : value }))
+
+  const reckoner = renewResults(book, [])
+  const view = reckoner.sheets.find(({ name }) => name === sheet.name)
+  if (!view) return []
+  const resultOf = (text: string, place: Place) => reckoner.valueOf(copied(text, place), view, place.column, place.row)
+  const met = condition ? places.filter(place => isTrue(resultOf(condition, place))) : places
+  if (condition) {
+    const rowsOf = (places: readonly Place[]) => [...new Set(places.map(({ row }) => row))]
+    const cells = bounded.map(cellsText).join(', ')
+    book.notes.push(
+      ` ${cells} changed where \`${condition}\` was true: ${told(rowsOf(met), rowsOf(places).length, view)}.`,
+    )
+  }
+  if (!isOwn) return met.map(place => ({ ...place, text: formula ? `=${copied(formula, place)}` : value }))
+  const formulas = formulasIn(sheet.xml.rows)
+  const total = new Set(
+    [...formulas].flatMap(([cell, { text }]) =>
+      needs(text, area => bounded.some(changed => meets(area, changed))) ? [cell] : [],
+    ),
+  )
+  return met.flatMap(place => {
+    const cell = sheet.xml.rowAt(place.row + 1).cells.find(({ column }) => column === place.column)
+    if (cell && total.has(cell)) return [] // a sum of what changes follows by itself
+    const result = resultOf(formula, place)
+    if (result === undefined || result instanceof CellError) {
+      const name = `${columnName(place.column)}${place.row + 1}`
+      throw new ToolInputError(translate('{0}：公式用到了自己的格子，算不出来', name))
+    }
+    return cell?.inner || result ? { ...place, text: '', result } : []
+  })
+}
+
+interface Place {
+  column: number
+  row: number
+}
+
+function placesIn({ left, right, top, bottom }: Area): Place[] {
+  const width = right - left + 1
+  const count = Math.min(mostCells, width * (bottom - top + 1))
+  return Array.from({ length: count }, (_, i) => ({ column: left + (i % width), row: top + Math.floor(i / width) }))
+}
+
+const meets = (one: Area, other: Area) =>
+  one.left <= other.right && one.right >= other.left && one.top <= other.bottom && one.bottom >= other.top
+
+const holds = (area: Area, { column, row }: Place) =>
+  meets(area, { left: column, right: column, top: row, bottom: row })
+
+const isTrue = (value: Scalar | undefined) => typeof value !== 'object' && typeof value !== 'string' && Boolean(value)
+
+/** "2 of 9 rows: Gas, Water": a model that has misread the sheet sees it here. */
+function told(rows: readonly number[], all: number, sheet: SheetCells): string {
+  const names = rows.slice(0, mostNamed).map(row => {
+    const own = Array.from({ length: sheet.columns }, (_, column) => sheet.at(column, row))
+    const name = own.find(value => typeof value === 'string' && value.trim())
+    return typeof name === 'string' ? ellipsize(onOneRow(name), 30) : `row ${row + 1}`
+  })
+  const more = rows.length > names.length ? ' …' : ''
+  return `${rows.length} of ${all} rows${names.length > 0 ? `: ${names.join(', ')}${more}` : ''}`
+}
+
+const mostNamed = 5

@@ -172,6 +172,22 @@ test('ten per cent on all amounts change them, and leave no formula that needs i
   expect(formulas[0]).toBe('B2')
 })
 
+test('a line after the words of a row is a row below all of it', async () => {
+  const { edit } = await cashBook()
+  await edit('In\t5\t12\t2.5', 'In\t5\t12\t2.5\tlate')
+  expect((await edit('In\t5', 'In\t5\nOut\t-1')).sheets).toContain('In\t5\t12\t2.5\tlate\nOut\t-1\t11\t-0.5\t\nOut')
+})
+
+test('a value with a condition changes only the rows for which that is true, and no formula that follows them', async () => {
+  const { edit, part } = await cashBook()
+  const { sheets, formulas } = await edit('Cash ---', 'Cash ---\nB2:B6, D2:D3 if $A2="In" {value: =B2*1.1-0.3}')
+  expect(sheets).toContain('In\t10.7\t10.7\t5.35\nOut\t-3\t7.7\t-1.5\nIn\t5.2\t12.9\t2.6\nOut\t-2\t10.9\t-1\nAll\t10.9')
+  expect(formulas).toEqual(expect.arrayContaining(['B2/2', 'SUM(B2:B5)']))
+  expect(part('xl/worksheets/sheet1.xml')).toContain('<v>5.2</v>')
+  await edit('Cash ---', 'Cash ---\nB2:B5 {value: =B2/3}')
+  expect(part('xl/worksheets/sheet1.xml')).toContain('<v>3.56666666666667</v>')
+})
+
 test('doubles that are strewn over a list go all at once, and its order stays', async () => {
   const { edit } = await cashBook()
   const rows = Array.from({ length: 40 }, (_, i) => `In\t${i % 3 === 2 ? i - 1 : i}`)

@@ -35,6 +35,14 @@ export class WorkbookText {
     return this.book.notes.join('')
   }
 
+  /** "Gas" → "Gas\\nWater" means a row below that of "Gas", whose other cells stay where they are. */
+  wholeRows(old: string, next: string): [old: string, next: string] {
+    const [before, after, ...others] = this.text.split(old)
+    const rest = after?.slice(0, `${after}\n`.indexOf('\n'))
+    const isBelow = before !== undefined && rest && others.length === 0 && next.startsWith(`${old}\n`)
+    return isBelow ? [old + rest, old + rest + next.slice(old.length)] : [old, next]
+  }
+
   async rewrite(text: string): Promise<OfficePackage> {
     const { book, tables } = this
     const next = tablesOf(text)

@@ -2,6 +2,7 @@ import { escapeXml } from '../../../shared/office/write-xml'
 import { isArrayFormula } from '../../../shared/sheets/evaluate'
 import { columnName, parseFormula } from '../../../shared/sheets/formula'
 import { withNewLines } from '../../../shared/sheets/sheet-text'
+import type { Scalar } from '../../../shared/sheets/values'
 import { cellOf, isTime, timeFormat } from './cell-values'
 import { type Cell, type Row, setStyle, setText, setType, styleOf } from './sheet-xml'
 import type { Styles } from './styles'
@@ -34,4 +35,12 @@ export function writeCell(
   cell.inner = `<f${node && isArrayFormula(node) ? ` t="array" ref="${place}"` : ''}>${escapeXml(value)}</f>`
   const time = node ? timeFormat(node, formatAt) : undefined
   if (time && !isTime(own)) setStyle(cell, styles.with(styleOf(cell), { format: time }))
+}
+
+/** What a formula came to, without the formula. */
+export function writeResult(cell: Cell, result: Scalar): void {
+  if (typeof result === 'number' || typeof result === 'boolean') {
+    setType(cell, typeof result === 'boolean' ? 'b' : undefined)
+    cell.inner = `<v>${Number(Number(result).toPrecision(15))}</v>`
+  } else setText(cell, String(result ?? ''))
 }
