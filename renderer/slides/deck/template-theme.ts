@@ -1,6 +1,6 @@
 import { colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import { type FontTriple, plainFaceName, standIns } from '../../../shared/slides/fonts'
+import { type FontTriple, hasChinese, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import { type BulletMark, type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
@@ -9,9 +9,13 @@ import { type BulletMark, type DeckTheme, pickDeckTheme } from '../../../shared/
 export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {
   const themed = (frame: TemplateFrame): TemplateFrame => {
     const theme = frame.colors && templateTheme(deck, frame.colors, fonts)
-    return { ...frame, theme: theme && { ...theme, marks: marks?.map(mark => mark && shownOn(theme.bg, mark)) } }
+    const title = frame.title && { ...frame.title, bold: frame.title.bold || isHeavy }
+    return { ...frame, title, theme: theme && { ...theme, marks: marks?.map(mark => mark && shownOn(theme.bg, mark)) } }
   }
   const { fonts, marks, content, roomier = [], ...others } = frames
+  // A weight that stands in the name of a Latin typeface is lost on Chinese, which another one shows.
+  const { latin = '', ea } = fonts.head
+  const isHeavy = !ea && /bold|demi|black|heavy/i.test(latin) && hasChinese(titlesOf(deck))
   const entries = Object.entries(others).map(([role, frame]) => [role, frame && themed(frame)])
   return { fonts, content: themed(content), roomier: roomier.map(themed), ...Object.fromEntries(entries) }
 }
@@ -64,9 +68,11 @@ function panelColor({ surface, text }: DeckTheme): string {
   return tones.find(tone => contrast(text, tone) >= 4.5) ?? surface
 }
 
+const titlesOf = ({ slides }: Pick<DeckSpec, 'slides'>) => slides.flatMap(({ title }) => title ?? []).join(' ')
+
 /** Templates have other faces for some scripts. */
 function facesFor({ slides }: DeckSpec, { latin, ea, jpan, hang, cs }: TemplateFaces): TemplateFaces {
-  const titles = slides.flatMap(({ title }) => title ?? []).join(' ')
+  const titles = titlesOf({ slides })
   const eastAsian = /[\u3040-\u30ff]/.test(titles) ? jpan : /\p{Script=Hangul}/u.test(titles) ? hang : ea
   return { latin: (runsLeftwards(titles) && cs) || latin, ea: eastAsian ?? ea }
 }
