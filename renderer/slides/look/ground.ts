@@ -43,8 +43,13 @@ export class Ground {
   main(box: Box): string {
     const shade = (i: number) => (this.rgba[i] ?? 0) >> 4
     const pixels = this.pixelsIn(box)
-    const most = mostCommon(pixels, i => (shade(4 * i) << 8) | (shade(4 * i + 1) << 4) | shade(4 * i + 2))
-    return this.colorAt(most ?? 0)
+    const shadeOf = (i: number) => (shade(4 * i) << 8) | (shade(4 * i + 1) << 4) | shade(4 * i + 2)
+    const most = mostCommon(pixels, shadeOf) ?? 0
+    // Beside white there may be a pale tone that counts as the same.
+    const alike = pixels.filter(i => shadeOf(i) === shadeOf(most))
+    const exactly = (i: number) =>
+      ((this.rgba[4 * i] ?? 0) << 16) | ((this.rgba[4 * i + 1] ?? 0) << 8) | (this.rgba[4 * i + 2] ?? 0)
+    return this.colorAt(mostCommon(alike, exactly) ?? most)
   }
 
   /** The strong colours of the page, as far as there is much of them. The most common comes first. */

@@ -53,8 +53,11 @@ export class Clearance {
     const [drawn, whole] = [await this.drawnOn(slide), await this.drawnOn(slide, true)]
     const isOpen = (box: Box, place: number) =>
       !slide.els.slice(0, place).some(shape => hides(shape) && liesInside(box, shape, 1))
+    // A cover's picture is there for its title.
+    const isOnCover = (words: Words) => !!slide.bare && words.name === 'Title'
+    const isTouched = (line: Box, words: Words) => drawn.disturbs(line) || (!isOnCover(words) && whole.isBlotted(line))
     const isDisturbed = (words: Words, place: number) =>
-      this.linesOf(slide, words).some(line => isOpen(line, place) && (drawn.disturbs(line) || whole.isBlotted(line)))
+      this.linesOf(slide, words).some(line => isOpen(line, place) && isTouched(line, words))
     const words = slide.els.find((element, place) => isOwnWords(element) && isDisturbed(element, place))
     if (words) return words
     const covering = slide.els.find(

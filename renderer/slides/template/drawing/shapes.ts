@@ -67,7 +67,10 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
   if (lineLike.test(geometry)) return line && lineElement(box, line)
   if (!fill && !line) return undefined
   const upright = !box.rot && !box.flipH && !box.flipV
-  if (fill?.kind === 'pic') return upright ? { t: 'image', ...boxOf(box), src: `tpl:${fill.part}` } : undefined
+  // A square with a pattern looks much the same however it is turned.
+  const isSquare = Math.abs(box.w - box.h) < 1 && box.w < 40
+  if (fill?.kind === 'pic')
+    return upright || isSquare ? { t: 'image', ...boxOf(box), src: `tpl:${fill.part}` } : undefined
   if (upright && fill?.kind !== 'grad' && !line?.dash) {
     const plain = {
       ...boxOf(box),
