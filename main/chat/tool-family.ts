@@ -59,6 +59,7 @@ export const guidanceTopics = [
   'media',
   'slides',
   'pdfs',
+  'documents',
   'agents',
   'team',
   'workflows',

@@ -12,9 +12,10 @@ import { runCommand, runCommandToolDef } from './commands/run-command'
 import type { TaskRegistry } from './commands/shell-task'
 import { fileToolDefs } from './files/file-tool-defs'
 import { lendMedia } from './files/lend-media'
-import { madeFilesOf, makeFile, makeFileToolDef, offersFiles } from './files/make-file'
+import { hasOwnWordFile, madeFilesOf, makeFile, makeFileToolDef, offersFiles } from './files/make-file'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
+import { wordLookHint } from './office/word-wishes'
 import { getReadyForCommands } from './safety/is-safe-command'
 
 /** The tools with which the model works in the folders that the user opened. */
@@ -54,10 +55,11 @@ export function chatFileTools(program: Program, slides: SlidesHelp): ToolFamily 
     offer(turn) {
       if (!offersFiles(turn)) return null
       const pictures = turn.media.usable().length > 0 ? mediaListText(turn.media.items) : ''
+      const documents = hasOwnWordFile(turn) ? `Word files of the user: ${wordLookHint}` : ''
       return {
         tools: [makeFileToolDef],
-        guidance: { media: pictures },
-        arrival: pictures,
+        guidance: { media: pictures, documents },
+        arrival: [pictures, documents].filter(Boolean).join('\n\n'),
         async run(call) {
           if (!call.args) return brokenArguments()
           const { attachments } = program

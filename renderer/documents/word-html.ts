@@ -1,4 +1,5 @@
 import { lookUp } from '../../shared/look-up'
+import { isOn, numberOf, readStyles, valueIn, type WordStyle, type WordStyles } from '../../shared/office/word-styles'
 import {
   allInside,
   attributeOf,
@@ -16,7 +17,6 @@ import { mainPart } from './word'
 import { readLists, type WordLists } from './word-lists'
 import wordPageStyle from './word-page.css?raw'
 import { wordPictures } from './word-pictures'
-import { isOn, numberOf, readStyles, valueIn, type WordStyle, type WordStyles } from './word-styles'
 import { openZip } from './zip'
 
 /**

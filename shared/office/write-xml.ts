@@ -48,3 +48,17 @@ export function presentationRoot(name: string, attributes: Attributes, ...inner:
 export function elementPattern(name: string, start = ''): RegExp {
   return new RegExp(String.raw`<(${name})(?=[\s/>])(${start}[^<>]*?)(?:/>|>(?:(?!<\1[\s/>]).)*?</\1>)`, 'gs')
 }
+
+/** The outermost elements, as they are written. What stands between them is left out. */
+export function elementsIn(xml: string): string[] {
+  const found: string[] = []
+  let depth = 0
+  let start = 0
+  for (const { 0: tag, index } of xml.matchAll(/<[^!?<>][^<>]*>/g)) {
+    if (depth === 0) start = index
+    if (tag.startsWith('</')) depth--
+    else if (!tag.endsWith('/>')) depth++
+    if (depth === 0) found.push(xml.slice(start, index + tag.length))
+  }
+  return found
+}

@@ -41,23 +41,29 @@ export const editFile: FileTool = async (args, context) => {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
   }
   const [old, next] = [valueText(args.old_string), cellsFor(path, requiredText(args, 'new_string'), context)]
-  if (!old) throw new ToolInputError(translate('old_string 不能为空'))
   const file = await readGuarded(path, context.roots, largestText)
   const office = html === null ? await officeFile(path, file, context) : null
+  if (!old && !(office instanceof WordText)) throw new ToolInputError(translate('old_string 不能为空'))
   if (html === null && !office) assertTextName(path, context)
   const text = html ?? office?.text
   const [found, put] = office instanceof WorkbookText ? office.wholeRows(old, next) : [old, next]
   const bytes = text === undefined ? file : Buffer.from(text)
   const all = args.replace_all === true
-  const { count, ...change } = await workOut({ op: 'edit', bytes, path, old: found, next: put, all }, context.signal)
+  const { count, ...change } = await workOut(
+    old || text === undefined
+      ? { op: 'edit', bytes, path, old: found, next: put, all }
+      : { op: 'write', bytes, content: `${next}\n${text}`, marked: false }, // with nothing to find, it comes first
+    context.signal,
+  )
   if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context, change.diff)
-  const words = wordsIn(path, decodeTextBytes(change.bytes))
+  const written = decodeTextBytes(change.bytes)
   if (office) {
-    const next = decodeTextBytes(change.bytes)
-    const made = office instanceof WordText && isTracked ? office.rewrite(next, new Revisions()) : office.rewrite(next)
+    const made =
+      office instanceof WordText && isTracked ? office.rewrite(written, new Revisions()) : office.rewrite(written)
     change.bytes = await (await made).bytes()
     change.hash = contentHashOf(change.bytes)
   }
+  const words = wordsIn(path, office instanceof WordText ? office.text : written)
   const page = office instanceof WorkbookText && { page: { html: await workbookPage(change.bytes), path } }
   return changeFile(
     {

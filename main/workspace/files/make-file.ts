@@ -57,6 +57,16 @@ const intent = anyOf(
 const photoIntent =
   /黑白|[调变]亮|太[暗亮]|寸照|证件照|清楚|桌面|头像|black and white|gr[ae]yscale|bright|dark|sharp|wallpaper|desktop/i
 
+/** Said of a Word file that they sent. */
+const lookIntent = anyOf(
+  /\b(bigger|larger|smaller|fonts?|spac(ed|ing)|bold|italics?|margins?|landscape|page numbers?|headings?|indent\w*|justif\w+|align\w*|cent(er|re)d?|underlined?|highlight\w*|colou?rs?|red|blue|fit (it )?(on|in)to? one page)\b/,
+  /字体|字号|行距|缩进|加粗|标红|颜色|页边距|页码|页眉|页脚|横向|居中|对齐|排版|宋体|黑体|楷体|仿宋|小四|[放调]大|格式/,
+)
+
+/** The user sent a Word file, whose look changes by edits. */
+export const hasOwnWordFile = ({ request: { documents = [] } }: Turn) =>
+  documents.some(({ name }) => /\.docx$/i.test(name))
+
 /** In an open folder, `write_file` does it. There, this tool only goes on with what it has made before. */
 export function offersFiles(turn: Turn): boolean {
   if (!turn.mayChange) return false
@@ -65,7 +75,10 @@ export function offersFiles(turn: Turn): boolean {
   // What is in a mail can be given out, and a deck changed.
   const holdsFiles = [...documents, ...templates].some(({ name }) => /\.(?:eml|msg|pptx)$/i.test(name))
   const hasPhoto = turn.media.items.some(({ kind, from }) => kind === 'image' && from === 'user')
-  const isWanted = intent.test(turn.question) || (hasPhoto && photoIntent.test(turn.question))
+  const isWanted =
+    intent.test(turn.question) ||
+    (hasPhoto && photoIntent.test(turn.question)) ||
+    (hasOwnWordFile(turn) && lookIntent.test(turn.question))
   return turn.roots.length === 0 && (holdsFiles || turn.needs.has('files') || isWanted)
 }
 

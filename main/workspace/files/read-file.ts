@@ -13,6 +13,7 @@ import type { FileChangeMeta } from '../../../shared/workspace'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { inOwnFolder } from '../disk/own-folder'
 import { statOf } from '../disk/stat-of'
+import { wordLookHint } from '../office/word-wishes'
 import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { pageSource } from '../pages/page-source'
 import { printFile } from '../pages/print'
@@ -57,7 +58,7 @@ export const readFile: FileTool = async (args, context) => {
       const print = args.look === true && context.see ? await officePrint(path, extension, context) : null
       if (print) return await lookAtPdf(path, args, context, { print: print.bytes })
       const part = partOf(path, await context.extract(path), args)
-      if (args.look !== true) return await withFormulas(part, path, args, context)
+      if (args.look !== true) return withWordLook(await withFormulas(part, path, args, context), path, args)
       return { ...part, text: `${translate('这种文件画不出来，只能读到文字，看不到排版和图片。')}\n${part.text}` }
     } catch (error) {
       if (extension !== 'pdf') throw error
@@ -168,6 +169,12 @@ async function withFormulas(
   if (!/\.xlsx$/i.test(path) || offset != null) return part
   const told = await toldFormulas(await readGuarded(path, roots, largestText))
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
+}
+
+/** Only the user's own Word files are read as what they say. Those made here can be edited as web pages. */
+function withWordLook(part: ToolResult, path: string, { offset }: Record<string, unknown>): ToolResult {
+  if (!/\.docx$/i.test(path) || offset != null) return part
+  return { ...part, text: part.text.replace('\n\n', () => `\n[${wordLookHint}]\n\n`) }
 }
 
 /** How many lines fit as a whole. */

@@ -1,10 +1,23 @@
+import { readStyles } from '../../../shared/office/word-styles'
 import { decodeEntities } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import { OfficePackage } from '../../shell/disk/office-package'
 import { lineRuns } from '../files/line-runs'
 import { ToolInputError } from '../tool-failure'
+import { Restyling } from './restyle-word'
 import type { Revisions } from './revisions'
-import { type Change, fatesOf, markLook, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
+import { WordPages } from './word-pages'
+import {
+  type Change,
+  changed,
+  fatesOf,
+  markLook,
+  Paragraphs,
+  runLook,
+  type WordLine,
+  wordMarkup,
+} from './word-paragraphs'
+import { takeWishes } from './word-wishes'
 
 /** A piece of the text, and the markup that holds it. */
 export interface Piece {
@@ -17,14 +30,17 @@ export interface Piece {
 
 /** The user's own Word file, of which only words are changed. */
 export class WordText {
+  text: string
+
   private constructor(
     private readonly file: OfficePackage,
     private readonly part: string,
     private readonly xml: string,
-    /** Names of the styles that titles have. */
-    private readonly titles: ReadonlySet<string>,
+    private readonly styles: string,
     private readonly lines: WordLine[],
-  ) {}
+  ) {
+    this.text = lines.map(({ text }) => text).join('\n')
+  }
 
   /** Null for what is no Word file. */
   static async open(bytes: Buffer): Promise<WordText | null> {
@@ -35,18 +51,24 @@ export class WordText {
     const styles = (await file.linksOf(part)).find(({ kind }) => kind === 'styles')?.part
     const ends: NonNullable<WordLine['end']>[] = []
     const lines = linesOf(xml, wordTokens, ends).map((pieces, i) => ({ pieces, text: textOf(pieces), end: ends[i] }))
-    return new WordText(file, part, xml, titleStyles(styles ? await file.text(styles) : ''), lines)
+    return new WordText(file, part, xml, styles ? await file.text(styles) : '', lines)
   }
 
-  get text(): string {
-    return this.lines.map(({ text }) => text).join('\n')
+  /** `next` may also say how the file is to look. `revisions` show the changes in Word. */
+  async rewrite(next: string, revisions?: Revisions): Promise<OfficePackage> {
+    const { text, marked, rules, page } = takeWishes(next, this.text)
+    const written = this.withWords(text, revisions)
+    const look = new Restyling(written, readStyles(this.styles), revisions)
+    look.mark(text, marked, marked.length > 0 ? linesOf(written) : [])
+    for (const rule of rules) look.apply(rule)
+    const xml = page.length > 0 ? await new WordPages(page).write(`${look}`, this.part, this.file) : `${look}`
+    this.file.putXml(this.part, xml)
+    this.text = text
+    return this.file
   }
 
-  /**
-   * Each word that stays keeps its look, and a new one has that of the word in whose place it comes. New lines look like
-   * those beside them. `revisions` shows the changes in Word.
-   */
-  rewrite(text: string, revisions?: Revisions): OfficePackage {
+  /** Each word that stays keeps its look, and a new one has that of the word in whose place it comes. New lines look like those beside them. */
+  private withWords(text: string, revisions?: Revisions): string {
     const fates = fatesOf(
       this.lines.map(({ text }) => text),
       text.split('\n'),
@@ -62,9 +84,10 @@ export class WordText {
       })
     })
     const isLonger = fates.some(({ next, added }) => next === undefined || added.length > 0)
-    const lines = isLonger ? new Paragraphs(this.xml, this.lines, this.titles, revisions).changes(fates) : []
-    this.file.putXml(this.part, changed(this.xml, [...words, ...lines]))
-    return this.file
+    const lines = isLonger
+      ? new Paragraphs(this.xml, this.lines, titleStyles(this.styles), revisions).changes(fates)
+      : []
+    return changed(this.xml, [...words, ...lines])
   }
 
   private revised(old: string, { text, look, start }: Piece, revisions: Revisions): string {
@@ -79,19 +102,6 @@ export class WordText {
     })
     return parts.join('')
   }
-}
-
-/** Of changes that lie in each other, the outer one counts. */
-function changed(xml: string, changes: Change[]): string {
-  let [written, done] = ['', 0]
-  const isNew = ({ start, end }: Change) => Number(end === start)
-  changes.sort((one, other) => one.start - other.start || isNew(other) - isNew(one) || other.end - one.end)
-  for (const { start, end, markup } of changes) {
-    if (start < done) continue
-    written += xml.slice(done, start) + markup
-    done = end
-  }
-  return written + xml.slice(done)
 }
 
 function titleStyles(xml: string): Set<string> {

@@ -7,7 +7,7 @@ export class Revisions {
   private last = randomInt(2 ** 30)
   private readonly date = new Date().toISOString().replace(/\.\d+/, '')
 
-  mark(kind: 'ins' | 'del', inner = ''): string {
+  mark(kind: string, inner = ''): string {
     return el(`w:${kind}`, { 'w:id': ++this.last, 'w:author': 'Tavrin', 'w:date': this.date }, inner)
   }
 
@@ -15,6 +15,11 @@ export class Revisions {
   inRun(kind: 'ins' | 'del', content: string, look: string): string {
     const written = kind === 'del' ? content.replace(/(<\/?w:)t(?=[\s>])/g, '$1delText') : content
     return `</w:r>${this.mark(kind, `<w:r>${look}${written}</w:r>`)}<w:r>${look}`
+  }
+
+  /** What the settings of a text or paragraph were. */
+  look(kind: string, before: string): string {
+    return this.mark(`${kind}Change`, `<w:${kind}>${before}</w:${kind}>`)
   }
 
   /** The settings of a paragraph that comes or goes. */

@@ -233,13 +233,14 @@ export function fontsOf(list: string): FontTriple {
   const base = generic[names.findLast(name => name in generic) ?? ''] ?? (generic['sans-serif'] as FontTriple)
   const named = names.filter(name => !(name in generic) && !nowhereElse.test(name))
   const found = named.reduceRight((others, name) => resolveFont(name, others), base)
-  const chinese = named.find(name => resolveFont(name, noFont).ea)
+  const chinese = named.find(isChineseFace)
   const ea = /_GB2312$/i.test(chinese ?? '') ? (chinese as string) : found.ea // an office may insist on these
-  const isAlone = chinese !== undefined && !named.some(name => !resolveFont(name, noFont).ea)
+  const isAlone = chinese !== undefined && named.every(isChineseFace)
   return { ...found, ea, latin: isAlone ? ea : found.latin }
 }
 
 const noFont: FontTriple = { latin: '', ea: '', css: '' }
+export const isChineseFace = (name: string) => resolveFont(name, noFont).ea !== ''
 
 export const shading = (color: string) => el('w:shd', { 'w:val': 'clear', 'w:color': 'auto', 'w:fill': color })
 

@@ -23,6 +23,19 @@ export interface Change {
   markup: string
 }
 
+/** Of changes that lie in each other, the outer one counts. */
+export function changed(xml: string, changes: Change[]): string {
+  let [written, done] = ['', 0]
+  const isNew = ({ start, end }: Change) => Number(end === start)
+  changes.sort((one, other) => one.start - other.start || isNew(other) - isNew(one) || other.end - one.end)
+  for (const { start, end, markup } of changes) {
+    if (start < done) continue
+    written += xml.slice(done, start) + markup
+    done = end
+  }
+  return written + xml.slice(done)
+}
+
 /** Which lines stay, change, go and come. The first fate is that of what stands above all lines. */
 export function fatesOf(texts: readonly string[], next: readonly string[]): Fate[] {
   const fates: Fate[] = ['', ...texts].map(text => ({ next: text, added: [] }))

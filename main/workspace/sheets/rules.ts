@@ -1,8 +1,8 @@
 import { lookUp } from '../../../shared/look-up'
-import { namedColors } from '../../../shared/named-colors'
 import { type Area, areaOf, isFormula } from '../../../shared/sheets/formula'
 import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
+import { colorOf, declarationsIn, type Words, yes } from '../style-words'
 import { ToolInputError } from '../tool-failure'
 import type { Look } from './styles'
 import { leadsOut } from './ways-out'
@@ -77,33 +77,10 @@ export function takeRules(
   return { rows, wishes }
 }
 
-type Words = [name: string, value: string][]
-
-/** A format may hold a semicolon: "0;[Red]-0". What follows it has no name then. */
-function declarationsIn(body: string): Words {
-  const words: Words = []
-  for (const piece of body.split(';')) {
-    const [, name = '', value = ''] = /^\s*([a-z-]+)\s*(?::\s*([\s\S]*))?$/.exec(piece) ?? []
-    const last = words.at(-1)
-    if (name) words.push([name, value.trim()])
-    else if (piece.trim() && last) last[1] += `;${piece}`
-  }
-  return words
-}
-
 function refuse(text: string): never {
   throw new ToolInputError(translate('看不懂 {0}。可以用：{1}', ellipsize(text.trim(), 200), possible))
 }
 
-function colorOf(value: string): string | undefined {
-  const text = value.toLowerCase().replace(/\s+/g, '')
-  if (/^(?:none|transparent|auto)$/.test(text)) return ''
-  const named = lookUp(namedColors, text) ?? text
-  const short = /^#([\da-f]{3})$/i.exec(named)?.[1]
-  return (short ? short.replace(/./g, '$&$&') : /^#([\da-f]{6})(?:ff)?$/i.exec(named)?.[1])?.toUpperCase()
-}
-
-const yes = (value: string) => !/^(?:none|normal|no|false|nowrap|400)$/.test(value)
 const points = (value: string) => Number.parseFloat(value) * (value.endsWith('px') ? 0.75 : 1)
 const sides: Record<string, string> = { start: 'left', end: 'right', middle: 'center', centre: 'center' }
 const formats: Record<string, string> = {

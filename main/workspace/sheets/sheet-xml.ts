@@ -1,4 +1,4 @@
-import { escapeXml } from '../../../shared/office/write-xml'
+import { elementsIn, escapeXml } from '../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../shared/office/xml'
 import { columnName, columnOf } from '../../../shared/sheets/formula'
 
@@ -23,20 +23,6 @@ const order =
   'sheetPr dimension sheetViews sheetFormatPr cols sheetData sheetCalcPr sheetProtection protectedRanges scenarios autoFilter sortState dataConsolidate customSheetViews mergeCells phoneticPr conditionalFormatting dataValidations hyperlinks printOptions pageMargins pageSetup headerFooter rowBreaks colBreaks customProperties cellWatches ignoredErrors smartTags drawing legacyDrawing legacyDrawingHF drawingHF picture oleObjects controls webPublishItems tableParts extLst'.split(
     ' ',
   )
-
-/** The outermost elements, as they are written. What stands between them is left out. */
-export function elementsIn(xml: string): string[] {
-  const found: string[] = []
-  let depth = 0
-  let start = 0
-  for (const { 0: tag, index } of xml.matchAll(/<[^!?<>][^<>]*>/g)) {
-    if (depth === 0) start = index
-    if (tag.startsWith('</')) depth--
-    else if (!tag.endsWith('/>')) depth++
-    if (depth === 0) found.push(xml.slice(start, index + tag.length))
-  }
-  return found
-}
 
 const nameOf = (element: string) => /^<([\w:]+)/.exec(element)?.[1] ?? ''
 

@@ -1,7 +1,6 @@
-import { el, escapeXml, type Markup, schemas, wrap } from '../../../shared/office/write-xml'
+import { el, elementsIn, escapeXml, type Markup, schemas, wrap } from '../../../shared/office/write-xml'
 import { attributeOf } from '../../../shared/office/xml'
 import { usualFormats } from '../../../shared/sheets/cell-looks'
-import { elementsIn } from './sheet-xml'
 
 /** How cells look. What is absent stays as it is. */
 export interface Look {

@@ -1,4 +1,4 @@
-import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../shared/office/xml'
+import { allInside, attributeOf, childOf, parseXml, type XmlElement } from './xml'
 
 /** What a style says of its texts. What it leaves open comes from the style it is based on. */
 export interface WordStyle {
@@ -20,6 +20,8 @@ export interface WordStyles {
   defaultSize: number
   /** A style with all that it inherits. */
   resolve(id: string | undefined): WordStyle
+  /** Its id, by a name in small letters such as "heading 1". */
+  named(name: string): string | undefined
 }
 
 export function readStyles(xml = ''): WordStyles {
@@ -32,6 +34,7 @@ export function readStyles(xml = ''): WordStyles {
   const [defaultSize = 21] = [normal?.size, numberOf(allInside(defaults, 'w:sz')[0])].filter(size => size !== undefined)
   return {
     defaultSize,
+    named: wanted => [...styles].find(([, { name }]) => name.toLowerCase() === wanted)?.[0],
     resolve(id = '') {
       const found: WordStyle = { name: id, ...styles.get(id) }
       let base = found.basedOn
