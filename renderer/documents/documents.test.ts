@@ -179,6 +179,19 @@ test('what is struck out or revised in a Word document is told to be', async () 
   expect(shown).toBe('<p><del> net</del><ins> gross</ins></p>')
 })
 
+test('the preview of a Word document has its spacing, and the faces that its words name', () => {
+  const look = '<w:pPr><w:spacing w:line="480" w:lineRule="auto"/><w:ind w:firstLineChars="200"/></w:pPr>'
+  const face = '<w:rFonts w:ascii="Georgia"/>'
+  const shown = docxToHtml(
+    archive({
+      'word/document.xml': `<w:document><w:body><w:p>${look}<w:r><w:rPr>${face}</w:rPr><w:t>a</w:t></w:r></w:p></w:body></w:document>`,
+    }),
+  )
+  expect(shown).toMatch(
+    /^<p style="line-height:2.40;text-indent:2em"><span style="font-family:'Georgia',[^";]*">a<\/span><\/p>$/,
+  )
+})
+
 test('a Word document without another program is printed with its page breaks and page numbers', () => {
   const field = (kind: string, inner = '') => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>${inner}`
   const number = `${field('begin', '<w:r><w:instrText> PAGE </w:instrText></w:r>')}${field('separate', '<w:r><w:t>7</w:t></w:r>')}${field('end')}`

@@ -10,6 +10,7 @@ import {
   type XmlElement,
 } from '../../shared/office/xml'
 import { luminance } from '../../shared/slides/colors'
+import { isChineseFace, plainFaceName, resolveFont, sansFont, standIns } from '../../shared/slides/fonts'
 import { translate } from '../../shared/texts/translate'
 import { entryOfKind, relationshipsOf } from './relationships'
 import { TextBudget } from './text-budget'
@@ -124,6 +125,38 @@ const revisions: Record<string, string> = { 'w:ins': 'ins', 'w:del': 'del' }
 
 const alignments: Record<string, string> = { right: 'right', end: 'right', both: 'justify', distribute: 'justify' }
 
+interface RunLook {
+  size?: number
+  color?: string
+  highlight?: string
+  faces?: string
+}
+
+/** What a paragraph itself says of its lines. */
+function linesOf(properties: XmlElement | undefined): string[] {
+  const of = (element: string, name: string) =>
+    Number(attributeOf(childOf(properties, element)?.attributes ?? '', `w:${name}`))
+  const rule = attributeOf(childOf(properties, 'w:spacing')?.attributes ?? '', 'w:lineRule') ?? 'auto'
+  const [line, letters, first] = [
+    of('w:spacing', 'line'),
+    of('w:ind', 'firstLineChars') / 100,
+    of('w:ind', 'firstLine'),
+  ]
+  return [
+    line > 0 && rule === 'auto' ? `line-height:${(line / 200).toFixed(2)}` : '', // a single line is 1.2 times the letters high
+    letters > 0 ? `text-indent:${letters}em` : first > 0 ? `text-indent:${first / 20}pt` : '',
+  ].filter(Boolean)
+}
+
+/** Those that the words themselves name, for a style sheet. */
+function facesOf(fonts: XmlElement | undefined): string {
+  const names = ['w:ascii', 'w:eastAsia'].map(name => plainFaceName(attributeOf(fonts?.attributes ?? '', name) ?? ''))
+  const lists = names.map(name =>
+    isChineseFace(name) ? resolveFont(name, sansFont).css : name && [`'${name}'`, ...standIns(name)].join(','),
+  )
+  return [...new Set(lists)].filter(Boolean).join(',').replaceAll('"', '')
+}
+
 class WordPage {
   private readonly budget = new TextBudget()
 
@@ -153,13 +186,14 @@ class WordPage {
     const wanted = valueIn(childOf(properties, 'w:jc')) ?? style.align ?? ''
     const centred = wanted === 'center' ? ' class="c"' : ''
     const alignment = lookUp(alignments, wanted)
-    const align = alignment ? ` style="text-align:${alignment}"` : ''
+    const looks = [alignment && `text-align:${alignment}`, ...linesOf(properties)].filter(Boolean).join(';')
+    const align = looks && ` style="${looks}"`
 
     const name = style.name.toLowerCase()
     if (name === 'title' || name === '标题') return `<h1 class="doc-title">${content}</h1>`
     if (name === 'subtitle' || name === '副标题') return `<p class="doc-subtitle">${content}</p>`
     const heading = /^(?:heading|标题) *([1-6])$/.exec(name)?.[1]
-    if (heading) return `<h${heading}${centred}>${content}</h${heading}>`
+    if (heading) return `<h${heading}${centred}${align}>${content}</h${heading}>`
     const list = valueIn(childOf(properties, 'w:numPr', 'w:numId')) ?? style.list
     if (list && this.lists.has(list)) {
       const level = numberOf(childOf(properties, 'w:numPr', 'w:ilvl')) ?? style.level ?? 0
@@ -210,16 +244,18 @@ class WordPage {
       size: numberOf(childOf(own, 'w:sz')) ?? style.size ?? paragraph.size,
       color: valueIn(childOf(own, 'w:color')) ?? style.color ?? paragraph.color,
       highlight: valueIn(childOf(own, 'w:highlight')),
+      faces: facesOf(childOf(own, 'w:rFonts')),
     })
     const tagged = tags.reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, content)
     return looks ? `<span style="${looks}">${tagged}</span>` : tagged
   }
 
-  private looks({ size, color, highlight }: { size?: number; color?: string; highlight?: string }): string {
+  private looks({ size, color, highlight, faces }: RunLook): string {
     const { defaultSize } = this.styles
     const scale = size && Math.abs(size - defaultSize) >= 1 ? Math.min(3.2, Math.max(0.55, size / defaultSize)) : 0
     const marked = highlight !== 'none' && /^[a-z]+$/i.test(highlight ?? '')
     return [
+      faces && `font-family:${faces}`,
       scale && `font-size:${scale.toFixed(3)}em`,
       isReadable(color) && `color:#${color}`,
       marked && `background:${highlight === 'darkYellow' ? '#b8a100' : highlight}`, // the one that CSS doesn't know

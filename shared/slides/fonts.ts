@@ -85,6 +85,11 @@ export function hasChinese(text: string): boolean {
   return /[\u3400-\u9fff]/.test(text)
 }
 
+export function isChineseFace(written: string): boolean {
+  const name = plainFaceName(written)
+  return hasChinese(name) || chineseFontTable.some(entry => entry.name.test(name))
+}
+
 /** A name says the face of one script only; the other keeps that of `fallback`. */
 export function resolveFont(written: string, fallback: FontTriple): FontTriple {
   const name = plainFaceName(written)

@@ -180,7 +180,7 @@ test('lines of rules give all of a Word file another look; titles stay larger, a
   })
   const space = new Workspace({ 'a.docx': file })
   const rules =
-    'body {font: 宋体; size: 小四; line-height: 1.5; indent: 2em}\nh1 {color: blue}\npage {margin: 2cm; landscape; numbers: bottom center "Page 1 of 9"}'
+    '<style>body {\n  font: 宋体;\n  size: 小四; line-height: 1.5; indent: 2em\n}</style>\nh1 {color: blue}\npage {margin: 2cm; landscape; numbers: bottom center "Page 1 of 9"}'
   expect(await space.run('edit_file', { path: 'a.docx', old_string: '', new_string: rules })).toMatchObject({
     ok: true,
   })

@@ -4,9 +4,10 @@ import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../tool-failure'
 import type { Piece } from './edit-word'
 import type { Revisions } from './revisions'
+import type { Look } from './wished-look'
 import { type Change, changed, wordMarkup } from './word-paragraphs'
 import { type Properties, type Settings, settingsAt, withProperties } from './word-properties'
-import type { Look, Marked, WordRule } from './word-wishes'
+import type { Marked, WordRule } from './word-wishes'
 
 interface Run {
   settings: Settings

@@ -1,5 +1,5 @@
 import { el, type Markup, wrap } from '../../../shared/office/write-xml'
-import { type FontTriple, hasChinese, monoFont, resolveFont } from '../../../shared/slides/fonts'
+import { type FontTriple, hasChinese, isChineseFace, monoFont, resolveFont } from '../../../shared/slides/fonts'
 import type { Block, Border, Borders, Paragraph, Run, Sides, WrittenPage } from '../in-page/records'
 
 /** Properties by their name, in the order in which the file must have them. Every look has the same ones. */
@@ -238,9 +238,6 @@ export function fontsOf(list: string): FontTriple {
   const isAlone = chinese !== undefined && named.every(isChineseFace)
   return { ...found, ea, latin: isAlone ? ea : found.latin }
 }
-
-const noFont: FontTriple = { latin: '', ea: '', css: '' }
-export const isChineseFace = (name: string) => resolveFont(name, noFont).ea !== ''
 
 export const shading = (color: string) => el('w:shd', { 'w:val': 'clear', 'w:color': 'auto', 'w:fill': color })
 

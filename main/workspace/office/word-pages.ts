@@ -3,8 +3,8 @@ import { el, escapeXml, namespaces, wrap } from '../../../shared/office/write-xm
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { relationship } from '../../shell/disk/office-package'
 import { colorOf, type Words, yes } from '../style-words'
+import { lengthOf, refuseLook } from './wished-look'
 import { type Properties, settingsAt, withProperties } from './word-properties'
-import { lengthOf, refuseLook } from './word-wishes'
 
 /** Upright, in twentieths of a point. */
 const papers: Record<string, [width: number, height: number]> = {
