@@ -257,6 +257,16 @@ test('a date in a workbook is read as one, and a number as it is stored', async 
   expect(xlsxSheets(sheet('<workbookPr date1904="1"/>'))[0]?.rows[0]?.[0]).toBe('2030-09-04')
 })
 
+test('numbers in a workbook have no more digits than Excel shows', () => {
+  const stored = ['75.29000000000001', '7.5290000000000012E-2', '-0.30000000000000004', '12.5', '4400123456789012345']
+  const cells = stored.map(value => `<c><v>${value}</v></c>`).join('')
+  const bytes = archive({
+    'xl/workbook.xml': '<workbook><sheet name="Spent"/></workbook>',
+    'xl/worksheets/sheet1.xml': `<row>${cells}</row>`,
+  })
+  expect(xlsxSheets(bytes)[0]?.rows).toEqual([['75.29', '0.07529', '-0.3', '12.5', '4400123456789012345']])
+})
+
 test('characters that a browser wrote into a PDF as parts of others are whole again', () => {
   expect(withWholeCharacters('⽇⼆⻋⽅⻘ ⻓⻔ 二 A')).toBe('日二车方青 长门 二 A')
 })

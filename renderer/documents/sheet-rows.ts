@@ -27,9 +27,9 @@ interface Shared {
   isDrawn: boolean
 }
 
-/** Excel shows 15 digits, and stores what binary numbers leave of them: 3.89 as 3.8899999999999997. */
+/** Excel shows 15 digits, and stores what binary numbers leave of them: 75.29 as 75.290000000000006. */
 const plainNumber = (stored: string) =>
-  /^-?\d*\.\d{15,}$/.test(stored) ? String(Number(Number(stored).toPrecision(15))) : stored
+  /^-?(?=\d*\.)[\d.]{17,}(?:e[-+]?\d+)?$/i.test(stored) ? String(Number(Number(stored).toPrecision(15))) : stored
 
 /** The rows of a sheet, without the blank ones at its end. */
 export function sheetRows(
