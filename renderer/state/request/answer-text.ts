@@ -1,16 +1,25 @@
 import type { MessageVariant } from '../../../shared/conversation'
+import type { GenPart } from '../../../shared/generation'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
 
-/** What an answer says, with the pictures and videos it made as Markdown pictures. */
+/** What an answer says, with the pictures and videos it made as Markdown pictures. After other work it begins a new paragraph. */
 export function answerText(variant: MessageVariant | undefined): string {
-  const texts = variant?.parts.map(part => {
-    if (part.type === 'text') return part.text
-    if (part.type !== 'gen') return ''
-    const title = part.kind === 'image' ? translate('图片') : translate('视频')
-    return part.jobs.map(({ status, src }) => (status === 'done' && src ? `\n\n![${title}](${src})\n\n` : '')).join('')
-  })
-  return texts?.join('') ?? ''
+  let said = ''
+  let worked = false
+  for (const part of variant?.parts ?? []) {
+    if (part.type === 'text' && part.text) {
+      said += worked && /\S$/.test(said) && /^\S/.test(part.text) ? `\n\n${part.text}` : part.text
+      worked = false
+    } else if (part.type === 'gen') said += madeMedia(part)
+    else if (part.type === 'tool') worked = true
+  }
+  return said
+}
+
+function madeMedia({ kind, jobs }: GenPart): string {
+  const title = kind === 'image' ? translate('图片') : translate('视频')
+  return jobs.map(({ status, src }) => (status === 'done' && src ? `\n\n![${title}](${src})\n\n` : '')).join('')
 }
 
 /** An answer as the model reads it again: media as a word, and none of our own notes, should it have repeated one. */

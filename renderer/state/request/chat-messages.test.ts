@@ -274,6 +274,13 @@ const call = (name: string, meta?: ToolMeta): MessagePart => ({
   ...(meta && { meta }),
 })
 
+test('what was said before a call and after it are two paragraphs', () => {
+  const parts = ['I sort ', 'them.', call('move_file'), 'Your files are sorted.', call('move_file'), '\n- done']
+  expect(build([sent('sort'), answered(...parts), sent('thanks')]).said[1]).toBe(
+    'I sort them.\n\nYour files are sorted.\n- done',
+  )
+})
+
 test.each<[string, string, string | null, MessagePart?]>([
   ['画一只猫', '图片已经生成好了。', '你上一条回答说图片已经生成或生成失败'],
   ['Make a video', 'Your video has been generated.', '你上一条回答说视频已经生成或生成失败'],
