@@ -24,8 +24,13 @@ test('the browser is offered for errands on the web, and from then on in that co
   for (const words of ['帮我在铁路官网查车次', '订酒店', 'Log in to my account', 'What is new on example.org?']) {
     expect(offer(words), words).not.toBeNull()
   }
-  for (const words of ['写一首诗', 'What does socket.connect do?', 'a catalog in French'])
-    expect(offer(words), words).toBeNull()
+  const others = [
+    '写一首诗',
+    'What does socket.connect do?',
+    'a catalog in French',
+    'i did have a ticket. write the appeal',
+  ]
+  for (const words of others) expect(offer(words), words).toBeNull()
   await tabs.open('a')
   expect(offer('继续')).not.toBeNull()
   expect([offer('click', { mayChange: false }), offer('click', { request: {} })]).toEqual([null, null])

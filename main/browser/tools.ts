@@ -14,7 +14,7 @@ const browserIntentPattern = anyOf(
   /快递|外卖|航班|机票|酒店|订单|比价|有货|抢购|选课|挂号|签证|话费|投简历|淘宝|京东|拼多多|12306|携程|美团(?!店)|饿了么|闲鱼|微博|知乎|小红书|豆瓣/,
   /https?:\/\/|www\.|\.(?<!@[\w.-]{1,80})(com|cn|net|org|io)\b/,
   /\b(browser|web ?sites?|web ?pages?|online|log ?in|sign (in|up)|fill (in|out)|click|add to (my )?cart|checkout|unsubscribe)\b/,
-  /\b(book|reserve|order) (me |us )?(an?|the|some|my|our|two|three|four|\d+)\b|\bbuy (me|us|some|two|three|four|\d+)\b|\b(tickets?|reservations?|appointments?|parcels?|flights?|delivery|subscriptions?|refund|check[ -]in|cancel my|on their (web ?)?site)\b/,
+  /\b(book|reserve|order) (me |us )?(an?|the|some|my|our|two|three|four|\d+)\b|\bbuy (me|us|some|two|three|four|\d+)\b|\b((?<!\b(had|have|got|parking) (a |the |my )?)tickets?|reservations?|appointments?|parcels?|flights?|delivery|subscriptions?|refund|check[ -]in|cancel my|on their (web ?)?site)\b/,
   /\bon (the|my|their) ([\w.-]+ ){1,3}(page|site|portal|account)\b|\b(amazon|ebay|airbnb|linkedin|gmail|facebook|reddit)\b/,
 )
 

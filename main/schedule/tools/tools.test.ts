@@ -24,7 +24,10 @@ test('the tools come with words about times or with a timer, and the wake-up onl
   for (const question of ['每天早上 9 点提醒我喝水', '过 5 分钟看看', 'check In 10 minutes', 'every morning, please']) {
     expect(await count({ question }), question).toBe(6)
   }
-  expect([await count({ question: 'What is pollen?' }), await count({ isOllama: true })]).toEqual([0, 0])
+  for (const question of ['What is pollen?', 'and if i add 100 every month', '寒假那页加上每天阅读半小时']) {
+    expect(await count({ question }), question).toBe(0)
+  }
+  expect(await count({ isOllama: true })).toBe(0)
   s.crons.startLoop('c', 'watch', '')
   expect(await count({ question: 'watch' })).toBe(7)
   expect((await s.offer())?.guidance?.loop).toContain('"watch"')
