@@ -16,6 +16,7 @@ const templateIntentPattern = /模板|风格|样式|版式|配色|template|style
 
 /** Whatever is drawn rather than painted. The tool is cheap, so the pattern is generous. */
 const diagramIntentPattern = anyOf(
+  /二维码|\bqr ?codes?\b/,
   /图表|插图|配图|作图|绘图|制图|图解|导图|示图|可视化|时间[线轴]|[族家]谱|[张幅个]图(?![书片])|(?<![计规笔刻策漫油国动])画(?![蛇面家廊质展册风师像])|绘制/,
   /(柱[状形]?|条形|折线|曲线|饼[状形]?|扇形|散点|雷达|直方|统计|趋势|热力|箱线|气泡|甘特|关系|树[状形]?|结构|架构|框架|流程|原理|示意)图/,
   /(路线|电路|平面|户型|布局|组织|鱼骨|韦恩|坐标|函数|受力|分布|对比|网络|拓扑|时序|状态|概念|循环)图/,

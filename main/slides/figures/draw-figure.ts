@@ -26,7 +26,7 @@ export const drawFigureToolDef = functionTool(
   [
     'Draw a figure from code and show it to the user as a sharp picture (PNG): SVG you write (schematics, research framework and technical-route diagrams, architecture diagrams, annotated illustrations, icons), a Mermaid diagram (flowchart, sequence, class, state, gantt, timeline, mindmap), or HTML + CSS without scripts (rich layouts: cards, badges, gradients, typography).',
     'The figure gets an id (i…) in the media list: put it on slides with make_slides.',
-    'Design it like a top information designer: a clear hierarchy, aligned edges, generous spacing, one or two accent colours, nothing crowded; text in "Microsoft YaHei", "Segoe UI", sans-serif; nothing is fetched from the network (in HTML, use pictures of the conversation by id, <img src="i3">, or by their zivel-file address).',
+    'Design it like a top information designer: a clear hierarchy, aligned edges, generous spacing, one or two accent colours, nothing crowded; text in "Microsoft YaHei", "Segoe UI", sans-serif; nothing is fetched from the network (in HTML, use pictures of the conversation by id, <img src="i3">, or by their zivel-file address; <img src="qr:https://…"> is a QR code).',
   ].join(' '),
   {
     svg: text('A complete SVG document (with a viewBox).'),
@@ -74,6 +74,7 @@ export function runDrawFigure(call: SlidesCall, context: SlidesContext): Promise
 async function draw(args: Fields, context: SlidesContext, show: SlidesCall['show']): Promise<ToolResult> {
   const { signal } = context
   const drawing = drawingOf(args, context)
+  if (drawing.kind === 'html') drawing.code = (await import('../../../shared/qr-code')).withQrCodes(drawing.code)
   const card: DrawToolMeta = { kind: 'draw', lang: drawing.kind }
   show(card)
   const { png, w, h } = await drawFigure(context.window, drawing, signal)

@@ -28,7 +28,7 @@ const { text } = toolArgument
 
 export const makeFileToolDef = functionTool(
   'make_file',
-  'Make a file for the user, shown in the chat to save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless @page says otherwise; pictures, also f1#1, by id), CSV for .xlsx (a line "--- 工作表：Name ---" begins each sheet, lines like `A2:C9 if $C2>5 {color: red}` style it), dates as .ics for their calendar.',
+  'Make a file for the user, shown in the chat to save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless @page says otherwise; pictures, also f1#1, by id; <img src="qr:…"> draws a QR code), CSV for .xlsx (a line "--- 工作表：Name ---" begins each sheet, lines like `A2:C9 if $C2>5 {color: red}` style it), dates as .ics for their calendar.',
   {
     name: text('With its ending.'),
     content: text(),
@@ -42,6 +42,7 @@ export const makeFileToolDef = functionTool(
 )
 
 const intent = anyOf(
+  /二维码|\bqr ?codes?\b/,
   /pdf|excel|docx?\b|xlsx?\b|csv|打印|文档|表格|[做写建].{0,10}网页|传单|海报|证书|试卷|请假条|收据/,
   /word ?(版|文档|格式|的)|[用存成要发]个? ?word|\b(in|into|as|to|for|an?) (ms |microsoft )?word\b(?! (for|that|of|with|to)\b)|\bword (doc\w*|files?|version|format)\b/,
   /\bprint(?!\(| statement)(s|ed|er|able|out|ing)?\b|for the (fridge|wall|door|notice ?board)\b|spreadsheet|\b(leaflet|flyer|poster|invoice|receipt|worksheet|flash ?card|invitation|rota)s?\b/,

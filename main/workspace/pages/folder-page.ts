@@ -71,7 +71,7 @@ export function servePage(page: FolderPage, files: PageFiles, missing = new Set<
  * has from an address.
  */
 export async function withFolderPage<Result>(
-  page: FolderPage,
+  { html, path }: FolderPage,
   context: FileToolContext,
   use: (
     drawn: HiddenPage,
@@ -83,6 +83,7 @@ export async function withFolderPage<Result>(
   if (!browser) throw new Error('no browser')
   const drawn = await browser.platform.hidden.open({ kind: 'folder-page', profile, size: screen, stayOn: true })
   const missing = new Set<string>()
+  const page = { html: await withDrawnCodes(html), path }
   const served = servePage(page, context, missing)
   const partAt = async (address: string) => {
     const part = await fileFor(decodeURIComponent(new URL(address).pathname), page, context)
@@ -99,6 +100,11 @@ export async function withFolderPage<Result>(
     drawn.destroy()
     served.end()
   }
+}
+
+/** The code that draws them is only loaded for pages that have some. */
+async function withDrawnCodes(html: string): Promise<string> {
+  return /\bsrc\s*=\s*["']qr:/i.test(html) ? (await import('../../../shared/qr-code')).withQrCodes(html) : html
 }
 
 function tooSlow(signal: AbortSignal): never {

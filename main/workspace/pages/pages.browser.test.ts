@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -132,6 +133,14 @@ test('HTML becomes a PDF with the pictures that it names, on the paper that it a
     { red: expect.toSatisfy(share => share > 5), green: expect.toSatisfy(share => share > 5), blue: 0 },
     { red: 0, green: 0, blue: expect.toSatisfy(share => share > 5) },
   ])
+  const code = await space.run('write_file', {
+    path: 'code.pdf',
+    content: '<img src="qr:https://a.example/?b=1&amp;c">',
+  })
+  expect(code.text).not.toContain('没能显示')
+  const drawn = space.path('code.jpg')
+  writeFileSync(drawn, Buffer.from(code.look?.flatMap(part => addressIn(part) ?? [])[0]?.split(',')[1] ?? '', 'base64'))
+  expect(execFileSync('zbarimg', ['-q', '--raw', drawn]).toString().trim()).toBe('https://a.example/?b=1&c')
   const pdf = space.read('out/flyer.pdf')
   expect(pdf).toMatch(/MediaBox \[0 0 (?:419|420)\S* 59[45]/)
   expect(pdf).not.toContain(space.root) // whoever gets it need not know where it was made

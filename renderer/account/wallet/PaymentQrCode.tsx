@@ -1,13 +1,10 @@
-import { create } from 'qrcode'
 import { useMemo } from 'react'
+import { qrDrawing } from '../../../shared/qr-code'
 import { translate } from '../../../shared/texts/translate'
-
-/** The white edge that scanners need, in modules. */
-const margin = 4
 
 /** Dark on white in every theme: not every camera reads it the other way round. */
 export function PaymentQrCode({ text, size = 200 }: { text: string; size?: number }) {
-  const { side, path } = useMemo(() => drawingOf(text), [text])
+  const { side, path } = useMemo(() => qrDrawing(text), [text])
   return (
     <svg
       role="img"
@@ -22,10 +19,4 @@ export function PaymentQrCode({ text, size = 200 }: { text: string; size?: numbe
       <path d={path} fill="#111" />
     </svg>
   )
-}
-
-function drawingOf(text: string): { side: number; path: string } {
-  const { size, data } = create(text, { errorCorrectionLevel: 'M' }).modules
-  const square = (index: number) => `M${(index % size) + margin} ${Math.floor(index / size) + margin}h1v1h-1z`
-  return { side: size + 2 * margin, path: Array.from(data, (dark, index) => (dark ? square(index) : '')).join('') }
 }
