@@ -9,7 +9,7 @@ import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { Refusal } from '../../../shared/tool-failure'
 import { oneOf } from '../../../shared/values'
 import { picturePart, readAttachment } from '../../chat'
-import { storeFile } from '../../shell'
+import { storeFile, withDrawnCodes } from '../../shell'
 import { drawingFault, drawingKindIn } from '../deck/content'
 import { checkHtmlMedia, mediaCheck, rewriteHtmlMedia } from '../deck/deck-media'
 import { codeText, type Fields, listOf, numberOf, textField } from '../deck/fields'
@@ -74,7 +74,7 @@ export function runDrawFigure(call: SlidesCall, context: SlidesContext): Promise
 async function draw(args: Fields, context: SlidesContext, show: SlidesCall['show']): Promise<ToolResult> {
   const { signal } = context
   const drawing = drawingOf(args, context)
-  if (drawing.kind === 'html') drawing.code = (await import('../../../shared/qr-code')).withQrCodes(drawing.code)
+  if (drawing.kind === 'html') drawing.code = await withDrawnCodes(drawing.code)
   const card: DrawToolMeta = { kind: 'draw', lang: drawing.kind }
   show(card)
   const { png, w, h } = await drawFigure(context.window, drawing, signal)

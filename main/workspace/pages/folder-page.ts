@@ -3,7 +3,7 @@ import type { Answer, HiddenPage } from '../../../desktop'
 import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
-import { contentTypeOf, heicToJpeg, type Program } from '../../shell'
+import { contentTypeOf, heicToJpeg, type Program, withDrawnCodes } from '../../shell'
 import { contentHashOf } from '../disk/content-hash'
 import { fileAt } from '../files/file-at'
 import type { FileToolContext } from '../files/file-tool'
@@ -100,11 +100,6 @@ export async function withFolderPage<Result>(
     drawn.destroy()
     served.end()
   }
-}
-
-/** The code that draws them is only loaded for pages that have some. */
-async function withDrawnCodes(html: string): Promise<string> {
-  return /\bsrc\s*=\s*["']qr:/i.test(html) ? (await import('../../../shared/qr-code')).withQrCodes(html) : html
 }
 
 function tooSlow(signal: AbortSignal): never {

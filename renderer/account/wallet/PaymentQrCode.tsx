@@ -1,10 +1,11 @@
+import { create } from 'qrcode'
 import { useMemo } from 'react'
 import { qrDrawing } from '../../../shared/qr-code'
 import { translate } from '../../../shared/texts/translate'
 
 /** Dark on white in every theme: not every camera reads it the other way round. */
 export function PaymentQrCode({ text, size = 200 }: { text: string; size?: number }) {
-  const { side, path } = useMemo(() => qrDrawing(text), [text])
+  const { side, path } = useMemo(() => qrDrawing(create(text, { errorCorrectionLevel: 'M' }).modules), [text])
   return (
     <svg
       role="img"
