@@ -29,6 +29,9 @@ async function officeFile(path: string, bytes: Buffer, { extract }: FileToolCont
   return /\.xlsx$/i.test(path) ? WorkbookText.open(bytes, await extract(path)) : null
 }
 
+/** A sheet's name as its user knows it, without the word that marks it for the model. */
+const withPlainName = (line: string) => line.replace(/^--- 工作表：/, '--- ')
+
 /** Replaces an exact piece of a file's text. */
 export const editFile: FileTool = async (args, context) => {
   const path = resolveToolPath(args.path, context.roots)
@@ -64,6 +67,7 @@ export const editFile: FileTool = async (args, context) => {
     change.hash = contentHashOf(change.bytes)
   }
   const words = wordsIn(path, office instanceof WordText ? office.text : written)
+  if (office instanceof WorkbookText) change.diff = change.diff.map(row => ({ ...row, s: withPlainName(row.s) }))
   const page = office instanceof WorkbookText && { page: { html: await workbookPage(change.bytes), path } }
   return changeFile(
     {

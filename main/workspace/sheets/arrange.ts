@@ -139,8 +139,8 @@ function arrangePage({ freeze, filter, landscape, fit }: SheetPage, { xml, name 
       top: (head?.number ?? 1) - 1,
       bottom: lastRow,
     }
-    const range = filter.includes(':') ? filter.toUpperCase() : cellsText(within(whole, xml))
     if (filled.length > 0) {
+      const range = filter.includes(':') ? filter.toUpperCase() : cellsText(within(whole, xml))
       xml.put('autoFilter', el('autoFilter', { ref: range }))
       book.hideName('_xlnm._FilterDatabase', name, range)
     }

@@ -114,7 +114,8 @@ function chartXml({ type, title }: ChartRule, area: Area, source: Sheet, book: W
     `${sheet}$${columnName(column)}$${from + 1}${to > from ? `:$${columnName(column)}$${to + 1}` : ''}`
   const values = (column: number, from: number, to: number, isText: boolean) => {
     const points = Array.from({ length: to - from + 1 }, (_, i) => textAt(column, from + i))
-    const written = points.map((text, idx) => text && el('c:pt', { idx }, wrap('c:v', escapeXml(text))))
+    const isShown = (text: string) => text !== '' && (isText || Number.isFinite(Number(text)))
+    const written = points.map((text, idx) => isShown(text) && el('c:pt', { idx }, wrap('c:v', escapeXml(text))))
     const [reference, cache] = isText ? ['c:strRef', 'c:strCache'] : ['c:numRef', 'c:numCache']
     const format = !isText && wrap('c:formatCode', 'General')
     return wrap(

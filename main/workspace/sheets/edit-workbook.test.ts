@@ -56,7 +56,9 @@ test("the user's own Excel file gets new cells and rows, and all else in it stay
   expect(people).toMatch(/"A2"><v>139<.*"B2" t="inlineStr"><is><t[^>]*>139<(?!.*"A3").*"A79"/s)
   expect((await edit('90.5', '91')).ok).toBe(false)
   await edit('90.5\n\nAll', '90.5\nDec\t1\nJan\t2\nAll')
-  expect((await edit('Bills ---', 'Bills ---\nA2:D6 if $B2>60 {bold}')).text).toContain('2 of 5 rows: Oct, Nov.')
+  const coloured = await edit('Bills ---', 'Bills ---\nA2:D6 if $B2>60 {bold}')
+  expect(coloured.text).toContain('2 of 5 rows: Oct, Nov.')
+  expect(JSON.stringify(coloured.meta)).toMatch(/--- Bills ---/) // as its user knows it
   expect(text()).toMatch(/Bills ---\n\nOct.*\nNov.*\nDec\t1.*\nJan\t2.*\nAll/)
 })
 
@@ -150,6 +152,9 @@ test("the user's own sheet is styled, renamed and gets another beside it", async
   expect(part('xl/styles.xml')).toMatch(/CFE2F3.*<b\/>|<b\/>.*CFE2F3/)
   const { sheets } = await edit('Of\t10 / 10', 'Of\t10 / 10\n\n--- 工作表：New ---\nDouble,=Till!B6*2')
   expect(sheets).toContain('Double\t20')
+  await edit('Out\t-3', 'Out\tnone yet')
+  await edit('Till ---', 'Till ---\nchart {data: A1:B5}')
+  expect(part('xl/charts/chart2.xml')).toMatch(/<c:v>10<(?!.*none yet).*<c:v>5</)
 })
 
 test('a long list is sorted, filled and rid of doubles in one step', async () => {

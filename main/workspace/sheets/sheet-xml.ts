@@ -45,7 +45,8 @@ export class SheetXml {
 
   toString(): string {
     this.rows.sort((a, b) => a.number - b.number)
-    const data = `<sheetData>${this.rows.map(rowXml).join('')}</sheetData>`
+    const rows = this.rows.filter(({ attributes, cells }) => attributes || cells.length > 0)
+    const data = `<sheetData>${rows.map(rowXml).join('')}</sheetData>`
     const at = this.placeFor('sheetData')
     return `${this.root}${this.parts.slice(0, at).join('')}${data}${this.parts.slice(at).join('')}</worksheet>`
   }
