@@ -257,6 +257,25 @@ test('a date in a workbook is read as one, and a number as it is stored', async 
   expect(xlsxSheets(sheet('<workbookPr date1904="1"/>'))[0]?.rows[0]?.[0]).toBe('2030-09-04')
 })
 
+test('formulas whose results a file leaves out are worked out, and those that only Excel knows stay', () => {
+  const rows = [
+    '<c><v>3</v></c><c><f t="shared" ref="B1:B2" si="0">A1*2</f></c>',
+    '<c><v>4</v></c><c><f t="shared" si="0"/><v></v></c><c><f>SUM(B1:B2)/0</f></c><c><f>NEWEST(A1)</f></c>',
+  ]
+  const bytes = archive({
+    'xl/workbook.xml': '<workbook><sheets><sheet name="Pay"/><sheet name="All"/></sheets></workbook>',
+    'xl/worksheets/sheet1.xml': `<worksheet>${rows.map(row => `<row>${row}</row>`).join('')}</worksheet>`,
+    'xl/worksheets/sheet2.xml': '<worksheet><row><c><f>Pay!B2+1</f></c></row></worksheet>',
+  })
+  expect(xlsxSheets(bytes).map(({ rows }) => rows)).toEqual([
+    [
+      ['3', '6'],
+      ['4', '8', '#DIV/0!', '=NEWEST(A1)'],
+    ],
+    [['9']],
+  ])
+})
+
 test('numbers in a workbook have no more digits than Excel shows', () => {
   const stored = ['75.29000000000001', '7.5290000000000012E-2', '-0.30000000000000004', '12.5', '4400123456789012345']
   const cells = stored.map(value => `<c><v>${value}</v></c>`).join('')

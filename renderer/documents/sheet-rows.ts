@@ -1,4 +1,5 @@
 import { attributeOf, walkXml } from '../../shared/office/xml'
+import { copiedFormula } from '../../shared/sheets/references'
 import { type CellFormat, timeText } from './cell-formats'
 import type { TextBudget } from './text-budget'
 
@@ -14,6 +15,8 @@ export interface SheetRows {
 export interface StoredCell {
   value: number | string | boolean
   style: number
+  /** Where the file doesn't say what it comes to. */
+  formula?: string
 }
 
 /** What the sheets of a workbook share. */
@@ -49,6 +52,10 @@ export function sheetRows(
   let value: string | undefined
   let all = ''
   let inValue = false
+  let formula: string | undefined
+  let group = ''
+  /** Where a column reckons alike, only its first cell says how. */
+  const groups = new Map<string, { text: string; column: number; row: number }>()
   walkXml(xml, {
     open(name, attributes) {
       if (name === 'row') {
@@ -58,8 +65,12 @@ export function sheetRows(
       } else if (name === 'v') {
         inValue = true
         if (type === 'str') value ??= '' // a formula's empty text
+      } else if (name === 'f') {
+        formula = ''
+        group = attributeOf(attributes, 'si') ?? ''
       } else if (name === 'c') {
-        column = columnIndex(attributeOf(attributes, 'r') ?? '')
+        formula = undefined
+        column = table.placeFor(columnIndex(attributeOf(attributes, 'r') ?? ''))
         type = attributeOf(attributes, 't') ?? 'n'
         shared = type === 's'
         isNumber = type === 'n'
@@ -76,7 +87,17 @@ export function sheetRows(
     close(name) {
       if (name === 'row') table.closeRow()
       else if (name === 'v') inValue = false
+      else if (name === 'f') formula = all
       else if (name === 'c') {
+        const number = table.numbers.at(-1) ?? 0
+        const first = groups.get(group)
+        if (formula && group) groups.set(group, { text: formula, column, row: number })
+        else if (formula === '' && first) formula = copiedFormula(first.text, column - first.column, number - first.row)
+        if (formula && !value && type !== 'str') {
+          if (isDrawn) row[column] = { style, value: '', formula }
+          table.addCell(column, `=${formula}`)
+          return
+        }
         const stored = shared ? (strings[Number(value)] ?? '') : (value ?? all)
         const text = !isNumber ? stored : format?.time ? timeText(stored, format.time, since1904) : plainNumber(stored)
         if (isDrawn)
@@ -111,8 +132,13 @@ export class Table {
     this.isOpen = true
   }
 
+  /** Cells may leave out where they stand. */
+  placeFor(column: number): number {
+    return Math.max(this.width, column)
+  }
+
   addCell(column: number, text: string): void {
-    const place = Math.max(this.width, column)
+    const place = this.placeFor(column)
     this.width = place + 1
     if (!(this.row ? text : text.trim())) return
     this.row ??= this.firstText()

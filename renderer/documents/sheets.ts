@@ -4,6 +4,7 @@ import { linesBetween, onOneRow } from '../../shared/sheets/sheet-text'
 import { translate } from '../../shared/texts/translate'
 import { cellFormats } from './cell-formats'
 import { drawnSheet } from './drawn-sheet'
+import { addResults, lacksResults } from './missing-results'
 import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from './relationships'
 import { type SheetRows, sheetRows } from './sheet-rows'
 import { TextBudget } from './text-budget'
@@ -38,12 +39,24 @@ export function xlsxSheets(
   const since1904 = allInside(parseXml(zip.text(main) ?? ''), 'workbookPr').some(({ attributes }) =>
     /^(?:1|true)$/.test(attributeOf(attributes, 'date1904') ?? ''),
   )
-  return [...names].flatMap(([entry, name], i) => {
-    if (budget.isSpent) return []
-    const { start, total } = firstRows(zip.text(entry) ?? '', most)
-    const read = sheetRows(start, { strings, formats, since1904, marks, isDrawn }, budget)
-    const sheet = { name: name ?? `Sheet${i + 1}`, ...read, total }
-    return isDrawn ? drawnSheet(sheet, looks, zip.text(entry) ?? '', since1904) : sheet
+  let isOpen = false
+  const read = (budget: TextBudget, isDrawn: boolean) =>
+    [...names].flatMap(([entry, name], i) => {
+      if (budget.isSpent) return []
+      const { start, total } = firstRows(zip.text(entry) ?? '', most)
+      isOpen ||= lacksResults(start)
+      const rows = sheetRows(start, { strings, formats, since1904, marks, isDrawn }, budget)
+      return { name: name ?? `Sheet${i + 1}`, ...rows, total, entry }
+    })
+  let sheets = read(budget, isDrawn)
+  if (isOpen && !budget.isSpent) {
+    if (!isDrawn) sheets = read(new TextBudget(), true) // what the cells hold is kept only where it is needed
+    addResults(sheets, formats, since1904)
+  }
+  return sheets.map(({ entry, ...sheet }) => {
+    if (isDrawn) return drawnSheet(sheet, looks, zip.text(entry) ?? '', since1904)
+    const { cells, ...plain } = sheet
+    return plain
   })
 }
 

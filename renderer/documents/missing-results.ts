@@ -1,0 +1,44 @@
+import { Reckoner, type SheetCells } from '../../shared/sheets/reckon'
+import { CellError } from '../../shared/sheets/values'
+import { type CellFormat, timeText } from './cell-formats'
+import type { Sheet } from './sheets'
+
+/** Whether formulas of a sheet stand there without what they come to: many programs leave that to Excel. */
+export const lacksResults = (xml: string) =>
+  /<(?:\w+:)?f\b[^<>]*(?:\/>|>[^<]*<\/(?:\w+:)?f>)(?:<(?:\w+:)?v(?:\/>|><\/(?:\w+:)?v>))?<\/(?:\w+:)?c>/.test(xml)
+
+/** Works them out and puts them into the rows. Where that can't be done, the formula stays. */
+export function addResults(sheets: readonly Sheet[], formats: readonly CellFormat[], since1904: boolean): void {
+  const views = sheets.map(({ name, rows, numbers, cells, total }): SheetCells => {
+    const last = numbers[rows.length - 1] ?? 0
+    const isCut = total > numbers.length
+    return {
+      name,
+      columns: rows.reduce((most, row) => Math.max(most, row.length), 0),
+      rows: last + Number(isCut),
+      at: (column, row) => {
+        if (isCut && row >= last) return undefined
+        const { value = '', formula } = cells?.get(row + 1)?.[column] ?? {}
+        if (formula !== undefined) return { formula }
+        if (typeof value === 'string' && /^#[A-Z\d/]+[!?]?$/.test(value)) return CellError.of(value)
+        return value === '' ? null : value
+      },
+    }
+  })
+  const reckoner = new Reckoner(views)
+  for (const [i, { rows, numbers, cells }] of sheets.entries()) {
+    const view = views[i]
+    for (const [place, row] of rows.entries()) {
+      const number = numbers[place] ?? 0
+      for (const [column, cell] of (cells?.get(number) ?? []).entries()) {
+        const result = cell?.formula !== undefined && view ? reckoner.resultAt(view, column, number - 1) : undefined
+        if (result === undefined) continue
+        const value = result instanceof CellError ? result.code : (result ?? 0)
+        const time = typeof value === 'number' && formats[cell?.style ?? 0]?.time
+        const text = typeof value === 'number' ? String(Number(value.toPrecision(15))) : String(value)
+        row[column] = time ? timeText(text, time, since1904) : text
+        if (cell) cell.value = value
+      }
+    }
+  }
+}
