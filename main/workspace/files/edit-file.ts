@@ -61,8 +61,16 @@ export const editFile: FileTool = async (args, context) => {
   if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context, change.diff)
   const written = decodeTextBytes(change.bytes)
   if (office) {
+    const readPicture = async (src: string) => {
+      const sent = await context.fileOfChat(src)
+      if (sent || !src) return sent?.bytes
+      const place = resolveToolPath(src, context.roots)
+      return (await statOf(place))?.isFile() ? readGuarded(place, context.roots, largestText) : undefined
+    }
     const made =
-      office instanceof WordText && isTracked ? office.rewrite(written, new Revisions()) : office.rewrite(written)
+      office instanceof WordText
+        ? office.rewrite(written, readPicture, isTracked ? new Revisions() : undefined)
+        : office.rewrite(written)
     change.bytes = await (await made).bytes()
     change.hash = contentHashOf(change.bytes)
   }

@@ -119,6 +119,10 @@ test('the empty cells of a form take words, which look like the mark of their pa
   expect([ok, bodyOf(readFileSync(space.path('form.docx')))]).toEqual([true, expect.stringContaining(cells(answer))])
 })
 
+const png = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
 const bold = '<w:b w:val="1"/><w:bCs w:val="1"/>'
 
 test.each([
@@ -178,15 +182,23 @@ test('lines of rules give all of a Word file another look; titles stay larger, a
     '_rels/.rels': strToU8(rels),
     'word/document.xml': strToU8(document),
   })
-  const space = new Workspace({ 'a.docx': file })
+  const space = new Workspace({ 'a.docx': file, 'logo.png': png })
   const rules =
     '<style>body {\n  font: 宋体;\n  size: 小四; line-height: 1.5; indent: 2em\n}</style>\nh1 {color: blue}\npage {margin: 2cm; landscape; numbers: bottom center "Page 1 of 9"}'
   expect(await space.run('edit_file', { path: 'a.docx', old_string: '', new_string: rules })).toMatchObject({
     ok: true,
   })
+  const logo = '<p align="center"><img src="logo.png" width="120"></p>\n'
+  expect(
+    await space.run('edit_file', { path: 'a.docx', old_string: 'It runs', new_string: `${logo}It runs` }),
+  ).toMatchObject({
+    ok: true,
+  })
   const made = readFileSync(space.path('a.docx'))
-  const [title = '', first = '', second = ''] = bodyOf(made).split('</w:p>')
-  expect(docxText(made).split('\n').slice(0, 3)).toEqual(docxText(file).split('\n'))
+  const [title = '', first = '', picture = '', second = ''] = bodyOf(made).split('</w:p>')
+  expect(picture).toMatch(/<w:jc w:val="center"\/>.*<wp:extent cx="1143000" cy="1143000"\/>/)
+  expect(picture).not.toContain('<w:t')
+  for (const line of docxText(file).split('\n')) expect(docxText(made).split('\n')).toContain(line)
   const sizeOf = (paragraph: string) => /.*<w:sz w:val="(\d+)"/s.exec(paragraph)?.[1]
   expect([title, first, second].map(sizeOf)).toEqual(['28', '24', '24'])
   expect([title.includes('firstLine'), title.includes('0000FF'), first.includes('0000FF')]).toEqual([

@@ -17,7 +17,8 @@ import {
   type WordLine,
   wordMarkup,
 } from './word-paragraphs'
-import { takeWishes } from './word-wishes'
+import { addPictures, type ReadPicture } from './word-picture'
+import { pictureSign, takeWishes } from './word-wishes'
 
 /** A piece of the text, and the markup that holds it. */
 export interface Piece {
@@ -54,16 +55,17 @@ export class WordText {
     return new WordText(file, part, xml, styles ? await file.text(styles) : '', lines)
   }
 
-  /** `next` may also say how the file is to look. `revisions` show the changes in Word. */
-  async rewrite(next: string, revisions?: Revisions): Promise<OfficePackage> {
+  /** `next` may also say how the file is to look, and name pictures. `revisions` show the changes in Word. */
+  async rewrite(next: string, readPicture: ReadPicture, revisions?: Revisions): Promise<OfficePackage> {
     const { text, marked, rules, page } = takeWishes(next, this.text)
+    const pictures = await addPictures(marked, this.xml, this.part, this.file, readPicture)
     const written = this.withWords(text, revisions)
     const look = new Restyling(written, readStyles(this.styles), revisions)
-    look.mark(text, marked, marked.length > 0 ? linesOf(written) : [])
+    look.mark(text, marked, marked.length > 0 ? linesOf(written) : [], pictures)
     for (const rule of rules) look.apply(rule)
     const xml = page.length > 0 ? await new WordPages(page).write(`${look}`, this.part, this.file) : `${look}`
     this.file.putXml(this.part, xml)
-    this.text = text
+    this.text = text.replaceAll(pictureSign, '')
     return this.file
   }
 

@@ -81,7 +81,12 @@ export class Restyling {
   }
 
   /** `text` is what the file says now, and `lines` where it stands. */
-  mark(text: string, marked: readonly Marked[], lines: readonly Piece[][]): void {
+  mark(
+    text: string,
+    marked: readonly Marked[],
+    lines: readonly Piece[][],
+    pictures: ReadonlyMap<Marked, string>,
+  ): void {
     const paragraphs = this.paragraphs()
     const changes = new Map<Paragraph | number, Change>()
     let [at, place] = [0, 0]
@@ -105,6 +110,7 @@ export class Restyling {
             parts,
             look => this.textLook(run.settings, look, paragraph).markup,
             run,
+            pictures,
           )
           changes.set(piece.start, { start: piece.start, end: piece.end, markup })
           const look = parts
@@ -125,13 +131,15 @@ export class Restyling {
     parts: readonly Marked[],
     lookOf: (look: Look) => string,
     { settings }: Run,
+    pictures: ReadonlyMap<Marked, string>,
   ): string {
     const cut = (first: number, last: number) =>
       first === 0 && last === text.length ? this.xml.slice(at, end) : wordMarkup(text.slice(first, last))
     let [markup, done] = ['', 0]
-    for (const { start, end, look } of parts) {
+    for (const part of parts) {
+      const { start, end, look } = part
       const [first, last] = [Math.max(0, start - from), Math.min(text.length, end - from)]
-      markup += `${cut(done, first)}</w:r><w:r>${lookOf(look)}${cut(first, last)}</w:r><w:r>${settings.xml}`
+      markup += `${cut(done, first)}</w:r><w:r>${lookOf(look)}${pictures.get(part) ?? cut(first, last)}</w:r><w:r>${settings.xml}`
       done = last
     }
     return markup + (done < text.length ? cut(done, text.length) : '')

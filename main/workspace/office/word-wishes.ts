@@ -4,14 +4,25 @@ import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import { declarationsIn, type Words } from '../style-words'
 import { ToolInputError } from '../tool-failure'
-import { type Look, lookOf, merged, refuseLook } from './wished-look'
+import { type Look, lengthOf, lookOf, merged, refuseLook } from './wished-look'
 
 /** The look of a piece of the new text. */
 export interface Marked {
   start: number
   end: number
   look: Look
+  picture?: WishedPicture
 }
+
+/** It has a sign for itself in the text. */
+export interface WishedPicture {
+  /** As in `<img src="i1">`. */
+  src: string
+  /** Twentieths of a point. */
+  width?: number | undefined
+}
+
+export const pictureSign = '\ufffc'
 
 /** A line such as `h1 {color: blue}`. */
 export interface WordRule {
@@ -29,7 +40,7 @@ export interface WordWishes {
 
 /** What the model reads with a Word file of the user's that it may change. */
 export const wordLookHint =
-  'Edits change its look, too: <b>, <i>, <u>, <mark>, <span style="font-size: 20pt; color: red"> around words; for more of it, an edit that finds "" and writes lines like `body {font: 宋体; font-size: 120%; line-height: 1.5; indent: 2em}` (also p, h1, headings, li, table), `page {margin: 2cm; landscape; numbers: bottom center}`'
+  'Edits change its look, too: <b>, <i>, <u>, <mark>, <span style="font-size: 20pt; color: red"> around words, <img src="i1" width="160">; for more of it, an edit that finds "" and writes lines like `body {font: 宋体; font-size: 120%; line-height: 1.5; indent: 2em}` (also p, h1, headings, li, table), `page {margin: 2cm; landscape; numbers: bottom center}`'
 
 const kind = String.raw`(?:@?(?:body|p|h[1-6]|headings?|title|li|table|page)|\*)`
 const rule = new RegExp(String.raw`(?<![\w.#-])(${kind}(?:\s*,\s*${kind})*)\s*\{([^{}]*)\}[ \t]*`, 'g')
@@ -77,7 +88,7 @@ const tags: Record<string, string> = {
   ...Object.fromEntries([1, 2, 3, 4, 5, 6].map(level => [`h${level}`, `heading: ${level}`])),
 }
 const strange =
-  /^(?:a|img|table|t[rdh]|thead|tbody|[uo]l|li|hr|pre|blockquote|section|article|header|footer|figure|svg|style|script|html|head|body|title)$/
+  /^(?:a|table|t[rdh]|thead|tbody|[uo]l|li|hr|pre|blockquote|section|article|header|footer|figure|svg|style|script|html|head|body|title)$/
 const tag = /<(\/?)([a-z][a-z0-9]*)((?:\s[^<>]*)?)>/gi
 const stars = /\*\*(?=\S)([^*\n]+)(?<=\S)\*\*/g
 const nextBlock = /(<\/(?:p|div|center|h[1-6])>)[ \t]*(?=<(?:p|div|center|h[1-6])\b)/gi
@@ -98,7 +109,15 @@ function withoutTags(written: string, old: string): Pick<WordWishes, 'text' | 'm
   for (const { index, 0: found, 1: closes, 2: written = '', 3: attributes = '' } of next.matchAll(tag)) {
     const name = written.toLowerCase()
     const says = lookUp(tags, name)
-    if ((says === undefined && !strange.test(name)) || old.includes(found)) continue
+    if ((says === undefined && !strange.test(name) && name !== 'img') || old.includes(found)) continue
+    if (name === 'img') {
+      add(index)
+      done = index + found.length
+      const look = open.map(({ look }) => look).reduce(merged, { text: {}, paragraph: {} })
+      marked.push({ start: text.length, end: text.length + 1, look, picture: pictureIn(attributes) })
+      text += pictureSign
+      continue
+    }
     if (says === undefined) {
       throw new ToolInputError(
         translate(
@@ -118,6 +137,13 @@ function withoutTags(written: string, old: string): Pick<WordWishes, 'text' | 'm
   }
   add(next.length)
   return { text, marked }
+}
+
+function pictureIn(attributes: string): WishedPicture {
+  const [, , src = ''] = /\bsrc\s*=\s*(["']?)(.*?)\1(?:\s|\/?$)/i.exec(attributes) ?? []
+  const [, width = ''] =
+    /(?<![\w-])width\s*[=:]\s*["']?\s*([\d.]+\s*(?:px|pt|cm|mm|in)?)(?!\s*%)/i.exec(attributes) ?? []
+  return { src: decodeEntities(src), width: lengthOf(/\d$/.test(width) ? `${width}px` : width) }
 }
 
 /** Those of its style, and older attributes. */

@@ -7,6 +7,7 @@ import { bookmarkOf } from './word-contents'
 import { writeLists } from './word-lists'
 import { bordersOf, fontsOf, Looks, type Space, shading, twips } from './word-looks'
 import { takeNotes } from './word-notes'
+import { writePicture } from './word-picture'
 
 /** A picture's file; null for one that could not be had. */
 export type PictureFile = { bytes: Uint8Array; type: 'png' | 'jpeg' } | null
@@ -211,43 +212,8 @@ class Writer {
   private picture(index: number): string {
     const [picture, file] = [this.page.pictures[index], this.files[index]]
     if (!picture || !file) return ''
-    const { width, height, beside, name } = picture
     this.pictures.add(index)
-    const id = index + 1
-    const [cx, cy] = [width, height].map(length => Math.round(length * 9525))
-    const known = { id, name: `Picture ${id}`, descr: name || undefined }
-    const shown = el(
-      'pic:pic',
-      { 'xmlns:pic': pictures },
-      wrap('pic:nvPicPr', el('pic:cNvPr', known), '<pic:cNvPicPr/>'),
-      wrap('pic:blipFill', el('a:blip', { 'r:embed': `image${index}` }), '<a:stretch><a:fillRect/></a:stretch>'),
-      wrap(
-        'pic:spPr',
-        wrap('a:xfrm', '<a:off x="0" y="0"/>', el('a:ext', { cx, cy })),
-        '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>',
-      ),
-    )
-    const graphic = el('a:graphic', { 'xmlns:a': namespaces.a }, el('a:graphicData', { uri: pictures }, shown))
-    const extent = el('wp:extent', { cx, cy })
-    const described = el('wp:docPr', known)
-    if (!beside) return wrap('w:drawing', wrap('wp:inline', extent, described, graphic))
-    return wrap(
-      'w:drawing',
-      el(
-        'wp:anchor',
-        {
-          ...{ distT: 0, distB: 0, distL: 114300, distR: 114300, simplePos: 0, relativeHeight: id },
-          ...{ behindDoc: 0, locked: 0, layoutInCell: 1, allowOverlap: 1 },
-        },
-        '<wp:simplePos x="0" y="0"/>',
-        el('wp:positionH', { relativeFrom: 'column' }, wrap('wp:align', beside)),
-        '<wp:positionV relativeFrom="paragraph"><wp:posOffset>0</wp:posOffset></wp:positionV>',
-        extent,
-        '<wp:wrapSquare wrapText="bothSides"/>',
-        described,
-        graphic,
-      ),
-    )
+    return writePicture({ ...picture, id: index + 1, link: `image${index}` })
   }
 }
 
@@ -275,8 +241,6 @@ function watermark({ text, look }: Run, { width, height, turned }: NonNullable<R
     ),
   )
 }
-
-const pictures = `${schemas}/drawingml/2006/picture`
 
 const fieldMark = (kind: string) => wrap('w:r', el('w:fldChar', { 'w:fldCharType': kind }))
 
