@@ -89,7 +89,10 @@ function walkUp(caption: Caption, page: Page, reach: Span, taken: ReadonlySet<un
   for (const piece of near) {
     if (overlapOf(piece, range) <= 2) continue
     if (!('drawn' in piece) || taken.has(piece.id)) break
-    if (top - piece.y1 > roomOver(piece, caption, page, top === caption.y0)) break
+    const isFirst = top === caption.y0
+    const named =
+      isFirst && !piece.drawn && near.find(other => 'drawn' in other && other.drawn && isUnder(piece, other))
+    if (top - piece.y1 > roomOver(named && 'drawn' in named ? named : piece, caption, page, isFirst)) break
     if (walk.box && endsFigure(piece, walk.box, caption, page)) break
     if (piece.drawn) {
       if (!walk.box) Object.assign(walk, { core: piece.id, gap: caption.y0 - piece.y1 })
@@ -100,6 +103,10 @@ function walkUp(caption: Caption, page: Page, reach: Span, taken: ReadonlySet<un
   }
   return walk
 }
+
+/** Right under it, as a name in a diagram. */
+const isUnder = (piece: Piece, { y1, ...drawing }: Area) =>
+  overlapOf(piece, drawing) > 0 && Math.abs(piece.y0 - y1) < (piece.lines[0]?.size ?? 0)
 
 const bordersOf = ({ lines }: Caption, { borders }: Page) => [...borders].filter(line => !lines.includes(line))
 
@@ -268,6 +275,7 @@ function isLabel(
   if (kind === 'table' && line.size < 0.93 * page.bodySize) return gap < 1.2
   const isName = words.some(other => other.lines[0] !== line && Math.abs((other.lines[0]?.base ?? 0) - line.base) < 1)
   const overhang = isName && sharedPart(piece, box) > 0.4 ? 3 * line.size : 12
+  if (isHeading(line, words)) return false
   const isWithin = piece.x0 > box.x0 - overhang && piece.x1 < box.x1 + overhang
   if (!isWithin || (isSentence({ lines: [line] }, page) && !(kind === 'table' && isName))) return false
   if (!page.plainFonts.has(line.font)) return gap < 4
@@ -280,6 +288,12 @@ function isLabel(
     !page.codeFonts.has(line.font) &&
     ![...page.borders].some(({ font }) => font === line.font)
   return gap < (isTitle ? 4 : isName && !page.codeFonts.has(line.font) ? 1.5 : 0.6)
+}
+
+/** "3.2 Ships", also when the number stands apart. */
+function isHeading({ base }: PdfTextLine, words: readonly Piece[]): boolean {
+  const row = words.flatMap(({ lines }) => lines.filter(line => line.base === base)).sort((a, b) => a.x0 - b.x0)
+  return /^\d+(?:\.\d+)+\.?\s+\p{Lu}/u.test(row.map(({ text }) => text).join(' '))
 }
 
 /** A single line of running text, which no other beside it gives away. */
@@ -300,7 +314,9 @@ function likeFirst(words: Piece[], { kind }: Caption, page: Page): Piece[] {
     first &&
     ((codeFonts.has(first.font) && i > lastCode) ||
       (first.size < 0.9 * bodySize && line.size > 0.95 * bodySize && isInText(line, page)))
-  const end = words.findIndex(({ lines: [line] }, i) => line && (line.size > 1.15 * bodySize || isOther(line, i)))
+  const end = words.findIndex(
+    ({ lines: [line] }, i) => line && (line.size > 1.15 * bodySize || isOther(line, i) || isHeading(line, words)),
+  )
   return end > 0 ? words.slice(0, end) : words
 }
 

@@ -108,7 +108,12 @@ function goesOn(line: PdfTextLine, before: readonly PdfTextLine[]): boolean {
       last.text.length > 25 &&
       !/[.:!?。]\s*$/.test(last.text) &&
       // The last row of a table stands so too.
-      !before.some(cell => cell !== last && Math.abs(cell.base - last.base) < 1 && overlapOf(cell, last) > -60),
+      !before.some(
+        cell =>
+          cell !== last &&
+          Math.abs(cell.base - last.base) < 1 &&
+          (overlapOf(cell, last) > -60 || cell.text.length < 15),
+      ),
   )
 }
 

@@ -357,6 +357,54 @@ test('a table without rules may have cells as long as running text', async () =>
   expect(figures[0]?.[4]).toBeGreaterThan(190)
 })
 
+test('text between two ruled tables ends the first, even if one path draws the rules of both', async () => {
+  const rules = [180, 196, 212, 228, 400, 416].map(y => `60 ${792 - y} m 310 ${792 - y} l`).join(' ')
+  const first = [words('Table 1: Ships', 130, 172), ...[192, 208, 224].map(row)]
+  const note = [rule(60, 310, 330), words('Note: none is counted twice', 62, 342), rule(60, 310, 348)]
+  const second = [words('Table 2: Tugs', 130, 392), row(412)]
+  const page = [
+    paragraph(50, 60, 8),
+    `${rules} S`,
+    ...first,
+    paragraph(60, 260),
+    ...note,
+    ...second,
+    paragraph(50, 450),
+  ]
+  expect((await find(page.join(' '))).figures).toEqual([
+    ['Table 1', 57, 178, 314, 231],
+    ['Table 2', 57, 398, 314, 419],
+  ])
+})
+
+test('a caption is no part of the letters, cells and names over it', async () => {
+  const letters = [words('p', 60, 180, 120), words('height', 130, 150), words('Figure 1. A letter', 130, 222)]
+  const cells = [
+    rule(60, 400, 286),
+    row(298),
+    rule(60, 400, 302),
+    words('-V', 62, 312),
+    words('Prints the number of the version', 150, 312),
+  ]
+  const table = [...cells, rule(60, 400, 318), words('Table 1: Options', 130, 332)]
+  const parts = [block(60, 440, 120, 460), block(180, 440, 240, 460), words('Harbour', 130, 472)]
+  const diagram = [paragraph(50, 360), rule(120, 180, 450), ...parts, words('Figure 2. Ways', 130, 560)]
+  expect((await find([...letters, paragraph(50, 240), ...table, ...diagram].join(' '))).figures).toEqual([
+    ['Figure 1', 57, 80, 160, 208],
+    ['Table 1', 57, 284, 403, 320],
+    ['Figure 2', 57, 438, 243, 476],
+  ])
+})
+
+test('the numbered heading over a table is no part of it, and large letters in a cell are no heading', async () => {
+  const heading = [words('3.2', 60, 158), words('Ships and tugs', 90, 158)]
+  const cells = [row(180), words('Size', 80, 206), words('Aa', 180, 206, 18)]
+  const table = [...[165, 185, 212].map(y => rule(60, 300, y)), ...cells, words('Table 1: Letters', 130, 232)]
+  expect((await find([paragraph(50, 60), ...heading, ...table, paragraph(50, 270)].join(' '))).figures).toEqual([
+    ['Table 1', 57, 163, 303, 214],
+  ])
+})
+
 test('a table may be running text between two rules, and the footnotes of the page are no part of it', async () => {
   const text = [words('Table 1: Ships and tugs', 120, 200), rule(50, 308, 210), paragraph(52, 224), rule(50, 308, 266)]
   const rows = [words('Ship', 80, 612), words('Tons', 180, 612), rule(80, 280, 616), ...[628, 640, 652].map(row)]

@@ -128,14 +128,20 @@ function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize 
         line => line.base > block.y1 && line.base < rule.y1 + 1 && overlapOf(line, first) > 0.3 * widthOf(line),
       )
       if (between.length === 0 && rule.y0 - block.y1 > 20) break
-      const mayBeText = isCaptioned && heightOf(block) === heightOf(first)
-      if (between.some(line => endsBlock(line, first, mayBeText))) break
+      const isFirst = heightOf(block) === heightOf(first)
+      // After some rows, whole lines from the edge are the text under the table.
+      if (!isFirst && between.filter(line => isText(line, first)).length > 2) break
+      if (between.some(line => endsBlock(line, first, isFirst && isCaptioned))) break
       grow(block, rule)
       rest.delete(rule)
     }
     if (heightOf(block) > 6) blocks.push(block)
   }
   return blocks
+
+  function isText(line: PdfTextLine, rule: Area): boolean {
+    return borders.has(line) && line.x0 < rule.x0 + 2 && widthOf(line) > 0.6 * widthOf(rule)
+  }
 
   /** A table may be nothing but running text between two rules. */
   function isUnderTableCaption(rule: Area): boolean {
@@ -147,7 +153,9 @@ function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize 
   function endsBlock(line: PdfTextLine, rule: Area, mayBeText: boolean): boolean {
     const fills = !mayBeText && line.x0 < rule.x0 + 2 && line.x1 > rule.x1 - 2
     const sticksOut = line.x0 < rule.x0 - 5 || line.x1 > rule.x1 + 5
-    return captionLines.has(line) || line.size > 1.15 * bodySize || (borders.has(line) && (fills || sticksOut))
+    const isHeading =
+      line.size > 1.15 * bodySize && !lines.some(cell => cell !== line && Math.abs(cell.base - line.base) < 1)
+    return captionLines.has(line) || isHeading || (borders.has(line) && (fills || sticksOut))
   }
 }
 

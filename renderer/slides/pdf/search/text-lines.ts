@@ -97,11 +97,18 @@ function usualType(pieces: readonly PdfTextLine[]): Pick<PdfTextLine, 'font' | '
   return piece && { font: piece.font, size: piece.size }
 }
 
+/** A letter that is a picture by itself, or begins a chapter: the words around it are no part of its line. */
+const isHuge = (size: number, usual: number) => size > 3 * usual
+
 /** An exponent or the mark of a footnote stands higher than its line, and so comes first. */
 function joinRaised(mark: PdfTextLine, lines: PdfTextLine[]): boolean {
   const line = lines.find(
     ({ x0, x1, base, size }) =>
-      mark.size < 0.85 * size && Math.abs(base - mark.base) < 0.6 * size && mark.x0 > x0 && mark.x0 < x1 + 2,
+      mark.size < 0.85 * size &&
+      !isHuge(size, mark.size) &&
+      Math.abs(base - mark.base) < 0.6 * size &&
+      mark.x0 > x0 &&
+      mark.x0 < x1 + 2,
   )
   if (line) line.x1 = Math.max(line.x1, mark.x1)
   return line !== undefined
@@ -119,6 +126,8 @@ const captionWord = /^(?:Fig|Tab)\w*\.?(?:\s*\d|$)/i
 
 function continues(line: PdfTextLine, piece: PdfTextLine): boolean {
   const size = Math.max(line.size, piece.size)
+  const smaller = Math.min(line.size, piece.size)
+  if (isHuge(size, smaller) && (Math.abs(piece.base - line.base) > 1 || piece.x0 - line.x1 > smaller)) return false
   const isNext = captionWord.test(piece.text)
   const widest = isNext && /[.:]\s*$|.{13}/.test(piece.text) ? 0.6 : !isNext && captionWord.test(line.text) ? 4 : 1.2
   return (
