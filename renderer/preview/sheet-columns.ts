@@ -1,7 +1,7 @@
 const narrowest = 64
 const widest = 320
-/** Left and right of a text. */
-export const cellPadding = 20
+/** Left and right of a text, with the line at its side. */
+export const cellPadding = 22
 /** Rows that are looked at for the widths. The rest follows them. */
 const sampleRows = 300
 
