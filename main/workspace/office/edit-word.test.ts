@@ -103,11 +103,14 @@ test('who wants to see what was changed gets tracked changes, which Word takes o
 test.each([
   ['marks that never end', '<w:del>'.repeat(300_000) + '<w:t '.repeat(300_000)],
   ['a line of many pieces', `${'<w:r><w:t>a </w:t></w:r>'.repeat(60_000)}</w:p>`],
+  ['looks that never end', '<w:r><w:rPr>'.repeat(300_000)],
 ])('a Word file that was made to stop the program is done with soon: %s', async (_, body) => {
   const space = new Workspace({ 'a.docx': wordFile(`<w:p><w:r><w:t>Dear</w:t></w:r></w:p>${body}`) })
   expect(await space.run('edit_file', { path: 'a.docx', old_string: 'Dear', new_string: 'My' })).toMatchObject({
     ok: true,
   })
+  const rule = 'body {color: red; size: 14pt}\n<b>My</b>'
+  await space.run('edit_file', { path: 'a.docx', old_string: 'My', new_string: rule })
 })
 
 test('the empty cells of a form take words, which look like the mark of their paragraph', async () => {
@@ -188,6 +191,7 @@ test('lines of rules give all of a Word file another look; titles stay larger, a
   expect(await space.run('edit_file', { path: 'a.docx', old_string: '', new_string: rules })).toMatchObject({
     ok: true,
   })
+  expect((await space.run('read_file', { path: 'a.docx' })).text).toContain('`body {font')
   const logo = '<p align="center"><img src="logo.png" width="120"></p>\n'
   expect(
     await space.run('edit_file', { path: 'a.docx', old_string: 'It runs', new_string: `${logo}It runs` }),

@@ -87,6 +87,7 @@ export class Restyling {
     lines: readonly Piece[][],
     pictures: ReadonlyMap<Marked, string>,
   ): void {
+    if (marked.length === 0) return
     const paragraphs = this.paragraphs()
     const changes = new Map<Paragraph | number, Change>()
     let [at, place] = [0, 0]

@@ -1,5 +1,7 @@
 import { type Attributes, el, elementsIn } from '../../../shared/office/write-xml'
 import { attributeOf } from '../../../shared/office/xml'
+import { translate } from '../../../shared/texts/translate'
+import { ToolInputError } from '../tool-failure'
 import type { Revisions } from './revisions'
 
 /** By the names of their elements: what they say, or all of them as markup. `null` takes one away. */
@@ -27,6 +29,9 @@ export interface Settings {
   xml: string
 }
 
+/** Settings hold older ones, but not more of them. */
+const deepest = 5
+
 /** Those of an element whose own tag ends at `at`. Old ones may lie in them. */
 export function settingsAt(xml: string, at: number, kind: Kind): Settings {
   const tags = new RegExp(String.raw`\s*<w:${kind}(?:\s[^<>]*)?>`, 'y')
@@ -37,7 +42,7 @@ export function settingsAt(xml: string, at: number, kind: Kind): Settings {
   ends.lastIndex = end
   for (let depth = first && !first.endsWith('/>') ? 1 : 0; depth > 0; ) {
     const found = ends.exec(xml)
-    if (!found) return { start: at, end: at, xml: '' }
+    if (!found || depth > deepest) throw new ToolInputError(translate('文件已损坏'))
     if (!found[2]) depth += found[1] ? -1 : 1
     end = ends.lastIndex
   }
