@@ -80,7 +80,12 @@ const message = kinds<Message>('role', {
   assistant: record<AnswerMessage>({ id: text, variants }, { active: number }),
 })
 
-const inLists = { pinned: flag, projectId: text, scheduled: record<ScheduledOrigin>({ taskId: text, name: text }) }
+const inLists = {
+  pinned: flag,
+  unseen: flag,
+  projectId: text,
+  scheduled: record<ScheduledOrigin>({ taskId: text, name: text }),
+}
 
 const knownShape = record<Conversation>(
   { id: text, messages: list(message), title: words, createdAt: time, updatedAt: time, folders: many(text) },

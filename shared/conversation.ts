@@ -26,6 +26,8 @@ export interface Conversation {
   folders: string[]
   projectId?: string
   pinned?: boolean
+  /** A reminder came while it wasn't open. */
+  unseen?: boolean
   /** Incognito: no memory in requests, nothing learned from this chat. */
   noMemory?: true
   /** Absent: the provider's default. */
@@ -64,7 +66,7 @@ export interface ScheduledOrigin {
 /** What lists show of a conversation without reading its file. */
 export type ConversationIndexEntry = Pick<
   Conversation,
-  'id' | 'title' | 'createdAt' | 'updatedAt' | 'pinned' | 'projectId' | 'scheduled'
+  'id' | 'title' | 'createdAt' | 'updatedAt' | 'pinned' | 'unseen' | 'projectId' | 'scheduled'
 >
 
 /** Numbers over all conversations for the profile card. */
@@ -388,8 +390,9 @@ const mediaCounts = ['images', 'videos', 'videoSec', 'audioSec'] as const
 type UsageCount = Exclude<keyof VariantUsage, 'estimated'>
 
 export function conversationSummaryOf(conversation: Conversation): ConversationIndexEntry {
-  const { id, title, createdAt, updatedAt, pinned, projectId, scheduled } = conversation
-  return { id, title, createdAt, updatedAt, pinned, projectId, ...(scheduled && { scheduled }) }
+  const { id, title, createdAt, updatedAt, pinned, unseen, projectId, scheduled } = conversation
+  const rare = { ...(unseen && { unseen }), ...(scheduled && { scheduled }) }
+  return { id, title, createdAt, updatedAt, pinned, projectId, ...rare }
 }
 
 /** The address under which pages, messages and tools know a stored attachment. */

@@ -66,8 +66,11 @@ test('a reminder is noticed while another chat is open, and leads to its own', a
   passHours(program, 1.1)
   const toast = page.locator('.toast', { hasText: 'Reminder: Water' })
   await toast.waitFor()
+  const mark = page.getByRole('img', { name: 'New message' })
+  await mark.waitFor()
   await toast.getByRole('button', { name: 'Open' }).click()
   await page.locator('.thread').getByText('Drink some water.', { exact: true }).waitFor()
+  await expect.poll(() => mark.count()).toBe(0)
 })
 
 test('what comes due while its chat is busy can be cancelled, outlives a kill and comes once', async () => {

@@ -16,7 +16,7 @@ export const ConversationItem = memo(function ConversationItem({
 }: {
   conversation: ConversationIndexEntry
 }) {
-  const { id, title, scheduled } = conversation
+  const { id, title, scheduled, unseen } = conversation
   const active = useStore(({ currentId }) => currentId === id)
   const busy = useStore(({ streaming }) => id in streaming)
   const waiting = useStore(({ streaming, cache }) => id in streaming && answerWaits(cache[id]))
@@ -57,9 +57,7 @@ export const ConversationItem = memo(function ConversationItem({
             </span>
           </button>
           {busy && !waiting && <span className="spin" />}
-          {waiting && (
-            <span className="waits" role="img" aria-label={translate('等你确认')} title={translate('等你确认')} />
-          )}
+          {waiting ? <Dot says={translate('等你确认')} /> : unseen && !busy && <Dot says={translate('有新消息')} />}
           <button
             ref={setMore}
             type="button"
@@ -85,3 +83,8 @@ export const ConversationItem = memo(function ConversationItem({
     </div>
   )
 })
+
+/** Something here is for the user. */
+export function Dot({ says }: { says: string }) {
+  return <span className="waits" role="img" aria-label={says} title={says} />
+}

@@ -8,6 +8,7 @@ import { MenuPopover } from '../kit/Menu'
 import { useLinger } from '../kit/use-linger'
 import { ProjectIcon } from '../projects'
 import { deleteProject, openProjectEditor, startChat, useStore } from '../state'
+import { Dot } from './ConversationItem'
 import { ConversationList } from './ConversationList'
 import './ProjectGroup.css'
 
@@ -28,6 +29,7 @@ export function ProjectGroup({ project, chats, open, onToggle, onScrolled }: Pro
   const { id, name, color, folders } = project
   const active = useStore(({ currentId, draftProject }) => currentId === null && draftProject === id)
   const busy = useStore(({ streaming }) => !open && chats.some(chat => chat.id in streaming))
+  const unseen = !open && !busy && chats.some(chat => chat.unseen)
   const [menuOpen, setMenuOpen] = useState(false)
   const [more, setMore] = useState<HTMLButtonElement | null>(null)
   const start = () => {
@@ -64,7 +66,8 @@ export function ProjectGroup({ project, chats, open, onToggle, onScrolled }: Pro
           <span className="ell">{name}</span>
         </button>
         {busy && <span className="spin" />}
-        {!open && !busy && chats.length > 0 && <span className="proj-count num">{chats.length}</span>}
+        {unseen && <Dot says={translate('有新消息')} />}
+        {!open && !busy && !unseen && chats.length > 0 && <span className="proj-count num">{chats.length}</span>}
         <button
           type="button"
           className="row-act"

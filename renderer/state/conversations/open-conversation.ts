@@ -14,7 +14,7 @@ import { loadCrons } from '../turns/schedules'
 import { settleInterruptedConversation, settleQuestions } from '../turns/settle-parts'
 import { syncAgentsState } from '../turns/sync-agents'
 import { allowedOf, defaultUltracode, storedDraftFolders } from './choices'
-import { putConversation } from './conversation-cache'
+import { putConversation, updateConversation } from './conversation-cache'
 import { nextTask, readLongJson } from './read-long-json'
 
 const conversationLoads = new Map<string, Promise<void>>()
@@ -91,6 +91,8 @@ export async function openConversation(id: string): Promise<void> {
     ...closedOverChats,
   }))
   dismissToastsOf(id)
+  if (getStoreState().cache[id]?.unseen)
+    updateConversation(id, ({ unseen, ...seen }) => seen, { meta: true, save: 'later' })
   void loadCrons(id)
 }
 

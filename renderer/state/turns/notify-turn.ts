@@ -3,8 +3,8 @@ import type { ChatEvent, ReplyTarget, ResumedEvent, TurnEvent } from '../../../s
 import { translate } from '../../../shared/texts/translate'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
 import { ellipsize, firstCharacters, oneLine } from '../../../shared/values'
-import { variantAt } from '../conversations/conversation-cache'
-import { openConversation } from '../conversations/open-conversation'
+import { updateConversation, variantAt } from '../conversations/conversation-cache'
+import { loadConversation, openConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
 import { answerText } from '../request/answer-text'
@@ -58,8 +58,16 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
 /** For what the user wants to be told at its time: in this window, too, while something else is open in it. */
 export function notifyEverywhere(note: DesktopNote & { convId: string }): void {
   notifyUser(note)
+  void markUnseen(note.convId)
   if (!document.hidden) tellHere(note)
   else document.addEventListener('visibilitychange', () => tellHere(note), { once: true }) // the user comes back
+}
+
+/** Notices go away; the chat stays marked until it is opened. */
+async function markUnseen(convId: string): Promise<void> {
+  await loadConversation(convId).catch(() => {}) // its turn tells what is wrong with it
+  if (getStoreState().currentId === convId) return
+  updateConversation(convId, conversation => ({ ...conversation, unseen: true }), { meta: true, save: 'later' })
 }
 
 function tellHere({ convId, title, body }: DesktopNote & { convId: string }): void {

@@ -298,9 +298,13 @@ test('what was to come at its time is told on the desktop, and in the window whi
   fire('busy', 'reminder')
   expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ title: 'Reminder', body: 'Drink water' }])
   expect(page.getStoreState().toasts).toMatchObject([{ text: 'Reminder: Drink water' }])
+  await pass()
+  const marked = () => page.getStoreState().convs.map(({ unseen }) => unseen)
+  expect(marked()).toEqual([true])
   page.getStoreState().toasts[0]?.action?.run()
   await pass()
   expect(page.getStoreState()).toMatchObject({ currentId: convId, toasts: [{ leaving: true }] })
+  expect(marked()).toEqual([undefined])
 
   // What comes again and again is told with its answer.
   const other = await ask(page, 'look every hour')
