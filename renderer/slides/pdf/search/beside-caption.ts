@@ -178,7 +178,11 @@ function contentAround(caption: Caption, page: Page): Side | null {
   const isGround = holder.lines.length === 0 && heightOf(holder) < heightOf(caption) + 3 * page.bodySize
   if (isGround || sentences.length > 2) return null
   const borders = bordersOf(caption, page)
-  let area: Area = holder
+  // Its ground may reach under the text over and under it.
+  const [over, under] = [holder.y0, holder.y1].map(edge =>
+    sentences.find(({ y0, y1 }) => Math.abs((y0 + y1) / 2 - edge) < page.bodySize),
+  )
+  let area: Area = { ...holder, y0: over?.y1 ?? holder.y0, y1: under?.y0 ?? holder.y1 }
   const rest = new Set(page.pieces.filter(piece => piece !== holder))
   for (let grown = true; grown; ) {
     grown = false

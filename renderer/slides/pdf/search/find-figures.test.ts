@@ -244,11 +244,12 @@ test('a caption may stand beside its picture, and a table may have striped rows,
 })
 
 test('a caption may stand where its drawing leaves room, and the parts over and beside that belong to it, too', async () => {
-  const bay = `60 632 m 60 492 l 400 492 l S ${words('Bay', 80, 290)} ${words('Figure 1. The bay and', 240, 220)}`
+  // The ground of the drawing reaches under the text.
+  const bay = `60 632 m 60 462 l 400 462 l S ${words('Bay', 80, 290)} ${words('Figure 1. The bay and', 240, 220)}`
   const parts = [block(60, 120, 120, 150), words('its lights.', 240, 232), block(410, 200, 440, 260)]
   const page = [paragraph(50, 60), bay, ...parts, paragraph(50, 330), block(60, 400, 300, 480)]
   expect((await find([...page, words('Figure 2. Tugs.', 130, 500), paragraph(50, 530)].join(' '))).figures).toEqual([
-    ['Figure 1', 57, 118, 443, 303],
+    ['Figure 1', 47, 118, 443, 323],
     ['Figure 2', 57, 398, 303, 482],
   ])
 })
