@@ -156,6 +156,7 @@ test('no code lands in a Word file: what has no look there is refused, and its o
     '<img src="i1">',
     '<table><tr><td>1</td></tr></table>',
     '.note {color: red}',
+    '@media print {p {color: red}}',
     'h1 {colour: red}',
     'h1 {color: red}',
     'page {margin: wide}',
@@ -187,7 +188,7 @@ test('lines of rules give all of a Word file another look; titles stay larger, a
   })
   const space = new Workspace({ 'a.docx': file, 'logo.png': png })
   const rules =
-    '<style>body {\n  font: 宋体;\n  size: 小四; line-height: 1.5; indent: 2em\n}</style>\nh1 {color: blue}\npage {margin: 2cm; landscape; numbers: bottom center "Page 1 of 9"}'
+    '<style>body {\n  font: 宋体;\n  size: 小四; line-height: 1.5; indent: 2em\n}</style>\nh1 {color: blue}\n@page {size: A4 landscape; @bottom-center {content: "Page " counter(page) " of " counter(pages)}}'
   expect(await space.run('edit_file', { path: 'a.docx', old_string: '', new_string: rules })).toMatchObject({
     ok: true,
   })

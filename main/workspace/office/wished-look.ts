@@ -53,8 +53,9 @@ export function lengthOf(value: string): number | undefined {
   return Number.isNaN(length) ? undefined : length
 }
 
-/** Chinese sizes, in points. */
+/** Those of style sheets, and Chinese ones, in points. */
 const named: Record<string, number> = {
+  ...{ 'x-small': 8, small: 10, medium: 12, large: 14, 'x-large': 18, 'xx-large': 24 },
   ...{ 初号: 42, 小初: 36, 一号: 26, 小一: 24, 二号: 22, 小二: 18, 三号: 16, 小三: 15 },
   ...{ 四号: 14, 小四: 12, 五号: 10.5, 小五: 9, 六号: 7.5, 小六: 6.5 },
 }
@@ -160,6 +161,12 @@ const steps: Record<string, (value: string) => Partial<Look> | undefined> = {
   },
   'space-before': value => length(value, 'spacing', 'before'),
   'space-after': value => length(value, 'spacing', 'after'),
+  margin: value => {
+    const [top = '', , bottom = top] = value.split(/\s+/)
+    const [before, after] = [lengthOf(top), lengthOf(bottom)]
+    const isClear = before !== undefined && after !== undefined
+    return paragraph('spacing', isClear ? { 'w:before': before, 'w:after': after } : undefined)
+  },
   'margin-left': value => length(value, 'ind', 'left'),
   'page-break-before': value => paragraph('pageBreakBefore', { 'w:val': yes(value) ? 1 : 0 }),
   heading: value => ({ heading: Number(value) }),
@@ -167,7 +174,13 @@ const steps: Record<string, (value: string) => Partial<Look> | undefined> = {
 const alike: Record<string, string> = {
   ...{ 'font-family': 'font', face: 'font', 'font-size': 'size', 'font-weight': 'bold', 'font-style': 'italic' },
   ...{ 'background-color': 'background', highlight: 'background', 'font-color': 'color', 'text-align': 'align' },
-  ...{ 'line-spacing': 'line-height', 'text-indent': 'indent', 'margin-top': 'space-before' },
+  ...{
+    'line-spacing': 'line-height',
+    'text-indent': 'indent',
+    'first-line-indent': 'indent',
+    spacing: 'line-height',
+    'margin-top': 'space-before',
+  },
   ...{ 'margin-bottom': 'space-after', 'break-before': 'page-break-before', strikethrough: 'strike' },
 }
 

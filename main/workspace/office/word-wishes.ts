@@ -43,9 +43,12 @@ export const wordLookHint =
   'Edits change its look, too: <b>, <i>, <u>, <mark>, <span style="font-size: 20pt; color: red"> around words, <img src="i1" width="160">; for more of it, an edit that finds "" and writes lines like `body {font: 宋体; font-size: 120%; line-height: 1.5; indent: 2em}` (also p, h1, headings, li, table), `page {margin: 2cm; landscape; numbers: bottom center}`'
 
 const kind = String.raw`(?:@?(?:body|p|h[1-6]|headings?|title|li|table|page)|\*)`
-const rule = new RegExp(String.raw`(?<![\w.#-])(${kind}(?:\s*,\s*${kind})*)\s*\{([^{}]*)\}[ \t]*`, 'g')
+const rule = new RegExp(String.raw`(?<![\w.#-])(${kind}(?:\s*,\s*${kind})*)\s*\{([^{}]*)\}[ \t]*`, 'gi')
 /** Of other names, such as `.note {color: red}`. */
-const strangeRule = /\{\s*(?:font|color|background|text-|line-|margin|padding|border|size|align)[\w-]*\s*:[^{}]*\}/
+const strangeRule =
+  /\{\s*(?:font|color|background|text-|line-|margin|padding|border|size|align)[\w-]*\s*:[^{}]*[{}]|@[a-z-]+[^{}\n]*\{/i
+/** What style sheets have in the margins of pages. */
+const marginBox = /@(top|bottom)-(left|center|right)\s*\{\s*content\s*:([^{};]*);?\s*\}/gi
 const saysHow = /:|landscape|portrait|bold|italic|underline/
 
 /** Takes out of a new text what says how it is to look. What stands in `old` is text. */
@@ -55,9 +58,9 @@ export function takeWishes(next: string, old: string): WordWishes {
   const take = (written: string, selector: string, body: string) => {
     if (!saysHow.test(body) || old.includes(written.trim())) return written
     const words = declarationsIn(body)
-    const kinds = selector.split(',').map(one => one.trim().replace(/^@/, '').replace('*', 'body'))
-    // As on web pages, what lies behind all texts is the paper.
-    const isPaper = ([name]: Words[number]) => kinds.includes('body') && /^background/.test(name)
+    const kinds = selector.split(',').map(one => one.trim().toLowerCase().replace(/^@/, '').replace('*', 'body'))
+    // As on web pages, what lies behind and around all texts is the paper.
+    const isPaper = ([name]: Words[number]) => kinds.includes('body') && /^(?:background|margin)/.test(name)
     const isPage = kinds.includes('page')
     const own = words.filter(word => !isPage && !isPaper(word))
     page.push(...words.filter(word => isPage || isPaper(word)))
@@ -65,7 +68,10 @@ export function takeWishes(next: string, old: string): WordWishes {
     return ''
   }
   const onOneLine = (block: string) => (old.includes(block) ? block : block.replace(/\s*\n\s*/g, ' '))
-  const written = next.replace(/\{[^{}]*:[^{}]*\}/g, onOneLine).replace(/<\/?style\b[^<>]*>/gi, keepOwn(old))
+  const written = next
+    .replace(marginBox, (box, ...parts: string[]) => (old.includes(box) ? box : edgeWords(parts)))
+    .replace(/\{[^{}]*:[^{}]*\}/g, onOneLine)
+    .replace(/<\/?style\b[^<>]*>/gi, keepOwn(old))
   const lines = written.split('\n').flatMap(line => {
     if (known.has(line)) return line
     const rest = line.replace(rule, take)
@@ -74,6 +80,15 @@ export function takeWishes(next: string, old: string): WordWishes {
     return rest !== line && !rest.trim() ? [] : rest
   })
   return { ...withoutTags(lines.join('\n'), old), rules: [...rules.values()], page }
+}
+
+/** `content: "Page " counter(page)` as it is written for a page here. */
+function edgeWords([edge, side, content = '']: string[]): string {
+  const pieces = Array.from(content.matchAll(/"([^"]*)"|'([^']*)'|counter\((pages?)\)/g), ([, one, other, counter]) =>
+    counter ? (counter === 'page' ? '1' : '9') : (one ?? other ?? ''),
+  )
+  const name = content.includes('counter(') ? `numbers: ${edge}` : edge === 'top' ? 'header:' : 'footer:'
+  return `;${name} ${side} "${pieces.join('')}";`
 }
 
 /** Takes away what isn't in the file itself. */
