@@ -11,7 +11,7 @@ import { WordText } from '../office/edit-word'
 import { Revisions } from '../office/revisions'
 import { pageSource } from '../pages/page-source'
 import { WorkbookText } from '../sheets/edit-workbook'
-import { workbookPage } from '../sheets/workbook-page'
+import { workOnWorkbook } from '../sheets/work-on-workbook'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
@@ -60,7 +60,13 @@ export const editFile: FileTool = async (args, context) => {
   )
   if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context, change.diff)
   const written = decodeTextBytes(change.bytes)
-  if (office) {
+  const sheets =
+    office instanceof WorkbookText &&
+    (await workOnWorkbook({ bytes: file, before: office.text, after: written }, context.signal))
+  if (sheets) {
+    change.bytes = sheets.bytes
+    change.diff = change.diff.map(row => ({ ...row, s: withPlainName(row.s) }))
+  } else if (office && !(office instanceof WorkbookText)) {
     const readPicture = async (src: string) => {
       const sent = await context.fileOfChat(src)
       if (sent || !src) return sent?.bytes
@@ -72,11 +78,10 @@ export const editFile: FileTool = async (args, context) => {
         ? office.rewrite(written, readPicture, isTracked ? new Revisions() : undefined)
         : office.rewrite(written)
     change.bytes = await (await made).bytes()
-    change.hash = contentHashOf(change.bytes)
   }
+  if (office) change.hash = contentHashOf(change.bytes)
   const words = wordsIn(path, office instanceof WordText ? office.text : written)
-  if (office instanceof WorkbookText) change.diff = change.diff.map(row => ({ ...row, s: withPlainName(row.s) }))
-  const page = office instanceof WorkbookText && { page: { html: await workbookPage(change.bytes), path } }
+  const page = sheets && { page: { html: sheets.page, path } }
   return changeFile(
     {
       op: 'edit',
@@ -87,7 +92,7 @@ export const editFile: FileTool = async (args, context) => {
       question: { title: translate('修改文件 {0}', path), ...page },
       done:
         translate('已修改 {0}（替换了 {1} 处，{2}）', path, count, extentText({ ...change, words })) +
-        (office instanceof WorkbookText ? office.note : ''),
+        (sheets ? sheets.note : ''),
     },
     context,
   )

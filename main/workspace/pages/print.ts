@@ -5,8 +5,8 @@ import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import type { FileToolContext } from '../files/file-tool'
 import { isPictureName } from '../files/fit-picture'
 import { officePdf } from '../office/office-pdf'
-import { toldFormulas } from '../sheets/told-formulas'
-import { formulasAsText, writeWorkbook } from '../sheets/write-workbook'
+import { workOnWorkbook } from '../sheets/work-on-workbook'
+import { formulasAsText } from '../sheets/write-workbook'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
@@ -39,10 +39,8 @@ export function pageOf(html: string, path: string): FolderPage {
 /** What a page becomes under a name with this ending, and a table under that of an Excel file. */
 export async function printAs(ending: string, page: FolderPage, context: FileToolContext): Promise<Printed> {
   if (/^\.xlsx$/i.test(ending)) {
-    const { file, note } = await writeWorkbook(page.html)
-    const bytes = await file.bytes()
-    const formulas = await toldFormulas(bytes)
-    return { bytes, missing: formulasAsText(page.html), note: note + (formulas && ` ${formulas}.`) }
+    const { bytes, note } = await workOnWorkbook({ text: page.html }, context.signal)
+    return { bytes, missing: formulasAsText(page.html), note }
   }
   return (/^\.docx$/i.test(ending) ? wordFile : printPage)(page, context)
 }

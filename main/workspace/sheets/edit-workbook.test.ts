@@ -62,6 +62,24 @@ test("the user's own Excel file gets new cells and rows, and all else in it stay
   expect(text()).toMatch(/Bills ---\n\nOct.*\nNov.*\nDec\t1.*\nJan\t2.*\nAll/)
 })
 
+test('a long list is changed beside the program, and a refusal comes back from there', async () => {
+  const space = new Workspace()
+  const rows = Array.from({ length: 2000 }, (_, i) => `Item ${i},${i},=B${i + 2}*2`)
+  const made = await space.run('write_file', { path: 'a.xlsx', content: `Name,Price,Double\n${rows.join('\n')}` })
+  expect(made.text).toContain('C2:C2001 =B2*2 → 0')
+  rmSync(space.context.backupDir, { recursive: true })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  const edit = (value: string) =>
+    space.run('edit_file', {
+      path: 'a.xlsx',
+      old_string: '1 ---',
+      new_string: `1 ---\nB2:B2001 if B2>1997 {value: ${value}}`,
+    })
+  expect(await edit('=B2/0')).toMatchObject({ ok: false, text: expect.stringContaining('B2000') })
+  expect((await edit('=B2+1')).text).toContain('2 of 2000 rows: Item 1998, Item 1999.')
+  expect(xlsxText(readFileSync(space.path('a.xlsx')))).toMatch(/Item 1997\t1997\t3994\nItem 1998\t1999\t3998\n/)
+})
+
 test('a balance of many rows is soon worked out again', async () => {
   const rows = Array.from(
     { length: 2000 },
