@@ -276,6 +276,24 @@ test('formulas whose results a file leaves out are worked out, and those that on
   ])
 })
 
+test('the zeros that a program writes until Excel reckons are no results', () => {
+  const rows = [
+    '<c r="A1"><v>2</v></c><c r="B1"><f>A1*Rate</f><v>0</v></c><c r="C1"><f>A1-2</f><v>0</v></c>',
+    '<c r="A2"><v>4</v></c><c r="B2"><f t="array" ref="B2">SUM(A1:A2*A1:A2)</f><v>0</v></c><c r="C2"><f>SUBTOTAL(109,A1:A3)</f></c>',
+    '<c r="A3"><v>9</v></c>',
+  ]
+  const read = (more: string) =>
+    xlsxSheets(
+      archive({
+        'xl/workbook.xml': `<workbook><sheets><sheet name="Pay"/></sheets><definedNames><definedName name="Rate">Pay!$A$2</definedName></definedNames>${more}</workbook>`,
+        'xl/worksheets/sheet1.xml': `<worksheet>${rows.map((row, i) => `<row r="${i + 1}"${i === 2 ? ' hidden="1"' : ''}>${row}</row>`).join('')}</worksheet>`,
+      }),
+    )[0]?.rows
+  const total = '=SUBTOTAL(109,A1:A3)'
+  expect(read('')).toEqual([['2', '0', '0'], ['4', '0', total], ['9']])
+  expect(read('<calcPr fullCalcOnLoad="1"/>')).toEqual([['2', '8', '0'], ['4', '20', total], ['9']])
+})
+
 test('numbers in a workbook have no more digits than Excel shows', () => {
   const stored = ['75.29000000000001', '7.5290000000000012E-2', '-0.30000000000000004', '12.5', '4400123456789012345']
   const cells = stored.map(value => `<c><v>${value}</v></c>`).join('')

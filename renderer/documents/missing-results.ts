@@ -3,13 +3,13 @@ import { CellError } from '../../shared/sheets/values'
 import { type CellFormat, timeText } from './cell-formats'
 import type { Sheet } from './sheets'
 
-/** Whether formulas of a sheet stand there without what they come to: many programs leave that to Excel. */
-export const lacksResults = (xml: string) =>
-  /<(?:\w+:)?f\b[^<>]*(?:\/>|>[^<]*<\/(?:\w+:)?f>)(?:<(?:\w+:)?v(?:\/>|><\/(?:\w+:)?v>))?<\/(?:\w+:)?c>/.test(xml)
-
-/** Works them out and puts them into the rows. Where that can't be done, the formula stays. */
-export function addResults(sheets: readonly Sheet[], formats: readonly CellFormat[], since1904: boolean): void {
-  const views = sheets.map(({ name, rows, numbers, cells, total }): SheetCells => {
+/** Puts what formulas come to into the rows. Where that can't be worked out, the formula stays. `names`: of ranges. */
+export function addResults(
+  sheets: readonly Sheet[],
+  formats: readonly CellFormat[],
+  names: ReadonlyMap<string, string>,
+): void {
+  const views = sheets.map(({ name, rows, numbers, cells, total, hidesRows }): SheetCells => {
     const last = numbers[rows.length - 1] ?? 0
     const isCut = total > numbers.length
     return {
@@ -18,14 +18,17 @@ export function addResults(sheets: readonly Sheet[], formats: readonly CellForma
       rows: last + Number(isCut),
       at: (column, row) => {
         if (isCut && row >= last) return undefined
-        const { value = '', formula } = cells?.get(row + 1)?.[column] ?? {}
-        if (formula !== undefined) return { formula }
+        const { value = '', formula, isArray } = cells?.get(row + 1)?.[column] ?? {}
+        if (formula !== undefined) {
+          const isPartial = hidesRows && /\b(?:SUBTOTAL|AGGREGATE)\(/i.test(formula) // of the rows that are shown
+          return isPartial ? undefined : { formula, array: isArray }
+        }
         if (typeof value === 'string' && /^#[A-Z\d/]+[!?]?$/.test(value)) return CellError.of(value)
         return value === '' ? null : value
       },
     }
   })
-  const reckoner = new Reckoner(views)
+  const reckoner = new Reckoner(views, names)
   for (const [i, { rows, numbers, cells }] of sheets.entries()) {
     const view = views[i]
     for (const [place, row] of rows.entries()) {
@@ -36,7 +39,7 @@ export function addResults(sheets: readonly Sheet[], formats: readonly CellForma
         const value = result instanceof CellError ? result.code : (result ?? 0)
         const time = typeof value === 'number' && formats[cell?.style ?? 0]?.time
         const text = typeof value === 'number' ? String(Number(value.toPrecision(15))) : String(value)
-        row[column] = time ? timeText(text, time, since1904) : text
+        row[column] = time ? timeText(text, time, false) : text
         if (cell) cell.value = value
       }
     }

@@ -10,6 +10,9 @@ export interface SheetRows {
   numbers: number[]
   /** What its cells hold, by the number of the row and the column. Only for who draws them. */
   cells?: Map<number, StoredCell[]>
+  /** Formulas stand there without what they come to: many programs leave that to Excel. */
+  lacksResults?: boolean
+  hidesRows?: boolean
 }
 
 export interface StoredCell {
@@ -17,6 +20,8 @@ export interface StoredCell {
   style: number
   /** Where the file doesn't say what it comes to. */
   formula?: string
+  /** That goes through whole ranges. */
+  isArray?: boolean
 }
 
 /** What the sheets of a workbook share. */
@@ -28,6 +33,8 @@ interface Shared {
   /** Whether what is struck out says so. */
   marks: boolean
   isDrawn: boolean
+  /** Excel is to work out all formulas when it opens the file. Some programs write 0 until then. */
+  isUnreckoned: boolean
 }
 
 /** Excel shows 15 digits, and stores what binary numbers leave of them: 75.29 as 75.290000000000006. */
@@ -37,7 +44,7 @@ const plainNumber = (stored: string) =>
 /** The rows of a sheet, without the blank ones at its end. */
 export function sheetRows(
   xml: string,
-  { strings, formats, since1904, marks, isDrawn }: Shared,
+  { strings, formats, since1904, marks, isDrawn, isUnreckoned }: Shared,
   budget: TextBudget,
 ): SheetRows {
   const table = new Table(budget)
@@ -54,12 +61,16 @@ export function sheetRows(
   let inValue = false
   let formula: string | undefined
   let group = ''
+  let isArray = false
+  let lacksResults = false
+  let hidesRows = false
   /** Where a column reckons alike, only its first cell says how. */
   const groups = new Map<string, { text: string; column: number; row: number }>()
   walkXml(xml, {
     open(name, attributes) {
       if (name === 'row') {
         table.openRow(Number(attributeOf(attributes, 'r')))
+        if (/\shidden="(?:1|true)"/.test(attributes)) hidesRows = true
         row = []
         if (isDrawn) cells.set(table.numbers.at(-1) ?? 0, row)
       } else if (name === 'v') {
@@ -68,6 +79,7 @@ export function sheetRows(
       } else if (name === 'f') {
         formula = ''
         group = attributeOf(attributes, 'si') ?? ''
+        isArray = attributeOf(attributes, 't') === 'array'
       } else if (name === 'c') {
         formula = undefined
         column = table.placeFor(columnIndex(attributeOf(attributes, 'r') ?? ''))
@@ -93,8 +105,10 @@ export function sheetRows(
         const first = groups.get(group)
         if (formula && group) groups.set(group, { text: formula, column, row: number })
         else if (formula === '' && first) formula = copiedFormula(first.text, column - first.column, number - first.row)
-        if (formula && !value && type !== 'str') {
-          if (isDrawn) row[column] = { style, value: '', formula }
+        const isMissing = !value || (isUnreckoned && isNumber && Number(value) === 0)
+        if (formula && isMissing && type !== 'str') {
+          lacksResults = true
+          if (isDrawn) row[column] = { style, value: '', formula, isArray }
           table.addCell(column, `=${formula}`)
           return
         }
@@ -108,7 +122,7 @@ export function sheetRows(
     isDone: () => budget.isSpent,
   })
   table.closeRow()
-  return { rows: table.rows, numbers: table.numbers, ...(isDrawn && { cells }) }
+  return { rows: table.rows, numbers: table.numbers, lacksResults, hidesRows, ...(isDrawn && { cells }) }
 }
 
 /**

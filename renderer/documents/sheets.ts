@@ -1,10 +1,10 @@
-import { allInside, attributeOf, parseXml, walkXml } from '../../shared/office/xml'
+import { allInside, attributeOf, parseXml, textInside, walkXml } from '../../shared/office/xml'
 import { type CellLook, looksIn } from '../../shared/sheets/cell-looks'
 import { linesBetween, onOneRow } from '../../shared/sheets/sheet-text'
 import { translate } from '../../shared/texts/translate'
 import { cellFormats } from './cell-formats'
 import { drawnSheet } from './drawn-sheet'
-import { addResults, lacksResults } from './missing-results'
+import { addResults } from './missing-results'
 import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from './relationships'
 import { type SheetRows, sheetRows } from './sheet-rows'
 import { TextBudget } from './text-budget'
@@ -36,26 +36,31 @@ export function xlsxSheets(
   const looks = isDrawn
     ? looksIn(zip.text(styles) ?? '', zip.text(entryOfKind(related, 'theme', 'xl/theme/theme1.xml')) ?? '')
     : noLooks
-  const since1904 = allInside(parseXml(zip.text(main) ?? ''), 'workbookPr').some(({ attributes }) =>
-    /^(?:1|true)$/.test(attributeOf(attributes, 'date1904') ?? ''),
-  )
+  const workbook = parseXml(zip.text(main) ?? '')
+  const says = (element: string, attribute: string) =>
+    allInside(workbook, element).some(({ attributes }) => /^(?:1|true)$/.test(attributeOf(attributes, attribute) ?? ''))
+  const since1904 = says('workbookPr', 'date1904')
+  const isUnreckoned = !since1904 && says('calcPr', 'fullCalcOnLoad')
   let isOpen = false
   const read = (budget: TextBudget, isDrawn: boolean) =>
     [...names].flatMap(([entry, name], i) => {
       if (budget.isSpent) return []
       const { start, total } = firstRows(zip.text(entry) ?? '', most)
-      isOpen ||= lacksResults(start)
-      const rows = sheetRows(start, { strings, formats, since1904, marks, isDrawn }, budget)
+      const rows = sheetRows(start, { strings, formats, since1904, marks, isDrawn, isUnreckoned }, budget)
+      isOpen ||= rows.lacksResults === true
       return { name: name ?? `Sheet${i + 1}`, ...rows, total, entry }
     })
   let sheets = read(budget, isDrawn)
-  if (isOpen && !budget.isSpent) {
+  if (isOpen && !since1904 && !budget.isSpent) {
     if (!isDrawn) sheets = read(new TextBudget(), true) // what the cells hold is kept only where it is needed
-    addResults(sheets, formats, since1904)
+    const meanings = allInside(workbook, 'definedName').map(
+      name => [(attributeOf(name.attributes, 'name') ?? '').toLowerCase(), textInside(name)] as const,
+    )
+    addResults(sheets, formats, new Map(meanings))
   }
   return sheets.map(({ entry, ...sheet }) => {
     if (isDrawn) return drawnSheet(sheet, looks, zip.text(entry) ?? '', since1904)
-    const { cells, ...plain } = sheet
+    const { cells, lacksResults, hidesRows, ...plain } = sheet
     return plain
   })
 }

@@ -50,7 +50,7 @@ const keyOf = ({ sheet, column, row }: Spot) => `${sheet.toLowerCase()}!${column
 export function renewResults(book: WorkbookFile, changed: readonly Spot[]): Reckoner {
   const formulas = new Map(book.sheets.map(sheet => [sheet, plainFormulas(sheet, book)]))
   const names = book.names
-  const stale = dependentsOf([...changed, ...withoutResult(formulas)], formulas, names)
+  const stale = dependentsOf([...changed, ...withoutResult(formulas, book)], formulas, names)
   const views = new Map(book.sheets.map(sheet => [sheet, viewOf(sheet, book, formulas.get(sheet) ?? new Map(), stale)]))
   const reckoner = new Reckoner([...views.values()], names)
   for (const [sheet, view] of views) {
@@ -65,12 +65,13 @@ export function renewResults(book: WorkbookFile, changed: readonly Spot[]): Reck
   return reckoner
 }
 
-/** Many programs leave the results to Excel. */
-function withoutResult(formulas: ReadonlyMap<Sheet, Map<Cell, CellFormula>>): Spot[] {
+/** Many programs leave the results to Excel, and some write 0 until then. */
+function withoutResult(formulas: ReadonlyMap<Sheet, Map<Cell, CellFormula>>, { xml }: WorkbookFile): Spot[] {
+  const result = /\sfullCalcOnLoad="(?:1|true)"/.test(xml) ? /<v(?:\s[^<>]*)?>(?!0<)[^<]/ : /<v(?:\s[^<>]*)?>[^<]/
   return [...formulas].flatMap(([{ name, xml }, own]) =>
     xml.rows.flatMap(({ number, cells }) =>
       cells.flatMap(cell => {
-        const isOpen = own.has(cell) && !/<v(?:\s[^<>]*)?>[^<]/.test(cell.inner) && !/\st="str"/.test(cell.attributes)
+        const isOpen = own.has(cell) && !result.test(cell.inner) && !/\st="str"/.test(cell.attributes)
         return isOpen ? { sheet: name, column: cell.column, row: number - 1 } : []
       }),
     ),
