@@ -4,6 +4,8 @@ import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { xlsxText } from '../../../renderer/documents/sheets'
 import { Workspace } from '../workspace.fixture'
+import { WorkbookText } from './edit-workbook'
+import { writeWorkbook } from './write-workbook'
 
 const links = (...kinds: [kind: string, target: string][]) =>
   `<Relationships>${kinds.map(([kind, target], i) => `<Relationship Id="r${i}" Type="x/${kind}" Target="${target}"/>`).join('')}</Relationships>`
@@ -148,6 +150,17 @@ test('rows come and go in the middle of a sheet, and all that speaks of them fol
   expect(part('xl/charts/chart1.xml')).toContain('Cash&apos;!$B$2:$B$6')
   const errors = process.platform === 'win32' ? [] : (await validateFile(path)).errors
   expect(errors).toEqual([])
+})
+
+test('where a program wrote zeros until Excel reckons, a change brings all results', async () => {
+  const { file } = await writeWorkbook('Hours\tPay\n40\t=A2*10\n30\t=A3*10\nAll\t=SUM(B2:B3)')
+  const part = file.names.find(name => name.includes('worksheets/')) ?? ''
+  file.putXml(part, (await file.text(part)).replace(/(<\/f>)<v>\d+/g, '$1<v>0'))
+  const bytes = await file.bytes()
+  const text = xlsxText(bytes)
+  expect(text).toContain('40\t400\n30\t300\nAll\t700')
+  const changed = await (await WorkbookText.open(Buffer.from(bytes), text))?.rewrite(text.replace('40\t', '50\t'))
+  expect(await changed?.text(part)).toMatch(/<v>500<.*<v>300<.*<v>800</s)
 })
 
 test('rows are put in another order, and a running balance stays one', async () => {
