@@ -19,7 +19,6 @@ import { lastPageOf, proofOf, unshown } from '../pages/look'
 import { keepPageSource } from '../pages/page-source'
 import { joinPdfPages } from '../pages/pdf-pages'
 import { pageOf, printAs, printFile } from '../pages/print'
-import { workbookPage } from '../sheets/workbook-page'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { changeFile, type FileChange } from './change-file'
@@ -122,8 +121,8 @@ export async function writePage(
   diff?: DiffRow[],
 ): Promise<ToolResult> {
   const made = await printAs(extname(path), pageOf(html, path), context)
-  const page = { html: /\.xlsx$/i.test(path) ? await workbookPage(made.bytes) : html, path }
-  const result = await savePrinted({ ...made, words: wordsIn(path, html), page, ...(diff && { diff }) }, path, context)
+  const about = { words: wordsIn(path, html), page: made.page ?? { html, path }, ...(diff && { diff }) }
+  const result = await savePrinted({ ...made, ...about }, path, context)
   if (result.ok) await keepPageSource(made.bytes, html, context.backupDir)
   return result
 }

@@ -27,6 +27,8 @@ export interface Printed {
   note?: string
   /** A Word file as a PDF. */
   print?: Uint8Array
+  /** What an Excel file looks like. */
+  page?: FolderPage
 }
 
 /** In inches. */

@@ -39,8 +39,8 @@ export function pageOf(html: string, path: string): FolderPage {
 /** What a page becomes under a name with this ending, and a table under that of an Excel file. */
 export async function printAs(ending: string, page: FolderPage, context: FileToolContext): Promise<Printed> {
   if (/^\.xlsx$/i.test(ending)) {
-    const { bytes, note } = await workOnWorkbook({ text: page.html }, context.signal)
-    return { bytes, missing: formulasAsText(page.html), note }
+    const { page: html, ...made } = await workOnWorkbook({ text: page.html }, context.signal)
+    return { ...made, missing: formulasAsText(page.html), page: { html, path: page.path } }
   }
   return (/^\.docx$/i.test(ending) ? wordFile : printPage)(page, context)
 }
