@@ -90,10 +90,11 @@ export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBo
 }
 
 /** Where the slide has its footer and its number, else the places of its layout, which may never have been used. */
-function feetOf({ words, hasFooter, num, layout }: DesignedSlide): Pick<TemplateFrame, 'foot' | 'num'> {
+function feetOf({ words, hasFooter, foot, num, layout }: DesignedSlide): Pick<TemplateFrame, 'foot' | 'num'> {
   const ofLayout = (box: FrameBox | undefined, type: string) =>
     box && { ...box, isUnused: !words.some(({ ph }) => ph === type) }
-  return { foot: hasFooter ? undefined : ofLayout(layout.foot, 'ftr'), num: num ?? ofLayout(layout.num, 'sldNum') }
+  const footer = ofLayout(layout.foot, 'ftr') ?? foot
+  return { foot: hasFooter ? undefined : footer, num: num ?? ofLayout(layout.num, 'sldNum') }
 }
 
 const atFoot = /^(dt|ftr|sldNum)$/

@@ -7,8 +7,9 @@ import type {
   TemplatePart,
   TemplateParts,
 } from '../../../shared/slides/template'
+import { rightOf, spanOf } from '../layouts/pieces/geometry'
 import { readBackground } from './drawing/background'
-import { slideMapping } from './drawing/placement'
+import { nodeBox, slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { textOf } from './drawing/text'
 import { type PartContext, readTheme } from './drawing/theme'
@@ -65,6 +66,8 @@ interface Sheet {
   num?: FrameBox
   /** The master's place for it, where no layout has one. */
   spareNum?: Placeholder
+  /** A program made the page larger and left the master's places where they were. */
+  isForOtherPage?: boolean
 }
 
 export function readLayouts(
@@ -84,10 +87,24 @@ export function readLayouts(
   })
   const isNumbered = layouts.some(({ xml }) => xml.includes('type="sldNum"'))
   const spareNum = isNumbered ? undefined : sheet.placeholders.find(({ type }) => type === 'sldNum')
+  const isForOtherPage = fitsOtherPage(sheet.placeholders, size.cx)
   return layouts.map(layout => ({
-    ...readLayout(layout, { ...sheet, spareNum, part: master.part }),
+    ...readLayout(layout, { ...sheet, spareNum, isForOtherPage, part: master.part }),
     master: master.part,
   }))
+}
+
+/** The widths of the pages that programs begin with. */
+const usualWidths = [9144000, 12192000]
+
+/** The places lie in the middle of a page of another width. */
+function fitsOtherPage(places: Placeholder[], width: number): boolean {
+  const all = spanOf(places.flatMap(({ sp }) => nodeBox(sp, slideMapping(1)) ?? []))
+  const meant = all && all.x + rightOf(all)
+  return (
+    !!meant &&
+    usualWidths.some(usual => Math.abs(usual - meant) < 0.002 * usual && Math.abs(usual - width) > 0.1 * width)
+  )
 }
 
 /** A deck would take the broken part along, and no program could open it. */
@@ -126,7 +143,8 @@ function readLayout(layout: TemplatePart, master: Sheet & { part: string }): Omi
   const showsMaster = flag(root, 'showMasterSp') !== false
   const ofType = (...types: string[]) => placeholders.filter(({ type }) => types.includes(type))
   const [title] = ofType(...titleTypes)
-  const foot = boxOf(ofType('ftr')[0])
+  const atFoot = (place?: Placeholder) => (master.isForOtherPage ? undefined : boxOf(place))
+  const foot = atFoot(ofType('ftr')[0])
   const footers = [...ofType('ftr'), ...master.placeholders.filter(({ type }) => type === 'ftr')]
   return {
     part,
@@ -136,7 +154,7 @@ function readLayout(layout: TemplatePart, master: Sheet & { part: string }): Omi
     ...placesOf(placeholders, context.page, boxOf),
     pictures: ofType('pic').flatMap(one => boxOf(one) ?? []),
     foot: foot && { ...foot, words: footers.flatMap(({ sp }) => standingFooter(wordsOf(sp)) ?? [])[0] },
-    num: num ?? (showsMaster ? master.num : undefined) ?? boxOf(ofType('sldNum')[0] ?? master.spareNum),
+    num: num ?? (showsMaster ? master.num : undefined) ?? atFoot(ofType('sldNum')[0] ?? master.spareNum),
     texts: textPlacesOf(placeholders, master.placeholders, context),
     marks: marksOf(ofType('body', 'obj')[0], master.placeholders, context),
     plate: title && plateOf(title, master.placeholders, context),

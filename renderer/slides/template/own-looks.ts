@@ -18,6 +18,8 @@ export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
   num?: FrameBox
   /** The house's name or another line of its own stands at the foot. */
   hasFooter: boolean
+  /** Where a line about the old talk stood at the foot, typed by hand. */
+  foot?: FrameBox
   /** What lay behind the whole slide was content: a new slide needs another ground. */
   isBare: boolean
   /** Behind it is another picture than behind the usual slides. */
@@ -47,6 +49,11 @@ export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlid
       alike: words.filter(word => deck.hasAlike(word, i)),
       num: numberOf(fixtures) ?? words.find(word => deck.isNumber(word, i))?.box,
       hasFooter: fixtures.some(piece => !!saidIn(piece) && (piece.whole?.box.y ?? 0) > 0.85 * page.h),
+      foot: pieces
+        .filter(piece => !fixtures.includes(piece) && deck.returns(piece, i))
+        .flatMap(piece => piece.words)
+        .find(word => !word.ph && !word.isField && !word.isAslant && !isStamp(word.text) && word.box.y > 0.85 * page.h)
+        ?.box,
       text: words.map(({ text }) => text).join(' '),
     }
   })

@@ -253,6 +253,23 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
   )
 })
 
+test('places left from a smaller page give no feet, but a line that the slides had at theirs does', async () => {
+  const feet = [placeholder('ftr', [246, 500, 228, 30]), placeholder('sldNum', [516, 500, 168, 30])]
+  const small = design('m', { obj: [...plain.obj, placeholder('ftr'), placeholder('sldNum')] })
+  const places = [placeholder('title', [36, 20, 648, 60]), placeholder('body', [36, 100, 648, 380]), ...feet]
+  const left = { ...small, master: { ...small.master, xml: sheet('sldMaster', places, { after: styles }) } }
+  expect((await framesOf(left)).content).toMatchObject({ foot: undefined, num: undefined })
+  const page = (about: string) => ({
+    shapes: [
+      block([0, 0, 960, 9], 'AA0001'),
+      words(about, [50, 30, 800, 60], 30),
+      words('Owls in 2018', [50, 505, 300, 20], 10),
+    ],
+  })
+  const talk = [{ shapes: [words('Owls', [50, 200, 800, 80], 44)] }, ...['Why', 'How', 'Where'].map(page)]
+  expect((await framesOf(left, talk)).content).toMatchObject({ foot: near({ x: 50, y: 505 }), num: undefined })
+})
+
 test('a small ring in the midst of the words is hidden, and what else the master draws stays', async () => {
   const rest = [block([20, 20, 18, 18], 'AA0001'), block([300, 250, 200, 100], 'EEEEEE')]
   const { content } = await framesOf(design('m', plain, [block([600, 200, 18, 18], 'AA0002'), ...rest]))
