@@ -240,12 +240,18 @@ export class Paragraphs {
   }
 
   private paragraph(model: Holder, text: string): string {
-    const [most] = this.runLooks(model).sort((one, other) => other.length - one.length)
     const look = this.lookOf(model)
-    const own = most?.look ?? markLook(look)
+    const own = this.usualLook(model) ?? markLook(look)
     const run = text && `<w:r>${own}${wordMarkup(text)}</w:r>`
     if (!this.revisions) return `<w:p>${look}${run}</w:p>`
     return `<w:p>${this.revisions.paragraph('ins', look)}${run && this.revisions.mark('ins', run)}</w:p>`
+  }
+
+  /** That of most of its letters: a name or a date in bold says nothing of what is new. */
+  private usualLook(paragraph: Holder): string | undefined {
+    const letters = new Map<string, number>()
+    for (const { look, length } of this.runLooks(paragraph)) letters.set(look, (letters.get(look) ?? 0) + length)
+    return [...letters].sort((one, other) => other[1] - one[1])[0]?.[0]
   }
 
   /** Without what belongs to one paragraph alone. */

@@ -40,7 +40,7 @@ export async function addChart(rule: ChartRule, sheet: Sheet, book: WorkbookFile
     id,
     number: Math.max(1, ...[...xml.matchAll(/<\w+:cNvPr\s[^<>]*?\bid="(\d+)"/g)].map(([, id]) => Number(id))) + 1,
   }
-  const open = xml.replace(/<(\w+:)?wsDr([^<>]*)\/>\s*$/, '<$1wsDr$2></$1wsDr>')
+  const open = withoutChartAt(xml, place).replace(/<(\w+:)?wsDr([^<>]*)\/>\s*$/, '<$1wsDr$2></$1wsDr>')
   const end = open.lastIndexOf('</')
   file.putXml(drawing, open.slice(0, end) + anchorXml(place) + open.slice(end), old ? undefined : 'drawing+xml', [
     ...inDrawing,
@@ -62,6 +62,14 @@ function placeFor(at: string, { xml }: Sheet, drawing: string): { column: number
   )
   const below = [...drawing.matchAll(/<xdr:to>[\s\S]*?<xdr:row>(\d+)</g)].map(([, row]) => Number(row) + 1)
   return { column: far + 2, row: Math.max(1, ...below) }
+}
+
+/** One that is put where another stands takes its place: nobody would see the old one, or get rid of it. */
+function withoutChartAt(drawing: string, { column, row }: { column: number; row: number }): string {
+  return drawing.replace(/<(\w+:)?twoCellAnchor\b[\s\S]*?<\/\1?twoCellAnchor>/g, anchor => {
+    const [, x, y] = /from>[\s\S]*?col>(\d+)<[\s\S]*?row>(\d+)</.exec(anchor) ?? []
+    return Number(x) === column && Number(y) === row && /<(?:\w+:)?chart\s/.test(anchor) ? '' : anchor
+  })
 }
 
 function anchorXml({ column, row, id, number }: { column: number; row: number; id: string; number: number }): string {

@@ -188,6 +188,14 @@ test("the user's own sheet is styled, renamed and gets another beside it", async
   expect(part('xl/charts/chart2.xml')).toMatch(/<c:v>10<(?!.*none yet).*<c:v>5</)
 })
 
+test('a chart that is put on another one takes its place', async () => {
+  const { edit, part } = await cashBook()
+  const name = '--- 工作表：Cash ---'
+  for (const type of ['column', 'pie']) await edit(name, `${name}\nchart {type: ${type}; data: A1:B5; at: H9}`)
+  const drawing = part('xl/drawings/drawing1.xml')
+  expect(drawing.match(/<xdr:twoCellAnchor/g)).toHaveLength(2) // with the one that was there
+})
+
 test('a long list is sorted, filled and rid of doubles in one step', async () => {
   const { edit } = await cashBook()
   const rules = 'sheet {unique: A, B; sort: A desc, B}\nE2:E5 {value: =B2*2}'
