@@ -275,6 +275,8 @@ export interface ChartElement extends Photographed {
   rtl?: boolean
   /** The zero of the digits in which its numbers are written, where these aren't the usual ones. */
   zero?: string
+  /** The language in whose way they are written. Default: English. */
+  lang?: string
 }
 
 export interface DrawElement extends Photographed {

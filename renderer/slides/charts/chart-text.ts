@@ -1,8 +1,14 @@
+import type { ChartSpec } from '../../../shared/slides/deck'
 import { twoDecimals } from '../../../shared/slides/paths'
 import { escapeHtml } from '../../content/escape-html'
 import { tag } from '../markup'
 
 export const baseSize = 12
+
+export interface DrawnChart extends ChartSpec {
+  /** The language in whose way its numbers are written. */
+  lang: string
+}
 
 export interface Words {
   fill: string
@@ -48,8 +54,13 @@ export function fitWithEllipsis(text: string, room: number, fonts: string): stri
 }
 
 /** Small values keep three digits: error rates of 0.004 and 0.012 would else read "0" and "0.01". */
-export function formatChartNumber(value: number): string {
+export function formatChartNumber(value: number, lang: string): string {
   const size = Math.abs(value)
-  if (size >= 1000) return Math.round(value).toLocaleString('en-US')
-  return String(size < 0.1 ? Number(value.toPrecision(3)) : twoDecimals(value))
+  if (size >= 1000) return withAllDigits(Math.round(value), lang)
+  return withAllDigits(size < 0.1 ? Number(value.toPrecision(3)) : twoDecimals(value), lang)
+}
+
+/** On one axis, "8 000" stands beside "10 000", also where a text would have "8000". */
+export function withAllDigits(value: number, lang: string): string {
+  return value.toLocaleString(lang, { maximumSignificantDigits: 12, useGrouping: 'always' })
 }

@@ -7,11 +7,11 @@ import { niceTicks } from './plot'
 const theme = deckThemes.clarity
 
 /** Series are named a, b, c …, labels A, B, C … */
-function draw(values: number[][], more: Partial<ChartSpec> = {}) {
+function draw(values: number[][], more: Partial<ChartSpec> = {}, lang?: string) {
   const series = values.map((values, i) => ({ name: String.fromCharCode(97 + i), values }))
   const labels = (values[0] ?? []).map((_, i) => String.fromCharCode(65 + i))
   const box = document.createElement('div')
-  box.innerHTML = chartSvg({ type: 'bar', labels, series, ...more }, theme, { w: 600, h: 300 })
+  box.innerHTML = chartSvg({ type: 'bar', labels, series, ...more }, theme, { w: 600, h: 300 }, { lang })
   const all = (selector: string, name: string) =>
     [...box.querySelectorAll(selector)].map(node => node.getAttribute(name))
   const texts = (selector = 'text') => [...box.querySelectorAll(selector)].map(node => node.textContent)
@@ -46,6 +46,13 @@ test('small values can be told apart, a long unit is written once, and names are
   const { ticks, texts } = draw([[0.004, 0.012]], { unit: 'USD', axis: '<b>Cost' })
   expect(ticks).toEqual(['0', '0.0025', '0.005', '0.0075', '0.01', '0.0125'])
   expect(texts()).toEqual(expect.arrayContaining(['<b>Cost (USD)', '0.004', '0.012']))
+})
+
+test('numbers are written in the way of their language, alike on all of an axis', () => {
+  const values = [[4100, 12_000.4]]
+  expect(draw(values, {}, 'nb-NO').texts()).toEqual(expect.arrayContaining(['4\u00a0100', '12\u00a0000', '5\u00a0000']))
+  expect(draw(values, { type: 'hbar' }, 'es-ES').texts()).toEqual(expect.arrayContaining(['4.100', '12.000']))
+  expect(draw([[3, 12]], {}, 'fr-FR').ticks).toEqual(['0', '2,5', '5', '7,5', '10', '12,5'])
 })
 
 test('all series are named, however long their names are', () => {

@@ -3,6 +3,7 @@ import type { Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { withDigits } from '../layouts/values/numerals'
 import { tag } from '../markup'
+import type { DrawnChart } from './chart-text'
 import { horizontalBars } from './horizontal-bars'
 import { axes, plotOf } from './plot'
 import { bars, lines } from './series'
@@ -14,23 +15,25 @@ interface ChartLook {
   zoom?: number
   /** The zero of its digits, where these aren't the usual ones. */
   zero?: string
+  /** The language in whose way its numbers are written. */
+  lang?: string
 }
 
 export function chartSvg(
   chart: ChartSpec,
   theme: DeckTheme,
   { w, h }: Size,
-  { rtl, zoom = 1, zero }: ChartLook = {},
+  { rtl, zoom = 1, zero, lang = 'en-US' }: ChartLook = {},
 ): string {
   const size = { w: w / zoom, h: h / zoom }
   const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${size.w} ${size.h}` }
   const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style: 'display:block' }
-  const marks = marksOf(chart, theme, size)
+  const marks = marksOf({ ...chart, lang }, theme, size)
   const inDigits = (mark: string) => (zero ? mark.replace(/>[^<>]+<\/text>/g, words => withDigits(words, zero)) : mark)
   return tag('svg', { ...frame, ...look }, ...marks.map(inDigits))
 }
 
-function marksOf(chart: ChartSpec, theme: DeckTheme, size: Size): string[] {
+function marksOf(chart: DrawnChart, theme: DeckTheme, size: Size): string[] {
   if (chart.type === 'hbar') return horizontalBars(chart, theme, size)
   const plot = plotOf(chart, theme, size)
   return [...axes(plot), ...(chart.type === 'line' ? lines(plot) : bars(plot))]

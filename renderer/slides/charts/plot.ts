@@ -3,12 +3,20 @@ import type { Box, Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { tag } from '../markup'
 import { highlighted, labelWords } from './chart-colors'
-import { baseSize, chartText, chartTextWidth, fitWithEllipsis, formatChartNumber, widestOf } from './chart-text'
+import {
+  baseSize,
+  chartText,
+  chartTextWidth,
+  type DrawnChart,
+  fitWithEllipsis,
+  widestOf,
+  withAllDigits,
+} from './chart-text'
 import { drawLegend, type Legend, legendOf, legendPitch, lengthOf } from './legend'
 
 /** Where the values of a bar or line chart go. Its box is the area inside the axes. */
 export interface Plot extends Box {
-  chart: ChartSpec
+  chart: DrawnChart
   theme: DeckTheme
   /** The width of the whole picture. */
   width: number
@@ -22,7 +30,7 @@ export interface Plot extends Box {
 export const smallSize = 0.92 * baseSize
 const titleSize = 0.95 * baseSize
 
-export function plotOf(chart: ChartSpec, theme: DeckTheme, size: Size): Plot {
+export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const legend = legendOf(chart, theme, size.w)
   const values = chart.series.flatMap(series => series.values)
   const most = Math.max(...values)
@@ -78,12 +86,8 @@ function axisTitle(chart: ChartSpec): string {
 }
 
 /** A tick with all its digits: rounded, 0.125 and 1002.5 would stand on the wrong lines. */
-function tickLabel(tick: number, chart: ChartSpec): string {
-  return (
-    (Number.isInteger(tick)
-      ? formatChartNumber(tick)
-      : tick.toLocaleString('en-US', { maximumSignificantDigits: 12 })) + shortUnit(chart)
-  )
+function tickLabel(tick: number, chart: DrawnChart): string {
+  return withAllDigits(tick, chart.lang) + shortUnit(chart)
 }
 
 function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {

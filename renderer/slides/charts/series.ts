@@ -21,7 +21,7 @@ export function bars({ chart, theme, x: left, slot, yOf }: Plot): string[] {
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
       return [
         bar,
-        chartText(formatChartNumber(value), x + width / 2, baseline, {
+        chartText(formatChartNumber(value, chart.lang), x + width / 2, baseline, {
           ...words,
           size: smallSize,
           anchor: 'middle',
@@ -70,7 +70,7 @@ function line(plot: Plot, values: number[], index: number, picked: boolean): str
 
 /** Over its point, but inside the picture however long the unit is. */
 function lastValue({ value, cx, cy }: Point, { chart, theme, width }: Plot): string {
-  const text = formatChartNumber(value) + (shortUnit(chart) || (chart.unit ? ` ${chart.unit}` : ''))
+  const text = formatChartNumber(value, chart.lang) + (shortUnit(chart) || (chart.unit ? ` ${chart.unit}` : ''))
   const most = width - chartTextWidth(text, theme.body.css, baseSize, 700) / 2
   return chartText(text, Math.min(cx, most), cy - 10, { fill: theme.accent, weight: 700, anchor: 'middle' })
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import type { ChartSpec, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import { type LaidSlide, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
@@ -88,6 +88,17 @@ test('numbers that the program counts are in the digits of the deck', () => {
   expect(numberOf(agenda('سال ۱۴۰۲'), chart)).toBe('۰۱')
   expect(numberOf(agenda('سال 1402 و ۱'))).toBe('01')
   expect(lay([chart]).slides[0]?.els.find(({ t }) => t === 'chart')).toMatchObject({ zero: '۰' })
+})
+
+test.each([
+  ['Vi har for lite is, og det er ikke nok til oss etter uke 7', 'nb-NO'],
+  ['Vi har for lidt is, og det er ikke nok til os i uge 7', 'da-DK'],
+  ['Мы ловим рыбу и продаём её in Bergen', 'ru-RU'],
+  ['我们在 Bergen 捕鱼的人不多', 'en-US'],
+])('the numbers of charts are written as in the language of the deck: %s', (title, lang) => {
+  const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'B', values: [1] }] }
+  const { slides } = lay([{ layout: 'chart', title, chart }])
+  expect(slides[0]?.els.find(({ t }) => t === 'chart')).toMatchObject({ lang })
 })
 
 test("a slide's title, subtitle and points fill the places of its layout", () => {

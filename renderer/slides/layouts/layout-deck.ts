@@ -9,6 +9,7 @@ import type {
   TextPlace,
 } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
+import { numberLanguageIn } from '../../../shared/slides/language'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
@@ -62,6 +63,8 @@ export function layoutDeck(
   }
   m.done()
   if (template) evenTitles(result.slides)
+  const lang = numberLanguageIn(result.slides)
+  for (const element of result.slides.flatMap(({ els }) => els)) if (element.t === 'chart') element.lang = lang
   return result
 }
 

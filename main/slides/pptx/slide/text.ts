@@ -1,10 +1,10 @@
 import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
 import type { Box, InheritedLook, TextElement, TextPara, TextPlace, TextRun } from '../../../../shared/slides/elements'
+import { languageOf } from '../../../../shared/slides/language'
 import { type ParagraphMark, paragraphShape, runsText } from '../../../../shared/slides/paragraphs'
 import { clamp } from '../../../../shared/values'
 import { identity, type ShapeContext, type SlideWriteContext } from './context'
 import { position, presetGeometry } from './geometry'
-import { languageOf } from './language'
 import { color, noFill, noOutline, solidFill, typefaces } from './paint'
 import { centipoints, emu, percent, type Scaled } from './units'
 

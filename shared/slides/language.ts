@@ -1,5 +1,5 @@
-import type { LaidSlide } from '../../../../shared/slides/elements'
-import { runsText } from '../../../../shared/slides/paragraphs'
+import type { LaidSlide } from './elements'
+import { runsText } from './paragraphs'
 
 /** Each with the language that its words are most likely in. A single Greek letter is a sign among other words. */
 const scripts: [RegExp, string][] = [
@@ -24,23 +24,46 @@ const usualWords = {
   'pt-BR': 'o os as que é para com uma por do da não são em no ã õ',
   'nl-NL': 'de het een en van is voor met niet op zijn we in ij',
   'pl-PL': 'i w na z się nie jest do że są ł ż ą ę',
-  'sv-SE': 'och att det som är för med en av på vi i å',
-  'da-DK': 'og det som er for med af til ikke på vi i ø æ',
+  'sv-SE': 'och att det som är för med en av till inte på vi i å ä ö',
+  'da-DK': 'og det som er for med en af til ikke på vi i å ø æ at efter hvad os nu op ud uden mellem uge',
+  'nb-NO': 'og det som er for med en av til ikke på vi i å ø æ etter hva oss nå opp ut uten mellom uke',
+  'fi-FI': 'ja on ei että se ovat sekä myös tai kun jos ä ö',
+  'cs-CZ': 'a v na se je že do pro jsou za od ě ř ů',
+  'hu-HU': 'a az és egy hogy nem is van meg ő ű á',
+  'vi-VN': 'và của là có cho được không với các trong đ ơ ư',
+  'id-ID': 'dan yang di untuk dengan ini dari tidak pada kami akan',
+  'ro-RO': 'și de la în pe cu nu este care sunt o ă ș ț',
   'tr-TR': 've bir bu için ile daha çok ı ş ğ',
 }
 const languages = Object.entries(usualWords).map(([lang, words]) => ({ lang, usual: new Set(words.split(' ')) }))
 
-/** The language of a text in Latin letters, when it says enough to tell. */
+/** The language of a text in Latin letters, when it says enough to tell. Neighbours differ in what only one of them has. */
 function latinLanguageOf(text: string): string | undefined {
   const words = text.toLowerCase().match(/\p{L}+/gu) ?? []
   const signs = [...words, ...text.toLowerCase().replace(/[\0-\x7f]/g, '')]
-  const found = languages.map(({ lang, usual }) => ({ lang, count: signs.filter(sign => usual.has(sign)).length }))
-  const [first, second] = found.sort((one, other) => other.count - one.count)
-  return first && first.count >= 3 && first.count > 1.3 * (second?.count ?? 0) ? first.lang : undefined
+  const found = languages.map(({ lang, usual }) => ({ lang, usual, own: signs.filter(sign => usual.has(sign)) }))
+  const [first, second] = found.sort((one, other) => other.own.length - one.own.length)
+  if (!first || !second || first.own.length < 3) return undefined
+  const only = first.own.filter(sign => !second.usual.has(sign)).length
+  return only > 1.3 * second.own.filter(sign => !first.usual.has(sign)).length ? first.lang : undefined
 }
 
 /** What most of a deck's Latin words are in. */
 export function latinLanguageIn(slides: readonly LaidSlide[]): string {
+  return latinLanguageOf(wordsIn(slides)) ?? 'en-US'
+}
+
+/** The language whose way to write numbers a deck follows. Most of Asia writes them as English does. */
+export function numberLanguageIn(slides: readonly LaidSlide[]): string {
+  const words = wordsIn(slides)
+  const countOf = (letters: RegExp) => words.match(letters)?.length ?? 0
+  const most = countOf(/\p{L}/gu) / 2
+  if (countOf(/\p{Script=Cyrillic}/gu) > most) return 'ru-RU'
+  if (countOf(/\p{Script=Greek}/gu) > most) return 'el-GR'
+  return countOf(/\p{Script=Latin}/gu) > most ? latinLanguageIn(slides) : 'en-US'
+}
+
+function wordsIn(slides: readonly LaidSlide[]): string {
   const texts = slides.flatMap(({ els, notes = '' }) => [
     notes,
     ...els.flatMap(element => {
@@ -49,7 +72,7 @@ export function latinLanguageIn(slides: readonly LaidSlide[]): string {
       return element.t === 'text' ? element.paras.map(({ runs }) => runsText(runs)) : []
     }),
   ])
-  return latinLanguageOf(texts.join(' ')) ?? 'en-US'
+  return texts.join(' ')
 }
 
 /**
