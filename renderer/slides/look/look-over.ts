@@ -57,6 +57,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     } else {
       keepWordsWhole(looked)
       keepLastWordsTogether(looked)
+      keepShortWords(looked)
       for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       makeLegible(looked, () => true)
       veilPhotograph(looked)
@@ -120,17 +121,18 @@ function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
 function keepLastWordsTogether({ slide, m }: Looked): void {
   for (const text of ownTexts(slide).filter(({ name = '' }) => headings.includes(name))) {
     const [para, ...more] = text.paras
-    const gap = para && more.length === 0 ? runsText(para.runs).trimEnd().lastIndexOf(' ') : -1
+    const words = para && more.length === 0 ? runsText(para.runs).trimEnd() : ''
+    const gap = words.lastIndexOf(' ')
     if (!para || gap < 0) continue
+    // Most Vietnamese words have two syllables and a space between them.
+    const gaps = vietnamese.test(words) ? [gap, words.lastIndexOf(' ', gap - 1)] : [gap]
     let at = 0
     const runs = para.runs.map(run => {
-      const i = gap - at
+      const start = at
       at += run.text.length
-      const before = run.text.slice(0, Math.max(0, i))
-      const isHere = i >= 0 && i < run.text.length
       return {
-        before: { ...run, text: before },
-        joined: isHere ? { ...run, text: `${before}\u00a0${run.text.slice(i + 1)}` } : run,
+        before: { ...run, text: run.text.slice(0, Math.max(0, gap - start)) },
+        joined: { ...run, text: run.text.replace(/ /g, (space, i) => (gaps.includes(start + i) ? '\u00a0' : space)) },
       }
     })
     const joined = runs.map(run => run.joined)
@@ -144,6 +146,23 @@ function keepLastWordsTogether({ slide, m }: Looked): void {
 }
 
 const headings = ['Title', 'Quote', 'Statement', 'Takeaway']
+const vietnamese = /[ạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹ]/i
+
+/** Slavic and Romance languages have words of one letter, which never end a line. */
+function keepShortWords({ slide, m }: Looked): void {
+  for (const text of ownTexts(slide)) {
+    const paras = text.paras.map(para => {
+      const runs = para.runs.map(run => ({ ...run, text: run.text.replace(shortWord, '\u00a0') }))
+      const heightOf = (runs: TextRun[]) => m.text([{ ...para, runs }], text.w, text).h
+      const isChanged = runsText(runs) !== runsText(para.runs)
+      return isChanged && heightOf(runs) <= heightOf(para.runs) ? { ...para, runs } : para
+    })
+    text.paras = paras
+  }
+}
+
+/** What follows one. In English, only "a" is short. */
+const shortWord = /(?<=(?:^|[\s(„«"])[^\P{Ll}a]) (?=\S)/gu
 
 const afterHyphen = /(?<=\p{L}[-–/])(?=\p{L})/u
 const leastSize = ({ name }: TextElement) => (name === 'References' ? 9 : 10)
