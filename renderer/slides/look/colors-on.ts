@@ -24,7 +24,9 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
     (one, other) => Number(isDim(one)) - Number(isDim(other)),
   )
   const inTone = ordered.map(accent => deepened(accent, text, background))
-  const fills = ordered.map((accent, i) => (contrast(accent, background) >= 2 ? accent : (inTone[i] ?? accent)))
+  // A strong yellow shows as a bar where it could be no word.
+  const isSeen = (accent: string) => contrast(accent, background) >= (chroma(accent) > 150 ? 1.6 : 2)
+  const fills = ordered.map((accent, i) => (isSeen(accent) ? accent : (inTone[i] ?? accent)))
   return { background, text, accents: inTone, fills }
 }
 
