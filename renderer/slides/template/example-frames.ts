@@ -15,7 +15,7 @@ const contentsWords = /目录|contents|outline|agenda/i
 const contentsHeading =
   /^(目\s*[次錄]|목\s*차|차\s*례|inhalt|sommaire|sommario|[ií]ndice|inhoud|innhold|indhold|innehåll|sisältö|spis treści|obsah|tartalom|içindekiler|περιεχόμενα|содержание|зміст|mục lục|daftar isi|สารบัญ|المحتويات|תוכן עניינים)$/i
 const sectionNumber =
-  /^([Ⅰ-ⅿ]|[IVX]{1,4}|(part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇))$/i
+  /^([Ⅰ-ⅿ]|[IVX]{1,4}|(part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇)|[一二三四五六七八九十壹贰叁肆伍陆柒捌玖拾]{1,2})$/i
 
 /** Slides by what they are for. Contents and dividers are no content pages. */
 export interface Examples {
@@ -166,7 +166,7 @@ function headingBox({ box, ph }: SlideWord, page: Box, plate: SlideLook | undefi
 }
 
 /** All that is left between the title and the foot: what stands there on the ground is found by looking at it. */
-function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameBox | undefined): FrameBox {
+function bodyOf({ words, looks, layout }: DesignedSlide, title: SlideWord, text: FrameBox | undefined): FrameBox {
   const { page } = layout.context
   const heading = seenBox(title.box)
   // A title may stand upright along the side of the page.
@@ -182,7 +182,10 @@ function bodyOf({ words, layout }: DesignedSlide, title: SlideWord, text: FrameB
   const aligned = title.box.align === 'c' && look ? Math.max(36, Math.min(heading.x, look.x)) : heading.x
   const left = isBeside ? Math.max(rightOf(heading) + 24, layout.masterBody?.x ?? 0) : aligned
   const x = left < 0.3 * page.w ? left : 48
-  const start = Math.max(top, Math.min(look?.y ?? top, top + 12))
+  const near = Math.max(top, Math.min(look?.y ?? top, top + 12))
+  // Under a band for the title, the slide's own words keep more distance.
+  const bands = looks.flatMap(({ box }) => (box.w > 0.5 * page.w && bottomOf(box) < near + 4 ? bottomOf(box) : []))
+  const start = Math.max(near, Math.min(look?.y ?? near, Math.max(0, ...bands) + 24))
   return {
     ...look,
     x,

@@ -190,7 +190,9 @@ function roomier(
   const line = Math.min(title.h, pitch)
   const below = (title.h - line) * { top: 1, middle: 0.5, bottom: 0 }[title.anchor ?? 'bottom']
   const free = ground.withRoomAbove(title, 110)
-  const y = Math.max(free.y, Math.min(title.y, (card?.y ?? 0) + inCard))
+  // What ended the free room there is drawn, but for the page's edge.
+  const above = free.y > 32 ? free.y + inCard : free.y
+  const y = Math.min(title.y, Math.max(above, (card?.y ?? 0) + inCard))
   return { ...title, y, h: bottomOf(free) - y - below, anchor: 'bottom' }
 }
 

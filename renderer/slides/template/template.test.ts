@@ -708,12 +708,26 @@ describe('example slides', () => {
     expect((await framesOf(design('m', plain, [band]), [cover, ...pages])).content.under).toHaveLength(1)
   })
 
-  test.each(['Ⅰ', '一', 'A'])('a section is counted by the short word beside its title: %s', async number => {
+  test.each([
+    ['Ⅰ', 200],
+    ['一', 200],
+    ['A', 200],
+    ['壹', 100],
+  ])('a section is counted by the short word beside its title, or a numeral above: %s', async (number, y) => {
     const [photo = ''] = divider().shapes
     const title = words('What we found', [200, 210, 600, 60], 40)
-    const part = { shapes: [photo, words(number, [50, 200, 100, 80], 60), title] }
+    const part = { shapes: [photo, words(number, [50, y, 100, 80], 60), title] }
     const { section } = await framesOf(design('m', plain), [cover, page, part, page, part])
     expect([section?.mark, section?.title]).toMatchObject([near({ x: 50 }), near({ x: 200 })])
+  })
+
+  test('under a band for the title, words begin where those of the slides do', async () => {
+    const band = block([0, 0, 960, 78], 'AA0001')
+    const pages = ['What', 'Why', 'How'].map(text => ({
+      shapes: [band, words(text, [40, 14, 700, 50], 28), words(`${text}, in many words`, [40, 110, 800, 300], 18)],
+    }))
+    const { content } = await framesOf(design('m', { obj: [placeholder('title')] }), [cover, ...pages])
+    expect(content.body).toMatchObject(near({ y: 102 }))
   })
 
   test('a divider without a heading and a second slide that thanks give no frames', async () => {
