@@ -1,4 +1,5 @@
 import { sizeText } from '../../../shared/format'
+import { isCompoundFile } from '../../../shared/office/compound-file'
 import { translate } from '../../../shared/texts/translate'
 import { valueText } from '../../../shared/values'
 import { wordsIn } from '../../../shared/word-count'
@@ -47,6 +48,11 @@ export const editFile: FileTool = async (args, context) => {
   const file = await readGuarded(path, context.roots, largestText)
   const office = html === null ? await officeFile(path, file, context) : null
   if (!old && !(office instanceof WordText)) throw new ToolInputError(translate('old_string 不能为空'))
+  if (html === null && !office && isCompoundFile(file)) {
+    throw new ToolInputError(
+      translate('{0} 是旧格式的文件，不能直接改：用 write_file 把全文写成新的 .docx 或 .xlsx', path),
+    )
+  }
   if (html === null && !office) assertTextName(path, context)
   const text = html ?? office?.text
   const [found, put] = office instanceof WorkbookText ? office.wholeRows(old, next) : [old, next]

@@ -12,6 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { gunzipSync } from 'node:zlib'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
@@ -332,6 +333,12 @@ test('a picture is saved in the format that its new name says, and as light as t
   expect(readFileSync(space.path('b.png'))).toEqual(png)
   expect((await save('a.docx')).ok).toBe(false)
   expect((await save('b.pdf', { file: 'a.pdf', max_kb: 1 })).text).toContain('没法变得这么小')
+})
+
+test('an old Word file says how it can be changed', async () => {
+  const space = new Workspace({ 'a.doc': gunzipSync(readFileSync('tests/documents/talk.ppt.gz')) })
+  const { ok, text } = await space.run('edit_file', { path: 'a.doc', old_string: 'Title', new_string: 'Head' })
+  expect([ok, text]).toEqual([false, expect.stringContaining('.docx')])
 })
 
 test('an archive tells its files, and gives them out one by one', async () => {

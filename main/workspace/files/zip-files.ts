@@ -50,11 +50,13 @@ export async function packFiles(files: AsyncIterable<{ name: string; bytes: Uint
     for (let number = 2; Object.hasOwn(packed, own); number++) {
       own = name.replace(/(\.[^./]*)?$/, ending => `-${number}${ending}`)
     }
-    packed[own] = [bytes, { level: isPacked.test(name) ? 0 : 6 }]
+    packed[own] = [bytes, { level: isPacked.test(name) ? 0 : 6, os: unix }]
   }
   return { bytes: await promisify<AsyncZippable, Uint8Array>(zip)(packed), count: Object.keys(packed).length }
 }
 
+/** Where archives are said to come from DOS, some programs take names for its letters. */
+const unix = 3
 /** More would hold up the program while its sums are made. */
 const largestPacked = 200 * 1024 * 1024
 
