@@ -49,6 +49,23 @@ test('every change can be taken back', async () => {
   await expect(undo({ ...deleted, backup: undefined })).rejects.toThrow('可以从回收站还原')
 })
 
+test('changes of a file that are taken back from first to last leave it as it was', async () => {
+  const space = new Workspace({ 'a.txt': 'one' })
+  const undo = undoIn(space)
+  const words = ['one', 'two', 'three', 'four']
+  const changes: FileChangeMeta[] = []
+  for (const [i, new_string] of words.entries()) {
+    if (i === 0) continue
+    const args = { path: 'a.txt', old_string: words[i - 1], new_string }
+    changes.push((await space.run('edit_file', args)).meta)
+    await new Promise(resolve => setTimeout(resolve, 2)) // copies are told apart by their time
+  }
+  for (const change of changes) {
+    await undo(change)
+    expect(space.read('a.txt')).toBe('one')
+  }
+})
+
 test('an undo reaches no other file', async () => {
   const space = new Workspace({ 'a.txt': 'old' })
   const { meta } = await space.run('write_file', { path: 'a.txt', content: 'new' })

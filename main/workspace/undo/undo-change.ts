@@ -1,7 +1,9 @@
 import { readdir, rmdir } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { isInsideFolders } from '../../shell'
+import { contentHash } from '../disk/content-hash'
 import { isThere } from '../disk/is-there'
 import { makeWay } from '../disk/make-way'
 import { withFoldersFor } from '../disk/with-folders'
@@ -44,12 +46,29 @@ const undoContent: Undo = async (change, context) => {
   if (!backup || !(await isThere(backup))) throw new Error(translate('找不到备份，无法撤销'))
   const { folders } = context
   if (await isThere(path)) {
+    if (await isEarlier(change, backup)) return translate('更早的修改已经撤销，这一处也跟着撤掉了')
     const current = await backupFile(context, path) // it may have been changed since
     await overwriteGuarded(path, folders, { file: backup }, current)
   } else {
     await withFoldersFor(path, () => createGuarded(path, folders, { file: backup }))
   }
   return translate('已恢复成修改前的内容')
+}
+
+/**
+ * Whether the file is as it was before an earlier change, which the user has taken back already. To restore what stood there
+ * before this one would bring the earlier change back.
+ */
+async function isEarlier({ path, after }: FileChangeMeta, backup: string): Promise<boolean> {
+  const now = await contentHash(path)
+  if (now === null || now === after) return false
+  const [, time, name] = /^(\d+)-\w+?-(.*)$/s.exec(basename(backup)) ?? []
+  for (const other of await readdir(dirname(backup))) {
+    const [, otherTime, otherName] = /^(\d+)-\w+?-(.*)$/s.exec(other) ?? []
+    const isBefore = otherName === name && Number(otherTime) < Number(time)
+    if (isBefore && (await contentHash(join(dirname(backup), other))) === now) return true
+  }
+  return false
 }
 
 const undoMove: Undo = async (change, context) => {
