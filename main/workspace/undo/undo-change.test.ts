@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fileDate } from '../../../shared/format'
@@ -20,7 +20,8 @@ test('every change can be taken back', async () => {
 
   const edited = await change('edit_file', { path: 'a.txt', old_string: '你', new_string: '我们' })
   space.write('a.txt', 'by hand')
-  expect(await undo(edited)).toBe('已恢复成修改前的内容')
+  const [, kept = ''] = /那一版留在 (.*)$/.exec(await undo(edited)) ?? []
+  expect(readFileSync(kept, 'utf8')).toBe('by hand')
   expect(space.read('a.txt')).toBe(Buffer.from(gbk).toString())
 
   const created = await change('write_file', { path: 'new/c.txt', content: 'c' })

@@ -47,8 +47,10 @@ const undoContent: Undo = async (change, context) => {
   const { folders } = context
   if (await isThere(path)) {
     if (await isEarlier(change, backup)) return translate('更早的修改已经撤销，这一处也跟着撤掉了')
-    const current = await backupFile(context, path) // it may have been changed since
+    const isOwn = !change.after || (await contentHash(path)) === change.after
+    const current = await backupFile(context, path)
     await overwriteGuarded(path, folders, { file: backup }, current)
+    if (!isOwn) return translate('已恢复成修改前的内容。之后又改过，那一版留在 {0}', current)
   } else {
     await withFoldersFor(path, () => createGuarded(path, folders, { file: backup }))
   }
