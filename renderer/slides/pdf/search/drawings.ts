@@ -2,7 +2,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { type Area, areaOf, around, type Bounds, boxOf, common, heightOf, type Matrix, product, widthOf } from './boxes'
 import { isCaption, isContinuing, namesTable } from './captions'
-import { type PageText, pdfPageText } from './text-lines'
+import { type PageText, type PdfTextLine, pdfPageText } from './text-lines'
 
 export interface Drawing extends Area {
   /** The part of the page that a picture was set into. Its words lie there too, outside what it draws. */
@@ -32,12 +32,20 @@ const square = [0, 0, 1, 1]
  */
 export async function contentOf(page: PDFPageProxy, before?: PageContent): Promise<PageContent> {
   const text = await pdfPageText(page)
-  const isBegun = text.lines.slice(-5).some(isContinuing)
+  const isBegun = text.lines.slice(-5).some(isContinuing) || endsInRows(text)
   const isTable = before?.lines.some(line => isCaption(line) && namesTable(line))
   const isInside = ({ y0 }: Area) => before && y0 > 0.15 * before.h && y0 < 0.85 * before.h
   const mayGoOn = isBegun || isTable || (before && before.drawings.filter(isInside).length > 3)
   if (text.lines.length > 0 && !text.lines.some(isCaption) && !mayGoOn) return { ...text, drawings: [], isScan: false }
   return { ...text, ...(await pageDrawings(page, text)) }
+}
+
+/** The caption of a long table may follow it, pages later. */
+function endsInRows({ lines, h }: PageText): boolean {
+  const low = lines.filter(({ y0 }) => y0 > 0.6 * h && y0 < 0.9 * h)
+  const isCell = (line: PdfTextLine) =>
+    line.text.length < 40 && low.some(other => other !== line && Math.abs(other.base - line.base) < 1)
+  return low.filter(isCell).length > 3
 }
 
 async function pageDrawings(
@@ -67,7 +75,8 @@ async function pageDrawings(
   function cutTo(box: Area): void {
     const clip = common(state.clip, box)
     const isRule = Math.min(widthOf(clip), heightOf(clip)) < 3 // some programs cut each line of a table to its own place
-    set({ clip, frame: state.frame ?? (isMostOfPage(clip) || isRule ? null : clip) })
+    const isLarge = areaOf(box) > 0.7 * areaOf(whole) // also one that lies half outside the page
+    set({ clip, frame: state.frame ?? (isLarge || isRule ? null : clip) })
   }
   function draw(box: Area): void {
     const seen = common(state.clip, box)

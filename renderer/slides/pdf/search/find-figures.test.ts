@@ -146,6 +146,20 @@ test('a table that goes on over the page is cut twice', async () => {
   expect(found.figures.map(([label]) => label)).toEqual(['Table 1', 'Table 1'])
 })
 
+test('the caption of a table may follow it on a later page, and no rule need stand under the rows before', async () => {
+  const rows = (from: number, to: number) =>
+    Array.from({ length: (to - from) / 20 }, (_, i) => row(from + 20 * i)).join(' ')
+  const group = (base: number) => `${rule(70, 300, base - 14)} ${rule(70, 300, base + 26)} ${rows(base, base + 40)}`
+  const last = [group(100), rows(140, 200), rule(70, 300, 190), words('Table 1. Ships.', 140, 210), paragraph(50, 250)]
+  const begun = (from: number, to: number) => [paragraph(50, 60), group(from), rows(from + 40, to)].join(' ')
+  const found = await find(begun(400, 680), last.join(' '))
+  expect(found.figures.map(([label, , y0, , y1]) => [label, y0, y1])).toEqual([
+    ['Table 1', 386, 662],
+    ['Table 1', 84, 192],
+  ])
+  expect((await find(begun(200, 400), last.join(' '))).figures).toHaveLength(1) // another, which ends there
+})
+
 test('a table may draw its lines cell by cell, each in a place of its own, and go on over several pages', async () => {
   const cut = (...sides: Parameters<typeof rectangle>) => `q ${rectangle(...sides)} W n ${rectangle(...sides)} f Q`
   const cells = (top: number) =>
@@ -296,6 +310,17 @@ test('a clip that reaches over the head and the caption tells nothing about the 
   const page = [head, clipped, words('Figure 1. Ships.', 140, 200), words('2 Tugs', 50, 240, 13), paragraph(50, 260)]
   const plain = [head, paragraph(50, 80)].join(' ')
   expect((await find(page.join(' '), plain, plain)).figures).toEqual([['Figure 1', 57, 78, 303, 182]])
+})
+
+test('plots may be set into a place far larger than the page, with letters of any unit', async () => {
+  const name = `BT /F1 120 Tf 8 Tz 1 0 0 1 110 ${792 - 195} Tm (Year) Tj 100 Tz ET` // as high as the plot
+  const plots = `q ${rectangle(40, -700, 1400, 300)} W n ${block(60, 80, 250, 180)} ${block(330, 80, 520, 180)} ${name} Q`
+  const captions = [words('Figure 1. Ships.', 110, 215), words('Figure 2. Tugs.', 380, 215)]
+  const page = [paragraph(50, 30), plots, ...captions, paragraph(50, 250)].join(' ')
+  expect((await find(page)).figures).toEqual([
+    ['Figure 1', 57, 78, 253, 199],
+    ['Figure 2', 327, 78, 523, 182],
+  ])
 })
 
 test('a figure may be nothing but small letters: under a last short line of text, or between two rules', async () => {

@@ -2,7 +2,7 @@
 
 import type { PageBox, PdfFigure } from '../../../../shared/slides/jobs'
 import { lookFrom, type Side, type SideName } from './beside-caption'
-import { type Area, areaOf, common, heightOf, isMostlyIn, overlapOf, widthOf } from './boxes'
+import { type Area, areaOf, around, common, heightOf, isMostlyIn, overlapOf, widthOf } from './boxes'
 import { type Caption, isContinuing, numberIn } from './captions'
 import type { PageContent } from './drawings'
 import { hasCaptions, type Page, readPage, readPaper } from './page'
@@ -87,7 +87,7 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       for (let last = { area, page: found.page, number: found.number }; ; ) {
         const number = last.number + step
         const content = pages.get(number)
-        const page = content && !content.isScan && readPage(content, paper)
+        const page = content && !content.isScan && readPage(content, paper, true)
         const rest = page && restOfTable(last.area, last.page, page, step)
         if (!rest || cut.has(`${number} ${rest.id}`)) break
         cut.add(`${number} ${rest.id}`)
@@ -136,14 +136,29 @@ function isQuoted({ caption, over, under, page }: Found, all: readonly Found[]):
 
 /** A table may go on at the top of the next page, or have begun at the foot of the one before, which may say so. */
 function restOfTable(area: Area, page: Page, other: Page, step: number): Piece | undefined {
-  const goesOn = (one: Area, from: Area) => (step > 0 ? one.y0 > from.y1 + 2 : one.y1 < from.y0 - 2)
+  const goesOn = (one: Area, from: Area) =>
+    step > 0 ? one.y0 > from.y1 + 2 : one.y1 < from.y0 - 2 && one.y1 > 0.1 * page.h // the head may have an ornament
   if (besidesNotes(page).some(one => goesOn(one, area))) return undefined
   const edge = other.pieces
     .filter(({ drawn }) => drawn)
     .sort((a, b) => step * (a.y0 - b.y0))
     .find(piece => Math.abs(widthOf(piece) - widthOf(area)) < 8) // in a book, left and right pages have other margins
-  const isBefore = (one: Area) => edge && one !== edge && (step > 0 ? one.y1 < edge.y0 + 2 : one.y0 > edge.y1 - 2)
-  return besidesNotes(other).some(isBefore) ? undefined : edge
+  const whole = edge && step < 0 ? withLastRows(edge, other) : edge
+  const isBefore = (one: Area) => whole && one !== edge && (step > 0 ? one.y1 < whole.y0 + 2 : one.y0 > whole.y1 - 2)
+  const isEnded = step < 0 && whole && whole.y1 < 0.8 * other.h && !other.lines.some(isContinuing)
+  return isEnded || besidesNotes(other).some(isBefore) ? undefined : whole
+}
+
+/** No rule need stand under the rows at the foot of a page. Their cells stand under those before. */
+function withLastRows(table: Piece, { pieces, bodySize }: Page): Piece {
+  const rows: Piece[] = []
+  for (const cell of pieces.toSorted((a, b) => a.y0 - b.y0)) {
+    const { y1 } = around([table, ...rows])
+    const isUnder = !cell.drawn && cell.y0 > table.y1 - 2 && cell.y0 - y1 < 1.5 * bodySize
+    if (isUnder && table.lines.some(({ x0 }) => Math.abs(x0 - cell.x0) < 2)) rows.push(cell)
+  }
+  const isRow = rows.some((cell, i) => Math.abs(cell.y0 - (rows[i - 1]?.y0 ?? 0)) < 1)
+  return isRow ? { ...table, ...around([table, ...rows]) } : table
 }
 
 /** All but the words that a table goes on. */

@@ -29,7 +29,12 @@ interface Paper {
   isFurniture: ReturnType<typeof findFurniture>
 }
 
-export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts, isFurniture }: Paper): Page {
+/** `goesOn`: a table of the page before or after may go on here, without a caption. */
+export function readPage(
+  content: PageContent,
+  { bodySize, codeFonts, plainFonts, isFurniture }: Paper,
+  goesOn = false,
+): Page {
   const lines = content.lines.filter(line => !isFurniture(line, content))
   const columns = findTextColumns({ ...content, lines }, bodySize)
   const ruled = content.drawings.filter(drawing => !isFurniture(drawing, content))
@@ -49,7 +54,7 @@ export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts
     columns,
     bodySize,
     codeFonts,
-    captions.some(({ kind }) => kind === 'table'),
+    goesOn || captions.some(({ kind }) => kind === 'table'),
   )
   const borders = new Set([...paragraphs, ...captionLines, ...(footnotes?.lines ?? [])])
   const pieces = findPieces({ ...text, borders, captionLines, bodySize })

@@ -32,20 +32,25 @@ export async function pdfPageText(page: PDFPageProxy): Promise<PageText> {
   const turned: Area[] = []
   for (const { str, transform, width, fontName } of texts) {
     const [a = 1, b = 0, c = 0, d = 1, x = 0, base = 0] = Array.from(product(viewport.transform, transform))
-    const [size, along] = [Math.hypot(c, d), Math.hypot(a, b)]
-    if (size === 0 || along === 0) continue
+    const [height, along] = [Math.hypot(c, d), Math.hypot(a, b)]
+    if (height === 0 || along === 0) continue
+    const scale = scaleOf(width / str.length / height)
+    const size = height * scale
     if (Math.abs(b) <= 0.01 * size && a > 0)
       pieces.push(textAt(withWholeCharacters(str), { x0: x, x1: x + width }, base, size, fontName))
     else
       turned.push(
         areaAround(
-          [x, x + (a / along) * width, x + c, x + (a / along) * width + c],
-          [base, base + (b / along) * width, base + d, base + (b / along) * width + d],
+          [x, x + (a / along) * width, x + c * scale, x + (a / along) * width + c * scale],
+          [base, base + (b / along) * width, base + d * scale, base + (b / along) * width + d * scale],
         ),
       )
   }
   return { w: viewport.width, h: viewport.height, rotation, lines: joinPieces(pieces), turned }
 }
+
+/** Fonts whose letters are drawings may have any unit. Where letters seem far too narrow, their width tells the height. */
+const scaleOf = (letterWidth: number) => (letterWidth > 0 && letterWidth < 0.12 ? 2 * letterWidth : 1)
 
 function areaAround(xs: number[], ys: number[]): Area {
   return { x0: Math.min(...xs), x1: Math.max(...xs), y0: Math.min(...ys), y1: Math.max(...ys) }
@@ -159,6 +164,7 @@ export function isTableRow(...lines: PdfTextLine[]): boolean {
 export function bodyTextSize(lines: readonly PdfTextLine[]): number {
   const characters = new Map<number, number>()
   for (const line of lines) {
+    if (!/\p{L}/u.test(line.text)) continue // some programs draw a curve with dots
     const size = Math.round(line.size * 2) / 2
     characters.set(size, (characters.get(size) ?? 0) + line.text.length)
   }
