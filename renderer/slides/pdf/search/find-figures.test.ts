@@ -158,6 +158,13 @@ test('the caption of a table may follow it on a later page, and no rule need sta
     ['Table 1', 84, 192],
   ])
   expect((await find(begun(200, 400), last.join(' '))).figures).toHaveLength(1) // another, which ends there
+
+  const plain = [rows(160, 280), words('Table 1. Ships.', 140, 290), paragraph(50, 330)].join(' ')
+  const foot = [paragraph(50, 60), rows(600, 680)].join(' ')
+  expect((await find(foot, plain)).figures.map(([, , y0, , y1]) => [y0, y1])).toEqual([
+    [592, 662],
+    [150, 264],
+  ])
 })
 
 test('a table may draw its lines cell by cell, each in a place of its own, and go on over several pages', async () => {

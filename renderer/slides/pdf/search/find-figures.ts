@@ -80,7 +80,7 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
     cut.add(`${found.number} ${side.core}`)
     const isShared = side.core !== null && others.some(other => coreOf(other) === side.core)
     add(found, side.area, isShared || side.isVague === true)
-    if (caption.kind === 'table' && side.drawn) tables.push({ found, area: side.area })
+    if (caption.kind === 'table' && (side.drawn || side.isListing)) tables.push({ found, area: side.area })
   }
   for (const { found, area } of tables) {
     for (const step of [-1, 1]) {
@@ -88,7 +88,9 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
         const number = last.number + step
         const content = pages.get(number)
         const page = content && !content.isScan && readPage(content, paper, true)
-        const rest = page && restOfTable(last.area, last.page, page, step)
+        const rest =
+          page &&
+          (restOfTable(last.area, last.page, page, step) ?? (step < 0 && rowsBefore(last.area, last.page, page)))
         if (!rest || cut.has(`${number} ${rest.id}`)) break
         cut.add(`${number} ${rest.id}`)
         add({ ...found, page, number }, rest, false)
@@ -157,8 +159,26 @@ function withLastRows(table: Piece, { pieces, bodySize }: Page): Piece {
     const isUnder = !cell.drawn && cell.y0 > table.y1 - 2 && cell.y0 - y1 < 1.5 * bodySize
     if (isUnder && table.lines.some(({ x0 }) => Math.abs(x0 - cell.x0) < 2)) rows.push(cell)
   }
-  const isRow = rows.some((cell, i) => Math.abs(cell.y0 - (rows[i - 1]?.y0 ?? 0)) < 1)
-  return isRow ? { ...table, ...around([table, ...rows]) } : table
+  return hasRow(rows) ? { ...table, ...around([table, ...rows]) } : table
+}
+
+/** Whether two cells stand side by side. */
+const hasRow = (cells: readonly Area[]) => cells.some(({ y0 }, i) => Math.abs(y0 - (cells[i - 1]?.y0 ?? 0)) < 1)
+
+/** Cells at the foot of the page before that stand where those of the table do, which begins its page. */
+function rowsBefore(area: Area, page: Page, before: Page): Piece | undefined {
+  if (besidesNotes(page).some(({ y1 }) => y1 < area.y0 && y1 > 0.1 * page.h)) return undefined
+  const edges = page.lines.filter(line => isMostlyIn(line, area)).map(({ x0 }) => x0)
+  const rows: Piece[] = []
+  for (const cell of before.pieces.toSorted((a, b) => b.y1 - a.y1)) {
+    const isNext = rows.length === 0 || around(rows).y0 - cell.y1 < before.bodySize
+    if (cell.drawn || !isNext || !edges.some(x0 => Math.abs(x0 - cell.x0) < 1)) break
+    rows.push(cell)
+  }
+  const [last] = rows
+  if (!last || !hasRow(rows) || last.y1 < 0.8 * before.h || [...before.borders].some(({ y1 }) => y1 > last.y1))
+    return undefined
+  return { ...last, ...around(rows) }
 }
 
 /** All but the words that a table goes on. */
