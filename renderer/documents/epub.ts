@@ -1,7 +1,7 @@
 import { attributeOf, walkXml } from '../../shared/office/xml'
 import { translate } from '../../shared/texts/translate'
 import { ClosedFile } from './closed-file'
-import { textOfHtml } from './html-text'
+import { paragraphsOfHtml } from './html-paragraphs'
 import type { TextBudget } from './text-budget'
 import { openZip } from './zip'
 
@@ -19,7 +19,7 @@ export function epubText(bytes: Uint8Array, budget: TextBudget): { text: string 
       if (/(?:^|:)item$/.test(name)) files.set(attribute('id'), folder + decodeURIComponent(attribute('href')))
       const chapter = /(?:^|:)itemref$/.test(name) && !budget.isSpent && zip.text(files.get(attribute('idref')) ?? '')
       if (!chapter) return
-      const text = textOfHtml(chapter)
+      const text = paragraphsOfHtml(chapter)
       budget.take(text.length)
       texts.push(text)
     },

@@ -1,6 +1,6 @@
 import { readMail } from '../../shared/mail/mail'
 import { translate } from '../../shared/texts/translate'
-import { textOfHtml } from './html-text'
+import { paragraphsOfHtml } from './html-paragraphs'
 import { innerTexts, type TextOf } from './inner-texts'
 import type { TextBudget } from './text-budget'
 
@@ -10,7 +10,7 @@ import type { TextBudget } from './text-budget'
 export async function mailText(path: string, bytes: Uint8Array, budget: TextBudget, textOf: TextOf): Promise<string> {
   const { heads, text, html, files } = readMail(bytes)
   const head = Object.entries(heads).flatMap(([name, value]) => (value ? `${name}: ${value}` : []))
-  const parts = [head.join('\n'), (text || textOfHtml(html)).trim()]
+  const parts = [head.join('\n'), (text || paragraphsOfHtml(html)).trim()]
   if (files[0] && !path.includes('/')) {
     parts.push(translate('附件（路径是这封邮件的路径加上文件名，比如 {0}）：', `${path}/${files[0].name}`))
   }

@@ -79,21 +79,24 @@ class WordBody {
   /** A section without a head takes over that of the one before it, and begins where the file that it came from began. */
   private withOwnEdges(xml: string, mark: string, isFirst: boolean): string {
     if (!isFirst) return xml
-    return xml.replace(/<w:sectPr\b([^<>]*?)(?:\/>|>([\s\S]*?)<\/w:sectPr>)/, (_, attributes, inner = '') => {
-      const missing = (['header', 'footer'] as const).filter(
-        kind => this.partOf(kind) && !new RegExp(`<w:${kind}Reference[^<>]*w:type="default"`).test(inner),
-      )
-      const empty = missing.map(kind => {
-        const id = `${mark}${kind}`
-        const part = `word/${id}.xml`
-        const root = kind === 'header' ? 'w:hdr' : 'w:ftr'
-        const xmlns = { 'xmlns:w': 'http://schemas.openxmlformats.org/wordprocessingml/2006/main' }
-        this.file.putXml(part, el(root, xmlns, '<w:p/>'), `wordprocessingml.${kind}+xml`)
-        this.links.push({ ...relationship(id, kind, this.main, part), kind, part })
-        return el(`w:${kind}Reference`, { 'xmlns:r': namespaces.r, 'w:type': 'default', 'r:id': id })
-      })
-      return `<w:sectPr${attributes}>${empty.join('')}${inner.replace(/<w:type\b[^<>]*\/>/, '')}</w:sectPr>`
-    })
+    return xml.replace(
+      /<w:sectPr\b([^<>]*?)(?:\/>|>((?:(?!<w:sectPr\b)[\s\S])*?)<\/w:sectPr>)/,
+      (_, attributes, inner = '') => {
+        const missing = (['header', 'footer'] as const).filter(
+          kind => this.partOf(kind) && !new RegExp(`<w:${kind}Reference[^<>]*w:type="default"`).test(inner),
+        )
+        const empty = missing.map(kind => {
+          const id = `${mark}${kind}`
+          const part = `word/${id}.xml`
+          const root = kind === 'header' ? 'w:hdr' : 'w:ftr'
+          const xmlns = { 'xmlns:w': 'http://schemas.openxmlformats.org/wordprocessingml/2006/main' }
+          this.file.putXml(part, el(root, xmlns, '<w:p/>'), `wordprocessingml.${kind}+xml`)
+          this.links.push({ ...relationship(id, kind, this.main, part), kind, part })
+          return el(`w:${kind}Reference`, { 'xmlns:r': namespaces.r, 'w:type': 'default', 'r:id': id })
+        })
+        return `<w:sectPr${attributes}>${empty.join('')}${inner.replace(/<w:type\b[^<>]*\/>/, '')}</w:sectPr>`
+      },
+    )
   }
 
   private takePrefixes(other: WordBody): void {
@@ -114,8 +117,8 @@ class WordBody {
     const [own, theirs] = [await this.file.text(part), await other.file.text(from)]
     if (!own || !theirs) return body
     const plain = (xml = '') =>
-      xml.replace(/\s*<w:rsid\b[^<>]*>|\s+w:rsid\w*="[^"]*"|>\s+(?=<)/g, found => (found[0] === '>' ? '>' : ''))
-    const defaults = (xml: string) => plain(/<w:docDefaults>[\s\S]*?<\/w:docDefaults>/.exec(xml)?.[0])
+      xml.replace(/<w:rsid\b[^<>]*>|(?<!\s)\s+w:rsid\w*="[^"]*"|>\s+(?=<)/g, found => (found[0] === '>' ? '>' : ''))
+    const defaults = (xml: string) => plain(xml.match(elementPattern('w:docDefaults'))?.[0])
     const isAlike = defaults(own) === defaults(theirs)
     const known = new Set((own.match(style) ?? []).map(plain))
     const idOf = (xml: string) => attributeOf(xml.slice(0, xml.indexOf('>')), 'w:styleId') ?? ''
@@ -258,7 +261,9 @@ class WordBody {
 /** What holds for all text of a file, as a style that its others build on. */
 function defaultStyle(styles: string, id: string, mark: string): string {
   const inner = (name: string) =>
-    new RegExp(`<w:${name}Default>\\s*<w:${name}>([\\s\\S]*?)</w:${name}>`).exec(styles)?.[1] ?? ''
+    new RegExp(`<w:${name}Default>\\s*<w:${name}>((?:(?!<w:${name}Default>)[\\s\\S])*?)</w:${name}>`).exec(
+      styles,
+    )?.[1] ?? ''
   const [paragraph, run] = [inner('pPr'), inner('rPr')]
   const spacing = '<w:spacing w:before="0" w:after="0" w:line="240" w:lineRule="auto"/>'
   /** Word wants them in their order. */

@@ -1,5 +1,5 @@
 /** What a web page says, a line for each paragraph. */
-export function textOfHtml(html: string): string {
+export function paragraphsOfHtml(html: string): string {
   const document = new DOMParser().parseFromString(
     html.replace(/<(?:br|\/p|\/div|\/tr|\/h\d|\/li)\b[^<>]*>/gi, '$&\n'),
     'text/html',
