@@ -24,7 +24,7 @@ export function decodeOlder(bytes: Uint8Array, isCut = false): string {
 
 /** Windows in Chinese writes the names in archives in its own encoding, which unpackers take for Western letters. */
 export function nameInArchive(name: string): string {
-  if (!/^[\x00-\xff]*[\x80-\xff]{2}[\x00-\xff]*$/.test(name)) return name
+  if (/[^\x00-\xff]/.test(name) || !/[\x80-\xff]{2}/.test(name)) return name
   return decodeOlder(Uint8Array.from(name, letter => letter.charCodeAt(0)))
 }
 

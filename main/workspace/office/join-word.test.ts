@@ -43,14 +43,14 @@ test.skipIf(process.platform === 'win32')(
 
 test('files that were made to stop their reader are joined soon, or refused', async () => {
   const letter = readFileSync('tests/documents/letter.docx')
-  for (const part of ['<w:docDefaults>', '<w:sectPr>', `<w:style ${' '.repeat(200)}`, ' ', '<w:pPrDefault><w:pPr>']) {
+  for (const part of ['<w:docDefaults>', '<w:sectPr>', `x${' '.repeat(499_999)}`, '<w:pPrDefault><w:pPr>']) {
     const parts = unzipSync(letter)
     const endless = strToU8(part.repeat(1_000_000 / part.length))
     const spoiled = (name: string, before: string) => {
       const [head = '', rest = ''] = strFromU8(parts[name] ?? new Uint8Array()).split(before)
       parts[name] = Buffer.concat([strToU8(head), endless, strToU8(before + rest)])
     }
-    spoiled('word/styles.xml', '</w:styles>')
+    spoiled('word/styles.xml', '</w:style>')
     spoiled('word/document.xml', '</w:body>')
     const start = performance.now()
     await joinWord([letter, zipSync(parts)]).catch(() => {})
