@@ -20,18 +20,23 @@ import { getReadyForCommands } from './safety/is-safe-command'
 
 /** The tools with which the model works in the folders that the user opened. */
 export function workspaceTools(program: Program, registry: TaskRegistry, slides?: SlidesHelp): ToolFamily {
+  /** For each conversation and agent, the versions of files that it knows. */
+  const known = new Map<string, Set<string>>()
   return {
     owns: name => isFileTool(name) || name === 'run_command',
     offer(turn) {
       const { roots, sub, settings } = turn
       if (roots.length === 0) return null
       const review = new WorkReview(turn)
+      const reader = `${turn.convId} ${sub?.agent.id ?? ''}`
+      const versions = known.get(reader) ?? new Set()
+      known.set(reader, versions)
       if (settings.workspace.commands && modeOf(turn) === 'auto') getReadyForCommands()
       return {
         tools: settings.workspace.commands ? [...fileToolDefs, runCommandToolDef] : fileToolDefs,
         background: () => (sub?.def.omitInstructions ? '' : instructionsPrompt(roots, settings.workspace.folders)),
         async run(call) {
-          const result = await runCall({ program, registry, slides }, turn, call)
+          const result = await runCall({ program, registry, slides, known: versions }, turn, call)
           review.follow(result)
           return result
         },
@@ -78,12 +83,13 @@ interface Means {
   program: Program
   registry: TaskRegistry
   slides: SlidesHelp | undefined
+  known: Set<string>
 }
 
-async function runCall({ program, registry, slides }: Means, turn: Turn, call: ToolRun): Promise<ToolResult> {
+async function runCall({ program, registry, slides, known }: Means, turn: Turn, call: ToolRun): Promise<ToolResult> {
   const { name, args } = call
   if (!args) return brokenArguments()
-  if (isFileTool(name)) return runFileTool(name, args, fileContextOf(program, turn, call, slides))
+  if (isFileTool(name)) return runFileTool(name, args, { ...fileContextOf(program, turn, call, slides), known })
   return runCommand(args, {
     ...approverOf(turn, call),
     roots: turn.roots,

@@ -10,3 +10,8 @@ export async function statOf(path: string): Promise<BigIntStats | null> {
     throw error
   }
 }
+
+/** The same for a file that was only moved, another one after each change. */
+export function versionOf({ dev, ino, size, mtimeNs }: BigIntStats): string {
+  return `${dev}:${ino}:${size}:${mtimeNs}`
+}

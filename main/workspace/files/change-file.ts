@@ -6,7 +6,7 @@ import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import type { DiffRow, FileChangeMeta } from '../../../shared/workspace'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { approveWrite } from '../approve-action'
-import { statOf } from '../disk/stat-of'
+import { statOf, versionOf } from '../disk/stat-of'
 import { withFoldersFor } from '../disk/with-folders'
 import { isRunByOthers } from '../safety/run-by-others'
 import { ToolInputError } from '../tool-failure'
@@ -32,12 +32,18 @@ const writing = new Slots(1)
 
 /** Writes a file's new content: asks first, and keeps a copy of the old one. */
 export async function changeFile(change: FileChange, context: FileToolContext): Promise<ToolResult> {
-  const { op, path, question, added, removed, diff } = change
+  const { op, path, before, question, added, removed, diff } = change
   const page = pageIn(change)
   const lines = question.diff ?? diff
   const isEdit = op === 'edit' || question.diff !== undefined
+  const free = isFree(path, context)
+  if (!isEdit && !free && !isKnown(before, context)) {
+    throw new ToolInputError(
+      translate('{0} 现在的内容你还没有读过，写了就会丢失。先读取它，保留别人的改动，再写', path),
+    )
+  }
   const asked = { ...question, diff: page && isEdit ? wordsOf(lines) : lines, page }
-  const mayWrite = isFree(path, context) || (await approveWrite(context, asked, [path]))
+  const mayWrite = free || (await approveWrite(context, asked, [path]))
   if (!mayWrite) return denied({ op, path, added, removed, diff })
   return writing.use(() => write(change, context), context.signal)
 }
@@ -64,10 +70,15 @@ function wordsOf(lines: DiffRow[]): DiffRow[] {
 const isFree = (path: string, { free, roots }: FileToolContext) =>
   insideFreeFolders(path, free) && !isRunByOthers(path, roots)
 
+/** Not when the user has worked on the file since the model read it. */
+const isKnown = (file: BigIntStats | null, { known }: FileToolContext) => !file || !known || known.has(versionOf(file))
+
 async function write(change: FileChange, context: FileToolContext): Promise<ToolResult> {
   const { op, path, before, bytes, hash: after, done, added, removed, diff, size, pages, words } = change
-  const { roots } = context
-  if (!isSame(before, await statOf(path))) {
+  const { roots, known } = context
+  const now = await statOf(path)
+  // The user may have worked on it while the question was open.
+  if ((before && versionOf(before)) !== (now && versionOf(now))) {
     throw new ToolInputError(translate('文件在写入前被别的程序改动了：{0}。请重新读取后再改', path))
   }
   const made = {
@@ -82,17 +93,13 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
     ...(op === 'write' && { created: before === null }),
     after,
   }
-  if (before) {
-    const backup = await backupFile(context, path)
-    await overwriteGuarded(path, roots, bytes, backup)
-    return changed(done, { ...made, backup })
+  const backup = before && (await backupFile(context, path))
+  if (backup) await overwriteGuarded(path, roots, bytes, backup)
+  else {
+    assertInside(path, roots)
+    await withFoldersFor(path, () => createGuarded(path, roots, bytes))
   }
-  assertInside(path, roots)
-  await withFoldersFor(path, () => createGuarded(path, roots, bytes))
-  return changed(done, { ...made, ...(await markOfChange(context.backupDir, path)) })
-}
-
-/** The user may have worked on the file while the question was open. */
-function isSame(before: BigIntStats | null, now: BigIntStats | null): boolean {
-  return before?.mtimeNs === now?.mtimeNs && before?.size === now?.size && before?.ino === now?.ino
+  const written = isKnown(before, context) && (await statOf(path)) // an edit may have left what it doesn't know
+  if (written) known?.add(versionOf(written))
+  return changed(done, { ...made, ...(backup ? { backup } : await markOfChange(context.backupDir, path)) })
 }

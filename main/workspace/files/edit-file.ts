@@ -64,7 +64,7 @@ export const editFile: FileTool = async (args, context) => {
       : { op: 'write', bytes, content: `${next}\n${text}`, marked: false }, // with nothing to find, it comes first
     context.signal,
   )
-  if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context, change.diff)
+  if (html !== null) return writePage(decodeTextBytes(change.bytes), path, context, { diff: change.diff, before })
   const written = decodeTextBytes(change.bytes)
   const sheets =
     office instanceof WorkbookText &&

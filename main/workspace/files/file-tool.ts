@@ -11,6 +11,8 @@ export interface FileToolContext extends Writer {
   roots: readonly string[]
   /** Folders in which writing and editing never ask: an agent's own memory. */
   free: readonly string[]
+  /** Versions of files that the model has read or written, by `versionOf`. Where it is absent, it knows all. */
+  known?: Set<string> | undefined
   /** Aborted with the turn. */
   signal: AbortSignal
   backupDir: string

@@ -12,7 +12,7 @@ import { wordsIn, wordsTold } from '../../../shared/word-count'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { inOwnFolder } from '../disk/own-folder'
-import { statOf } from '../disk/stat-of'
+import { statOf, versionOf } from '../disk/stat-of'
 import { wordLookHint } from '../office/word-wishes'
 import { lookAtPdf, lookAtWebPage } from '../pages/look'
 import { pageSource } from '../pages/page-source'
@@ -42,6 +42,7 @@ export const readFile: FileTool = async (args, context) => {
   if (!info) return readInner(path, args, context)
   if (info.isDirectory()) throw new ToolInputError(translate('这是一个文件夹，请用 list_directory：{0}', path))
   if (!info.isFile()) throw new ToolInputError(translate('不是普通文件：{0}', path)) // a pipe would be waited for
+  context.known?.add(versionOf(info))
   const size = sizeText(Number(info.size))
   const extension = extname(path).slice(1).toLowerCase()
   if (args.look === true && extension === 'pdf') return lookAtPdf(path, args, context)

@@ -154,6 +154,25 @@ test('what the user changed while they were asked is not overwritten', async () 
   expect([space.read('a.txt'), space.read('new.txt')]).toEqual(['one, and two by hand', 'by hand'])
 })
 
+test('a file is written over only as the model has read it, so that the work of others stays', async () => {
+  const space = new Workspace({ 'a.txt': 'one\n', 'b.txt': 'by hand' })
+  space.context.known = new Set()
+  const write = async (path: string, content: string) => (await space.run('write_file', { path, content })).ok
+  expect(await write('b.txt', 'unread')).toBe(false)
+  await space.run('read_file', { path: 'a.txt' })
+  space.write('a.txt', 'one\nby hand\n')
+  expect(await write('a.txt', 'ONE\n')).toBe(false)
+  await space.run('edit_file', { path: 'a.txt', old_string: 'one', new_string: 'One' })
+  expect(await write('a.txt', 'ONE\n')).toBe(false) // an edit doesn't tell the rest
+  expect(space.read('a.txt')).toBe('One\nby hand\n')
+
+  await space.run('read_file', { path: 'a.txt' })
+  await space.run('move_file', { from: 'a.txt', to: 'c.txt' })
+  expect(await write('c.txt', 'ONE\nby hand\n')).toBe(true)
+  expect(await write('c.txt', 'all mine')).toBe(true)
+  expect(space.asked.filter(({ title }) => title.startsWith('覆盖'))).toHaveLength(2)
+})
+
 test('of changes made at the same time none is lost', async () => {
   const letters = [...'abcdefghij']
   const space = new Workspace({ 'a.txt': letters.join('\n') })

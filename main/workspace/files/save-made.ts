@@ -1,5 +1,5 @@
 import type { BigIntStats } from 'node:fs'
-import { basename, dirname, extname, join, relative, sep } from 'node:path'
+import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
 import { textPart } from '../../../shared/chat'
 import { plainName } from '../../../shared/file-types'
 import { sizeText } from '../../../shared/format'
@@ -8,6 +8,7 @@ import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { valueText } from '../../../shared/values'
 import { wordsIn } from '../../../shared/word-count'
 import { type DiffRow, extentText } from '../../../shared/workspace'
+import { samePath } from '../../shell'
 import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
@@ -37,9 +38,11 @@ import { packFiles } from './zip-files'
 export async function saveMade(
   args: Record<string, unknown>,
   path: string,
-  context: FileToolContext,
+  given: FileToolContext,
 ): Promise<ToolResult> {
   const id = valueText(args.file)
+  // What comes from the very file, such as a picture made lighter, loses nothing that the model doesn't know.
+  const context = isOf(path, id, given.roots) ? { ...given, known: undefined } : given
   const read = async (file: string) =>
     (await context.fileOfChat(file)) ??
     (await fileAt(file, context.roots)) ??
@@ -98,6 +101,11 @@ export async function saveMade(
   )
 }
 
+/** Whether "a.pdf#2 + b.pdf" names the file. */
+function isOf(path: string, asked: string, [first = '']: readonly string[]): boolean {
+  return asked.split(/\s\+\s/).some(part => samePath(resolve(first, part.trim().replace(/#[\d,-]+$/, '')), path))
+}
+
 /** The model sees what is left of it. */
 async function savePicture(
   { bytes, width, height, ...texts }: FittedPicture & { detail: string; done: string },
@@ -118,10 +126,10 @@ export async function writePage(
   html: string,
   path: string,
   context: FileToolContext,
-  diff?: DiffRow[],
+  edit?: { diff: DiffRow[]; before: BigIntStats },
 ): Promise<ToolResult> {
   const made = await printAs(extname(path), pageOf(html, path), context)
-  const about = { words: wordsIn(path, html), page: made.page ?? { html, path }, ...(diff && { diff }) }
+  const about = { words: wordsIn(path, html), page: made.page ?? { html, path }, ...edit }
   const result = await savePrinted({ ...made, ...about }, path, context)
   if (result.ok) await keepPageSource(made.bytes, html, context.backupDir)
   return result
@@ -137,7 +145,7 @@ async function savePrinted(
     print,
     words,
     ...about
-  }: Printed & Pick<WriteApproval, 'detail' | 'diff' | 'page'> & Pick<FileChange, 'words'>,
+  }: Printed & Pick<WriteApproval, 'detail' | 'diff' | 'page'> & Partial<Pick<FileChange, 'words' | 'before'>>,
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
@@ -161,13 +169,15 @@ async function saveBytes(
     pages,
     words,
     done,
+    before: read,
     ...about
   }: Pick<WriteApproval, 'detail' | 'diff' | 'page' | 'sheets'> &
-    Pick<FileChange, 'bytes' | 'pages' | 'words' | 'done'>,
+    Pick<FileChange, 'bytes' | 'pages' | 'words' | 'done'> &
+    Partial<Pick<FileChange, 'before'>>,
   path: string,
   context: FileToolContext,
 ): Promise<ToolResult> {
-  const before = await statOf(path)
+  const before = read ?? (await statOf(path))
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
   const title = translate(about.diff ? '修改文件 {0}' : before ? '覆盖文件 {0}' : '新建文件 {0}', path)
   const question = { title, ...about, created: !before }
