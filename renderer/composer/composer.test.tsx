@@ -316,7 +316,7 @@ test('Escape in an empty box stops a loop, and pressed twice goes back in the co
   await press('Escape')
   expect(main.callsOf('cronStopLoop')).toEqual([['a']])
   act(() => setStoreState(() => ({ crons: {} })))
-  await press('Escape')
+  for (const key of ['Escape', 'Enter', 'Escape']) await press(key)
   expect(getStoreState().rewind).toBeNull()
   await press('Escape')
   expect(getStoreState().rewind).toEqual({ convId: 'a', msgId: null })

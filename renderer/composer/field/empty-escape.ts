@@ -11,19 +11,21 @@ const never = Number.NEGATIVE_INFINITY
 export function useEmptyEscape(draft: ComposerDraft) {
   const lastEscape = useRef(never)
   return (event: KeyboardEvent): boolean => {
+    const before = lastEscape.current
+    lastEscape.current = never // whoever sends a message between two presses didn't press it twice
     const state = getStoreState()
     const { currentId } = state
     if (event.key !== 'Escape' || event.repeat || wholeText(draft).trim() || currentId === null) return false
     if (isLoopActive(state, currentId)) {
       event.preventDefault()
-      lastEscape.current = never
       void stopLoop(currentId)
       return true
     }
     if (draft.chips.length > 0 || isRunning(state)) return false
-    const twice = event.timeStamp - lastEscape.current < twiceMs
-    lastEscape.current = twice ? never : event.timeStamp
-    if (!twice) return true
+    if (event.timeStamp - before >= twiceMs) {
+      lastEscape.current = event.timeStamp
+      return true
+    }
     event.preventDefault()
     event.stopPropagation()
     openRewind()
