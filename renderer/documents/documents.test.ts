@@ -20,9 +20,9 @@ import { processFile } from '../state/process-file'
 import { getStoreState } from '../state/renderer-store'
 import { extractText } from './extract-text'
 import { withWholeCharacters } from './pdf'
-import { xlsxSheets } from './sheets'
-import { docxToHtml, docxToPrint } from './word-html'
-import { numberText } from './word-lists'
+import { xlsxSheets } from './sheets/xlsx'
+import { docxToHtml, docxToPrint } from './word/html'
+import { numberText } from './word/lists'
 import { openZip } from './zip'
 
 // Outside a browser the PDF reader comes in another build, and finds its files on the disk.

@@ -13,10 +13,10 @@ import { openDocumentText } from './open-document'
 import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
 import { rtfText } from './rtf'
-import { xlsxText } from './sheets'
+import { xlsxText } from './sheets/xlsx'
 import { pptxSlides } from './slides'
 import { TextBudget } from './text-budget'
-import { docxText } from './word'
+import { docxText } from './word/text'
 import { filesInZip, isZip, openZip } from './zip'
 
 /** What a document says, with its number of pages or slides where it has any. */

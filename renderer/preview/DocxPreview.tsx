@@ -6,7 +6,7 @@ import { WordIcon } from '../kit/icons'
 import type { FileViewProps } from './FilePreview'
 import { PreviewSpinner } from './PreviewSpinner'
 import { useDocument } from './use-document'
-import '../documents/word-page.css'
+import '../documents/word/page.css'
 
 export function DocxPreview({ bytes, extension }: FileViewProps) {
   const reading = useDocument(extension === 'docx' ? 'docx' : 'doc', bytes)

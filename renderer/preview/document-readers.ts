@@ -6,7 +6,7 @@ import { pptSlides } from '../documents/old-office/ppt'
 import { xlsSheets } from '../documents/old-office/xls'
 import { decodeText } from '../documents/plain-text'
 import { TextBudget, TooLarge } from '../documents/text-budget'
-import { docxToHtml } from '../documents/word-html'
+import { docxToHtml } from '../documents/word/html'
 import { isZip } from '../documents/zip'
 
 /** The beginning of a sheet. */

@@ -4,7 +4,7 @@ import { ClosedFile } from '../closed-file'
 import { decodeText } from '../plain-text'
 import { rtfText } from '../rtf'
 import type { TextBudget } from '../text-budget'
-import { docxText } from '../word'
+import { docxText } from '../word/text'
 import { isZip } from '../zip'
 
 /** The text of a Word file of before 2007. Letters of other kinds go by the same name: new ones, web pages, and RTF. */

@@ -1,10 +1,10 @@
 import { damaged, isCompoundFile, openCompoundFile, viewOf } from '../../../shared/office/compound-file'
 import { translate } from '../../../shared/texts/translate'
-import { type CellFormat, timeIn, timeText, usualCode } from '../cell-formats'
 import { ClosedFile } from '../closed-file'
 import { decodeText } from '../plain-text'
-import { Table } from '../sheet-rows'
-import { type Sheet, sheetsText, xlsxSheets } from '../sheets'
+import { type CellFormat, timeIn, timeText, usualCode } from '../sheets/cell-formats'
+import { Table } from '../sheets/rows'
+import { type Sheet, sheetsText, xlsxSheets } from '../sheets/xlsx'
 import type { TextBudget } from '../text-budget'
 import { isZip } from '../zip'
 

@@ -123,7 +123,7 @@ function followMainProcess(): void {
 async function answerExtraction({ id, name, bytes, toPrint }: ExtractRequest): Promise<void> {
   try {
     const text = toPrint
-      ? (await import('../../documents/word-html')).docxToPrint(bytes)
+      ? (await import('../../documents/word/html')).docxToPrint(bytes)
       : await (await import('../../documents/extract-text')).extractText(name, bytes)
     await ipcClient.extractResult(id, text)
   } catch (error) {

@@ -1,7 +1,7 @@
-import { attributeOf, walkXml } from '../../shared/office/xml'
-import { copiedFormula } from '../../shared/sheets/references'
+import { attributeOf, walkXml } from '../../../shared/office/xml'
+import { copiedFormula } from '../../../shared/sheets/references'
+import type { TextBudget } from '../text-budget'
 import { type CellFormat, timeText } from './cell-formats'
-import type { TextBudget } from './text-budget'
 
 export interface SheetRows {
   /** Texts of the cells, as they are stored, but for times: those are numbers there. */

@@ -1,7 +1,7 @@
-import { Reckoner, type SheetCells } from '../../shared/sheets/reckon'
-import { CellError } from '../../shared/sheets/values'
+import { Reckoner, type SheetCells } from '../../../shared/sheets/reckon'
+import { CellError } from '../../../shared/sheets/values'
 import { type CellFormat, timeText } from './cell-formats'
-import type { Sheet } from './sheets'
+import type { Sheet } from './xlsx'
 
 /** Puts what formulas come to into the rows. Where that can't be worked out, the formula stays. `names`: of ranges. */
 export function addResults(

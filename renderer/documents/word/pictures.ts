@@ -1,7 +1,7 @@
-import { fileExt } from '../../shared/file-types'
-import { lookUp } from '../../shared/look-up'
-import type { Relationship } from './relationships'
-import type { Zip } from './zip'
+import { fileExt } from '../../../shared/file-types'
+import { lookUp } from '../../../shared/look-up'
+import type { Relationship } from '../relationships'
+import type { Zip } from '../zip'
 
 /** A picture as the page can show it, or the format that it can't. */
 export type WordPicture = { src: string } | { unsupported: string }

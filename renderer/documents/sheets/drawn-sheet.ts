@@ -1,8 +1,8 @@
-import type { CellLook } from '../../shared/sheets/cell-looks'
-import { ruledLook } from '../../shared/sheets/conditions'
-import { formatNumber } from '../../shared/sheets/number-format'
-import { Reckoner, type SheetCells } from '../../shared/sheets/reckon'
-import type { Sheet } from './sheets'
+import type { CellLook } from '../../../shared/sheets/cell-looks'
+import { ruledLook } from '../../../shared/sheets/conditions'
+import { formatNumber } from '../../../shared/sheets/number-format'
+import { Reckoner, type SheetCells } from '../../../shared/sheets/reckon'
+import type { Sheet } from './xlsx'
 
 interface Looks {
   cells: CellLook[]

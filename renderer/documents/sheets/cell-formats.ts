@@ -1,4 +1,4 @@
-import { allInside, attributeOf, childOf, elementsOf, parseXml } from '../../shared/office/xml'
+import { allInside, attributeOf, childOf, elementsOf, parseXml } from '../../../shared/office/xml'
 
 /** What the style of a cell says of its value. */
 export interface CellFormat {

@@ -1,7 +1,7 @@
-import { lookUp } from '../../shared/look-up'
-import { bulletGlyph } from '../../shared/office/bullet-glyph'
-import { numberOf, valueIn } from '../../shared/office/word-styles'
-import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../shared/office/xml'
+import { lookUp } from '../../../shared/look-up'
+import { bulletGlyph } from '../../../shared/office/bullet-glyph'
+import { numberOf, valueIn } from '../../../shared/office/word-styles'
+import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../../shared/office/xml'
 
 interface ListLevel {
   format: string

@@ -1,14 +1,14 @@
-import { allInside, attributeOf, parseXml, textInside, walkXml } from '../../shared/office/xml'
-import { type CellLook, looksIn } from '../../shared/sheets/cell-looks'
-import { linesBetween, onOneRow } from '../../shared/sheets/sheet-text'
-import { translate } from '../../shared/texts/translate'
+import { allInside, attributeOf, parseXml, textInside, walkXml } from '../../../shared/office/xml'
+import { type CellLook, looksIn } from '../../../shared/sheets/cell-looks'
+import { linesBetween, onOneRow } from '../../../shared/sheets/sheet-text'
+import { translate } from '../../../shared/texts/translate'
+import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from '../relationships'
+import { TextBudget } from '../text-budget'
+import { openZip, type Zip } from '../zip'
 import { cellFormats } from './cell-formats'
 import { drawnSheet } from './drawn-sheet'
 import { addResults } from './missing-results'
-import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from './relationships'
-import { type SheetRows, sheetRows } from './sheet-rows'
-import { TextBudget } from './text-budget'
-import { openZip, type Zip } from './zip'
+import { type SheetRows, sheetRows } from './rows'
 
 export interface Sheet extends SheetRows {
   name: string

@@ -1,11 +1,18 @@
-import { allInside, attributeOf, decodeEntities, parseXml, textInside, type XmlElement } from '../../shared/office/xml'
-import { translate } from '../../shared/texts/translate'
-import { ellipsize } from '../../shared/values'
-import { commentsBegin } from '../../shared/word-count'
-import { paragraphLines } from './paragraph-lines'
-import { entryOfKind, mainEntry, relationshipsOf } from './relationships'
-import { TextBudget } from './text-budget'
-import { openZip, type Zip } from './zip'
+import {
+  allInside,
+  attributeOf,
+  decodeEntities,
+  parseXml,
+  textInside,
+  type XmlElement,
+} from '../../../shared/office/xml'
+import { translate } from '../../../shared/texts/translate'
+import { ellipsize } from '../../../shared/values'
+import { commentsBegin } from '../../../shared/word-count'
+import { paragraphLines } from '../paragraph-lines'
+import { entryOfKind, mainEntry, relationshipsOf } from '../relationships'
+import { TextBudget } from '../text-budget'
+import { openZip, type Zip } from '../zip'
 
 export function docxText(bytes: Uint8Array, budget = new TextBudget()): string {
   const zip = openZip(bytes)

@@ -1,0 +1,223 @@
+import { lookUp } from '../../../shared/look-up'
+import { isOn, numberOf, valueIn, type WordStyle, type WordStyles } from '../../../shared/office/word-styles'
+import { attributeOf, childOf, elementsOf, textInside, type XmlElement } from '../../../shared/office/xml'
+import { translate } from '../../../shared/texts/translate'
+import { TextBudget } from '../text-budget'
+import { cellLook, cellsOf, heightOf } from './cells'
+import type { WordLists } from './lists'
+import { facesOf, linesOf, lookOf } from './looks'
+import type { wordPictures } from './pictures'
+import { drawnIn, shownIn, wrappers } from './shown'
+
+const revisions: Record<string, string> = { 'w:ins': 'ins', 'w:del': 'del' }
+
+const alignments: Record<string, string> = { right: 'right', end: 'right', both: 'justify', distribute: 'justify' }
+
+/** What a document holds, as HTML: paragraph by paragraph, in the order of the file. */
+export class WordPage {
+  private readonly budget = new TextBudget()
+
+  constructor(
+    private readonly styles: WordStyles,
+    private readonly lists: WordLists,
+    private readonly picture: ReturnType<typeof wordPictures>,
+    private readonly pageBreak: string,
+  ) {}
+
+  /** The HTML of all that stands in the body, a cell or a text box. */
+  blocks(parent: XmlElement): string {
+    return shownIn(parent)
+      .map(child => {
+        const isNewPage = isOn(childOf(child, 'w:pPr', 'w:pageBreakBefore'))
+        if (child.name === 'w:p') return (isNewPage ? this.pageBreak : '') + this.paragraph(child)
+        return child.name === 'w:tbl' ? this.table(child) : ''
+      })
+      .filter(Boolean)
+      .join('\n')
+  }
+
+  private paragraph(paragraph: XmlElement): string {
+    const properties = childOf(paragraph, 'w:pPr')
+    const style = this.styles.resolve(valueIn(childOf(properties, 'w:pStyle')))
+    const content = this.inLine(paragraph, style)
+    const wanted = valueIn(childOf(properties, 'w:jc')) ?? style.align ?? ''
+    const centred = wanted === 'center' ? ' class="c"' : ''
+    const alignment = lookUp(alignments, wanted)
+    const looks = [alignment && `text-align:${alignment}`, ...linesOf(properties)].filter(Boolean).join(';')
+    const align = looks && ` style="${looks}"`
+
+    const name = style.name.toLowerCase()
+    if (name === 'title' || name === '标题') return `<h1 class="doc-title">${content}</h1>`
+    if (name === 'subtitle' || name === '副标题') return `<p class="doc-subtitle">${content}</p>`
+    const heading = /^(?:heading|标题) *([1-6])$/.exec(name)?.[1]
+    if (heading) return `<h${heading}${centred}${align}>${content}</h${heading}>`
+    const list = valueIn(childOf(properties, 'w:numPr', 'w:numId')) ?? style.list
+    if (list && this.lists.has(list)) {
+      const level = numberOf(childOf(properties, 'w:numPr', 'w:ilvl')) ?? style.level ?? 0
+      return this.listItem(list, level, align, content)
+    }
+    return content ? `<p${centred}${align}>${content}</p>` : '<p class="empty"></p>'
+  }
+
+  /** What was put in or taken out is marked until somebody has agreed to it. */
+  private inLine(parent: XmlElement, style: WordStyle): string {
+    return elementsOf(parent)
+      .map(child => {
+        if (child.name === 'w:r') return this.run(child, style)
+        const revision = lookUp(revisions, child.name)
+        if (!revision && !wrappers.has(child.name) && child.name !== 'mc:AlternateContent') return ''
+        const form = childOf(child, 'mc:Choice') ?? childOf(child, 'mc:Fallback') ?? child
+        const content = this.inLine(form, style)
+        return revision && content ? `<${revision}>${content}</${revision}>` : content
+      })
+      .join('')
+  }
+
+  private listItem(list: string, level: number, align: string, content: string): string {
+    const marker = this.lists.nextMarker(list, level)
+    const bullet = /[a-z\d\u4e00-\u9fff\u2460-\u2473]/i.test(marker) ? '' : ' bullet'
+    const shown = marker === '•' ? '<i class="dot" aria-label="•"></i>' : escapeXml(marker)
+    const body = `<div class="doc-li-body"${align}>${content || '\u00a0'}</div>`
+    const indent = (level * 1.6).toFixed(1)
+    return `<div class="doc-li" style="margin-left:${indent}em"><span class="doc-mark${bullet}">${shown}</span>${body}</div>`
+  }
+
+  private run(run: XmlElement, paragraph: WordStyle): string {
+    const content = this.runContent(run)
+    if (!content) return ''
+    const own = childOf(run, 'w:rPr')
+    const style = this.styles.resolve(valueIn(childOf(own, 'w:rStyle')))
+    const underline = childOf(own, 'w:u')
+    const vertical = valueIn(childOf(own, 'w:vertAlign'))
+    const tags = [
+      (isOn(childOf(own, 'w:b')) ?? style.bold ?? paragraph.bold) && 'b',
+      (isOn(childOf(own, 'w:i')) ?? style.italic ?? paragraph.italic) && 'i',
+      underline && valueIn(underline) !== 'none' && 'u',
+      (isOn(childOf(own, 'w:strike')) || isOn(childOf(own, 'w:dstrike'))) && 's',
+      vertical === 'superscript' && 'sup',
+      vertical === 'subscript' && 'sub',
+    ].filter(tag => typeof tag === 'string')
+    const looks = lookOf(
+      {
+        size: numberOf(childOf(own, 'w:sz')) ?? style.size ?? paragraph.size,
+        color: valueIn(childOf(own, 'w:color')) ?? style.color ?? paragraph.color,
+        highlight: valueIn(childOf(own, 'w:highlight')),
+        faces: facesOf(childOf(own, 'w:rFonts')),
+      },
+      this.styles.defaultSize,
+    )
+    const tagged = tags.reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, content)
+    return looks ? `<span style="${looks}">${tagged}</span>` : tagged
+  }
+
+  private runContent(run: XmlElement): string {
+    return elementsOf(run)
+      .map(child => {
+        switch (child.name) {
+          case 'w:t':
+          case 'w:delText':
+            return this.words(textInside(child))
+          case 'w:tab':
+            return '&emsp;'
+          case 'w:br':
+          case 'w:cr':
+            return attributeOf(child.attributes, 'w:type') === 'page' ? this.pageBreak : '<br>'
+          case 'w:noBreakHyphen':
+            return '-'
+          case 'w:sym':
+            return '•'
+          case 'w:ruby': // the words without the small ones above them
+            return shownIn(childOf(child, 'w:rubyBase'), 'w:r')
+              .map(run => this.runContent(run))
+              .join('')
+          case 'w:drawing':
+            return this.drawing(child)
+          case 'w:pict':
+          case 'w:object':
+            return (
+              drawnIn(child, 'v:shape')
+                .map(shape => this.shape(shape))
+                .join('') + this.textBoxes(child)
+            )
+          case 'mc:AlternateContent': {
+            const forms = ['mc:Choice', 'mc:Fallback'].flatMap(name => childOf(child, name) ?? [])
+            return (forms.length > 0 ? forms : [child]).reduce((shown, form) => shown || this.runContent(form), '')
+          }
+          default:
+            return ''
+        }
+      })
+      .join('')
+  }
+
+  private words(text: string): string {
+    this.budget.take(text.length)
+    return escapeXml(text)
+  }
+
+  private drawing(drawing: XmlElement): string {
+    const [extent] = drawnIn(drawing, 'wp:extent')
+    const [about] = drawnIn(drawing, 'wp:docPr')
+    const pixels = (name: string) => Number(extent && attributeOf(extent.attributes, name)) / 9525 || 0
+    const text = (about && attributeOf(about.attributes, 'descr')) ?? ''
+    const pictures = drawnIn(drawing, 'a:blip').map(blip =>
+      this.image(attributeOf(blip.attributes, 'r:embed'), pixels('cx'), pixels('cy'), text),
+    )
+    return pictures.join('') + this.textBoxes(drawing)
+  }
+
+  /** The picture in a drawing of the older kind. */
+  private shape(shape: XmlElement): string {
+    const style = attributeOf(shape.attributes, 'style') ?? ''
+    const [data] = drawnIn(shape, 'v:imagedata')
+    if (!data) return ''
+    return this.image(attributeOf(data.attributes, 'r:id'), pixelsIn(style, 'width'), pixelsIn(style, 'height'))
+  }
+
+  private textBoxes(drawing: XmlElement): string {
+    return drawnIn(drawing, 'w:txbxContent')
+      .map(box => `<div class="doc-textbox">${this.blocks(box)}</div>`)
+      .join('')
+  }
+
+  private image(id: string | undefined, width: number, height: number, text = ''): string {
+    const picture = id && this.picture(id)
+    if (!picture) return ''
+    if ('unsupported' in picture) {
+      const format = escapeXml(picture.unsupported.toUpperCase())
+      return `<span class="doc-img-missing">${translate('[图片：{0} 格式无法预览]', format)}</span>`
+    }
+    const [w, h] = [Math.round(width), Math.round(height) || Math.round(width)]
+    const size = w > 0 ? ` width="${w}" style="aspect-ratio:${w}/${h}"` : ''
+    return `<img class="doc-img" src="${picture.src}" alt="${escapeXml(text)}"${size}>`
+  }
+
+  private table(table: XmlElement): string {
+    const rows = shownIn(table, 'w:tr').map(cellsOf)
+    const widths = shownIn(childOf(table, 'w:tblGrid')).map(({ attributes }) => Number(attributeOf(attributes, 'w:w')))
+    const whole = widths.reduce((sum, width) => sum + width, 0)
+    const hasLines = Boolean(childOf(table, 'w:tblPr', 'w:tblStyle') ?? childOf(table, 'w:tblPr', 'w:tblBorders'))
+    const shown = rows.map((cells, i) =>
+      cells
+        .filter(({ goesOn }) => !goesOn)
+        .map(cell => {
+          const height = heightOf(cell, i, rows)
+          const size = [cell.span > 1 && ` colspan="${cell.span}"`, height > 1 && ` rowspan="${height}"`]
+          return `<td${size.filter(Boolean).join('')} style="${cellLook(cell, whole, hasLines)}">${this.blocks(cell.element)}</td>`
+        })
+        .join(''),
+    )
+    return `<table>${shown.map(cells => `<tr>${cells}</tr>`).join('')}</table>`
+  }
+}
+
+const pixelsPer: Record<string, number> = { px: 1, in: 96, pt: 96 / 72, '': 96 / 72 }
+
+function pixelsIn(style: string, side: string): number {
+  const [, size, unit = ''] = new RegExp(`(?:^|;)\\s*${side}:\\s*([\\d.]+)(px|in|pt)?`).exec(style) ?? []
+  return Number(size ?? 0) * (pixelsPer[unit] ?? 0)
+}
+
+function escapeXml(text: string): string {
+  return text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;').replace(/"/g, '&quot;')
+}
