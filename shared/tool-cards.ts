@@ -29,6 +29,8 @@ export interface ChatSearchHit {
   /** When the conversation was last written in. */
   at: number
   snippet: string
+  /** Names of the last files there. */
+  files: string[]
 }
 
 /** Card data of `memory_view` and `memory_edit`. */

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { DeckRecord } from '../../shared/chat'
 import { modeOf } from '../../shared/leave'
 import { bytesToPicturePart, readAttachment, type ToolRun, type Turn } from '../chat'
-import type { Program } from '../shell'
+import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
 import type { DrawPdfPage, FileToolContext, TakePdfPages } from './files/file-tool'
@@ -46,8 +46,11 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
       const named = [...documents, ...tables].findLast(({ name }) => name === id)
       const made = named ?? madeFilesOf(turn).find(file => file.id === id)
       const deck = slides?.deckOf(turn, id)
-      const file = await readAttachment(sent?.ref ?? made?.src ?? deck?.src, attachments)
-      return file && { ...file, name: sent?.name ?? made?.name ?? deck?.title }
+      const earlier = sent || made || deck ? null : fileOfEarlierChat(program, turn, id)
+      const file = await readAttachment(sent?.ref ?? made?.src ?? deck?.src ?? earlier?.src, attachments)
+      return (
+        file && { ...file, name: sent?.name ?? made?.name ?? deck?.title ?? earlier?.name, source: earlier?.source }
+      )
     },
     drawPdfPage: slides?.drawPdfPage,
     takePdfPages: slides?.takePdfPages,
@@ -55,6 +58,13 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     browser: program,
     trash: path => platform.shell.trash(path),
   }
+}
+
+/** "<conversation>/<name>", as `search_chats` tells it. Of two with the same name the newer one. */
+function fileOfEarlierChat({ conversations }: Program, { request }: Turn, id: string): NamedFile | undefined {
+  const [, convId = '', name] = /^([\w-]+)\/(.+)$/s.exec(id) ?? []
+  const chat = request.memory && conversationIdPattern.test(convId) ? conversations.getConversation(convId) : null
+  return chat?.noMemory ? undefined : chat?.messages.flatMap(namedFilesOf).findLast(file => file.name === name)
 }
 
 export function shellContextOf({ convId, request, sub, signal }: Turn, call: ToolRun): ShellContext {

@@ -1,14 +1,17 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { newAnswerMessage } from '../../shared/conversation'
 import type { ApprovalMode } from '../../shared/settings'
 import { settingsDefaults } from '../../shared/settings'
+import type { FileToolMeta } from '../../shared/tool-cards'
 import { lacks } from '../../tests/lacks'
 import type { ToolFamily } from '../chat'
 import { familyOf, startChat, textIn } from '../chat/engine.fixture'
-import type { Program } from '../shell'
+import { type Program, storeFile } from '../shell'
+import type { SlidesHelp } from './call-context'
 import type { TaskRegistry } from './commands/shell-task'
-import { workspaceTools } from './tools'
+import { chatFileTools, workspaceTools } from './tools'
 import { Workspace } from './workspace.fixture'
 
 const registry: TaskRegistry = { addShell() {}, removeShell() {}, changed() {}, deliver() {} }
@@ -111,4 +114,36 @@ test.skipIf(lacks.git)('a model that has tested its work is not tested again', a
     '#call run_command {"command": "npm test"} #then #say Done.',
   ])
   expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label: 'npm test 已通过' })
+})
+
+test('what was made in an earlier chat is given to the user again, and can be changed', async () => {
+  const program = {} as Program
+  const chat = await startChat({
+    families: [chatFileTools(program, { deckOf: () => undefined } as unknown as SlidesHelp)],
+  })
+  Object.assign(program, chat.program)
+  const { attachments, conversations } = chat.program
+  const src = await storeFile({ attachments }, 'invite.html', Buffer.from('<p>Party on Sunday'))
+  const answer = newAnswerMessage('model', 'Service')
+  const meta = { kind: 'file', id: 'w1', name: 'invite.html', src, source: src }
+  const call = { name: 'make_file', args: '{}', status: 'done', startedAt: 1 } as const
+  answer.variants[0].parts.push({ type: 'tool', id: 'call', ...call, meta })
+  const modelRef = { providerId: 'service', model: 'model' }
+  const earlier = { title: '', createdAt: 1, updatedAt: 1, messages: [answer], folders: [], modelRef }
+  conversations.saveConversation({ id: 'earlier', ...earlier })
+  conversations.saveConversation({ id: 'incognito', ...earlier, noMemory: true })
+
+  const edits = [{ find: 'Sunday', replace: 'Monday' }]
+  const calls = [
+    { from: 'earlier/invite.html', name: 'invite.html' },
+    { from: 'earlier/invite.html', edits },
+    { from: 'w1', name: 'invite.html' },
+    { from: 'incognito/invite.html', name: 'invite.html' },
+  ].map(args => `#call make_file ${JSON.stringify(args)}`)
+  const events = await chat.ask(`${calls.join(' ')} #then #say Here.`, { memory: true, needs: ['files'] })
+  const made = events.flatMap(event => (event.type === 'tool_end' ? [event.meta as FileToolMeta] : []))
+  const texts = made.map(({ src }) => src && readFileSync(attachments.attachmentPathOfRef(src) ?? '', 'utf8'))
+  expect(texts).toEqual(['<p>Party on Sunday', '<p>Party on Monday', '<p>Party on Sunday', undefined])
+  expect(made.map(({ id }) => id)).toEqual(['w1', 'w2', 'w3', undefined])
+  expect(made[0]?.src).not.toBe(src) // it goes with its own chat
 })

@@ -15,6 +15,8 @@ export interface ChatSearchResult {
 
 export type OpenedChat = Omit<ChatSearchDoc, 'at'>
 
+const mostFiles = 20
+
 const mostHits = 5
 const mostOfDay = 50
 /** A day or a month. */
@@ -76,7 +78,13 @@ export class ChatSearch {
     const doc = id === current ? null : this.docOf(id)
     if (!doc) return null
     const text = withoutMiddle(doc.text, 1500, '\n\n…(middle left out)…\n\n', 7500)
-    return { id, title: doc.title, text: `(${dayKey(doc.at)})\n\n${text}` }
+    const files = doc.files.slice(-mostFiles)
+    return {
+      id,
+      title: doc.title,
+      files,
+      text: `(${dayKey(doc.at)}${filesTold(files)})\n\n${text}${wayToFiles(files)}`,
+    }
   }
 
   private docOf(id: string): ChatSearchDoc | null {
@@ -93,14 +101,28 @@ function hitOf({ doc: { text, ...doc }, place }: Pick<Match, 'doc' | 'place'>, l
   const start = Math.max(0, place - 90)
   const end = start + length
   const words = oneLine(text.slice(start, end)).toWellFormed()
-  return { ...doc, snippet: `${start > 0 ? '…' : ''}${words}${end < text.length ? '…' : ''}` }
+  return {
+    ...doc,
+    files: doc.files.slice(-5),
+    snippet: `${start > 0 ? '…' : ''}${words}${end < text.length ? '…' : ''}`,
+  }
 }
+
+const filesTold = (files: string[]) => (files.length > 0 ? `, files: ${files.join(', ')}` : '')
+
+const wayToFiles = (files: string[]) =>
+  files.length > 0
+    ? '\n\nThese files can be used and given to the user again, as "<id of that conversation>/<file name>": `from` of make_file (with a name), `file` of write_file.'
+    : ''
 
 function describeHits(hits: ChatSearchHit[], more = ''): string {
   if (hits.length === 0) return 'No earlier conversation matches. Try other keywords, or ask the user.'
   return [
     `${hits.length} earlier conversation(s) found${more ? ` (${more})` : ''}:`,
-    ...hits.map(({ id, title, at, snippet }, i) => `[${i + 1}] 「${title}」 (${dayKey(at)}, id: ${id})\n${snippet}`),
-    'To read more of one, call search_chats with its id.',
+    ...hits.map(
+      ({ id, title, at, snippet, files }, i) =>
+        `[${i + 1}] 「${title}」 (${dayKey(at)}, id: ${id}${filesTold(files)})\n${snippet}`,
+    ),
+    `To read more of one, call search_chats with its id.${wayToFiles(hits.flatMap(({ files }) => files))}`,
   ].join('\n\n')
 }

@@ -1,5 +1,6 @@
 import { activeVariant, type Conversation, type Message } from '../../../shared/conversation'
 import { withoutMiddle } from '../../../shared/values'
+import { namedFilesOf } from '../../shell'
 
 /** A conversation as one text. */
 export interface ChatSearchDoc {
@@ -7,11 +8,14 @@ export interface ChatSearchDoc {
   title: string
   at: number
   text: string
+  /** Names of what was sent and made there. */
+  files: string[]
 }
 
 export function conversationSearchDoc({ id, title, updatedAt, messages }: Conversation): ChatSearchDoc {
   const text = messages.flatMap(entryOf).join('\n\n')
-  return { id, title, at: updatedAt, text: withoutMiddle(text, 20_000, '\n…\n', 40_000) }
+  const files = [...new Set(messages.flatMap(namedFilesOf).map(({ name }) => name))]
+  return { id, title, at: updatedAt, text: withoutMiddle(text, 20_000, '\n…\n', 40_000), files }
 }
 
 function entryOf(message: Message): string[] {
@@ -19,7 +23,8 @@ function entryOf(message: Message): string[] {
     const names = message.attachments?.map(({ name }) => name).join(', ')
     return [`User: ${message.text}${names ? ` [${names}]` : ''}`]
   }
+  const made = namedFilesOf(message).map(({ name }) => name)
   const said = (activeVariant(message)?.parts ?? []).map(part => (part.type === 'text' ? part.text : '')).join('')
   const text = said.replace(/!\[[^\]\n]*\]\([^)\n]*\)/g, '[image]').trim()
-  return text ? [`Assistant: ${text}`] : []
+  return text || made.length ? [`Assistant: ${text}${made.length ? ` [${made.join(', ')}]` : ''}`] : []
 }

@@ -36,14 +36,17 @@ async function searchChats(args: Args, { chats, origin }: MemoryToolContext): Pr
   if (id) {
     const chat = chats.open(id, origin.convId)
     if (!chat) return failure('Error: no such conversation (or it does not use memory).', translate('找不到这个对话'))
-    const { title, text } = chat
+    const { title, text, files } = chat
     const meta: ChatSearchMeta = { kind: 'chats', hits: [], opened: { id, title } }
-    return { ok: true, text: `Conversation 「${title}」:\n\n${text}`, meta }
+    return { ok: true, text: `Conversation 「${title}」:\n\n${text}`, meta, ...toolsFor(files) }
   }
   const query = givenText(args, 'query', 'q')?.trim() ?? ''
   const { hits, text } = await (query ? chats.search(query, origin.convId) : chats.newest(origin.convId))
-  return { ok: true, text, meta: { kind: 'chats', query, hits } }
+  return { ok: true, text, meta: { kind: 'chats', query, hits }, ...toolsFor(hits.flatMap(({ files }) => files)) }
 }
+
+/** What was found may be wanted again. */
+const toolsFor = (files: string[]) => files.length > 0 && { tools: ['files'] }
 
 function viewMemory(given: string, store: MemoryStore): Result<MemoryToolMeta> {
   if (!given) {

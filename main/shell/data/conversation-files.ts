@@ -1,5 +1,52 @@
-import type { Conversation, Message, MessagePart, MessageVariant } from '../../../shared/conversation'
+import { extname } from 'node:path'
+import {
+  activeVariant,
+  attachmentUrl,
+  type Conversation,
+  type Message,
+  type MessagePart,
+  type MessageVariant,
+} from '../../../shared/conversation'
+import { plainName } from '../../../shared/file-types'
+import { promptStart } from '../../../shared/generation'
+import { fieldsOf, oneLine, valueText } from '../../../shared/values'
 import { attachmentsIn, attachmentsOnCard } from './attachment-store'
+
+/** A file as the user knows it, with its address. */
+export interface NamedFile {
+  name: string
+  src: string
+  /** Of the text that it was made of. */
+  source?: string
+}
+
+/** What the user sent in a message, or what was made for them in an answer. */
+export function namedFilesOf(message: Message): NamedFile[] {
+  if (message.role === 'user') {
+    return (message.attachments ?? []).flatMap(({ name, file }) => (file ? { name, src: attachmentUrl(file) } : []))
+  }
+  return madeIn(activeVariant(message)?.parts ?? [])
+}
+
+function madeIn(parts: MessagePart[]): NamedFile[] {
+  return parts.flatMap(part => {
+    if (part.type === 'gen') return part.jobs.flatMap(({ src }) => (src ? named(promptStart(part.prompt), src) : []))
+    if (part.type !== 'tool') return []
+    const { src, name, title, source, undone } = fieldsOf(part.meta)
+    const [address, called] = [valueText(src), valueText(name ?? title)]
+    const isMade = address.startsWith(attachmentUrl('')) && called && !undone
+    return [
+      ...(isMade ? [{ ...named(called, address), ...(source ? { source: valueText(source) } : {}) }] : []),
+      ...madeIn(part.sub?.parts ?? []),
+    ]
+  })
+}
+
+function named(called: string, src: string): NamedFile {
+  const ending = extname(src)
+  const name = oneLine(plainName(called))
+  return { name: name.toLowerCase().endsWith(ending) ? name : name + ending, src }
+}
 
 /** The stored names of all attachments that a conversation shows. Some may be gone, some named twice. */
 export function attachmentsOf(conversation: Conversation): string[] {

@@ -23,7 +23,7 @@ export interface FileToolContext extends Writer {
   /** A picture file as the model gets it, or null for what can't be shown. Absent for models that see nothing. */
   see?(bytes: Uint8Array): Promise<ContentPart | null>
   /** A file that the user sent or a tool made, by its id. */
-  fileOfChat(id: string): Promise<{ bytes: Uint8Array; ext: string; name?: string | undefined } | null>
+  fileOfChat(id: string): Promise<ChatFile | null>
   /** For scans, whose text nobody can extract. */
   drawPdfPage?: DrawPdfPage | undefined
   takePdfPages?: TakePdfPages | undefined
@@ -32,6 +32,14 @@ export interface FileToolContext extends Writer {
   /** A deck of the conversation as a PDF; null for an id that is none. */
   printDeck?: ((id: string) => Promise<Uint8Array | null>) | undefined
   trash(path: string): Promise<void>
+}
+
+export interface ChatFile {
+  bytes: Uint8Array
+  ext: string
+  name?: string | undefined
+  /** Address of the text that it was made of. */
+  source?: string | undefined
 }
 
 /** `key` names the file's content. */

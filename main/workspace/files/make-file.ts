@@ -33,7 +33,7 @@ export const makeFileToolDef = functionTool(
     name: text('With its ending.'),
     content: text(),
     from: text(
-      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits or under another name; with neither, you read it. An Office file of theirs (by its name) keeps its look with edits. Decks (d1), Word files and pages of PDFs (f1#2,4-5 + f2) can become .pdf, Word files (a.docx + b.docx) one .docx, pictures (i1) .jpg, .png or .webp, anything (i1 + i2) a .zip.',
+      'Instead of content: the id of a file of this chat. One made here (w1) is made anew with edits, or given again under a name; with neither, you read it. An Office file of theirs (by its name) keeps its look with edits. Decks (d1), Word files and pages of PDFs (f1#2,4-5 + f2) can become .pdf, Word files (a.docx + b.docx) one .docx, pictures (i1) .jpg, .png or .webp, anything (i1 + i2) a .zip.',
     ),
     edits: textEdits,
     track: trackChanges,
@@ -111,26 +111,29 @@ export async function makeFile(args: Record<string, unknown>, context: MakingCon
 
 async function make(args: Record<string, unknown>, context: MakingContext): Promise<ToolResult> {
   const from = valueText(args.from).trim()
-  const old = context.files.find(({ id }) => id === from)
-  const name = nameIn(args) || old?.name || basename(from)
+  const made = context.files.find(({ id }) => id === from)
+  const found = from ? await context.fileOfChat(from) : null
+  const own = made?.name ?? found?.name ?? basename(from)
+  const name = nameIn(args) || own
   const edits = listOf(args.edits)
-  const isRead = args.content == null && edits.length === 0 && !args.pixels && !args.max_kb
-  const text = old && args.track !== true ? await textOf(old, context) : null
-  const found = isRead && text === null ? await context.fileOfChat(from) : null
-  const own = found?.name ?? from
-  if (found && (!nameIn(args) || name === own)) {
-    const path = extname(own) ? own : `${own}.${found.ext}`
-    const { text, look } = await readBytes(path, found.bytes, {}, context)
-    return { ok: true, text, meta: { kind: 'file', name: own }, ...(look && { look }) }
+  const isCopy = args.content == null && edits.length === 0 && !args.pixels && !args.max_kb
+  const text = args.track === true ? null : await textOf(made?.source ?? found?.source, context)
+  // What the user has sent needs not be given back as it is. What was made, they may not find again.
+  const isSent = !made && !from.includes('/')
+  if (isCopy && (!nameIn(args) || (isSent && name === own))) {
+    if (text !== null) {
+      const told = `${from} ${name}${wordsTold(wordsIn(name, text))}:\n\n${text}`
+      return { ok: true, text: told, meta: { kind: 'file', name } }
+    }
+    if (found) {
+      const path = extname(own) ? own : `${own}.${found.ext}`
+      const { text, look } = await readBytes(path, found.bytes, {}, context)
+      return { ok: true, text, meta: { kind: 'file', name: own }, ...(look && { look }) }
+    }
   }
   if (!extname(name)) throw new ToolInputError(translate('name 要带扩展名，比如 letter.pdf'))
-  if (args.content != null || text === null) {
-    return write(name, { ...args, file: from }, context)
-  }
-  if (isRead && name === old?.name) {
-    const told = `${from} ${name}${wordsTold(wordsIn(name, text))}:\n\n${text}`
-    return { ok: true, text: told, meta: { kind: 'file', name } }
-  }
+  if (args.content != null || text === null) return write(name, { ...args, file: from }, context)
+  if (isCopy && found && extname(name) === extname(own)) return write(name, { file: from }, context, text)
   return write(name, { content: withTextEdits(text, edits) }, context)
 }
 
@@ -139,14 +142,19 @@ function nameIn({ name }: Record<string, unknown>): string {
   return plainName(basename(valueText(name).trim()))
 }
 
-async function textOf({ source }: MadeFile, { attachments }: MakingContext): Promise<string | null> {
+async function textOf(source: string | undefined, { attachments }: MakingContext): Promise<string | null> {
   const path = source && attachments.attachmentPathOfRef(source)
   const bytes = path ? await readFile(path).catch(() => null) : null
   return bytes && decodeTextBytes(bytes)
 }
 
-/** Has `write_file` make it, in a folder that is there only for this. */
-function write(name: string, args: Record<string, unknown>, context: MakingContext): Promise<ToolResult> {
+/** Has `write_file` make it, in a folder that is there only for this. `source`: what a file that is copied was made of. */
+function write(
+  name: string,
+  args: Record<string, unknown>,
+  context: MakingContext,
+  source?: string,
+): Promise<ToolResult> {
   const content = args.content == null ? undefined : valueText(args.content)
   return inOwnFolder('', async folder => {
     const path = join(folder, name)
@@ -169,7 +177,7 @@ function write(name: string, args: Record<string, unknown>, context: MakingConte
       told = text + wordsTold(words)
     }
     context.signal.throwIfAborted()
-    const file = await keep(name, await readFile(path), content, context)
+    const file = await keep(name, await readFile(path), content ?? source, context)
     return {
       ok: true,
       text: translate(
