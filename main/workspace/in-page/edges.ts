@@ -1,6 +1,6 @@
 import type { takeFixed } from './fixed'
-import { alignOf } from './flow'
 import { bordersOf, paddingOf, px, textLookOf } from './look'
+import { alignOf } from './paragraph'
 import type { Edge, Paragraph, Run, Sides, WrittenPage } from './records'
 
 /** What style sheets say of the paper: of all pages or, with a name like ":first", of some. */

@@ -1,5 +1,6 @@
-import { elementBlocks, type Frame } from './flow'
+import { elementBlocks } from './flow'
 import { colorOn, px, textLookOf } from './look'
+import type { Frame } from './pieces'
 import type { Block, Edge, Run } from './records'
 import { onEveryPage, textBeside } from './text'
 

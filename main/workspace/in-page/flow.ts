@@ -1,45 +1,11 @@
-import { bordersOf, groundOf, paddingOf, px, sides } from './look'
-import type { Block, Borders, Cell, List, Paragraph, Row, Run, Sides, Table } from './records'
-import { isInline, isShown, pictureElements, pictures, runsOf, targetsAt } from './text'
+import { bordersOf, groundOf, noSides, paddingOf, sides } from './look'
+import { beginPage, joinedLine, paragraphOf } from './paragraph'
+import { type Frame, frameOf, type Piece, piecesOf, rowsOf } from './pieces'
+import type { Block, Borders, Cell, Row, Sides, Table } from './records'
+import { isInline, isShown, pictureElements, pictures } from './text'
 
-/** Where blocks stand, and on which colour. */
-export interface Frame {
-  left: number
-  right: number
-  top: number
-  ground: string
-}
-
-/** What follows each other on a page: an element, or what stands in lines between two. */
-interface Piece {
-  nodes: Node[]
-  /** Set for an element that is no line. */
-  element?: Element
-  left: number
-  right: number
-  top: number
-  bottom: number
-}
-
-const noSides: Sides = { top: 0, right: 0, bottom: 0, left: 0 }
-export const lists: List[] = []
-const listOf = new Map<Element, number>()
 /** Elements on paper that lies on its other side, and how much room they have there. */
 export const turned = new Map<Element, number>()
-/** What comes next begins a page. */
-let isNewPage = false
-
-export function frameOf(element: Element, ground: string): Frame {
-  const { left, right, top } = element.getBoundingClientRect()
-  const padding = paddingOf(element)
-  const { borderLeftWidth, borderRightWidth, borderTopWidth } = getComputedStyle(element)
-  return {
-    left: left + px(borderLeftWidth) + padding.left,
-    right: right - px(borderRightWidth) - padding.right,
-    top: top + px(borderTopWidth) + padding.top,
-    ground: groundOf(element, ground),
-  }
-}
 
 export function blocksIn(parent: Element, frame: Frame): Block[] {
   const blocks: Block[] = []
@@ -64,73 +30,17 @@ function withFloats(blocks: Block[]): Block[] {
   })
 }
 
-function piecesOf(parent: Element): Piece[] {
-  const pieces: Piece[] = []
-  let line: Node[] = []
-  const endLine = () => {
-    if (line.some(node => !(node instanceof Text) || node.data.trim())) pieces.push({ nodes: line, ...areaOf(line) })
-    line = []
-  }
-  for (const node of parent.childNodes) {
-    if (!isShown(node)) continue
-    if (!(node instanceof Element) || isInline(node)) {
-      line.push(node)
-      continue
-    }
-    endLine()
-    pieces.push({ nodes: [node], element: node, ...areaOf([node]) })
-  }
-  endLine()
-  return pieces
-}
-
-function areaOf(nodes: readonly Node[]) {
-  const range = document.createRange()
-  const [first, last] = [nodes[0], nodes.at(-1)]
-  if (first && last) {
-    range.setStartBefore(first)
-    range.setEndAfter(last)
-  }
-  const [only] = nodes
-  const area = nodes.length === 1 && only instanceof Element ? only : range
-  const { left, right, top, bottom } = area.getBoundingClientRect()
-  return { left, right, top, bottom, letters: area.getClientRects()[0]?.height ?? 0 }
-}
-
-/** Pieces that stand beside each other make a row of columns, however the page puts them there. */
-function rowsOf(pieces: readonly Piece[]): Piece[][][] {
-  const rows: Piece[][][] = []
-  let bottom = Number.NEGATIVE_INFINITY
-  for (const piece of pieces) {
-    const columns = rows.at(-1)
-    const isBeside =
-      columns &&
-      piece.top < bottom - 2 &&
-      columns.flat().some(other => other.right <= piece.left + 1 || other.left >= piece.right - 1)
-    if (!isBeside) {
-      rows.push([[piece]])
-      bottom = piece.bottom
-      continue
-    }
-    const column = columns.find(others =>
-      others.some(({ left, right }) => left < piece.right - 1 && right > piece.left + 1),
-    )
-    if (column) column.push(piece)
-    else columns.push([piece])
-    bottom = Math.max(bottom, piece.bottom)
-  }
-  for (const columns of rows) columns.sort(([one], [other]) => (one?.left ?? 0) - (other?.left ?? 0))
-  return rows
-}
+/** Not "avoid-page". */
+const newPage = /^(?:page|left|right|recto|verso)$/
 
 function blocksOf({ nodes, element }: Piece, parent: Element, frame: Frame): Block[] {
   if (!element) return [paragraphOf(nodes, parent, frame)]
   const { breakBefore, breakAfter } = getComputedStyle(element)
-  if (/page|left|right|always/.test(breakBefore)) isNewPage = true
+  if (newPage.test(breakBefore)) beginPage()
   const width = turned.get(element)
   const blocks = elementBlocks(element, width === undefined ? frame : { ...frame, right: frame.left + width })
   if (width !== undefined) for (const block of blocks) block.turned = true
-  if (/page|left|right|always/.test(breakAfter)) isNewPage = true
+  if (newPage.test(breakAfter)) beginPage()
   return blocks
 }
 
@@ -166,133 +76,6 @@ function boxOf(element: Element, frame: Frame): Block[] {
   if (first?.kind === 'paragraph' && borders.top) first.borders = { ...first.borders, top: borders.top }
   if (last?.kind === 'paragraph' && borders.bottom) last.borders = { ...last.borders, bottom: borders.bottom }
   return blocks
-}
-
-function paragraphOf(nodes: readonly Node[], block: Element, frame: Frame): Paragraph {
-  const own = frameOf(block, frame.ground)
-  const style = getComputedStyle(block)
-  const area = areaOf(nodes)
-  const runs = runsOf(nodes, block, own.ground)
-  const line = px(style.lineHeight)
-  const lines = linesOf(block, line, runs)
-  const isRight = style.direction === 'rtl'
-  const onNewPage = isNewPage
-  isNewPage = false
-  return {
-    kind: 'paragraph',
-    heading: Number(/^h([1-6])$/.exec((block.closest('h1, h2, h3, h4, h5, h6') ?? block).localName)?.[1] ?? 0),
-    align: alignOf(style.textAlign, isRight),
-    rightToLeft: isRight,
-    indent: { left: own.left - frame.left, right: frame.right - own.right, first: px(style.textIndent) },
-    line,
-    lines,
-    item: itemOf(block, frame),
-    onNewPage,
-    targets: runs.length > 0 ? targetsAt(nodes) : [],
-    borders: {},
-    padding: noSides,
-    runs,
-    ...placeOfLines(nodes, block, own, area, line),
-    ...shrunk(area, own, frame),
-  }
-}
-
-/** Letters are lower than their line, or reach out of it. */
-function placeOfLines(
-  nodes: readonly Node[],
-  block: Element,
-  own: Frame,
-  area: ReturnType<typeof areaOf>,
-  line: number,
-) {
-  const { borderBottomWidth } = getComputedStyle(block)
-  const bottom = block.getBoundingClientRect().bottom - px(borderBottomWidth) - paddingOf(block).bottom
-  const count = Math.round((area.bottom - area.top) / line)
-  if (nodes.length === block.childNodes.length && Math.abs(bottom - own.top - count * line) < 0.5) {
-    return { top: own.top, bottom }
-  }
-  const leading = Math.max(0, line - area.letters) / 2
-  return { top: area.top - leading, bottom: area.bottom + leading }
-}
-
-/** What the page says of the height of lines: a length, or how many times that of the letters. */
-function linesOf(block: Element, line: number, runs: readonly Run[]): Paragraph['lines'] {
-  const height = block.computedStyleMap().get('line-height')
-  if (!(height instanceof CSSUnitValue)) return undefined
-  if (height.unit === 'number') return [1.5, 2].find(times => times === height.value) as Paragraph['lines']
-  return runs.every(({ picture, look }) => picture === undefined && look.size * 1.1 <= line) ? 'exact' : undefined
-}
-
-export function alignOf(textAlign: string, isRight: boolean): Paragraph['align'] {
-  if (/center/.test(textAlign)) return 'center'
-  if (textAlign === 'justify') return 'both'
-  return /right/.test(textAlign) || textAlign === (isRight ? 'start' : 'end') ? 'right' : 'left'
-}
-
-/** A box that is only as wide as its words stands where the page puts it. Elsewhere the same words may be wider. */
-function shrunk(area: { left: number; right: number }, own: Frame, frame: Frame): Partial<Paragraph> {
-  const [before, after] = [own.left - frame.left, frame.right - own.right]
-  if (area.right - area.left < own.right - own.left - 1 || after < 2) return {}
-  const indent = { left: 0, right: 0, first: 0 }
-  if (Math.abs(before - after) < 3) return { align: 'center', indent }
-  return { indent: { ...indent, left: before } }
-}
-
-/** Only the first paragraph of an item has its mark. */
-function itemOf(block: Element, frame: Frame): Paragraph['item'] {
-  const item = block.closest('li')
-  const list = item?.parentElement
-  if (!item || !list || marked.has(item)) return undefined
-  marked.add(item)
-  const { listStyleType, display, direction } = getComputedStyle(item)
-  if (listStyleType === 'none' || display !== 'list-item') return undefined
-  const known = listOf.get(list)
-  if (known !== undefined) return known
-  let level = -1
-  for (let at: Element | null = list; at; at = at.parentElement) if (at.matches('ul, ol')) level++
-  const start = list instanceof HTMLOListElement ? list.start : 1
-  const own = frameOf(item, frame.ground)
-  const indent = direction === 'rtl' ? frame.right - own.right : own.left - frame.left
-  const made = lists.push({ level: Math.min(level, 8), style: listStyleType, start, indent }) - 1
-  listOf.set(list, made)
-  return made
-}
-const marked = new Set<Element>()
-
-/** Short words in a row, as a job and its years at the other end of the line, stay one line. */
-function joinedLine(columns: Piece[][], parent: Element, frame: Frame): Paragraph | null {
-  const pieces = columns.flatMap(column => (column.length === 1 ? column : []))
-  const isShort = ({ element, nodes, left, right, top, bottom }: Piece) => {
-    const inner = element ? [...element.childNodes] : nodes
-    if (!inner.every(node => !isShown(node) || isInline(node))) return false
-    const words = areaOf(inner)
-    const { fontSize } = getComputedStyle(element ?? parent)
-    const padding = element ? paddingOf(element) : { left: 0, right: 0 }
-    return words.right - words.left > right - left - padding.left - padding.right - 2 && bottom - top < px(fontSize) * 3
-  }
-  const [first, last] = [pieces[0], pieces.at(-1)]
-  if (!first || !last || pieces.length < columns.length || !pieces.every(isShort)) return null
-  const lines = pieces.map(({ element, nodes }) => paragraphOf(element ? [element] : nodes, parent, frame))
-  const [line] = lines
-  if (!line) return null
-  const isApart = pieces.length === 2 && frame.right - last.right < 3 && last.left - first.right > 30
-  const runs = lines.flatMap(({ runs }, i) => {
-    const gap = (pieces[i + 1]?.left ?? 0) - (pieces[i]?.right ?? 0)
-    const look = runs[0]?.look
-    const text = isApart ? '\t' : ' '.repeat(Math.max(1, Math.round(gap / ((look?.size ?? 16) / 4))))
-    return look && i < lines.length - 1
-      ? [...runs, { text, look: { ...look, underline: false, shade: undefined } }]
-      : runs
-  })
-  const isCentred = Math.abs(first.left - frame.left - (frame.right - last.right)) < 3 && first.left - frame.left > 10
-  const isRight = frame.right - last.right < 3 && first.left - frame.left > 10
-  return {
-    ...line,
-    runs,
-    align: isCentred ? 'center' : isRight ? 'right' : 'left',
-    tabs: isApart ? { right: frame.right - frame.left } : undefined,
-    bottom: Math.max(...lines.map(({ bottom }) => bottom)),
-  }
 }
 
 /** In Arabic, a table begins at the right. */

@@ -3,8 +3,10 @@
 import { linkContents } from './contents'
 import { edgesOf, pageRules, turnedPages } from './edges'
 import { takeFixed } from './fixed'
-import { blocksIn, type Frame, frameOf, lists, turned } from './flow'
+import { blocksIn, turned } from './flow'
 import { groundOf, px, sides } from './look'
+import { lists } from './paragraph'
+import { type Frame, frameOf } from './pieces'
 import type { Sides, WrittenPage } from './records'
 import { isInline, isShown, pictures, targets } from './text'
 

@@ -1,6 +1,7 @@
 import type { Border, Borders, Sides, TextLook } from './records'
 
 export const sides = ['top', 'right', 'bottom', 'left'] as const
+export const noSides: Sides = { top: 0, right: 0, bottom: 0, left: 0 }
 
 const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: 1 })
 const paint = canvas.getContext('2d', { willReadFrequently: true })

@@ -171,7 +171,10 @@ test('a scan that is too heavy for an upload is made light, with all its pages',
 })
 
 test('the same HTML becomes a Word file that Word takes, with its styles, lists, tables and pictures', async () => {
-  const space = spaceWith({ 'a.png': await plain('red').png().toBuffer(), 'a.css': 'h1 { color: teal }' })
+  const space = spaceWith({
+    'a.png': await plain('red').png().toBuffer(),
+    'a.css': 'h1 { color: teal; break-after: avoid-page }',
+  })
   const html = `<link rel="stylesheet" href="a.css"><style>@page { size: A5; margin: 2cm } .row { display: flex; justify-content: space-between }</style>
     <h1>Terms</h1><p>Dear <b>Ada</b>,
       see <a href="https://example.org/a?b=1&c">this</a>.</p><h1>Work</h1>
@@ -193,6 +196,7 @@ test('the same HTML becomes a Word file that Word takes, with its styles, lists,
   const parts = unzipSync(file)
   const xml = strFromU8(parts['word/document.xml'] ?? new Uint8Array())
   expect(xml).toMatch(/w:pgSz w:w="8391" w:h="11906".*w:left="11[34]\d"/)
+  expect(xml.match(/<w:pageBreakBefore/g)).toHaveLength(1)
   expect(Object.keys(parts).filter(name => name.includes('media'))).toHaveLength(2)
   // What all headings have is in their style, and not in each of them.
   expect(strFromU8(parts['word/styles.xml'] ?? new Uint8Array())).toMatch(/"heading 1".*"008080"/)
