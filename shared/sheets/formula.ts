@@ -18,7 +18,11 @@ export type Node =
   | { kind: 'call'; name: string; inner: Node[] }
 
 export type Piece =
-  | { kind: 'text' | 'number' | 'error' | 'name' | 'sign' | 'space'; text: string }
+  | { kind: 'text' | 'number' | 'error' | 'sign' | 'space'; text: string }
+  /** What only Excel can read, such as the columns of a table: "Sales[Amount]". */
+  | { kind: 'other'; text: string }
+  /** `sheet`: as it is called, or "[1]Costs" for one of another file and "Jan:Dec" for several. */
+  | { kind: 'name'; text: string; sheet?: string }
   | { kind: 'area'; text: string; sheet?: string; cells: string }
 
 /** As Excel has it. */
@@ -27,6 +31,8 @@ export const lastRow = 1_048_575
 export const lastColumn = 16_383
 
 const cell = String.raw`\$?[A-Z]{1,3}\$?\d{1,7}`
+const name = String.raw`[\p{L}_\\][\p{L}\p{M}\p{N}_.?\\]*`
+const sheet = String.raw`('(?:[^']|'')+'|(?:\[[^[\]]*\])?${name}(?::${name})?|\[[^[\]]*\])!`
 const kinds: [Piece['kind'], RegExp][] = [
   ['space', /\s+/y],
   ['text', /"(?:[^"]|"")*"/y],
@@ -34,16 +40,18 @@ const kinds: [Piece['kind'], RegExp][] = [
   [
     'area',
     new RegExp(
-      String.raw`(?:('(?:[^']|'')+'|[\p{L}_][\p{L}\d_.]*)!)?(${cell}(?::${cell})?|\$?[A-Z]{1,3}:\$?[A-Z]{1,3}|\$?\d{1,7}:\$?\d{1,7})(?![\p{L}\d_.(!])`,
+      String.raw`(?:${sheet}|(?<!!))(${cell}(?::${cell})?|\$?[A-Z]{1,3}:\$?[A-Z]{1,3}|\$?\d{1,7}:\$?\d{1,7})(?![\p{L}\d_.(![])`,
       'iuy',
     ),
   ],
   ['number', /(?:\d+(?:\.\d*)?|\.\d+)(?:E[-+]?\d+)?(?![\p{L}\d_])/iuy],
-  ['name', /[\p{L}_][\p{L}\d_.]*/uy],
+  ['other', new RegExp(String.raw`(?:${name})?\[(?:[^[\]']|'.|\[(?:[^[\]']|'.)*\])*\]`, 'suy')],
+  ['name', new RegExp(String.raw`(?:${sheet})?${name}`, 'uy')],
   ['sign', /<=|>=|<>|[-+*/^&=<>%(),{};]/y],
+  ['other', /'+|./suy],
 ]
 
-/** Null for what is no formula. The text goes without its "=". */
+/** Null for what is too long for a formula. The text goes without its "=". */
 export function piecesOf(formula: string): Piece[] | null {
   if (formula.length > longest) return null
   const pieces: Piece[] = []
@@ -60,10 +68,16 @@ function pieceAt(formula: string, at: number): Piece | undefined {
   for (const [kind, pattern] of kinds) {
     pattern.lastIndex = at
     const [text, sheet, cells = ''] = pattern.exec(formula) ?? []
-    if (text === undefined) continue
-    if (kind !== 'area') return { kind, text }
-    return { kind, text, cells, ...(sheet && { sheet: sheet.replace(/^'|'$/g, '').replaceAll("''", "'") }) }
+    if (text === undefined || (kind === 'area' && !isOnSheet(cells))) continue
+    const own = sheet && { sheet: sheet.replace(/^'|'$/g, '').replaceAll("''", "'") }
+    return kind === 'area' ? { kind, text, cells, ...own } : kind === 'name' ? { kind, text, ...own } : { kind, text }
   }
+}
+
+/** "YTD2025" and "Tax2000000" are names: no sheet reaches so far. */
+function isOnSheet(cells: string): boolean {
+  const { right, bottom } = areaOf(cells)
+  return right <= lastColumn && bottom <= lastRow
 }
 
 /** "B2:C9", "B:C", "2:9". */
@@ -147,6 +161,7 @@ class Parser {
     if (kind === 'text') return { kind: 'value', value: text.slice(1, -1).replaceAll('""', '"') }
     if (kind === 'number') return { kind: 'value', value: Number(text) }
     if (kind === 'error') return { kind, code: text.toUpperCase() }
+    if ('sheet' in piece && /[[:]/.test(piece.sheet ?? '')) throw new SyntaxError(text) // more than a sheet of this file
     if (kind === 'area') return { kind, area: { ...areaOf(piece.cells), ...(piece.sheet && { sheet: piece.sheet }) } }
     if (kind === 'name') {
       if (this.take(['(']))

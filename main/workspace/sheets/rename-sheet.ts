@@ -9,10 +9,13 @@ import { freeName } from './write-workbook'
 export async function renameSheet(book: WorkbookFile, sheet: Sheet, wanted: string): Promise<void> {
   const others = book.sheets.filter(other => other !== sheet)
   const name = freeName(wanted, new Set(others.map(other => other.name.toLowerCase())))
+  const isMeant = (written: string) => written.toLowerCase() === sheet.name.toLowerCase()
   const renamed = (formula: string) => {
     const pieces = piecesOf(formula)?.map(piece => {
-      const isMeant = piece.kind === 'area' && piece.sheet?.toLowerCase() === sheet.name.toLowerCase()
-      return isMeant ? `'${name.replaceAll("'", "''")}'!${piece.cells}` : piece.text
+      const sheets = ('sheet' in piece && piece.sheet?.split(':')) || [] // "Jan:Dec" are several
+      if (!sheets.some(isMeant)) return piece.text
+      const next = sheets.map(one => (isMeant(one) ? name : one)).join(':')
+      return `'${next.replaceAll("'", "''")}'${piece.text.slice(piece.text.lastIndexOf('!'))}`
     })
     return pieces?.join('') ?? formula
   }

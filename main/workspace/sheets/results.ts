@@ -172,9 +172,10 @@ function dependentsOf(
         const spot = { sheet: name, column: cell.column, row: number - 1 }
         all.push(spot)
         for (const area of areasIn(formula.text, name, names)) {
-          if (area.left !== area.right || area.top !== area.bottom) byRange.push({ area, spot })
+          const { sheet, left: column, top: row } = area
+          if (sheet === undefined || column !== area.right || row !== area.bottom) byRange.push({ area, spot })
           else {
-            const key = keyOf({ sheet: area.sheet ?? name, column: area.left, row: area.top })
+            const key = keyOf({ sheet, column, row })
             const spots = byCell.get(key)
             if (spots) spots.push(spot)
             else byCell.set(key, [spot])
@@ -190,7 +191,11 @@ function dependentsOf(
     const { column, row } = next
     const sheet = next.sheet.toLowerCase()
     const isHit = ({ area }: { area: Area }) =>
-      column >= area.left && column <= area.right && row >= area.top && row <= area.bottom && area.sheet === sheet
+      column >= area.left &&
+      column <= area.right &&
+      row >= area.top &&
+      row <= area.bottom &&
+      (area.sheet ?? sheet) === sheet
     left -= byRange.length
     if (left < 0) return new Set([...found, ...all.map(keyOf)])
     for (const spot of [...(byCell.get(keyOf(next)) ?? []), ...byRange.filter(isHit).map(({ spot }) => spot)]) {
@@ -202,13 +207,18 @@ function dependentsOf(
   return found
 }
 
+const anywhere: Area = { left: 0, top: 0, right: lastColumn, bottom: lastRow }
+
 /** A formula that we can't read, or that makes up its ranges itself, may hang on any cell. */
 function areasIn(formula: string, own: string, names: ReadonlyMap<string, string>, depth = 0): Area[] {
-  const anywhere = () => [{ sheet: own.toLowerCase(), left: 0, top: 0, right: lastColumn, bottom: lastRow }]
   const pieces = piecesOf(formula)
-  if (!pieces || /\b(?:OFFSET|INDIRECT)\(/i.test(formula) || depth > 5) return anywhere()
+  if (!pieces || /\b(?:OFFSET|INDIRECT)\(/i.test(formula) || depth > 5) return [anywhere]
   return pieces.flatMap(piece => {
-    if (piece.kind === 'area') return { ...areaOf(piece.cells), sheet: (piece.sheet ?? own).toLowerCase() }
+    if (piece.kind === 'other') return anywhere
+    if (piece.kind === 'area') {
+      const { sheet = own, cells } = piece
+      return { ...areaOf(cells), ...(!/^[^[]*:/.test(sheet) && { sheet: sheet.toLowerCase() }) } // of "Jan:Dec", on each
+    }
     const meaning = piece.kind === 'name' && names.get(piece.text.toLowerCase())
     return meaning ? areasIn(meaning, own, names, depth + 1) : []
   })

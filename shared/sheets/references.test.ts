@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { changeReferences, copiedFormula, movedArea } from './references'
+
+// What only Excel can work out has cells of this sheet beside it, too.
+test.each([
+  ['SUM(B2:B4)+Sales[Amount B9]*B10', 'SUM(B2:B5)+Sales[Amount B9]*B11', 'SUM(B3:B5)+Sales[Amount B9]*B11'],
+  [
+    "SUM(T1[[#This Row],[A5]:[it''s]])/C9",
+    "SUM(T1[[#This Row],[A5]:[it''s]])/C10",
+    "SUM(T1[[#This Row],[A5]:[it''s]])/C10",
+  ],
+  ['[1]Costs!A9*A9', '[1]Costs!A9*A10', '[1]Costs!A10*A10'],
+  ["'C:\\a\\[b.xlsx]it''s'!A9*$A$9", "'C:\\a\\[b.xlsx]it''s'!A9*$A$10", "'C:\\a\\[b.xlsx]it''s'!A10*$A$9"],
+  ['SUM(Jan:Dec!B9)+B9', 'SUM(Jan:Dec!B9)+B10', 'SUM(Jan:Dec!B10)+B10'],
+  ['SUM(B2:INDEX(B:B,9))', 'SUM(B2:INDEX(B:B,9))', 'SUM(B3:INDEX(B:B,9))'],
+  ['@A9+A9#+YTD2025+TAX3000000', '@A10+A10#+YTD2025+TAX3000000', '@A10+A10#+YTD2025+TAX3000000'],
+  ['[1]!Rate+売上２!A9+#REF!A9&"A9"', '[1]!Rate+売上２!A9+#REF!A9&"A9"', '[1]!Rate+売上２!A10+#REF!A9&"A9"'],
+])('%s follows a new row, and reads on when it is copied', (formula, moved, copied) => {
+  const move = { sheet: 'Own', at: 3, count: 1 }
+  expect(changeReferences(formula, area => (area.sheet ? area : movedArea(area, move)))).toBe(moved)
+  expect(copiedFormula(formula, 0, 1)).toBe(copied)
+})
