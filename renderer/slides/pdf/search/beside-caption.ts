@@ -233,8 +233,9 @@ function roomOver({ drawn, lines }: Piece, { kind }: Caption, { h, bodySize }: P
 function isPanel({ lines, ...piece }: Piece, page: Page): boolean {
   const rows = new Set(lines.map(({ base }) => Math.round(base)))
   const isInCode = isCode({ lines }, page)
-  // The parts of a diagram have short names.
-  if (!isInCode && lines.filter(line => lengthOf(line) > 25).length < 0.5 * rows.size) return false
+  // The parts of a diagram have short names. A curve may be a row of dots.
+  const isLong = (line: PdfTextLine) => lengthOf(line) > 25 && /\p{L}{2}/u.test(line.text)
+  if (!isInCode && lines.filter(isLong).length < 0.5 * rows.size) return false
   const share = isInCode ? 0.4 : 0.55
   return rows.size * (lines[0]?.size ?? 0) > share * heightOf(piece)
 }

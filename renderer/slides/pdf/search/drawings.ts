@@ -75,8 +75,8 @@ async function pageDrawings(
   function cutTo(box: Area): void {
     const clip = common(state.clip, box)
     const isRule = Math.min(widthOf(clip), heightOf(clip)) < 3 // some programs cut each line of a table to its own place
-    const isLarge = areaOf(box) > 0.7 * areaOf(whole) // also one that lies half outside the page
-    set({ clip, frame: state.frame ?? (isLarge || isRule ? null : clip) })
+    const isLoose = areaOf(box) > 0.7 * areaOf(whole) || areaOf(common(box, whole)) < 0.9 * areaOf(box)
+    set({ clip, frame: state.frame ?? (isLoose || isRule ? null : clip) })
   }
   function draw(box: Area): void {
     const seen = common(state.clip, box)

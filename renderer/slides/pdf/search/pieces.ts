@@ -114,8 +114,9 @@ const continues = (rule: Area, next: Area) =>
   Math.abs(rule.y0 - next.y0) < 1 && Math.abs(rule.y1 - next.y1) < 1 && next.x0 - rule.x1 < 2 && next.x0 >= rule.x0 - 1
 
 /** What lies between rules of one length, such as a table. */
-function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize }: Content): Area[] {
+function ruledBlocks(rules: Area[], { w, drawings, lines, borders, captionLines, bodySize }: Content): Area[] {
   const blocks: Area[] = []
+  const sides = drawings.filter(side => widthOf(side) < 3 && heightOf(side) > 3)
   const rest = new Set(rules.filter(rule => widthOf(rule) > 0.12 * w))
   for (const first of rest) {
     if (blocks.some(block => holds(block, first))) continue // under some cells only
@@ -127,7 +128,7 @@ function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize 
       const between = lines.filter(
         line => line.base > block.y1 && line.base < rule.y1 + 1 && overlapOf(line, first) > 0.3 * widthOf(line),
       )
-      if (between.length === 0 && rule.y0 - block.y1 > 20) break
+      if ((between.length === 0 || endsPlot(block, rule)) && rule.y0 - block.y1 > 20) break
       const isFirst = heightOf(block) === heightOf(first)
       // After some rows, whole lines from the edge are the text under the table.
       if (!isFirst && between.filter(line => isText(line, first)).length > 2) break
@@ -138,6 +139,15 @@ function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize 
     if (heightOf(block) > 6) blocks.push(block)
   }
   return blocks
+
+  /** The sides of a plot end at its foot. Another may stand under the caption, however far to the left or right that is. */
+  function endsPlot({ x0, x1, y1 }: Area, next: Area): boolean {
+    const isEnd = (x: number) => {
+      const own = sides.filter(side => Math.abs(side.x0 - x) < 3 && side.y0 < y1 + 3 && side.y1 > y1 - 3)
+      return own.length > 0 && own.every(side => side.y1 < y1 + 3)
+    }
+    return [...captionLines].some(({ base }) => base > y1 && base < next.y0) && isEnd(x0) && isEnd(x1)
+  }
 
   function isText(line: PdfTextLine, rule: Area): boolean {
     return borders.has(line) && line.x0 < rule.x0 + 2 && widthOf(line) > 0.6 * widthOf(rule)
