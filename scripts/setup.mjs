@@ -27,6 +27,7 @@ const testPackages = [
   { package: 'dunst', missing: () => !onPath('dunst') },
   { package: 'python3-venv', missing: () => spawnSync('python3', ['-c', 'import ensurepip']).status !== 0 },
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },
+  { package: 'qpdf', missing: () => !onPath('qpdf') },
   { package: 'zbar-tools', missing: () => !onPath('zbarimg') },
   { package: 'wine', missing: () => !onPath('wine') },
   { package: 'wine64', missing: () => !existsSync('/usr/lib/wine/wine64') },

@@ -5,7 +5,7 @@ import { bytesToPicturePart, readAttachment, type ToolRun, type Turn } from '../
 import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
-import type { DrawPdfPage, FileToolContext, TakePdfPages } from './files/file-tool'
+import type { DrawPdfPage, FileToolContext, FillPdfForm, TakePdfPages } from './files/file-tool'
 import { madeFilesOf } from './files/make-file'
 
 /** Folder of the copies that are taken before changes. */
@@ -22,6 +22,7 @@ export function approverOf(turn: Turn, call: Pick<ToolRun, 'approve'>): Approver
 export interface SlidesHelp {
   drawPdfPage: DrawPdfPage
   takePdfPages: TakePdfPages
+  fillPdfForm: FillPdfForm
   /** A deck that was made in the turn's conversation. */
   deckOf(turn: Turn, id: string): Pick<DeckRecord, 'src' | 'title'> | undefined
   /** The deck as a PDF; null for an id that is none. */
@@ -54,6 +55,7 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     },
     drawPdfPage: slides?.drawPdfPage,
     takePdfPages: slides?.takePdfPages,
+    fillPdfForm: slides?.fillPdfForm,
     printDeck: slides && (id => slides.printDeck(turn, id)),
     browser: program,
     trash: path => platform.shell.trash(path),

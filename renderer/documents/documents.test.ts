@@ -1,8 +1,10 @@
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { csvRows } from '../../shared/csv'
 import { oldDocument, oldShow } from '../../tests/documents/compound-file'
 import {
@@ -15,11 +17,13 @@ import {
   sharedCell,
 } from '../../tests/documents/office-files'
 import { fakeBridge } from '../../tests/fake-bridge'
+import { lacks } from '../../tests/lacks'
 import { pdfOf } from '../../tests/services/pdf'
 import { processFile } from '../state/process-file'
 import { getStoreState } from '../state/renderer-store'
 import { extractText } from './extract-text'
-import { withWholeCharacters } from './pdf'
+import { loadPdf, withWholeCharacters } from './pdf'
+import { fillFields, formFields } from './pdf-form'
 import { xlsxSheets } from './sheets/xlsx'
 import { docxToHtml, docxToPrint } from './word/html'
 import { numberText } from './word/lists'
@@ -571,3 +575,41 @@ test.each<[string, Uint8Array, RegExp]>([
   expect(main.callsOf('saveAttachment')).toHaveLength(1)
   expect(getStoreState().toasts.at(-1)?.text).toMatch(message)
 })
+
+test.skipIf(lacks.shell)(
+  "a form's fields are read beside their labels, and filled so that other programs know the values",
+  async () => {
+    const form = read('form.pdf')
+    const fill = async (...edits: [string, string][]) => {
+      const pdf = await loadPdf(form)
+      const asked = edits.map(([find, replace]) => ({ find, replace }))
+      const changes = fillFields(pdf, await formFields(pdf), asked)
+      return { changes, bytes: await pdf.saveDocument() }
+    }
+    const lines = async (bytes: Uint8Array) => (await extractText('a.pdf', bytes)).split('\n').slice(2)
+    expect(await lines(form)).toEqual([
+      'Full name [name=]',
+      'Postcode [postcode=]',
+      'Size [size=☐ S] small [size=☐ M] medium [size=☐ L] large',
+      'Country [country=France (United Kingdom | France)]',
+      '[news=☐] Send me the newsletter',
+      'Number A-17',
+    ])
+    const { bytes, changes } = await fill(
+      ['[name=]', '[name=Ada [A.] Lovelace]\npostcode=LS1 4AP\ncountry=united kingdom\nnews=yes'],
+      ['[size=☐ M]', '[size=☑ M]'],
+    )
+    expect(changes).toContainEqual({ key: 'country', from: 'France', to: 'United Kingdom' })
+    expect((await lines(bytes)).join()).toMatch(/=Ada.*=LS1 4AP.*☐ S.*☑ M.*☐ L.*=United Kingdom \(.*news=☑/)
+    const file = join(mkdtempSync(join(tmpdir(), 'form-')), 'a.pdf')
+    onTestFinished(() => rmSync(dirname(file), { recursive: true }))
+    writeFileSync(file, bytes)
+    const told = JSON.parse(execFileSync('qpdf', ['--json', '--json-key=acroform', file]).toString())
+    const values = told.acroform.fields.map(({ value }: { value: string }) => value)
+    expect(values.join()).toContain('LS1 4AP')
+
+    await expect(fill(['[postcode=]', 'LS1 4AP 5678'])).rejects.toThrow('takes 8 letters')
+    await expect(fill(['country', 'Spain'])).rejects.toThrow('United Kingdom | France')
+    await expect(fill(['number', 'B-1'])).rejects.toThrow('name, postcode, size, country, news')
+  },
+)

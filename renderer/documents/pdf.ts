@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { translate } from '../../shared/texts/translate'
 import { ClosedFile } from './closed-file'
+import { type FormField, formFields, formHint, withFields } from './pdf-form'
 import type { TextBudget } from './text-budget'
 
 /** Files of the PDF reader that lie beside the page: character maps, fonts and decoders. */
@@ -51,15 +52,20 @@ export async function pdfText(
 ): Promise<{ text: string; pages: number; stopped: boolean }> {
   const pdf = await loadPdf(bytes)
   try {
+    const fields = await formFields(pdf)
     const texts: string[] = []
     while (texts.length < pdf.numPages && !budget.isSpent) {
-      const text = await pageText(pdf, texts.length + 1)
+      const text = await pageText(pdf, texts.length + 1, fields)
       budget.take(text.length)
       texts.push(text.trim())
     }
     if (!texts.some(Boolean)) throw new Error(translate('这个 PDF 没有可提取的文字（可能是扫描件）'))
     const text = texts.map((page, i) => translate('--- 第 {0} 页 ---\n{1}', i + 1, page)).join('\n\n')
-    return { text, pages: pdf.numPages, stopped: texts.length < pdf.numPages }
+    return {
+      text: fields.some(({ isLocked }) => !isLocked) ? `${formHint}\n${text}` : text,
+      pages: pdf.numPages,
+      stopped: texts.length < pdf.numPages,
+    }
   } finally {
     await pdf.destroy()
   }
@@ -82,8 +88,9 @@ export function withWholeCharacters(text: string): string {
   )
 }
 
-async function pageText(pdf: PDFDocumentProxy, number: number): Promise<string> {
+async function pageText(pdf: PDFDocumentProxy, number: number, fields: FormField[]): Promise<string> {
   const page = await pdf.getPage(number)
   const { items } = await page.getTextContent()
-  return withWholeCharacters(items.map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join(''))
+  const words = items.filter(item => 'str' in item)
+  return withWholeCharacters(withFields(words, fields, number - 1).join(''))
 }

@@ -23,6 +23,19 @@ export interface SlidesJobs {
   'pdf:page'(job: PdfFile & { page: number }): { png: Uint8Array; pages: number } & Size
   /** All parts in one new PDF. */
   'pdf:join'(job: { parts: PdfPart[] }): Uint8Array
+  /** Null: it is no form. */
+  'pdf:fill'(job: { bytes: Uint8Array; edits: TextEdit[] }): FilledForm | null
+}
+
+export interface TextEdit {
+  find: string
+  replace: string
+}
+
+export interface FilledForm {
+  bytes: Uint8Array
+  /** What the fields held, and hold now. */
+  changes: { key: string; from: string; to: string }[]
 }
 
 export type JobType = keyof SlidesJobs

@@ -1,6 +1,6 @@
 import type { Picture } from '../../../desktop'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
-import type { Drawing, PdfFile, PdfPart } from '../../../shared/slides/jobs'
+import type { Drawing, FilledForm, PdfFile, PdfPart, TextEdit } from '../../../shared/slides/jobs'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
 
@@ -94,6 +94,16 @@ export async function drawPdfPage(
 /** Pages of PDFs as one new PDF. */
 export function takePdfPages(window: SlidesWindow, parts: PdfPart[], signal: AbortSignal): Promise<Uint8Array> {
   return window.queueSlidesJob('pdf:join', { parts }, signal)
+}
+
+/** Null for a PDF that is no form. */
+export function fillPdfForm(
+  window: SlidesWindow,
+  bytes: Uint8Array,
+  edits: TextEdit[],
+  signal: AbortSignal,
+): Promise<FilledForm | null> {
+  return window.queueSlidesJob('pdf:fill', { bytes, edits }, signal)
 }
 
 /** The picture itself when its longer side is short enough. */

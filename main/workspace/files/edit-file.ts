@@ -18,7 +18,7 @@ import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool, FileToolContext } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
-import { writePage } from './save-made'
+import { fillForm, writePage } from './save-made'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 import { cellsFor } from './write-file'
@@ -46,6 +46,7 @@ export const editFile: FileTool = async (args, context) => {
   }
   const [old, next] = [valueText(args.old_string), cellsFor(path, requiredText(args, 'new_string'), context)]
   const file = await readGuarded(path, context.roots, largestText)
+  if (html === null && /\.pdf$/i.test(path)) return fillForm(path, [{ find: old, replace: next }], context)
   const office = html === null ? await officeFile(path, file, context) : null
   if (!old && !(office instanceof WordText)) throw new ToolInputError(translate('old_string 不能为空'))
   if (html === null && !office && isCompoundFile(file)) {

@@ -1,5 +1,5 @@
 import type { ContentPart } from '../../../shared/chat'
-import type { PdfPart } from '../../../shared/slides/jobs'
+import type { FilledForm, PdfPart, TextEdit } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { deniedText, type Writer } from '../approve-action'
@@ -27,6 +27,7 @@ export interface FileToolContext extends Writer {
   /** For scans, whose text nobody can extract. */
   drawPdfPage?: DrawPdfPage | undefined
   takePdfPages?: TakePdfPages | undefined
+  fillPdfForm?: FillPdfForm | undefined
   /** Shows and prints web pages. */
   browser?: PageHost
   /** A deck of the conversation as a PDF; null for an id that is none. */
@@ -51,6 +52,9 @@ export type DrawPdfPage = (
 
 /** They become one new PDF. */
 export type TakePdfPages = (parts: PdfPart[], signal: AbortSignal) => Promise<Uint8Array>
+
+/** Null: the PDF is no form. */
+export type FillPdfForm = (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) => Promise<FilledForm | null>
 
 export type FileTool = (args: Record<string, unknown>, context: FileToolContext) => Promise<ToolResult>
 

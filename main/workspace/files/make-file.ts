@@ -22,6 +22,7 @@ import { editFile } from './edit-file'
 import type { FileToolContext } from './file-tool'
 import { pictureLimitArguments, trackChanges } from './file-tool-defs'
 import { readBytes } from './read-file'
+import { fillForm } from './save-made'
 import { writeFile } from './write-file'
 
 const { text } = toolArgument
@@ -64,6 +65,9 @@ const lookIntent = anyOf(
   /字体|字号|行距|缩进|加粗|标红|颜色|页边距|页码|页眉|页脚|横向|居中|对齐|排版|宋体|黑体|楷体|仿宋|小四|[放调]大|格式/,
 )
 
+/** Said of a PDF that they sent. */
+const formIntent = /\b(fill(ed)?|complete|form)\b|填|表/i
+
 /** The user sent a Word file, whose look changes by edits. */
 export const hasOwnWordFile = ({ request: { documents = [] } }: Turn) =>
   documents.some(({ name }) => /\.docx$/i.test(name))
@@ -72,13 +76,14 @@ export const hasOwnWordFile = ({ request: { documents = [] } }: Turn) =>
 export function offersFiles(turn: Turn): boolean {
   if (!turn.mayChange) return false
   if (madeFilesOf(turn).length > 0) return true
-  const { documents = [], templates = [] } = turn.request
+  const { documents = [], templates = [], pdfs = [] } = turn.request
   // What is in a mail can be given out, and a deck changed.
   const holdsFiles = [...documents, ...templates].some(({ name }) => /\.(?:eml|msg|pptx)$/i.test(name))
   const hasPhoto = turn.media.items.some(({ kind, from }) => kind === 'image' && from === 'user')
   const isWanted =
     intent.test(turn.question) ||
     (hasPhoto && photoIntent.test(turn.question)) ||
+    (pdfs.length > 0 && formIntent.test(turn.question)) ||
     (hasOwnWordFile(turn) && lookIntent.test(turn.question))
   return turn.roots.length === 0 && (holdsFiles || turn.needs.has('files') || isWanted)
 }
@@ -164,13 +169,19 @@ function write(
       ...{ mode: 'full', commands: false, approve: async () => true },
       backupDir: join(folder, '.tavrin', 'backups'),
     }
-    const { text, meta, look } = await writeFile(
-      { ...args, path, ...(content !== undefined && { file: '' }) },
-      inFolder,
-    )
+    const edits = content === undefined ? listOf(args.edits).map(fieldsOf) : []
+    const isForm = edits.length > 0 && /\.pdf$/i.test(name)
+    const copy = await writeFile({ ...args, path, ...(content !== undefined && { file: '' }) }, inFolder)
+    const { text, meta, look } = isForm
+      ? await fillForm(
+          path,
+          edits.map(({ find, replace }) => ({ find: valueText(find), replace: valueText(replace) })),
+          inFolder,
+        )
+      : copy
     let { pages, words } = meta as FileChangeMeta
     let told = text
-    for (const { find, replace } of content === undefined ? listOf(args.edits).map(fieldsOf) : []) {
+    for (const { find, replace } of isForm ? [] : edits) {
       const edit = { path, old_string: find, new_string: replace, replace_all: true, track: args.track }
       const edited = await editFile(edit, inFolder)
       words = (edited.meta as FileChangeMeta).words

@@ -3,6 +3,7 @@ import { basename, dirname, extname, join, relative, resolve, sep } from 'node:p
 import { textPart } from '../../../shared/chat'
 import { plainName } from '../../../shared/file-types'
 import { sizeText } from '../../../shared/format'
+import type { TextEdit } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { valueText } from '../../../shared/values'
@@ -133,6 +134,22 @@ export async function writePage(
   const result = await savePrinted({ ...made, ...about }, path, context)
   if (result.ok) await keepPageSource(made.bytes, html, context.backupDir)
   return result
+}
+
+/** The fields of a form that the user has. Other words of a PDF stay as they are. */
+export async function fillForm(path: string, edits: TextEdit[], context: FileToolContext): Promise<ToolResult> {
+  const before = await statOf(path)
+  const bytes = await readGuarded(path, context.roots, largestCopy)
+  const filled = await context.fillPdfForm?.(bytes, edits, context.signal).catch((error: Error) => {
+    throw new ToolInputError(error.message)
+  })
+  if (!filled) throw new ToolInputError(translate('{0} 不是表单，里面的字不能直接改：用 HTML 重新写一份', path))
+  const row = (t: '-' | '+', key: string, value: string) => ({ t, s: `${key}: ${value}` })
+  const diff = filled.changes.flatMap(({ key, from, to }) => [
+    ...(from ? [row('-', key, from)] : []),
+    row('+', key, to),
+  ])
+  return savePrinted({ bytes: filled.bytes, missing: [], before, diff }, path, context)
 }
 
 /** The model sees at once what it has made. */

@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { JobPayload, JobResult, PdfFigure, PdfFile, PdfPart } from '../../../shared/slides/jobs'
 import { loadPdf } from '../../documents/pdf'
+import { fillFields, formFields } from '../../documents/pdf-form'
 import { renderPdfBox, renderPdfFigure, renderPdfPage } from './render'
 import { contentOf, type PageContent } from './search/drawings'
 import { findFigures } from './search/find-figures'
@@ -57,6 +58,18 @@ export async function joinPdfParts({ parts }: JobPayload<'pdf:join'>): Promise<J
     return joined
   } finally {
     await Promise.all(open.map(pdf => pdf.destroy()))
+  }
+}
+
+export async function fillPdfForm({ bytes, edits }: JobPayload<'pdf:fill'>): Promise<JobResult<'pdf:fill'>> {
+  const pdf = await readPdf(bytes)
+  try {
+    const fields = await formFields(pdf)
+    if (fields.length === 0) return null
+    const changes = fillFields(pdf, fields, edits)
+    return { bytes: await pdf.saveDocument(), changes }
+  } finally {
+    await pdf.destroy()
   }
 }
 
