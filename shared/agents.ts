@@ -5,6 +5,11 @@ import type { ApprovalRequest, PlanStep } from './tool'
 /** Where a sub-agent stands. Teammates are idle between rounds; a waiting one has handed work to agents of its own. */
 export type AgentStatus = 'queued' | 'running' | 'waiting' | 'idle' | 'done' | 'failed' | 'stopped'
 
+/** Or waiting to be. */
+export function isAtWork({ status }: { status: AgentStatus }): boolean {
+  return status === 'queued' || status === 'running' || status === 'waiting'
+}
+
 /** A sub-agent, fork or teammate as the window shows it. */
 export interface AgentView {
   id: string

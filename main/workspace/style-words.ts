@@ -1,5 +1,8 @@
 import { lookUp } from '../../shared/look-up'
 import { namedColors } from '../../shared/named-colors'
+import { translate } from '../../shared/texts/translate'
+import { ellipsize } from '../../shared/values'
+import { ToolInputError } from './tool-failure'
 
 /** Six digits; empty for none, and `undefined` for what is no colour. */
 export function colorOf(value: string): string | undefined {
@@ -18,6 +21,16 @@ export function colorOf(value: string): string | undefined {
 
 /** Whether the value of a switch turns it on. */
 export const yes = (value: string) => !/^(?:none|normal|no|false|nowrap|400)$/.test(value)
+
+const otherSides: Record<string, string> = { start: 'left', end: 'right', middle: 'center', centre: 'center' }
+
+/** "center" for "middle". */
+export const sideOf = (value: string) => lookUp(otherSides, value) ?? value
+
+/** `possible` tells the model what it could have written. */
+export function refuseStyle(written: string, possible: string): never {
+  throw new ToolInputError(translate('看不懂 {0}。可以用：{1}', ellipsize(written.trim(), 200), possible))
+}
 
 export type Words = [name: string, value: string][]
 

@@ -11,7 +11,7 @@ export interface VideoSpec {
   adaptive: boolean
 }
 
-const allRatios = ['16:9', '9:16', '1:1', '4:3', '3:4', '21:9']
+export const allRatios = ['16:9', '9:16', '1:1', '4:3', '3:4', '21:9']
 
 function specOf(
   resolutions: string[],

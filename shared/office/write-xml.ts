@@ -21,7 +21,7 @@ export function wrap(name: string, ...inner: Markup[]): string {
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' }
 
-/** Characters that no XML file may hold are dropped: one of them makes the whole deck unreadable. */
+/** Characters that no XML file may hold are dropped: one of them makes the whole file unreadable. */
 export function escapeXml(text: string): string {
   return text.replace(/[&<>"'\x00-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, character => entities[character] ?? '')
 }

@@ -1,9 +1,9 @@
+import { isAtWork } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { fieldsOf, jsonIn } from '../../../shared/values'
 import type { ToolCard } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
-import { isLive } from '../registry/agent-registry'
 import type { AgentRun } from '../registry/agent-run'
 import { asData } from '../words/as-data'
 import { startAgent } from './agent-call'
@@ -68,7 +68,7 @@ function toAgent(caller: Caller, run: AgentRun, message: Message): ToolResult {
       ? askForShutdown(caller, run, message)
       : refused(name, notSendable(message.type))
   }
-  const refusal = isLive(run) ? null : refuseEnded(run, run.round.reason === 'user')
+  const refusal = isAtWork(run) ? null : refuseEnded(run, run.round.reason === 'user')
   if (refusal) return refused(name, refusal)
   const reached = caller.reach(run, message)
   if (!reached) return refused(name, nothingKept(run))

@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { isAtWork } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { clamp } from '../../../shared/values'
 import { readTaskOutput } from '../../workspace'
-import { isLive } from '../registry/agent-registry'
 import type { AgentRun } from '../registry/agent-run'
 import { type Args, answered, refused, textIn } from './call-parts'
 import type { Caller } from './caller'
@@ -19,7 +19,7 @@ export async function taskOutput(caller: Caller, args: Args): Promise<ToolResult
   const task = registry.task(convId, id)
   if (!task) return noSuchTask(caller, id)
   // The same call again is no mistake when it goes on waiting, or reading.
-  const waits = block && isLive(task)
+  const waits = block && isAtWork(task)
   if ('round' in task) {
     if (waits) await caller.waitOutsideGate(() => untilEnded(task, timeoutMs, signal))
     const text = `The sub-agent "${task.label}" (${task.id}) ${standOf(task)}`
@@ -52,12 +52,12 @@ export function stopTask(caller: Caller, args: Args): ToolResult {
 
 async function untilEnded(run: AgentRun, timeoutMs: number, signal: AbortSignal): Promise<void> {
   const end = Date.now() + timeoutMs
-  while (isLive(run) && !signal.aborted && Date.now() < end) await sleep(Math.min(300, end - Date.now()))
+  while (isAtWork(run) && !signal.aborted && Date.now() < end) await sleep(Math.min(300, end - Date.now()))
 }
 
 function standOf(run: AgentRun): string {
   const { status, steps, now, report } = run
-  if (isLive(run)) {
+  if (isAtWork(run)) {
     return `is still at work: ${steps} step(s) so far${now ? `, now using ${now.name}` : ''}. Its report will come to you when it is done.`
   }
   const how = status === 'done' ? 'has finished' : status === 'stopped' ? 'was stopped' : 'ended without finishing'

@@ -1,9 +1,9 @@
 import type { AgentKind } from '../../../shared/agents'
 import { frontMatterLine, frontMatterList, parseFrontMatter, writeFrontMatter } from '../../../shared/front-matter'
+import { effortLevels } from '../../../shared/models/effort'
 import { clamp, ellipsize, oneLine } from '../../../shared/values'
 import { isReservedKindName } from './builtin-kinds'
 
-export const agentEffortNames = ['none', 'low', 'medium', 'high', 'xhigh', 'max'] as const
 export const memoryScopes = ['user', 'project', 'local'] as const
 
 /** The kind that a Markdown file defines. Null when the file gives it no name. */
@@ -29,7 +29,7 @@ export function parseAgentDefinition(text: string, file: string, source: AgentKi
       spawn: spawnListIn(tools ?? []),
       disallowed: list('disallowedTools', 'disallowed-tools'),
       model: textOf('model'),
-      effort: agentEffortNames.find(effort => effort === word('effort')),
+      effort: effortLevels.find(effort => effort === word('effort')),
       maxTurns: stepLimit(Number(textOf('maxTurns', 'max-turns'))),
       skills: list('skills'),
       background: word('background') === 'true',

@@ -1,4 +1,4 @@
-import type { AgentNote, AgentsState } from '../../../shared/agents'
+import { type AgentNote, type AgentsState, isAtWork } from '../../../shared/agents'
 import type { TokenLedger } from '../../chat'
 import { Signal } from '../../shell'
 import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
@@ -27,11 +27,6 @@ export interface StoppedTask {
   label: string
   /** Whether it was still at work. */
   running: boolean
-}
-
-/** At work, or waiting to be. */
-export function isLive({ status }: Task): boolean {
-  return status === 'queued' || status === 'running' || status === 'waiting'
 }
 
 /** Everything that works for conversations besides their main requests. Nothing of it outlives the program. */
@@ -115,7 +110,7 @@ export class AgentRegistry implements TaskRegistry {
   deliver({ convId, replyTo }: Pick<Task, 'convId' | 'replyTo'>, note: Omit<AgentNote, 'id'>): void {
     const { agents, notes } = this.of(convId)
     const run = agents.get(replyTo)
-    if (!run || !isLive(run)) {
+    if (!run || !isAtWork(run)) {
       notes.add(note)
       return
     }
@@ -142,7 +137,7 @@ export class AgentRegistry implements TaskRegistry {
 
   /** An agent at work reads a message before its next step; another goes on with it. Null when it can't. */
   reach(run: AgentRun, mail: AgentMail, replyTo: string, ledger?: TokenLedger): 'read' | 'woken' | null {
-    if (!isLive(run)) return run.resume?.(mail, replyTo, ledger) ? 'woken' : null
+    if (!isAtWork(run)) return run.resume?.(mail, replyTo, ledger) ? 'woken' : null
     run.inbox.push(mail)
     return 'read'
   }
@@ -154,7 +149,7 @@ export class AgentRegistry implements TaskRegistry {
   /** Lets the assistant go on without waiting: for one task, or for all. Answers for how many. */
   background(convId: string, reference?: string): number {
     const tasks = reference === undefined ? this.tasksOf(convId) : [this.task(convId, reference)]
-    const waitedFor = tasks.filter(task => task?.detach && !task.background && isLive(task))
+    const waitedFor = tasks.filter(task => task?.detach && !task.background && isAtWork(task))
     for (const task of waitedFor) task?.detach?.()
     return waitedFor.length
   }
@@ -162,7 +157,7 @@ export class AgentRegistry implements TaskRegistry {
   /** Ends an agent's round. A teammate stays on the team. */
   interrupt(convId: string, reference: string): boolean {
     const run = this.find(convId, reference)
-    if (!run || !isLive(run)) return false
+    if (!run || !isAtWork(run)) return false
     run.round.stop(run.teammate ? 'interrupted' : 'user')
     return true
   }
@@ -171,14 +166,14 @@ export class AgentRegistry implements TaskRegistry {
   stop(convId: string, reference: string, by: Stopper): StoppedTask | null {
     const task = this.task(convId, reference)
     if (!task) return null
-    const running = isLive(task)
+    const running = isAtWork(task)
     if (running) stopTask(task, by)
     else if ('round' in task) task.retire?.(by)
     return { id: task.id, label: task.label, running }
   }
 
   stopAll(convId: string, by: Stopper = 'user'): void {
-    for (const task of this.tasksOf(convId).filter(isLive)) stopTask(task, by)
+    for (const task of this.tasksOf(convId).filter(isAtWork)) stopTask(task, by)
   }
 
   /** Nobody wants the conversation's work any more, nor to hear of it. */
@@ -197,7 +192,7 @@ export class AgentRegistry implements TaskRegistry {
 
   /** For the end of the program. Agents are not stopped: they are saved as they are, and can go on after a restart. */
   async killAll(): Promise<void> {
-    const running = [...this.conversations.keys()].flatMap(convId => this.shellsOf(convId)).filter(isLive)
+    const running = [...this.conversations.keys()].flatMap(convId => this.shellsOf(convId)).filter(isAtWork)
     for (const task of running) task.stop()
     await Promise.all(running.map(({ ended }) => ended))
   }
@@ -205,7 +200,7 @@ export class AgentRegistry implements TaskRegistry {
   /** How many tasks go on in the background of all conversations. */
   get busy(): number {
     const tasks = [...this.conversations.keys()].flatMap(convId => this.tasksOf(convId))
-    return tasks.filter(task => task.background && isLive(task)).length
+    return tasks.filter(task => task.background && isAtWork(task)).length
   }
 
   private of(convId: string): ConversationAgents {

@@ -1,8 +1,8 @@
 import type { AgentKind } from '../../../shared/agents'
 import type { TurnEvent } from '../../../shared/chat'
 import { termsOf } from '../../../shared/leave'
+import { effortLevels } from '../../../shared/models/effort'
 import type { Turn, WorkflowAnswer } from '../../chat'
-import { agentEffortNames } from '../kinds/definition-file'
 import { kindSources, loadAgentKinds, resolveAgentKind } from '../kinds/find-kinds'
 import { chooseSubAgentModel } from '../kinds/sub-agent-model'
 import { asData } from '../words/as-data'
@@ -59,7 +59,7 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
     const names = kinds.map(({ name }) => name).join(', ')
     return { ...unstarted, failure: `there is no agent type "${agentType.trim()}" (the kinds: ${names})` }
   }
-  const effort = agentEffortNames.find(name => name === job.effort) ?? kind.effort
+  const effort = effortLevels.find(name => name === job.effort) ?? kind.effort
   const wish = { called: job.model, kind: kind.model, soft: kind.softModel, effort }
   const overrides = {
     ...chooseSubAgentModel(wish, settings, request).request,

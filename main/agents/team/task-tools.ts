@@ -1,9 +1,8 @@
-import type { TeamTask, TeamTaskMeta } from '../../../shared/agents'
+import { isAtWork, type TeamTask, type TeamTaskMeta } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { type Args, mistake, type Refusal, textIn } from '../calls/call-parts'
 import type { Caller } from '../calls/caller'
-import { isLive } from '../registry/agent-registry'
 import type { AgentRun } from '../registry/agent-run'
 import { asData } from '../words/as-data'
 import { paragraphs } from '../words/round-end'
@@ -40,7 +39,7 @@ export function listTasks({ services, turn, run }: Caller): ToolResult {
   const { tasks, free } = list
   const you = (member: AgentRun | undefined) => (member === run ? ' (you)' : '')
   const members = services.registry.teammates(turn.convId).map(member => {
-    const status = isLive(member) ? (member.planning ? 'planning' : 'working') : member.status
+    const status = isAtWork(member) ? (member.planning ? 'planning' : 'working') : member.status
     return `${member.name}${you(member)} — ${status}`
   })
   const team = `The team: ${[teamLeadName + you(undefined), ...members].join('; ')}.`

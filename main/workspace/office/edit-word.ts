@@ -1,33 +1,14 @@
 import { readStyles } from '../../../shared/office/word-styles'
 import { decodeEntities } from '../../../shared/office/xml'
-import { translate } from '../../../shared/texts/translate'
 import { OfficePackage } from '../../shell/disk/office-package'
 import { lineRuns } from '../files/line-runs'
-import { ToolInputError } from '../tool-failure'
 import { Restyling } from './restyle-word'
 import type { Revisions } from './revisions'
+import { type Change, changed, type Piece, rewritten, textOf, wordsOf } from './text-pieces'
 import { WordPages } from './word-pages'
-import {
-  type Change,
-  changed,
-  fatesOf,
-  markLook,
-  Paragraphs,
-  runLook,
-  type WordLine,
-  wordMarkup,
-} from './word-paragraphs'
+import { fatesOf, markLook, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
 import { addPictures, type ReadPicture } from './word-picture'
 import { pictureSign, takeWishes } from './word-wishes'
-
-/** A piece of the text, and the markup that holds it. */
-export interface Piece {
-  start: number
-  end: number
-  text: string
-  /** In an empty paragraph: the settings of the words that may come there. */
-  look?: string
-}
 
 /** The user's own Word file, of which only words are changed. */
 export class WordText {
@@ -51,7 +32,7 @@ export class WordText {
     const xml = (await file.text(part)).replace(/(<w:p(?:\s[^<>]*)?)\/>/g, '$1></w:p>')
     const styles = (await file.linksOf(part)).find(({ kind }) => kind === 'styles')?.part
     const ends: NonNullable<WordLine['end']>[] = []
-    const lines = linesOf(xml, wordTokens, ends).map((pieces, i) => ({ pieces, text: textOf(pieces), end: ends[i] }))
+    const lines = linesOf(xml, ends).map((pieces, i) => ({ pieces, text: textOf(pieces), end: ends[i] }))
     return new WordText(file, part, xml, styles ? await file.text(styles) : '', lines)
   }
 
@@ -112,27 +93,6 @@ function titleStyles(xml: string): Set<string> {
   return new Set(titles.map(style => /w:styleId="([^"]*)"/.exec(style)?.[1] ?? ''))
 }
 
-export const onlyWords = () => translate('这个文件里只能在段落之内改文字，段落的数量要和原来一样')
-
-/** The markup with other words in its lines. */
-export function withLines(
-  xml: string,
-  lines: readonly Piece[][],
-  next: readonly string[],
-  markupOf: (text: string, look?: string) => string,
-): string {
-  if (next.length !== lines.length) throw new ToolInputError(onlyWords())
-  let [written, done] = ['', 0]
-  lines.forEach((pieces, i) => {
-    if (textOf(pieces) === next[i]) return
-    for (const { start, end, text, look } of rewritten(pieces, next[i] ?? '')) {
-      written += xml.slice(done, start) + markupOf(text, look)
-      done = end
-    }
-  })
-  return written + xml.slice(done)
-}
-
 const signs: Record<string, string> = { tab: '\t', noBreakHyphen: '-' }
 
 /** What holds no text of the document as it stands, the texts, signs, and what ends a line. */
@@ -140,10 +100,10 @@ const wordTokens =
   /<(\/?)(?:w:del|w:moveFrom|w:pPr|mc:Fallback)(?:\s[^<>]*?)?(\/?)>|<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|noBreakHyphen)\s*\/>|<(?:\/w:p|w:txbxContent|w:(?:br|cr)(?:\s[^<>]*)?\/)>/g
 
 /** `ends` gets what ended each line. */
-export function linesOf(xml: string, tokens = wordTokens, ends: NonNullable<WordLine['end']>[] = []): Piece[][] {
+function linesOf(xml: string, ends: NonNullable<WordLine['end']>[] = []): Piece[][] {
   const lines: Piece[][] = [[]]
   let leftOut = 0
-  for (const { index, 0: token, 1: closes, 2: isEmpty, 3: text, 4: sign } of xml.matchAll(tokens)) {
+  for (const { index, 0: token, 1: closes, 2: isEmpty, 3: text, 4: sign } of xml.matchAll(wordTokens)) {
     if (closes !== undefined) {
       if (!isEmpty) leftOut = Math.max(0, leftOut + (closes ? -1 : 1))
       continue
@@ -166,39 +126,6 @@ export function linesOf(xml: string, tokens = wordTokens, ends: NonNullable<Word
 function lookBefore(xml: string, end: number): string {
   const start = Math.max(xml.lastIndexOf('<w:p>', end), xml.lastIndexOf('<w:p ', end))
   return markLook(xml.slice(start, end))
-}
-
-export const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
-
-const wordsOf = (text: string) => text.match(/\p{Script=Han}|[\p{L}\p{M}\p{N}]+|./gsu) ?? []
-
-function rewritten(pieces: readonly Piece[], next: string): Piece[] {
-  if (pieces.length === 0) throw new ToolInputError(translate('Word 文件里的空行不能写字，请写进它旁边的段落'))
-  const [before, after] = [wordsOf(textOf(pieces)), wordsOf(next)]
-  const texts = pieces.map(() => '')
-  let [place, target, end, i, j] = [0, 0, pieces[0]?.text.length ?? 0, 0, 0]
-  const goToPlace = () => {
-    while (place >= end && target < pieces.length - 1) end += pieces[++target]?.text.length ?? 0
-  }
-  for (const { t, count } of lineRuns(before, after)) {
-    if (t === '+') {
-      texts[target] += after.slice(j, j + count).join('')
-      j += count
-      continue
-    }
-    if (t === '-') goToPlace()
-    for (const word of before.slice(i, i + count)) {
-      for (const letter of t === ' ' ? word : '') {
-        goToPlace()
-        texts[target] += letter
-        place += letter.length
-      }
-      if (t === '-') place += word.length
-    }
-    i += count
-    if (t === ' ') j += count
-  }
-  return pieces.map((piece, at) => ({ ...piece, text: texts[at] ?? '' }))
 }
 
 function markupOf(text: string, look?: string): string {

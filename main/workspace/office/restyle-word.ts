@@ -2,10 +2,10 @@ import type { WordStyle, WordStyles } from '../../../shared/office/word-styles'
 import { elementsIn } from '../../../shared/office/write-xml'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../tool-failure'
-import type { Piece } from './edit-word'
 import type { Revisions } from './revisions'
+import { type Change, changed, type Piece, textOf } from './text-pieces'
 import type { Look } from './wished-look'
-import { type Change, changed, wordMarkup } from './word-paragraphs'
+import { wordMarkup } from './word-paragraphs'
 import { type Properties, type Settings, settingsAt, withProperties } from './word-properties'
 import type { Marked, WordRule } from './word-wishes'
 
@@ -41,7 +41,6 @@ type Sizes = (old: number) => number
 
 const sizesOf = ({ size }: Look): Sizes | undefined =>
   size && (old => Math.max(2, Math.round(old * size.times) + size.plus))
-const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
 const isInList = ({ xml }: Settings, { list }: WordStyle) => Boolean(list) || /<w:numPr\b/.test(xml)
 const isBold = (settings: string, style: WordStyle) =>
   /<w:b(?:\s+w:val="(?:1|true|on)")?\s*\/>/.test(settings) || (style.bold === true && !/<w:b /.test(settings))

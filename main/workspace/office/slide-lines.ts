@@ -3,7 +3,7 @@ import { decodeEntities } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import { lineRuns } from '../files/line-runs'
 import { ToolInputError } from '../tool-failure'
-import { type Piece, textOf, withLines } from './edit-word'
+import { changed, type Piece, rewritten, textOf } from './text-pieces'
 
 /** A paragraph's text up to a line break, or to its end. */
 interface Row {
@@ -147,7 +147,7 @@ function markupOf({ markup, head, tail, rows }: Paragraph): string {
   const [first, last] = [rows[0], rows.at(-1)]
   const inner = rows.flatMap(row => [
     ...(row === first ? [] : row.before.map(line => newRun(row, line))),
-    ...(row.next === undefined ? [] : [changed(row, row.next)]),
+    ...(row.next === undefined ? [] : [rewrittenRow(row, row.next)]),
     ...(row === last ? [] : row.after.map(line => newRun(row, line))),
   ])
   const own = inner.length > 0 ? head + inner.join(breakPattern.exec(markup)?.[0] ?? '') + tail : ''
@@ -155,10 +155,12 @@ function markupOf({ markup, head, tail, rows }: Paragraph): string {
   return [...beside('before', first), own, ...beside('after', last)].join('')
 }
 
-function changed(row: Row, next: string): string {
+function rewrittenRow(row: Row, next: string): string {
   const pieces = piecesIn(row.markup)
   if (next === row.text) return row.markup
-  return pieces.length === 0 ? newRun(row, next) : withLines(row.markup, [pieces], [next], textMarkup)
+  if (pieces.length === 0) return newRun(row, next)
+  const words = rewritten(pieces, next).map(({ start, end, text }) => ({ start, end, markup: textMarkup(text) }))
+  return changed(row.markup, words)
 }
 
 const textMarkup = (text: string) => `<a:t>${escapeXml(text)}</a:t>`

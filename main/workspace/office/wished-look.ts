@@ -1,10 +1,7 @@
 import { lookUp } from '../../../shared/look-up'
 import type { Attributes } from '../../../shared/office/write-xml'
 import { isChineseFace } from '../../../shared/slides/fonts'
-import { translate } from '../../../shared/texts/translate'
-import { ellipsize } from '../../../shared/values'
-import { colorOf, type Words, yes } from '../style-words'
-import { ToolInputError } from '../tool-failure'
+import { colorOf, refuseStyle, sideOf, type Words, yes } from '../style-words'
 import { fontsOf } from './word-looks'
 import type { Properties } from './word-properties'
 
@@ -21,9 +18,7 @@ export interface Look {
 const possible =
   'font, font-size: 12pt (120%, 小四), color, background, bold, italic, underline, strike, line-height: 1.5, indent: 2em, align, space-before, space-after, margin-left, page-break-before for body, p (no titles), h1 to h6, headings, title, li, table; page {margin: 2cm; size: A4; landscape; columns: 2; numbers: bottom center "Page 1 of 9"; header: …; footer: …}'
 
-export function refuseLook(written: string): never {
-  throw new ToolInputError(translate('看不懂 {0}。可以用：{1}', ellipsize(written.trim(), 200), possible))
-}
+export const refuseLook = (written: string): never => refuseStyle(written, possible)
 
 export const merged = (one: Look, other: Look): Look => ({
   ...one,
@@ -86,7 +81,6 @@ const highlights: Record<string, string> = {
   ...{ FFFF00: 'yellow', '00FF00': 'green', '00FFFF': 'cyan', FF00FF: 'magenta', FF0000: 'red', '0000FF': 'blue' },
   '': 'none',
 }
-const sides: Record<string, string> = { start: 'left', end: 'right', middle: 'center', centre: 'center' }
 
 /** What each word changes; `undefined` for a value that isn't understood. */
 const steps: Record<string, (value: string) => Partial<Look> | undefined> = {
@@ -156,7 +150,7 @@ const steps: Record<string, (value: string) => Partial<Look> | undefined> = {
     )
   },
   align: value => {
-    const side = /^(?:left|center|right|justify)$/.exec(lookUp(sides, value) ?? value)?.[0]
+    const side = /^(?:left|center|right|justify)$/.exec(sideOf(value))?.[0]
     return paragraph('jc', side === undefined ? undefined : { 'w:val': side === 'justify' ? 'both' : side })
   },
   'space-before': value => length(value, 'spacing', 'before'),

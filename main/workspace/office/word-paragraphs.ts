@@ -1,7 +1,7 @@
 import { escapeXml } from '../../../shared/office/write-xml'
 import { lineRuns } from '../files/line-runs'
-import type { Piece } from './edit-word'
 import type { Revisions } from './revisions'
+import type { Change, Piece } from './text-pieces'
 
 /** A line of a document's text, and what ended it. The last one may be open. */
 export interface WordLine {
@@ -15,25 +15,6 @@ interface Fate {
   next: string | undefined
   /** New ones below it. */
   added: string[]
-}
-
-export interface Change {
-  start: number
-  end: number
-  markup: string
-}
-
-/** Of changes that lie in each other, the outer one counts. */
-export function changed(xml: string, changes: Change[]): string {
-  let [written, done] = ['', 0]
-  const isNew = ({ start, end }: Change) => Number(end === start)
-  changes.sort((one, other) => one.start - other.start || isNew(other) - isNew(one) || other.end - one.end)
-  for (const { start, end, markup } of changes) {
-    if (start < done) continue
-    written += xml.slice(done, start) + markup
-    done = end
-  }
-  return written + xml.slice(done)
 }
 
 /** Which lines stay, change, go and come. The first fate is that of what stands above all lines. */

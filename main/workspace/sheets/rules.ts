@@ -1,9 +1,6 @@
 import { lookUp } from '../../../shared/look-up'
 import { type Area, areaOf, isFormula } from '../../../shared/sheets/formula'
-import { translate } from '../../../shared/texts/translate'
-import { ellipsize } from '../../../shared/values'
-import { colorOf, declarationsIn, type Words, yes } from '../style-words'
-import { ToolInputError } from '../tool-failure'
+import { colorOf, declarationsIn, refuseStyle, sideOf, type Words, yes } from '../style-words'
 import type { Look } from './styles'
 import { leadsOut } from './ways-out'
 
@@ -77,12 +74,8 @@ export function takeRules(
   return { rows, wishes }
 }
 
-function refuse(text: string): never {
-  throw new ToolInputError(translate('看不懂 {0}。可以用：{1}', ellipsize(text.trim(), 200), possible))
-}
-
+const refuse: (text: string) => never = text => refuseStyle(text, possible)
 const points = (value: string) => Number.parseFloat(value) * (value.endsWith('px') ? 0.75 : 1)
-const sides: Record<string, string> = { start: 'left', end: 'right', middle: 'center', centre: 'center' }
 const formats: Record<string, string> = {
   text: '@',
   percent: '0%',
@@ -102,8 +95,8 @@ const steps: Record<string, (value: string) => Partial<SheetRule> | undefined> =
   strike: value => look('strike', yes(value)),
   'text-decoration': value => ({ look: { underline: value.includes('underline'), strike: value.includes('through') } }),
   'font-size': value => look('size', points(value) || undefined),
-  align: value => look('horizontal', /^(?:left|center|right|justify)$/.exec(lookUp(sides, value) ?? value)?.[0]),
-  'vertical-align': value => look('vertical', /^(?:top|center|bottom)$/.exec(lookUp(sides, value) ?? value)?.[0]),
+  align: value => look('horizontal', /^(?:left|center|right|justify)$/.exec(sideOf(value))?.[0]),
+  'vertical-align': value => look('vertical', /^(?:top|center|bottom)$/.exec(sideOf(value))?.[0]),
   wrap: value => look('wrap', yes(value)),
   format: value => look('format', lookUp(formats, value.toLowerCase()) ?? value.replace(/^(["'])(.*)\1$/, '$2')),
   border: value => {

@@ -11,10 +11,6 @@ export function isValidCatalogName(name: string): boolean {
   return name === name.trim() && /^\P{C}{1,120}$/u.test(name)
 }
 
-export function isClaudeFamilyName(name: string): boolean {
-  return /claude|fable|mythos/i.test(name)
-}
-
 export function nameAtUpstream({ id, upstreamModel }: ModelDraft): string {
   return upstreamModel || id
 }

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { isAtWork } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import { useClock } from '../../content/clock'
 import { Button } from '../../kit/Button'
@@ -9,7 +10,7 @@ import { scrollBehavior } from '../../kit/motion'
 import { useLinger, useLingerValue } from '../../kit/use-linger'
 import { useWindowKeys } from '../../kit/use-window-keys'
 import { backgroundAgents, stopAllAgents, useStore } from '../../state'
-import { isTaskActive, isTeammate, type PanelItems, panelItems, surplusIdleRows } from './panel-items'
+import { isTeammate, type PanelItems, panelItems, surplusIdleRows } from './panel-items'
 import { type PanelSummary, panelSummary } from './panel-summary'
 import { TaskSection } from './TaskSection'
 import { TimerRows } from './TimerRows'
@@ -115,7 +116,7 @@ const subjectIcons: Record<PanelSummary['about'], Icon> = {
 function Head({ convId, items, expanded, onToggle }: PanelProps & { expanded: boolean; onToggle(): void }) {
   const { text, about, busy, asking } = panelSummary(items)
   const SubjectIcon = subjectIcons[about]
-  const active = items.rows.map(({ worker }) => worker).filter(isTaskActive)
+  const active = items.rows.map(({ worker }) => worker).filter(isAtWork)
   return (
     <div className="agent-panel-head">
       <button

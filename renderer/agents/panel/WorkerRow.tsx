@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { isAtWork } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import { Collapse } from '../../kit/Collapse'
 import { IconButton } from '../../kit/IconButton'
@@ -9,7 +10,7 @@ import { timeTaken } from '../labels'
 import { type MarkState, StateMark } from '../StateMark'
 import { TeammateMessageBox } from '../TeammateMessageBox'
 import { PanelRow } from './PanelRow'
-import { isLiveTeammate, isTaskActive, isTeammate, type Worker, waitsForUser } from './panel-items'
+import { isLiveTeammate, isTeammate, type Worker, waitsForUser } from './panel-items'
 import { agentStatusText, workerKindText, workerName } from './worker-texts'
 
 interface WorkerRowProps {
@@ -34,7 +35,7 @@ const marks: Record<Worker['status'], MarkState> = {
 /** An agent, command or monitor, and what the user can do to it. */
 export function WorkerRow({ convId, worker, depth, writing, onWrite }: WorkerRowProps) {
   const { id, status, task, background } = worker
-  const active = isTaskActive(worker)
+  const active = isAtWork(worker)
   const onTeam = isLiveTeammate(worker)
   const writeButton = useRef<HTMLButtonElement>(null)
   const closeBox = () => {

@@ -1,5 +1,5 @@
 /** What the panel lists at a given moment, out of all that a conversation has or had in the background. */
-import type { AgentsState, AgentView, TeamTask, WorkflowRunView } from '../../../shared/agents'
+import { type AgentsState, type AgentView, isAtWork, type TeamTask, type WorkflowRunView } from '../../../shared/agents'
 import type { ConversationCrons } from '../../../shared/schedule'
 import { isWorkflowActive } from '../workflows/run-texts'
 
@@ -32,10 +32,6 @@ const agentPanelLingerMs = 30_000
 
 const idleTeammatesShown = 3
 
-export function isTaskActive({ status }: Worker): boolean {
-  return status === 'queued' || status === 'running' || status === 'waiting'
-}
-
 export function isTeammate(worker: Worker): worker is AgentView & { teammate: true } {
   return !worker.task && worker.teammate === true
 }
@@ -45,16 +41,16 @@ export function isLiveTeammate(worker: Worker): worker is AgentView & { teammate
 }
 
 export function waitsForUser(worker: Worker): boolean {
-  return !worker.task && worker.wait === true && isTaskActive(worker)
+  return !worker.task && worker.wait === true && isAtWork(worker)
 }
 
 /** Null when there is nothing to show. */
 export function panelItems({ workers: all, tasks, runs, crons, loop }: BackgroundWork, now: number): PanelItems | null {
   const justEnded = ({ endedAt }: { endedAt?: number }) => endedAt !== undefined && now - endedAt < agentPanelLingerMs
   // A command that the model waited for has told its end already.
-  const workers = all.filter(worker => isTaskActive(worker) || !worker.task || worker.background)
-  const lively = workers.some(worker => isTaskActive(worker) || justEnded(worker))
-  const listed = workers.filter(worker => isTaskActive(worker) || (isIdleTeammate(worker) ? lively : justEnded(worker)))
+  const workers = all.filter(worker => isAtWork(worker) || !worker.task || worker.background)
+  const lively = workers.some(worker => isAtWork(worker) || justEnded(worker))
+  const listed = workers.filter(worker => isAtWork(worker) || (isIdleTeammate(worker) ? lively : justEnded(worker)))
   const team = workers.filter(isLiveTeammate)
   const items = {
     rows: treeOf(listed),
@@ -73,7 +69,7 @@ function isIdleTeammate(worker: Worker): boolean {
 
 function treeOf(listed: Worker[]): WorkerRow[] {
   const ids = new Set(listed.map(({ id }) => id))
-  const rank = (worker: Worker) => (isTaskActive(worker) ? 0 : 2) + (isTeammate(worker) ? 0 : 1)
+  const rank = (worker: Worker) => (isAtWork(worker) ? 0 : 2) + (isTeammate(worker) ? 0 : 1)
   const ordered = listed.toSorted((one, other) => rank(one) - rank(other) || one.startedAt - other.startedAt)
   const parentOf = ({ parent }: Worker) => (parent !== null && ids.has(parent) ? parent : null)
   const below = (parent: string | null, depth: number): WorkerRow[] =>

@@ -1,8 +1,9 @@
+import { isAtWork } from '../../../shared/agents'
 import { describeFireTime, namedTime } from '../../../shared/cron/describe'
 import { translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/join-facts'
 import { isWorkflowActive } from '../workflows/run-texts'
-import { isTaskActive, isTeammate, type PanelItems, waitsForUser } from './panel-items'
+import { isTeammate, type PanelItems, waitsForUser } from './panel-items'
 
 /** All that the closed panel says. */
 export interface PanelSummary {
@@ -19,13 +20,13 @@ export function panelSummary(items: PanelItems): PanelSummary {
   return {
     text: atWorkText(items) || joinFacts(teamText(items), tasksText(items)) || timersText(items) || endedText(items),
     about: subjectOf(items),
-    busy: rows.some(({ worker }) => isTaskActive(worker)) || runs.some(({ status }) => status === 'running'),
+    busy: rows.some(({ worker }) => isAtWork(worker)) || runs.some(({ status }) => status === 'running'),
     asking: askCount(items) > 0,
   }
 }
 
 function atWorkText(items: PanelItems): string {
-  const active = items.rows.map(({ worker }) => worker).filter(isTaskActive)
+  const active = items.rows.map(({ worker }) => worker).filter(isAtWork)
   const runs = items.runs.filter(isWorkflowActive)
   if (active.length + runs.length === 0) return ''
   const agents = active.filter(worker => !worker.task && !isTeammate(worker))
@@ -71,7 +72,7 @@ function askCount({ rows, runs }: PanelItems): number {
 
 function teamText({ team }: PanelItems): string {
   if (team.length === 0) return ''
-  const working = team.filter(isTaskActive).length
+  const working = team.filter(isAtWork).length
   return joinFacts(translate('团队 {0} 人', team.length), translate(working > 0 ? '{0} 个在工作' : '都空闲', working))
 }
 
@@ -97,7 +98,7 @@ function endedText({ rows }: PanelItems): string {
 }
 
 function subjectOf({ rows, runs, team, tasks, crons, loop }: PanelItems): PanelSummary['about'] {
-  const working = rows.some(({ worker }) => isTaskActive(worker))
+  const working = rows.some(({ worker }) => isAtWork(worker))
   const timed = crons.length > 0 || loop !== null
   const onlyRuns = rows.length === 0 && tasks.length === 0 && !timed
   if (!working && (runs.some(isWorkflowActive) || onlyRuns)) return 'workflows'

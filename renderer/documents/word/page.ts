@@ -1,5 +1,6 @@
 import { lookUp } from '../../../shared/look-up'
 import { isOn, numberOf, valueIn, type WordStyle, type WordStyles } from '../../../shared/office/word-styles'
+import { escapeXml } from '../../../shared/office/write-xml'
 import { attributeOf, childOf, elementsOf, textInside, type XmlElement } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import { TextBudget } from '../text-budget'
@@ -216,8 +217,4 @@ const pixelsPer: Record<string, number> = { px: 1, in: 96, pt: 96 / 72, '': 96 /
 function pixelsIn(style: string, side: string): number {
   const [, size, unit = ''] = new RegExp(`(?:^|;)\\s*${side}:\\s*([\\d.]+)(px|in|pt)?`).exec(style) ?? []
   return Number(size ?? 0) * (pixelsPer[unit] ?? 0)
-}
-
-function escapeXml(text: string): string {
-  return text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;').replace(/"/g, '&quot;')
 }

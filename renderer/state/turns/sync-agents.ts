@@ -1,4 +1,4 @@
-import type { AgentsState, WorkflowToolMeta } from '../../../shared/agents'
+import { type AgentsState, isAtWork, type WorkflowToolMeta } from '../../../shared/agents'
 import { type MessagePart, toolMeta } from '../../../shared/conversation'
 import type { CommandMeta } from '../../../shared/workspace'
 import { updateConversation } from '../conversations/conversation-cache'
@@ -28,7 +28,7 @@ function settleLostWork(convId: string, list: AgentsState['list']): void {
   const { cache, streaming } = getStoreState()
   const conversation = cache[convId]
   if (!conversation || streaming[convId]) return
-  const atWork = list.filter(({ status }) => status === 'queued' || status === 'running' || status === 'waiting')
+  const atWork = list.filter(isAtWork)
   const commands = new Set(atWork.filter(({ task }) => task).map(({ id }) => id))
   const calls = new Set(atWork.flatMap(({ path }) => path))
   const messages = withParts(conversation.messages, (parts, { status }) =>

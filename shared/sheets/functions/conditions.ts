@@ -59,9 +59,9 @@ function numbersWhere(evaluation: Evaluation, values: Node | undefined, conditio
   })
 }
 
-const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0)
+export const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0)
 
-function average(numbers: readonly number[]): number {
+export function average(numbers: readonly number[]): number {
   if (numbers.length === 0) throw overZero
   return sum(numbers) / numbers.length
 }

@@ -17,7 +17,7 @@ import {
   truthOf,
   type Value,
 } from '../values'
-import { conditionFunctions } from './conditions'
+import { average, conditionFunctions, sum } from './conditions'
 import { lookupFunctions } from './lookups'
 import { moneyFunctions } from './money'
 
@@ -35,15 +35,9 @@ function numbersIn(evaluation: Evaluation, inner: readonly Node[]): number[] {
   })
 }
 
-const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0)
 const square = (numbers: readonly number[]) => {
-  const middle = mean(numbers)
+  const middle = average(numbers)
   return sum(numbers.map(one => (one - middle) ** 2))
-}
-
-function mean(numbers: readonly number[]): number {
-  if (numbers.length === 0) throw overZero
-  return sum(numbers) / numbers.length
 }
 
 function spread(numbers: readonly number[], less: number): number {
@@ -74,7 +68,7 @@ const extreme = (numbers: readonly number[], sign: number) =>
 
 const ofNumbers: Record<string, (numbers: number[]) => number> = {
   SUM: sum,
-  AVERAGE: mean,
+  AVERAGE: average,
   MIN: numbers => extreme(numbers, -1),
   MAX: numbers => extreme(numbers, 1),
   PRODUCT: numbers => (numbers.length > 0 ? numbers.reduce((all, one) => all * one, 1) : 0),

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { allRatios } from '../../../../shared/media/video-spec'
 import { translate } from '../../../../shared/texts/translate'
 import { Field } from '../../../kit/Field'
 import { SegmentedControl } from '../../../kit/SegmentedControl'
@@ -6,7 +7,6 @@ import { TextInput } from '../../../kit/TextInput'
 import { Chip, Chips } from '../../parts/Chips'
 import { CostInput, type FormProps, SourceBadge } from './fields'
 import { type MediaPriceForm, offeredDurations, resolutionChoices, type Source } from './media-form'
-import { videoRatioChoices } from './video-caps'
 import './MediaPriceFields.css'
 
 interface MediaProps {
@@ -115,7 +115,7 @@ function Durations({ media: { durs }, change }: MediaProps) {
 }
 
 function Ratios({ media: { ratios }, change }: MediaProps) {
-  const [choices] = useState(() => [...new Set([...videoRatioChoices, ...ratios])])
+  const [choices] = useState(() => [...new Set([...allRatios, ...ratios])])
   const toggle = (ratio: string) =>
     change({ ratios: ratios.includes(ratio) ? ratios.filter(other => other !== ratio) : [...ratios, ratio] })
   return (

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { formatInteger } from '../../../../shared/format'
+import { isClaude } from '../../../../shared/models/effort-profiles'
 import type { ApiFormat } from '../../../../shared/providers'
 import type { EffortRun, RelayUpstream } from '../../../../shared/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
@@ -9,7 +10,6 @@ import { Field } from '../../../kit/Field'
 import { SegmentedControl } from '../../../kit/SegmentedControl'
 import { ipcClient } from '../../../state'
 import { Table } from '../../parts/Table'
-import { isClaudeFamilyName } from '../names'
 import { failureText, VerdictLine } from '../Verdict'
 import { effortVerdict, modelTestVerdict, secondsText } from './test-verdicts'
 
@@ -22,7 +22,7 @@ interface ModelTestsProps {
 
 /** Trying a chat model before it is sold. The service asks it. */
 export function ModelTests({ upstream, name }: ModelTestsProps) {
-  const claude = isClaudeFamilyName(name)
+  const claude = isClaude(name)
   const api = claude && upstream?.anthropic ? 'anthropic' : undefined
   const { result, busy, error, start } = useTrial(() => ipcClient.upstreamTest({ id: upstream?.id }, name, api))
   return (

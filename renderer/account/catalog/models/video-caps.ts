@@ -1,8 +1,7 @@
+import { allRatios } from '../../../../shared/media/video-spec'
 import type { MediaFacts } from '../../../../shared/relay-catalog'
 
-export const videoRatioChoices = ['16:9', '9:16', '1:1', '4:3', '3:4', '21:9']
-
-/** What the well-known video models make; the first row that fits counts. `ratios`: so many of the choices above. */
+/** What the well-known video models make; the first row that fits counts. `ratios`: so many of `allRatios`. */
 const videoModelCaps: [name: RegExp, durations: number[], resolutions: string[], ratios: number][] = [
   [/sora-?2-?pro/, [4, 8, 12], ['720p', '1080p'], 2],
   [/sora/, [4, 8, 12], ['720p'], 2],
@@ -18,7 +17,7 @@ const videoModelCaps: [name: RegExp, durations: number[], resolutions: string[],
 export function videoCapsFromName(modelName: string): MediaFacts | undefined {
   const name = modelName.toLowerCase()
   const row = videoModelCaps.find(([pattern]) => pattern.test(name))
-  const known = row && { durations: row[1], resolutions: row[2], ratios: videoRatioChoices.slice(0, row[3]) }
+  const known = row && { durations: row[1], resolutions: row[2], ratios: allRatios.slice(0, row[3]) }
   const [, lines] = /[-_](240|360|480|540|720|768|1080|1440|2160)p?$/.exec(name) ?? []
   return lines ? { ...known, resolutions: [`${lines}p`] } : known
 }

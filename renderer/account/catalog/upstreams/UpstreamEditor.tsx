@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { isClaude } from '../../../../shared/models/effort-profiles'
 import type { RelayCatalog, RelayUpstream, UpstreamTarget } from '../../../../shared/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
 import { useTrial } from '../../../content/use-action'
@@ -8,7 +9,7 @@ import { ModalHead } from '../../../kit/ModalHead'
 import { useLingerValue } from '../../../kit/use-linger'
 import { askConfirm, ipcClient, showToast } from '../../../state'
 import { EditorFoot } from '../EditorFoot'
-import { isClaudeFamilyName, newUpstreamId } from '../names'
+import { newUpstreamId } from '../names'
 import type { Commit } from '../use-catalog'
 import { failureText, type Verdict, VerdictLine } from '../Verdict'
 import { UpstreamFields } from './UpstreamFields'
@@ -102,7 +103,7 @@ async function checkConnection(target: UpstreamTarget, anthropic: boolean): Prom
   const found = translate('能连上，它有 {0} 个模型', listing.models.length)
   if (!anthropic) return good(found)
 
-  const model = listing.models.find(isClaudeFamilyName)
+  const model = listing.models.find(isClaude)
   if (!model) return bad(translate('{0}，但列表里没有 Claude 模型，Anthropic 原生接口用不上', found))
   const test = await ipcClient.upstreamTest(target, model, 'anthropic')
   if (test.ok) return good(translate('{0}；Anthropic 原生接口也能用（试的是 {1}）', found, model))

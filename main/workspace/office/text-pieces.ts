@@ -1,0 +1,66 @@
+/** What changing a text does to the markup around it, in Word files and in slides. */
+import { translate } from '../../../shared/texts/translate'
+import { lineRuns } from '../files/line-runs'
+import { ToolInputError } from '../tool-failure'
+
+/** A piece of the text, and the markup that holds it. */
+export interface Piece {
+  start: number
+  end: number
+  text: string
+  /** In an empty paragraph: the settings of the words that may come there. */
+  look?: string
+}
+
+export const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
+
+export const wordsOf = (text: string) => text.match(/\p{Script=Han}|[\p{L}\p{M}\p{N}]+|./gsu) ?? []
+
+/** The same pieces with another text. Each word that stays keeps its piece, and a new one comes to that of the word in whose place it is. */
+export function rewritten(pieces: readonly Piece[], next: string): Piece[] {
+  if (pieces.length === 0) throw new ToolInputError(translate('Word 文件里的空行不能写字，请写进它旁边的段落'))
+  const [before, after] = [wordsOf(textOf(pieces)), wordsOf(next)]
+  const texts = pieces.map(() => '')
+  let [place, target, end, i, j] = [0, 0, pieces[0]?.text.length ?? 0, 0, 0]
+  const goToPlace = () => {
+    while (place >= end && target < pieces.length - 1) end += pieces[++target]?.text.length ?? 0
+  }
+  for (const { t, count } of lineRuns(before, after)) {
+    if (t === '+') {
+      texts[target] += after.slice(j, j + count).join('')
+      j += count
+      continue
+    }
+    if (t === '-') goToPlace()
+    for (const word of before.slice(i, i + count)) {
+      for (const letter of t === ' ' ? word : '') {
+        goToPlace()
+        texts[target] += letter
+        place += letter.length
+      }
+      if (t === '-') place += word.length
+    }
+    i += count
+    if (t === ' ') j += count
+  }
+  return pieces.map((piece, at) => ({ ...piece, text: texts[at] ?? '' }))
+}
+
+export interface Change {
+  start: number
+  end: number
+  markup: string
+}
+
+/** Of changes that lie in each other, the outer one counts. */
+export function changed(xml: string, changes: Change[]): string {
+  let [written, done] = ['', 0]
+  const isNew = ({ start, end }: Change) => Number(end === start)
+  changes.sort((one, other) => one.start - other.start || isNew(other) - isNew(one) || other.end - one.end)
+  for (const { start, end, markup } of changes) {
+    if (start < done) continue
+    written += xml.slice(done, start) + markup
+    done = end
+  }
+  return written + xml.slice(done)
+}
