@@ -85,7 +85,7 @@ function walkUp(caption: Caption, page: Page, reach: Span, taken: ReadonlySet<un
     .filter(({ y0, y1 }) => y0 < caption.y0 - 1 && y1 < caption.y0 + 4)
     .sort((a, b) => b.y1 - a.y1)
   const walk: Walk = { box: null, core: null, gap: 0, words: [] }
-  let [range, top] = [reach, caption.y0]
+  let [range, top, rows] = [reach, caption.y0, caption.y0]
   for (const piece of near) {
     if (overlapOf(piece, range) <= 2) continue
     if (!('drawn' in piece) || taken.has(piece.id)) break
@@ -93,12 +93,13 @@ function walkUp(caption: Caption, page: Page, reach: Span, taken: ReadonlySet<un
     const named =
       isFirst && !piece.drawn && near.find(other => 'drawn' in other && other.drawn && isUnder(piece, other))
     if (top - piece.y1 > roomOver(named && 'drawn' in named ? named : piece, caption, page, isFirst)) break
-    if (walk.box && endsFigure(piece, walk.box, caption, page)) break
+    if (walk.box && endsFigure(piece, { ...walk.box, y0: Math.min(walk.box.y0, rows) }, caption, page)) break
     if (piece.drawn) {
       if (!walk.box) Object.assign(walk, { core: piece.id, gap: caption.y0 - piece.y1 })
       walk.box = around([walk.box ?? piece, piece])
     } else walk.words.push(piece)
     top = Math.min(top, piece.y0)
+    if (walk.box && caption.kind === 'table' && !piece.drawn && hasNext(piece, page)) rows = top
     if (walk.box || widens) range = spanAround([range, walk.box ?? piece])
   }
   return walk
@@ -298,7 +299,7 @@ function isLabel(
 /** "3.2 Ships", also when the number stands apart. */
 function isHeading({ base }: PdfTextLine, words: readonly Piece[]): boolean {
   const row = words.flatMap(({ lines }) => lines.filter(line => line.base === base)).sort((a, b) => a.x0 - b.x0)
-  return /^\d+(?:\.\d+)+\.?\s+\p{Lu}/u.test(row.map(({ text }) => text).join(' '))
+  return /^\d+(?:\.(?:\d+|\p{Lu}))+\.?\s+\p{Lu}/u.test(row.map(({ text }) => text).join(' '))
 }
 
 /** A single line of running text, which no other beside it gives away. */

@@ -311,6 +311,21 @@ test('the head of the page belongs to no figure, and one that lies on its side i
   ])
 })
 
+test('neither the ruled rows at the head of each page nor the ground behind a picture and the text beside it is cut', async () => {
+  const head = [rule(50, 560, 30), rule(50, 560, 50), rule(50, 560, 70), words('The keepers', 60, 44), row(64)]
+  const ground = `0.9 0.9 1 rg ${rectangle(40, 90, 570, 260)} f 0 g`
+  const page = (n: number) =>
+    [head, ground, paragraph(50, 110, 8), block(320, 100, 540, 220), words(`Figure ${n}. Ships.`, 380, 240)]
+      .flat()
+      .concat(paragraph(50, 300))
+      .join(' ')
+  const below = [...head, block(60, 90, 300, 200), words('Figure 4. Tugs.', 140, 220), paragraph(50, 260)].join(' ')
+  expect((await find(page(1), page(2), page(3), below)).figures).toEqual([
+    ...[1, 2, 3].map(n => [`Figure ${n}`, 317, 98, 543, 222]),
+    ['Figure 4', 57, 88, 303, 202],
+  ])
+})
+
 test('a clip that reaches over the head and the caption tells nothing about the words in it', async () => {
   const head = `${words('The keepers', 60, 40)} ${words('12', 540, 40)} ${rule(50, 560, 46)}`
   const clipped = `q ${rectangle(50, 0, 612, 330)} W n ${block(60, 80, 300, 180)} Q`

@@ -16,6 +16,8 @@ const isNumber = ({ text }: PdfTextLine) => /^\W*(?:\d+|[ivxl]+)\W*$/.test(text)
 
 const isLarge = (thing: Area) => Math.min(widthOf(thing), heightOf(thing)) > 20
 
+const isLong = (rule: Area, w: number) => heightOf(rule) < 3 && widthOf(rule) > 0.4 * w
+
 /** Whether something stands in the head or foot of its page, or across each page. */
 export function findFurniture(
   pages: Pages,
@@ -46,14 +48,37 @@ export function findFurniture(
     if (isStamp(thing, page)) return true
     if (page.turned.includes(thing) || !inMargin(thing, h)) return false
     if (!('text' in thing)) {
-      if (lines.some(isCaption) && isOfTable(thing, page)) return false
-      if ((places.get(placeOf(thing)) ?? 0) >= Math.max(3, 0.2 * drawnPages)) return true
-      const isRule = thing.y1 - thing.y0 < 3 && widthOf(thing) > 0.4 * w
-      return isRule && lines.some(line => isRunning(line, page) && Math.abs(line.base - thing.y0) < 1.6 * line.size)
+      const isInHead = lines.some(
+        line => (line.y0 < h / 2 ? thing.y1 < line.y1 + 3 : thing.y0 > line.y0 - 3) && isRunning(line, page),
+      )
+      if (!isInHead && lines.some(isCaption) && isOfTable(thing, page)) return false
+      return (
+        isAtUsualPlace(thing) ||
+        (isLong(thing, w) &&
+          lines.some(line => isRunning(line, page) && Math.abs(line.base - thing.y0) < 1.6 * line.size))
+      )
     }
     const row = lines.filter(line => line === thing || line.base === (thing as PdfTextLine).base)
     // A picture's frame may reach over the head. Only what other pages say there too is no part of the picture.
-    return row.some(line => (isFramed(line, page) ? isRepeated : isRunning)(line, page))
+    return row.some(line => (isFramed(line, page) ? isRepeated : isRunning)(line, page) || isBeyondRule(line, page))
+  }
+
+  function isAtUsualPlace(drawing: Area): boolean {
+    return (places.get(placeOf(drawing)) ?? 0) >= Math.max(3, 0.2 * drawnPages)
+  }
+
+  /** Between the edge of the page and a rule that many pages have there. */
+  function isBeyondRule(line: PdfTextLine, page: PageText & { drawings: readonly Drawing[] }): boolean {
+    const gapTo = ({ y0, y1 }: Area) => (line.y0 < page.h / 2 ? y0 - line.base : line.y0 - y1)
+    return page.drawings.some(
+      rule =>
+        isLong(rule, page.w) &&
+        gapTo(rule) > -1 &&
+        gapTo(rule) < 2 * line.size &&
+        isAtUsualPlace(rule) &&
+        !isCaption(line) &&
+        !isOfTable(rule, page),
+    )
   }
 
   /** A word or picture across each page, or along its side. The name of an axis may come again at its place, too. */

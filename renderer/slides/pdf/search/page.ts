@@ -1,9 +1,9 @@
 // A page as the search sees it: its running text, its captions, and the pieces that are neither.
 
 import { findBodyTextLines, findFootnotes, findTextColumns } from './body-text'
-import type { Area, Span } from './boxes'
+import { type Area, heightOf, isMostlyIn, type Span, widthOf } from './boxes'
 import { type Caption, findCaptions } from './captions'
-import type { PageContent } from './drawings'
+import type { Drawing, PageContent } from './drawings'
 import { findFurniture } from './furniture'
 import { findPieces, type Piece } from './pieces'
 import { bodyTextSize, codeFonts, type PageText, type PdfTextLine } from './text-lines'
@@ -46,8 +46,13 @@ export function readPage(
     words =>
       !stamps.includes(words) && (content.w < content.h || (words.x0 > 0.1 * content.w && words.x1 < 0.9 * content.w)),
   )
-  const text = { ...content, lines, drawings, turned }
   const captions = findCaptions(lines, bodySize, drawings, codeFonts)
+  const text = {
+    ...content,
+    lines,
+    drawings: drawings.filter(one => !isGround(one, captions, drawings, bodySize)),
+    turned,
+  }
   const captionLines = new Set(captions.flatMap(caption => caption.lines))
   const paragraphs = findBodyTextLines(
     lines.filter(line => !captionLines.has(line)),
@@ -61,6 +66,19 @@ export function readPage(
   // What stands in a picture or a frame is no running text.
   for (const { drawn, lines } of pieces) for (const line of lines) if (drawn) borders.delete(line)
   return { ...text, stamps, bodySize, codeFonts, plainFonts, columns, captions, borders, pieces }
+}
+
+/** A box behind a caption, and behind more than that, is no part of a picture. */
+function isGround(
+  drawing: Drawing,
+  captions: readonly Caption[],
+  drawings: readonly Drawing[],
+  bodySize: number,
+): boolean {
+  const held = captions.filter(caption => isMostlyIn(caption, drawing))
+  const isOwn = !drawing.frame && held.some(caption => heightOf(drawing) < heightOf(caption) + 2 * bodySize)
+  const holds = (one: Area) => one !== drawing && heightOf(one) > 30 && widthOf(one) > 30 && isMostlyIn(one, drawing)
+  return held.length > 0 && (isOwn || drawings.some(one => holds(one) && !isMostlyIn(drawing, one)))
 }
 
 export function readPaper(texts: readonly PageContent[]): Paper {
