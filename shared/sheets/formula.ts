@@ -46,7 +46,7 @@ const kinds: [Piece['kind'], RegExp][] = [
   ],
   ['number', /(?:\d+(?:\.\d*)?|\.\d+)(?:E[-+]?\d+)?(?![\p{L}\d_])/iuy],
   ['other', new RegExp(String.raw`(?:${name})?\[(?:[^[\]']|'.|\[(?:[^[\]']|'.)*\])*\]`, 'suy')],
-  ['name', new RegExp(String.raw`(?:${sheet})?${name}`, 'uy')],
+  ['name', new RegExp(`(?:${sheet})?${name}`, 'uy')],
   ['sign', /<=|>=|<>|[-+*/^&=<>%(),{};]/y],
   ['other', /'+|./suy],
 ]

@@ -19,6 +19,16 @@ export interface SheetCells {
   isFiltered?: boolean
 }
 
+/** What names stand for, by their lower case. One that each sheet has for itself is left to Excel. */
+export function namesIn(names: Iterable<readonly [name: string, meaning: string]>): Map<string, string> {
+  const found = new Map<string, string>()
+  for (const [name, meaning] of names) {
+    const key = name.toLowerCase()
+    found.set(key, (found.get(key) ?? meaning) === meaning ? meaning : '')
+  }
+  return found
+}
+
 /** Cells that all formulas of a workbook may ask for. Their results are a help, and not worth a long wait. */
 const mostAsked = 3_000_000
 /** Formulas that need each other in a row, before the nearest ones are worked out first. */

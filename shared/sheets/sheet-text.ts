@@ -10,6 +10,18 @@ export function linesBetween(above: number, below: number): string[] {
 /** Stands for a new line in a cell, as each row has one line. */
 const newLine = '↵'
 
-export const onOneRow = (cell: string) => cell.replace(/\r?\n/g, newLine)
+/** A tab would begin the next cell. */
+export const onOneRow = (cell: string) => cell.replace(/\r\n?|\n/g, newLine).replaceAll('\t', ' ')
 
 export const withNewLines = (cell: string) => cell.replaceAll(newLine, '\n')
+
+/** Excel writes signs that XML has no place for as "_x000D_", and the first sign of a text that looks so. */
+export const decodedText = (text: string) =>
+  text.includes('_x')
+    ? text.replace(/_x([\dA-F]{4})_/gi, (_, code) => {
+        const number = Number.parseInt(code, 16)
+        return number < 32 && !/[\t\n\r]/.test(String.fromCharCode(number)) ? '' : String.fromCharCode(number)
+      })
+    : text
+
+export const encodedText = (text: string) => text.replace(/_(?=x[\dA-F]{4}_)/gi, '_x005F_')

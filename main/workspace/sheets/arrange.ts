@@ -1,5 +1,6 @@
-import { el, escapeXml, wrap } from '../../../shared/office/write-xml'
-import { type Area, columnName, columnOf, lastColumn, lastRow } from '../../../shared/sheets/formula'
+import { el, elementPattern, escapeXml, wrap } from '../../../shared/office/write-xml'
+import { attributeOf, decodeEntities } from '../../../shared/office/xml'
+import { type Area, areaOf, columnName, columnOf, lastColumn, lastRow } from '../../../shared/sheets/formula'
 import type { Reckoner, SheetCells } from '../../../shared/sheets/reckon'
 import { cellsText, changeReferences, copiedFormula } from '../../../shared/sheets/references'
 import { onOneRow } from '../../../shared/sheets/sheet-text'
@@ -52,8 +53,8 @@ export function notesOn({ rules }: SheetWishes, { name, xml }: Sheet, reckoner: 
 
 function applyRule(
   { areas, condition, value, look, width, height, merge, choices }: SheetRule,
-  { xml }: Sheet,
-  { styles }: WorkbookFile,
+  { xml, name }: Sheet,
+  { styles, tables }: WorkbookFile,
 ): void {
   const bounded = areas.map(area => within(area, xml))
   const range = bounded.map(cellsText).join(' ')
@@ -80,8 +81,15 @@ function applyRule(
       }
     }
   }
-  if (merge) addToList(xml, 'mergeCells', ...bounded.map(area => el('mergeCell', { ref: cellsText(area) })))
-  if (choices) addToList(xml, 'dataValidations', validation(choices, range))
+  if (merge) {
+    if (tables.some(table => table.sheet === name && bounded.some(area => meets(area, table.area))))
+      throw new ToolInputError(translate('Excel 的表格区域里不能合并单元格'))
+    mergeCells(xml, bounded)
+  }
+  if (choices) {
+    clearChoices(xml, bounded)
+    addToList(xml, 'dataValidations', validation(choices, range))
+  }
   for (const { left, right, top, bottom } of bounded) {
     if (width) for (let column = left; column <= right; column++) setWidth(xml, column, width)
     for (let number = top + 1; height && number <= bottom + 1; number++) {
@@ -91,10 +99,58 @@ function applyRule(
   }
 }
 
+/** Excel takes a file in which merged cells meet for a damaged one: a new piece takes the place of those that it meets. */
+function mergeCells(xml: SheetXml, areas: readonly Area[]): void {
+  for (const area of areas) {
+    if (area.left === area.right && area.top === area.bottom) continue
+    const old = xml.element('mergeCells') ?? ''
+    const left = old.replace(/<mergeCell\s[^<>]*?ref="([^"]*)"[^<>]*?(?:\/>|><\/mergeCell>)/g, (all, cells) =>
+      meets(areaOf(cells), area) ? '' : all,
+    )
+    if (old) xml.put('mergeCells', left)
+    addToList(xml, 'mergeCells', el('mergeCell', { ref: cellsText(area) }))
+  }
+}
+
+/** A cell has one list to choose from. */
+function clearChoices(xml: SheetXml, areas: readonly Area[]): void {
+  const old = xml.element('dataValidations')
+  if (!old) return
+  const next = old.replace(elementPattern('dataValidation'), (all, _, attributes) => {
+    const own = (attributeOf(attributes, 'sqref') ?? '').split(/\s+/).filter(Boolean).map(areaOf)
+    const left = areas.reduce((rest, area) => rest.flatMap(one => outside(one, area)), own)
+    const [first, start] = [own[0], left[0]]
+    if (!first || !start) return ''
+    // Its formulas speak of the first cell.
+    return all
+      .replace(/\ssqref="[^"]*"/, () => ` sqref="${left.map(cellsText).join(' ')}"`)
+      .replace(/(<formula[12]>)([^<]*)/g, (_, name, formula) => {
+        const moved = copiedFormula(decodeEntities(formula), start.left - first.left, start.top - first.top)
+        return name + escapeXml(moved)
+      })
+  })
+  xml.put('dataValidations', next)
+}
+
+/** What is left of a range without another one. */
+function outside(area: Area, other: Area): Area[] {
+  if (!meets(area, other)) return [area]
+  const [top, bottom] = [Math.max(area.top, other.top), Math.min(area.bottom, other.bottom)]
+  return [
+    { ...area, bottom: other.top - 1 },
+    { ...area, top, bottom, right: other.left - 1 },
+    { ...area, top, bottom, left: other.right + 1 },
+    { ...area, top: other.bottom + 1 },
+  ].filter(({ left, right, top, bottom }) => left <= right && top <= bottom)
+}
+
 function addToList(xml: SheetXml, list: string, ...items: string[]): void {
-  const old = xml.element(list)?.replace(/^<[^<>]*>|<\/[^<>]*>$/g, '') ?? ''
+  const old = xml.element(list)?.replace(/^<[^<>]*>|<\/\w+>$/g, '') ?? ''
   xml.put(list, wrap(list, old, ...items))
 }
+
+/** Letters of a list that stands in the rule itself. */
+const mostChoices = 255
 
 /** "a, b", or the cells that hold the choices: "=Lists!A2:A9". */
 function validation(choices: string, sqref: string): string {
@@ -103,6 +159,10 @@ function validation(choices: string, sqref: string): string {
     .split(/\s*[,，、]\s*/)
     .filter(Boolean)
     .join(',')
+  if (!isRange && texts.length > mostChoices) {
+    const told = translate('可选的内容太多，Excel 放不下。请把它们写在一列格子里，再用 list: =表名!A2:A99')
+    throw new ToolInputError(told)
+  }
   const formula = isRange ? choices.replace(/^=/, '') : `"${texts.replaceAll('"', '""')}"`
   return el(
     'dataValidation',
@@ -140,9 +200,13 @@ function arrangePage({ freeze, filter, landscape, fit }: SheetPage, { xml, name 
       bottom: lastRow,
     }
     if (filled.length > 0) {
-      const range = filter.includes(':') ? filter.toUpperCase() : cellsText(within(whole, xml))
-      xml.put('autoFilter', el('autoFilter', { ref: range }))
-      book.hideName('_xlnm._FilterDatabase', name, range)
+      const area = within(/^[A-Z]+\d+:[A-Z]+\d+$/i.test(filter) ? areaOf(filter) : whole, xml)
+      const range = cellsText(area)
+      // What Excel calls a table has its own, and a file with both is damaged for it.
+      if (!book.tables.some(table => table.sheet === name && meets(table.area, area))) {
+        if (!xml.element('autoFilter')?.includes(`"${range}"`)) xml.put('autoFilter', el('autoFilter', { ref: range }))
+        book.hideName('_xlnm._FilterDatabase', name, range)
+      }
     }
   }
   if (landscape !== undefined || fit) {

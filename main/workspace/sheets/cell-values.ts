@@ -1,8 +1,9 @@
 import { dayOf } from '../../../shared/sheets/dates'
-import { isFormula, type Node } from '../../../shared/sheets/formula'
+import type { Node } from '../../../shared/sheets/formula'
 import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import { ToolInputError } from '../tool-failure'
+import { spreadingFunction, storedFormula } from './stored-formula'
 import { leadsOut } from './ways-out'
 
 export interface WrittenCell {
@@ -10,6 +11,8 @@ export interface WrittenCell {
   format?: string
   value: string
   isFormula?: boolean
+  /** Of a formula that goes through whole ranges. */
+  isArray?: boolean
 }
 
 /** Longer numbers, and those that begin with a zero, are names: of a card, a telephone. */
@@ -43,14 +46,19 @@ export function cellOf(written: string): WrittenCell {
 /** Excel opens no file with a broken formula. */
 function formulaCell(text: string): WrittenCell {
   if (leadsOut(text)) return { value: text }
-  if (isFormula(text.slice(1)))
-    return { format: 'General', value: text.slice(1).replace(newer, '_xlfn.$&'), isFormula: true }
+  const formula = storedFormula(text.slice(1))
+  if (formula) return { format: 'General', value: formula.text, isFormula: true, isArray: formula.isArray }
   if (!/[A-Z]\$?\d|[A-Z]\(/i.test(text)) return { value: text }
-  throw new ToolInputError(translate('公式写得不对：{0}', ellipsize(text, 200)))
+  const spreads = spreadingFunction(text.slice(1))
+  throw new ToolInputError(
+    spreads
+      ? translate(
+          '{0} 会填满旁边的格子，这里写不了。排序和去重请用 sheet {sort; unique}，其他的写成每格一个公式',
+          spreads,
+        )
+      : translate('公式写得不对：{0}', ellipsize(text, 200)),
+  )
 }
-
-const newer =
-  /\b(?:XLOOKUP|XMATCH|TEXTJOIN|CONCAT|IFS|SWITCH|MAXIFS|MINIFS|IFNA|XOR|DAYS|ISOWEEKNUM|NUMBERVALUE|UNICHAR)(?=\()/g
 
 const ofDates: Record<string, string> = {
   ...{ TODAY: 'yyyy-mm-dd', DATE: 'yyyy-mm-dd', EDATE: 'yyyy-mm-dd', EOMONTH: 'yyyy-mm-dd', WORKDAY: 'yyyy-mm-dd' },

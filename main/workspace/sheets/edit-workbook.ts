@@ -7,6 +7,7 @@ import { renewResults, type Spot } from './results'
 import { rewriteRows } from './rewrite-rows'
 import { type SheetWishes, takeRules } from './rules'
 import type { Cell } from './sheet-xml'
+import { renewTitles } from './table-titles'
 import { tidyRows } from './tidy-rows'
 import { type Sheet, WorkbookFile } from './workbook-file'
 import { addTables } from './write-workbook'
@@ -71,6 +72,7 @@ export class WorkbookText {
     if (!isChanged) {
       throw new ToolInputError(translate('这些格子里是公式，会自己算出来。要换公式，请写 =…'))
     }
+    await renewTitles(book, changed)
     const reckoner = renewResults(book, spotsOf(changed, book))
     for (const [sheet, wishes] of arranged) book.notes.push(...notesOn(wishes, sheet, reckoner))
     const added = next.filter(isNew).map(({ name, lines }) => `--- ${name} ---\n${lines.join('\n')}`)

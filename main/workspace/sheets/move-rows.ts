@@ -58,6 +58,7 @@ export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove):
   }
   book.changeNames(formula => moved(formula, ''))
   await moveParts(book, sheet, move, moved)
+  await book.readTables()
   if (!move.isFree) {
     const end = move.at - Math.min(0, move.count)
     const { rows } = sheet.xml
@@ -126,12 +127,16 @@ function restMoved(xml: string, moved: (formula: string) => string, move: RowMov
   const formulas = /<((?:\w+:)?(?:formula[12]?|f))>([^<]*)<\/\1>/g
   const change = (part: string, shift = (formula: string) => formula) =>
     part.replace(formulas, (_, name, text) => `<${name}>${escapeXml(moved(shift(decodeEntities(text))))}</${name}>`)
-  if (!move) return change(xml)
+  const linked = xml.replace(
+    /(<hyperlink\s[^<>]*?\slocation=")([^"]*)/g,
+    (_, start, place) => start + escapeXml(moved(decodeEntities(place))),
+  )
+  if (!move) return change(linked)
   // Their formulas speak of the first cell. Where that one goes, the next one takes its place.
   const ruled =
     /<(conditionalFormatting|dataValidation|x14:conditionalFormatting|x14:dataValidation)(?=[\s>])(?:(?!<\/\1>)[\s\S])*<\/\1>/g
-  const parts = xml.split(ruled).length > 1 ? xml.match(ruled) : null
-  let rest = xml
+  const parts = linked.match(ruled)
+  let rest = linked
   for (const part of new Set(parts)) {
     const list =
       attributeOf(/^<[\w:]+([^<>]*)>/.exec(part)?.[1] ?? '', 'sqref') ?? /<xm:sqref>([^<]*)</.exec(part)?.[1] ?? ''
@@ -176,7 +181,10 @@ async function moveParts(
     if (kind === 'table') {
       await change(part, xml =>
         xml
-          .replace(/\sref="([^"]*)"/g, (_, list) => ` ref="${listMoved(list, move, 'below')}"`)
+          .replace(/(<table\s[^<>]*?)?\sref="([^"]*)"/g, (_, table = '', list) => {
+            const hasTotals = table && /\stotalsRowCount="[1-9]/.test(xml) // they stay its last row
+            return `${table} ref="${listMoved(list, move, hasTotals ? undefined : 'below')}"`
+          })
           .replace(
             /<((?:calculatedColumn|totalsRow)Formula[^<>]*)>([^<]*)</g,
             (_, start, text) => `<${start}>${escapeXml(moved(decodeEntities(text), sheet.name))}<`,

@@ -19,17 +19,24 @@ export async function renameSheet(book: WorkbookFile, sheet: Sheet, wanted: stri
     })
     return pieces?.join('') ?? formula
   }
-  const inFormula = /(<(?:\w+:)?(?:f|formula[12]?)(?:\s[^<>]*)?>)([^<]*)(?=<)/g
+  const inFormula = /(<(?:\w+:)?(?:f|formula[12]?|\w+Formula)(?:\s[^<>]*)?>)([^<]*)(?=<)/g
+  const inLink = /(<hyperlink\s[^<>]*?\slocation=")([^"]*)/g
   const change = (xml: string) =>
-    xml.replace(inFormula, (_, start, text) => start + escapeXml(renamed(decodeEntities(text))))
+    [inFormula, inLink].reduce(
+      (xml, pattern) => xml.replace(pattern, (_, start, text) => start + escapeXml(renamed(decodeEntities(text)))),
+      xml,
+    )
   for (const { xml } of book.sheets) {
     for (const cell of formulasIn(xml.rows).keys()) cell.inner = change(cell.inner)
     xml.changeRest(change)
   }
   for (const part of book.file.names) {
-    if (!/charts\/chart[^/]*\.xml$/i.test(part)) continue
+    if (!/(?:charts\/chart[^/]*|tables\/table[^/]*|pivotCacheDefinition\d*)\.xml$/i.test(part)) continue
     const xml = await book.file.text(part)
-    if (change(xml) !== xml) book.file.putXml(part, change(xml))
+    const next = change(xml).replace(/(<worksheetSource\s(?:[^<>]*\s)?sheet=")([^"]*)/g, (all, start, source) =>
+      isMeant(decodeEntities(source)) ? start + escapeXml(name) : all,
+    )
+    if (next !== xml) book.file.putXml(part, next)
   }
   book.changeNames(renamed)
   book.xml = book.xml.replace(/<sheet\s([^<>]*)>/g, (all, attributes) =>
@@ -38,4 +45,5 @@ export async function renameSheet(book: WorkbookFile, sheet: Sheet, wanted: stri
       : all,
   )
   sheet.name = name
+  await book.readTables()
 }

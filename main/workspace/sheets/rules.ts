@@ -1,6 +1,8 @@
 import { lookUp } from '../../../shared/look-up'
-import { type Area, areaOf, isFormula } from '../../../shared/sheets/formula'
+import { type Area, areaOf } from '../../../shared/sheets/formula'
 import { colorOf, declarationsIn, refuseStyle, sideOf, type Words, yes } from '../style-words'
+import { formatCode } from './format-code'
+import { storedFormula } from './stored-formula'
 import type { Look } from './styles'
 import { leadsOut } from './ways-out'
 
@@ -94,19 +96,20 @@ const steps: Record<string, (value: string) => Partial<SheetRule> | undefined> =
   underline: value => look('underline', yes(value)),
   strike: value => look('strike', yes(value)),
   'text-decoration': value => ({ look: { underline: value.includes('underline'), strike: value.includes('through') } }),
-  'font-size': value => look('size', points(value) || undefined),
+  'font-size': value => look('size', Math.min(409, points(value)) || undefined),
   align: value => look('horizontal', /^(?:left|center|right|justify)$/.exec(sideOf(value))?.[0]),
   'vertical-align': value => look('vertical', /^(?:top|center|bottom)$/.exec(sideOf(value))?.[0]),
   wrap: value => look('wrap', yes(value)),
-  format: value => look('format', lookUp(formats, value.toLowerCase()) ?? value.replace(/^(["'])(.*)\1$/, '$2')),
+  format: value =>
+    look('format', lookUp(formats, value.toLowerCase()) ?? formatCode(value.replace(/^(["'])([^"]*)\1$/, '$2'))),
   border: value => {
     const style =
       /thick|double|dotted|dashed|medium|hair/.exec(value)?.[0] ?? (/\b[2-9]px/.test(value) ? 'medium' : 'thin')
     const color = value.split(/\s+/).map(colorOf).find(Boolean)
     return { look: { border: { style, color: color ?? '000000' } } }
   },
-  width: value => ({ width: Number.parseFloat(value) / (value.endsWith('px') ? 7 : 1) }),
-  height: value => ({ height: points(value) }),
+  width: value => ({ width: Math.min(255, Number.parseFloat(value) / (value.endsWith('px') ? 7 : 1)) }),
+  height: value => ({ height: Math.min(409, points(value)) }),
   merge: value => ({ merge: yes(value) }),
   list: value => (leadsOut(value) ? undefined : { choices: value }),
   value: value => ({ value }),
@@ -137,8 +140,8 @@ function ruleOf(selector: string, condition: string | undefined, words: Words, t
     const cells = area.trim()
     return areaOf(/^(?:[A-Z]+|\d+)$/.test(cells) ? `${cells}:${cells}` : cells)
   })
-  const formula = condition?.replace(/^=/, '')
-  const isSound = formula === undefined || (isFormula(formula) && !leadsOut(formula))
+  const formula = condition && storedFormula(condition.replace(/^=/, ''))?.text
+  const isSound = condition === undefined || (formula && !leadsOut(formula))
   if (words.length === 0 || !isSound) refuse(text)
   const rule: SheetRule = { areas, look: {}, ...(formula && { condition: formula }) }
   for (const [name, value] of words) {

@@ -1,6 +1,7 @@
 import { elementsIn, escapeXml } from '../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../shared/office/xml'
 import { columnName, columnOf } from '../../../shared/sheets/formula'
+import { decodedText, encodedText } from '../../../shared/sheets/sheet-text'
 
 export interface Cell {
   /** From 0. */
@@ -127,7 +128,7 @@ export function stringsIn(xml: string): string[] {
 /** How they are spoken is left out. */
 function wordsIn(xml: string): string {
   const texts = xml.replace(/<rPh\b(?:(?!<rPh\b)[\s\S])*?<\/rPh>/g, '').matchAll(/<t(?:\s[^<>]*)?>([^<]*)<\/t>/g)
-  return decodeEntities([...texts].map(([, text]) => text).join(''))
+  return decodedText(decodeEntities([...texts].map(([, text]) => text).join('')))
 }
 
 /** What is stored in a cell, as a text. */
@@ -144,7 +145,7 @@ export const isTextCell = ({ attributes }: Cell) => /\st="(?:s|inlineStr)"/.test
 
 export function setText(cell: Cell, text: string): void {
   setType(cell, text ? 'inlineStr' : undefined)
-  cell.inner = text && `<is><t xml:space="preserve">${escapeXml(text)}</t></is>`
+  cell.inner = text && `<is><t xml:space="preserve">${escapeXml(encodedText(text))}</t></is>`
 }
 
 export function setType(cell: Cell, type: string | undefined): void {

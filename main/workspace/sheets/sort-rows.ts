@@ -1,5 +1,5 @@
 import { escapeXml } from '../../../shared/office/write-xml'
-import { type Area, areaOf } from '../../../shared/sheets/formula'
+import { type Area, areaOf, columnName } from '../../../shared/sheets/formula'
 import { cellsText, changeReferences } from '../../../shared/sheets/references'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../tool-failure'
@@ -18,6 +18,10 @@ export async function sortRows({ file }: WorkbookFile, sheet: Sheet, order: read
   const formulas = formulasIn(sheet.xml.rows)
   const isWithin = ({ top, bottom }: Area) => bottom >= first - 1 && top < last
   const isOwn = ({ top, bottom }: Area, row: Row) => top === row.number - 1 && bottom === top
+  for (const { array } of formulas.values()) {
+    if (array?.includes(':') && isWithin(areaOf(array)))
+      throw new ToolInputError(translate('这些行不能换顺序：有的公式要用到别的行。请用户在 Excel 里排序'))
+  }
   const staying = new Set<number>()
   for (const row of order) {
     for (const cell of row.cells) {
@@ -48,7 +52,7 @@ export async function sortRows({ file }: WorkbookFile, sheet: Sheet, order: read
             ? { ...area, top: number - 1, bottom: number - 1 }
             : area,
         )
-        return { ...cell, inner: withFormula(cell.inner, text) }
+        return { ...cell, inner: withFormula(cell.inner, text, formula.array && `${columnName(cell.column)}${number}`) }
       })
     const kept = (slots[i]?.cells ?? []).filter(({ column }) => staying.has(column))
     return {
@@ -56,7 +60,10 @@ export async function sortRows({ file }: WorkbookFile, sheet: Sheet, order: read
       number,
       cells: [
         ...own,
-        ...kept.map(cell => ({ ...cell, inner: withFormula(cell.inner, formulas.get(cell)?.text ?? '') })),
+        ...kept.map(cell => {
+          const { text = '', array } = formulas.get(cell) ?? {}
+          return { ...cell, inner: withFormula(cell.inner, text, array) }
+        }),
       ],
     }
   })
@@ -83,5 +90,8 @@ export async function sortRows({ file }: WorkbookFile, sheet: Sheet, order: read
   sheet.xml.rows.sort((a, b) => a.number - b.number)
 }
 
-const withFormula = (inner: string, text: string) =>
-  inner.replace(/<f\b[^>]*?(?:\/>|>[^<]*<\/f>)/, () => `<f>${escapeXml(text)}</f>`)
+const withFormula = (inner: string, text: string, array?: string) =>
+  inner.replace(
+    /<f\b[^>]*?(?:\/>|>[^<]*<\/f>)/,
+    () => `<f${array ? ` t="array" ref="${array}"` : ''}>${escapeXml(text)}</f>`,
+  )

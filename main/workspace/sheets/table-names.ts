@@ -1,25 +1,24 @@
-import type { Area } from '../../../shared/sheets/formula'
+import { type Area, piecesOf } from '../../../shared/sheets/formula'
 import { cellsText } from '../../../shared/sheets/references'
 import type { NamedTable } from './workbook-file'
 
-const named = /([\p{L}_\\][\p{L}\d_.\\]*)\[((?:\[[^[\]]*\]|[^[\]])*)\]/gu
-
 /** Has a formula say "C2:C9" for "Sales[Amount]". `row`: its own one, from 0. */
 export function withoutTableNames(formula: string, row: number, tables: readonly NamedTable[]): string {
-  if (!formula.includes('[')) return formula
-  return formula.replace(named, (written, name: string, inner: string) => {
-    const table = tables.find(one => one.name.toLowerCase() === name.toLowerCase())
-    const area = table && areaIn(table, inner, row)
-    return area ? `'${table.sheet.replaceAll("'", "''")}'!${cellsText(area)}` : written
+  const pieces = formula.includes('[') ? piecesOf(formula) : null
+  const written = pieces?.map(({ kind, text }) => {
+    const at = text.indexOf('[')
+    const table = kind === 'other' && tables.find(({ name }) => name.toLowerCase() === text.slice(0, at).toLowerCase())
+    const area = table && areaIn(table, text.slice(at + 1, -1), row)
+    return area ? `'${table.sheet.replaceAll("'", "''")}'!${cellsText(area)}` : text
   })
+  return written?.join('') ?? formula
 }
 
 function areaIn({ area, columns, heads, totals }: NamedTable, inner: string, row: number): Area | undefined {
-  const words = inner.includes('[')
-    ? [...inner.matchAll(/\[([^[\]]*)\]/g)].map(([, word = '']) => word)
-    : inner
-      ? [inner]
-      : []
+  const inBrackets = [...inner.matchAll(/\[((?:[^[\]']|'.)*)\]/gs)].map(([, word = '']) => word)
+  const words = (inBrackets.length > 0 ? inBrackets : inner ? [inner] : []).map(word =>
+    word.startsWith('#') ? word : word.replace(/'(.)/gs, '$1'),
+  )
   const rows = words.filter(word => word.startsWith('#')).map(word => word.toLowerCase())
   const places = words
     .filter(word => !word.startsWith('#'))

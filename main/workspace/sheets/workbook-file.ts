@@ -1,6 +1,8 @@
 import { el, escapeXml, namespaces, schemas } from '../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../shared/office/xml'
 import { type Area, areaOf } from '../../../shared/sheets/formula'
+import { namesIn } from '../../../shared/sheets/reckon'
+import { decodedText } from '../../../shared/sheets/sheet-text'
 import { type Link, OfficePackage, relationship } from '../../shell/disk/office-package'
 import { SheetXml, stringsIn } from './sheet-xml'
 import { Styles } from './styles'
@@ -14,6 +16,7 @@ export interface Sheet {
 /** What Excel calls a table: a range with a name and titles, of which formulas speak. */
 export interface NamedTable {
   name: string
+  part: string
   sheet: string
   area: Area
   columns: string[]
@@ -24,6 +27,10 @@ export interface NamedTable {
 
 const workbookPart = 'xl/workbook.xml'
 const main = `${schemas}/spreadsheetml/2006/main`
+
+/** What has to stand before the names, and before the settings for calculating. */
+const beforeNames = /<\/sheets>(?:\s*<(functionGroups|externalReferences)(?:\s[^<>]*)?>[\s\S]*?<\/\1>)*/
+const lastBeforeCalc = new RegExp(`${beforeNames.source}(?:\\s*<definedNames(?:/>|>[\\s\\S]*?</definedNames>))?`)
 
 /** The parts of an Excel file that are changed together. */
 export class WorkbookFile {
@@ -40,7 +47,7 @@ export class WorkbookFile {
     readonly strings: string[],
     readonly styles: Styles,
     private readonly stylesPart: string,
-    readonly tables: readonly NamedTable[] = [],
+    public tables: readonly NamedTable[] = [],
   ) {}
 
   /** Null for what is no Excel file, or is written in a way that we don't change. */
@@ -63,8 +70,14 @@ export class WorkbookFile {
     const [strings, styles] = [partOf('sharedStrings'), partOf('styles')]
     const texts = strings ? stringsIn(await read(strings)) : []
     const looks = new Styles((styles && (await read(styles))) || undefined)
-    const tables = await Promise.all(sheets.map(sheet => tablesOf(sheet, file)))
-    return new WorkbookFile(file, part, xml, links, sheets, texts, looks, styles ?? 'xl/styles.xml', tables.flat())
+    const book = new WorkbookFile(file, part, xml, links, sheets, texts, looks, styles ?? 'xl/styles.xml')
+    await book.readTables()
+    return book
+  }
+
+  /** Once more after a change that they follow. */
+  async readTables(): Promise<void> {
+    this.tables = (await Promise.all(this.sheets.map(sheet => tablesOf(sheet, this.file)))).flat()
   }
 
   static create(): WorkbookFile {
@@ -102,11 +115,8 @@ export class WorkbookFile {
   /** What its names stand for, in lower case. */
   get names(): Map<string, string> {
     const all = this.xml.matchAll(/<definedName\s([^<>]*)>([^<]*)<\/definedName>/g)
-    return new Map(
-      [...all].map(([, attributes = '', text = '']) => [
-        (attributeOf(attributes, 'name') ?? '').toLowerCase(),
-        decodeEntities(text),
-      ]),
+    return namesIn(
+      [...all].map(([, attributes = '', text = '']) => [attributeOf(attributes, 'name') ?? '', decodeEntities(text)]),
     )
   }
 
@@ -134,10 +144,7 @@ export class WorkbookFile {
     this.xml = this.xml.replace('<definedNames/>', '')
     this.xml = this.xml.includes('<definedNames>')
       ? this.xml.replace(/<definedNames>[\s\S]*?<\/definedNames>/, () => names)
-      : this.xml.replace(
-          /<\/sheets>(?:<(?:functionGroups|externalReferences)[\s>][\s\S]*?<\/\w+>)*/,
-          before => before + names,
-        )
+      : this.xml.replace(beforeNames, before => before + names)
   }
 
   /** Some count days from 1904. */
@@ -171,9 +178,7 @@ export class WorkbookFile {
     }
     // What we can't reckon, Excel does when it opens the file.
     const plain = this.xml.replace(/\sfullCalcOnLoad="\w+"/, '')
-    const withCalc = plain.includes('<calcPr')
-      ? plain
-      : plain.replace(plain.includes('</definedNames>') ? '</definedNames>' : '</sheets>', '$&<calcPr/>')
+    const withCalc = plain.includes('<calcPr') ? plain : plain.replace(lastBeforeCalc, '$&<calcPr/>')
     this.file.putXml(this.part, withCalc.replace('<calcPr', '<calcPr fullCalcOnLoad="1"'))
     return this.file
   }
@@ -194,11 +199,11 @@ async function tablesOf({ name: sheet, part, xml }: Sheet, file: OfficePackage):
       const text = await file.text(link.part)
       const attributes = /<table\s([^<>]*)>/.exec(text)?.[1] ?? ''
       const at = (name: string) => attributeOf(attributes, name)
-      const columns = [...text.matchAll(/<tableColumn\s([^<>]*)>/g)].map(
-        ([, column = '']) => attributeOf(column, 'name') ?? '',
+      const columns = [...text.matchAll(/<tableColumn\s([^<>]*)>/g)].map(([, column = '']) =>
+        decodedText(attributeOf(column, 'name') ?? ''),
       )
       return {
-        ...{ name: at('displayName') ?? '', sheet, area: areaOf(at('ref') ?? 'A1'), columns },
+        ...{ name: at('displayName') ?? '', part: link.part, sheet, area: areaOf(at('ref') ?? 'A1'), columns },
         ...{ heads: Number(at('headerRowCount') ?? 1), totals: Number(at('totalsRowCount') ?? 0) },
         isFiltered: text.includes('<filterColumn'),
       }

@@ -53,7 +53,7 @@ test('formulas that lead out of the file stay text', async () => {
     "='\\\\example.org\\a\\[b.xlsx]it''s'!A1",
     "=cmd|'/c calc'!A1",
   ]
-  const cells = ['5', '=IF(A1>1,10,0)', '=SUM(A1:A2)', '=SUM(A1:A1)', '=SUM(A1:XFD1048576)', `=${'a'.repeat(200_000)}`]
+  const cells = ['5', '=IF(A1>1,10,0)', '=SUM(A1:A2)', '=SUM(A1:A1)', '=SUM(A1:XFD1048576)', `=${'a'.repeat(30_000)}`]
   const content = [...cells, ...live, ...text].map(cell => `"${cell.replaceAll('"', '""')}"`).join('\n')
   expect((await space.run('write_file', { path: 'a.xlsx', content })).ok).toBe(true)
   const sheet = strFromU8(unzipSync(readFileSync(space.path('a.xlsx')))['xl/worksheets/sheet1.xml'] ?? new Uint8Array())

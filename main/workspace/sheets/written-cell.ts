@@ -1,11 +1,16 @@
 import { escapeXml } from '../../../shared/office/write-xml'
-import { isArrayFormula } from '../../../shared/sheets/evaluate'
 import { columnName, parseFormula } from '../../../shared/sheets/formula'
 import { withNewLines } from '../../../shared/sheets/sheet-text'
 import type { Scalar } from '../../../shared/sheets/values'
-import { cellOf, isTime, timeFormat } from './cell-values'
+import { translate } from '../../../shared/texts/translate'
+import { ellipsize } from '../../../shared/values'
+import { ToolInputError } from '../tool-failure'
+import { cellOf, isTime, timeFormat, type WrittenCell } from './cell-values'
 import { type Cell, type Row, setStyle, setText, setType, styleOf } from './sheet-xml'
 import type { Styles } from './styles'
+
+/** As Excel has it. It takes a file with more for a damaged one. */
+const longest = 32_767
 
 /** Puts a text into a cell as if it were typed there. `isName`: digits stay a text, as for telephones. */
 export function writeCell(
@@ -17,9 +22,13 @@ export function writeCell(
   formatAt: (column: number, row: number) => string | undefined = () => undefined,
 ): void {
   const own = styles.formatOf(styleOf(cell))
-  const { format, value, isFormula } = (isName || own === '@') && !text.startsWith('=') ? { value: text } : cellOf(text)
+  const written = (isName || own === '@') && !text.startsWith('=') ? { value: text } : cellOf(text)
+  const { format, value, isFormula, isArray }: WrittenCell = written
   if (!format) {
-    setText(cell, withNewLines(value))
+    const text = withNewLines(value)
+    if (text.length > longest)
+      throw new ToolInputError(translate('一个格子最多放 {0} 个字：{1}', longest, ellipsize(text, 50)))
+    setText(cell, text)
     return
   }
   setType(cell, undefined)
@@ -32,7 +41,7 @@ export function writeCell(
   }
   const node = parseFormula(value)
   const place = `${columnName(cell.column)}${number}`
-  cell.inner = `<f${node && isArrayFormula(node) ? ` t="array" ref="${place}"` : ''}>${escapeXml(value)}</f>`
+  cell.inner = `<f${isArray ? ` t="array" ref="${place}"` : ''}>${escapeXml(value)}</f>`
   const time = node ? timeFormat(node, formatAt) : undefined
   if (time && !isTime(own)) setStyle(cell, styles.with(styleOf(cell), { format: time }))
 }

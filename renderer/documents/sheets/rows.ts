@@ -1,5 +1,6 @@
 import { attributeOf, walkXml } from '../../../shared/office/xml'
 import { copiedFormula } from '../../../shared/sheets/references'
+import { decodedText } from '../../../shared/sheets/sheet-text'
 import type { TextBudget } from '../text-budget'
 import { type CellFormat, timeText } from './cell-formats'
 
@@ -112,7 +113,7 @@ export function sheetRows(
           table.addCell(column, `=${formula}`)
           return
         }
-        const stored = shared ? (strings[Number(value)] ?? '') : (value ?? all)
+        const stored = shared ? (strings[Number(value)] ?? '') : isNumber ? (value ?? all) : decodedText(value ?? all)
         const text = !isNumber ? stored : format?.time ? timeText(stored, format.time, since1904) : plainNumber(stored)
         if (isDrawn)
           row[column] = { style, value: isNumber && stored ? Number(stored) : type === 'b' ? stored === '1' : stored }

@@ -1,6 +1,7 @@
 import { allInside, attributeOf, parseXml, textInside, walkXml } from '../../../shared/office/xml'
 import { type CellLook, looksIn } from '../../../shared/sheets/cell-looks'
-import { linesBetween, onOneRow } from '../../../shared/sheets/sheet-text'
+import { namesIn } from '../../../shared/sheets/reckon'
+import { decodedText, linesBetween, onOneRow } from '../../../shared/sheets/sheet-text'
 import { translate } from '../../../shared/texts/translate'
 import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from '../relationships'
 import { TextBudget } from '../text-budget'
@@ -54,9 +55,9 @@ export function xlsxSheets(
   if (isOpen && !since1904 && !budget.isSpent) {
     if (!isDrawn) sheets = read(new TextBudget(), true) // what the cells hold is kept only where it is needed
     const meanings = allInside(workbook, 'definedName').map(
-      name => [(attributeOf(name.attributes, 'name') ?? '').toLowerCase(), textInside(name)] as const,
+      name => [attributeOf(name.attributes, 'name') ?? '', textInside(name)] as const,
     )
-    addResults(sheets, formats, new Map(meanings))
+    addResults(sheets, formats, namesIn(meanings))
   }
   return sheets.map(({ entry, ...sheet }) => {
     if (isDrawn) return drawnSheet(sheet, looks, zip.text(entry) ?? '', since1904)
@@ -117,7 +118,7 @@ function sharedStrings(xml: string): string[] {
       else if (name === 'rPh') phonetic = false
     },
   })
-  return strings
+  return strings.map(decodedText)
 }
 
 /** Cuts a sheet after so many rows. The others are only counted, as reading all of them may take seconds. */

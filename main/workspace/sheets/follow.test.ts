@@ -1,0 +1,83 @@
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { xlsxText } from '../../../renderer/documents/sheets/xlsx'
+import { WorkbookText } from './edit-workbook'
+
+const links = (...kinds: [kind: string, target: string][]) =>
+  `<Relationships>${kinds.map(([kind, target], i) => `<Relationship Id="r${i}" Type="x/${kind}" Target="${target}"/>`).join('')}</Relationships>`
+const text = (place: string, text: string) => `<c r="${place}" t="inlineStr"><is><t>${text}</t></is></c>`
+
+/** A table as Excel has them, with all that may speak of it or of the cells below it. */
+const book = zipSync(
+  Object.fromEntries(
+    Object.entries({
+      '[Content_Types].xml': '<Types/>',
+      '_rels/.rels': links(['officeDocument', 'xl/workbook.xml']),
+      'xl/workbook.xml':
+        '<workbook><sheets><sheet name="List" r:id="r0"/><sheet name="Sum" r:id="r1"/></sheets><externalReferences><externalReference r:id="r9"/></externalReferences></workbook>',
+      'xl/_rels/workbook.xml.rels': links(['worksheet', 'a.xml'], ['worksheet', 'b.xml']),
+      'xl/a.xml': `<worksheet><sheetData><row r="1">${text('A1', 'Name')}${text('B1', 'Net [£]')}</row>
+        <row r="2">${text('A2', 'Ann')}<c r="B2"><v>5</v></c></row><row r="3">${text('A3', 'Bob')}<c r="B3"><v>7</v></c></row>
+        <row r="6"><c r="A6"><f>SUM(T[Net '[£']])*B6</f><v>24</v></c><c r="B6"><v>2</v></c></row>
+        <row r="7"><c r="A7"><f t="shared" si="0" ref="A7:A8">[1]X!A1+B7</f><v>1</v></c></row><row r="8"><c r="A8"><f t="shared" si="0"/><v>2</v></c></row>
+      </sheetData><mergeCells><mergeCell ref="D1:E1"/></mergeCells><dataValidations><dataValidation type="list" sqref="D1:D9"><formula1>F1:F3</formula1></dataValidation></dataValidations><hyperlinks><hyperlink ref="F1" location="List!A6"/></hyperlinks><tableParts/></worksheet>`,
+      'xl/_rels/a.xml.rels': links(['table', 't.xml']),
+      'xl/t.xml':
+        '<table displayName="T" ref="A1:B3"><autoFilter ref="A1:B3"/><tableColumns><tableColumn id="1" name="Name"/><tableColumn id="2" name="Net [£]"/></tableColumns></table>',
+      'xl/b.xml': `<worksheet><sheetData><row r="1"><c r="A1"><f>SUM(List:Sum!B6)</f><v>2</v></c></row></sheetData></worksheet>`,
+      'xl/pivotCache/pivotCacheDefinition1.xml': '<x><worksheetSource ref="A1:B3" sheet="List"/></x>',
+    }).map(([name, text]) => [name, strToU8(text)]),
+  ),
+)
+
+test.each<[what: string, change: (text: string) => string, part: string, found: (string | RegExp)[]]>([
+  [
+    'a new row',
+    text => text.replace('Bob', 'Cem\t1\nBob'),
+    'a',
+    ['SUM(T[Net &apos;[£&apos;]])*B7</f><v>26', '"A8"><f>[1]X!A1+B8', '"A9"><f>[1]X!A2+B9', 'location="List!A7"'],
+  ],
+  ['its table', text => text.replace('Bob', 'Cem\t1\nBob'), 't', ['displayName="T" ref="A1:B4"']],
+  ['a new title', text => text.replace('Net [£]', "Ann's"), 't', [' name="Ann&apos;s"']],
+  ['its formulas', text => text.replace('Net [£]', "Ann's"), 'a', ['SUM(T[Ann&apos;&apos;s])*B6</f><v>24']],
+  ['a title that is a number', text => text.replace('Name', '2027'), 'a', [/"A1" t="inlineStr"><is><t[^>]*>2027/]],
+  [
+    'a new name of the sheet',
+    text => text.replace('List ---', "It's ---"),
+    'b',
+    ['SUM(&apos;It&apos;&apos;s:Sum&apos;!B6)'],
+  ],
+  ['its links', text => text.replace('List ---', 'New ---'), 'a', ['location="&apos;New&apos;!A6"']],
+  [
+    'its pivot tables',
+    text => text.replace('List ---', 'New ---'),
+    'pivotCache/pivotCacheDefinition1',
+    ['sheet="New"'],
+  ],
+  [
+    'merged cells that meet others',
+    text => text.replace('List ---', 'List ---\nE1:F2 {merge}'),
+    'a',
+    ['<mergeCells><mergeCell ref="E1:F2"/></mergeCells>'],
+  ],
+  [
+    'a list over another one',
+    text => text.replace('List ---', 'List ---\nD1:D4 {list: x, y}'),
+    'a',
+    ['sqref="D5:D9"><formula1>F5:F7<', 'sqref="D1:D4"><formula1>&quot;x,y'],
+  ],
+  [
+    'a filter over a table',
+    text => text.replace('List ---', 'List ---\nA1 {bold}\nsheet {filter}'),
+    'a',
+    [/^(?!.*<autoFilter)/s],
+  ],
+  ['the order of the workbook', text => text.replace('Ann', 'Eve'), 'workbook', ['</externalReferences><calcPr']],
+])('%s is followed by all that speaks of it', async (_, change, part, found) => {
+  const old = xlsxText(book)
+  const changed = await (await WorkbookText.open(Buffer.from(book), old))?.rewrite(change(old))
+  const files = unzipSync((await changed?.bytes()) ?? new Uint8Array())
+  const xml = strFromU8(files[`xl/${part}.xml`] ?? new Uint8Array())
+  for (const one of found)
+    expect(xml).toMatch(one instanceof RegExp ? one : new RegExp(one.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')))
+})
