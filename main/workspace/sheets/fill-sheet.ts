@@ -1,10 +1,12 @@
 import { el, wrap } from '../../../shared/office/write-xml'
+import { columnName } from '../../../shared/sheets/formula'
 import { formatNumber } from '../../../shared/sheets/number-format'
 import { cellOf, isTime } from './cell-values'
 import { type Cell, isNumberCell, isTextCell, type SheetXml, setStyle, storedText, styleOf } from './sheet-xml'
 import type { Look } from './styles'
 import type { Sheet, WorkbookFile } from './workbook-file'
 import { writeCell } from './written-cell'
+import { datesIn } from './written-dates'
 
 /** A column, in letters. Longer texts take several lines. */
 const widest = 60
@@ -13,16 +15,25 @@ const widest = 60
 const counts = /^=(?:COUNT\w*|DATEDIF|DAYS|RANK|X?MATCH|ROWS?|LEN|(?:NETWORK|WEEK|WORK)?DAYS?|YEAR|MONTH|HOUR)\(/i
 
 /** Puts a table into a new sheet. Its head stays in view. */
-export function fillSheet({ xml }: Sheet, rows: readonly string[][], { styles }: WorkbookFile): void {
+export function fillSheet({ xml }: Sheet, rows: readonly string[][], { styles, notes }: WorkbookFile): void {
+  const dates = Array.from({ length: Math.max(0, ...rows.map(row => row.length)) }, (_, column) =>
+    datesIn(rows.map(row => row[column]?.trim() ?? '')),
+  )
+  const doubtful = dates.flatMap(({ isDoubtful }, column) => (isDoubtful ? columnName(column) : []))
+  if (doubtful.length > 0) {
+    notes.push(` The dates in ${doubtful.join(', ')} can be read in two ways and stay text: write them as 2026-12-31.`)
+  }
   const hasHead = rows.length > 1 && (rows[0] ?? []).every(text => !cellOf(text).format)
   /** Of the last number in each column: a sum below looks like it. */
   const formats: string[] = []
   const shown = new Map<string, string | undefined>()
   rows.forEach((row, i) => {
     const target = xml.rowAt(i + 1)
-    row.forEach((text, column) => {
-      if (!text) return
-      const written = cellOf(text)
+    row.forEach((typed, column) => {
+      if (!typed) return
+      const date = dates[column]?.read(typed.trim())
+      const text = date?.iso ?? typed
+      const written = { ...cellOf(text), ...(date && { format: date.format }) }
       if (written.format && !written.isFormula && !isTime(written.format)) formats[column] = written.format
       const isNote = row.filter(Boolean).length === 1 && rows.length > 1 // it runs over the empty cells beside it
       const isLong = text.includes('\n') || (!isNote && !written.isFormula && lettersIn(text) > widest)
