@@ -42,6 +42,7 @@ import {
 } from '../../models'
 import { log } from '../../shell'
 import { noToolsNotice, renewOffer, withdrawTools } from '../calls/tool-offers'
+import { restoreTables } from '../media/long-tables'
 import { generateInsteadOfChat } from '../media/media-roads'
 import { leaveOutFiles } from '../media/refused-files'
 import { perTurn, type RunningTurn } from '../state/running-turn'
@@ -230,6 +231,7 @@ const waysOut: WayOut[] = [
   async function toolsUnsupported(turn, step, error) {
     if (step.tools.length === 0 || turn.hadOutput || !isToolsUnsupported(error)) return null
     await withdrawTools(turn)
+    restoreTables(turn)
     const message = faultedToolNotice(error) ?? noToolsNotice(turn)
     if (message) turn.notice(message)
     else log('tools not supported by', turn.request.model, '— memory tools left out')
