@@ -15,7 +15,7 @@ import { lendMedia } from './files/lend-media'
 import { hasOwnWordFile, madeFilesOf, makeFile, makeFileToolDef, offersFiles } from './files/make-file'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
-import { wordLookHint } from './office/word-wishes'
+import { wordLookHint } from './office/restyle/word-wishes'
 import { getReadyForCommands } from './safety/is-safe-command'
 
 /** The tools with which the model works in the folders that the user opened. */

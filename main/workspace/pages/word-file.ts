@@ -3,8 +3,8 @@ import { decodePercent } from '../../../shared/values'
 import type { FileToolContext } from '../files/file-tool'
 import pageScript from '../in-page/index?bundle'
 import type { PagePicture, Sides, WrittenPage } from '../in-page/records'
-import { type Pages, writePageNumbers } from '../office/word-contents'
-import { type PictureFile, writeWord } from '../office/write-word'
+import { type Pages, writePageNumbers } from '../office/new-word/word-contents'
+import { type PictureFile, writeWord } from '../office/new-word/write-word'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
 
 /** HTML as a Word file, on the paper on which it would be printed. */

@@ -1,8 +1,8 @@
-import { lookUp } from '../../../shared/look-up'
-import type { Attributes } from '../../../shared/office/write-xml'
-import { isChineseFace } from '../../../shared/slides/fonts'
-import { colorOf, refuseStyle, sideOf, type Words, yes } from '../style-words'
-import { fontsOf } from './word-looks'
+import { lookUp } from '../../../../shared/look-up'
+import type { Attributes } from '../../../../shared/office/write-xml'
+import { isChineseFace } from '../../../../shared/slides/fonts'
+import { colorOf, refuseStyle, sideOf, type Words, yes } from '../../style-words'
+import { fontsOf } from '../new-word/word-looks'
 import type { Properties } from './word-properties'
 
 /** How words and paragraphs are to look. All else about them stays. */

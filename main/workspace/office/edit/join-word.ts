@@ -1,7 +1,7 @@
 import { basename, dirname } from 'node:path/posix'
-import { el, elementPattern, namespaces, wrap } from '../../../shared/office/write-xml'
-import { attributeOf } from '../../../shared/office/xml'
-import { type Link, OfficePackage, relationship } from '../../shell/disk/office-package'
+import { el, elementPattern, namespaces, wrap } from '../../../../shared/office/write-xml'
+import { attributeOf } from '../../../../shared/office/xml'
+import { type Link, OfficePackage, relationship } from '../../../shell/disk/office-package'
 
 /** Parts that belong to the file as a whole: the joined one has its own. */
 const ofTheFile =

@@ -1,8 +1,8 @@
-import { type Attributes, el, elementsIn } from '../../../shared/office/write-xml'
-import { attributeOf } from '../../../shared/office/xml'
-import { translate } from '../../../shared/texts/translate'
-import { ToolInputError } from '../tool-failure'
-import type { Revisions } from './revisions'
+import { type Attributes, el, elementsIn } from '../../../../shared/office/write-xml'
+import { attributeOf } from '../../../../shared/office/xml'
+import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../tool-failure'
+import type { Revisions } from '../edit/revisions'
 
 /** By the names of their elements: what they say, or all of them as markup. `null` takes one away. */
 export type Properties = Record<string, Attributes | string | null>

@@ -1,9 +1,9 @@
-import { lookUp } from '../../../shared/look-up'
-import { decodeEntities } from '../../../shared/office/xml'
-import { translate } from '../../../shared/texts/translate'
-import { ellipsize } from '../../../shared/values'
-import { declarationsIn, type Words } from '../style-words'
-import { ToolInputError } from '../tool-failure'
+import { lookUp } from '../../../../shared/look-up'
+import { decodeEntities } from '../../../../shared/office/xml'
+import { translate } from '../../../../shared/texts/translate'
+import { ellipsize } from '../../../../shared/values'
+import { declarationsIn, type Words } from '../../style-words'
+import { ToolInputError } from '../../tool-failure'
 import { type Look, lengthOf, lookOf, merged, refuseLook } from './wished-look'
 
 /** The look of a piece of the new text. */

@@ -1,5 +1,5 @@
-import { el, wrap } from '../../../shared/office/write-xml'
-import type { List } from '../in-page/records'
+import { el, wrap } from '../../../../shared/office/write-xml'
+import type { List } from '../../in-page/records'
 import { twips } from './word-looks'
 
 /** Formats of numbers, by the names of style sheets. */

@@ -1,9 +1,9 @@
-import { notesShape, type SlideLines, slidesIn, slidesText } from '../../../shared/office/slides-text'
-import { attributeOf } from '../../../shared/office/xml'
-import { translate } from '../../../shared/texts/translate'
-import { OfficePackage } from '../../shell/disk/office-package'
-import { ownDeck } from '../../slides'
-import { ToolInputError } from '../tool-failure'
+import { notesShape, type SlideLines, slidesIn, slidesText } from '../../../../shared/office/slides-text'
+import { attributeOf } from '../../../../shared/office/xml'
+import { translate } from '../../../../shared/texts/translate'
+import { OfficePackage } from '../../../shell/disk/office-package'
+import { ownDeck } from '../../../slides'
+import { ToolInputError } from '../../tool-failure'
 import { slideLines, withSlideLines } from './slide-lines'
 
 interface Slide extends Required<SlideLines> {

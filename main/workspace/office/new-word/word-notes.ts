@@ -1,4 +1,4 @@
-import type { Block, Paragraph, Run, WrittenPage } from '../in-page/records'
+import type { Block, Paragraph, Run, WrittenPage } from '../../in-page/records'
 import { paragraphsIn } from './word-looks'
 
 const noteId = /^(?:fn|footnote|endnote|note|脚注|注)[-_:]?\d+$/i

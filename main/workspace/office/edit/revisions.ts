@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { el } from '../../../shared/office/write-xml'
+import { el } from '../../../../shared/office/write-xml'
 
 /** Marks what changes as Word does it: the user sees each change there, and takes or refuses it. */
 export class Revisions {

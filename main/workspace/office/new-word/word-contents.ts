@@ -1,4 +1,4 @@
-import type { Paragraph, WrittenPage } from '../in-page/records'
+import type { Paragraph, WrittenPage } from '../../in-page/records'
 import { paragraphsIn } from './word-looks'
 
 /** Of a target of links within a document. */

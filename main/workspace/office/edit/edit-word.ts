@@ -1,14 +1,14 @@
-import { readStyles } from '../../../shared/office/word-styles'
-import { decodeEntities } from '../../../shared/office/xml'
-import { OfficePackage } from '../../shell/disk/office-package'
-import { lineRuns } from '../files/line-runs'
-import { Restyling } from './restyle-word'
+import { readStyles } from '../../../../shared/office/word-styles'
+import { decodeEntities } from '../../../../shared/office/xml'
+import { OfficePackage } from '../../../shell/disk/office-package'
+import { lineRuns } from '../../files/line-runs'
+import { addPictures, type ReadPicture } from '../new-word/word-picture'
+import { Restyling } from '../restyle/restyle-word'
+import { WordPages } from '../restyle/word-pages'
+import { pictureSign, takeWishes } from '../restyle/word-wishes'
 import type { Revisions } from './revisions'
 import { type Change, changed, type Piece, rewritten, textOf, wordsOf } from './text-pieces'
-import { WordPages } from './word-pages'
 import { fatesOf, markLook, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
-import { addPictures, type ReadPicture } from './word-picture'
-import { pictureSign, takeWishes } from './word-wishes'
 
 /** The user's own Word file, of which only words are changed. */
 export class WordText {

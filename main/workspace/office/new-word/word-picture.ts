@@ -1,9 +1,9 @@
-import { el, namespaces, schemas, wrap } from '../../../shared/office/write-xml'
-import { translate } from '../../../shared/texts/translate'
-import { probeMedia, sniffMediaExtension } from '../../shell'
-import { type OfficePackage, relationship } from '../../shell/disk/office-package'
-import { ToolInputError } from '../tool-failure'
-import type { Marked } from './word-wishes'
+import { el, namespaces, schemas, wrap } from '../../../../shared/office/write-xml'
+import { translate } from '../../../../shared/texts/translate'
+import { probeMedia, sniffMediaExtension } from '../../../shell'
+import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
+import { ToolInputError } from '../../tool-failure'
+import type { Marked } from '../restyle/word-wishes'
 
 interface Picture {
   id: number

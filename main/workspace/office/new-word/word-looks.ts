@@ -1,6 +1,6 @@
-import { el, type Markup, wrap } from '../../../shared/office/write-xml'
-import { type FontTriple, hasChinese, isChineseFace, monoFont, resolveFont } from '../../../shared/slides/fonts'
-import type { Block, Border, Borders, Paragraph, Run, Sides, WrittenPage } from '../in-page/records'
+import { el, type Markup, wrap } from '../../../../shared/office/write-xml'
+import { type FontTriple, hasChinese, isChineseFace, monoFont, resolveFont } from '../../../../shared/slides/fonts'
+import type { Block, Border, Borders, Paragraph, Run, Sides, WrittenPage } from '../../in-page/records'
 
 /** Properties by their name, in the order in which the file must have them. Every look has the same ones. */
 type Look = Record<string, string>

@@ -1,8 +1,8 @@
-import type { Relationship } from '../../../shared/office/relationships'
-import { el, escapeXml, namespaces, wrap } from '../../../shared/office/write-xml'
-import type { OfficePackage } from '../../shell/disk/office-package'
-import { relationship } from '../../shell/disk/office-package'
-import { colorOf, type Words, yes } from '../style-words'
+import type { Relationship } from '../../../../shared/office/relationships'
+import { el, escapeXml, namespaces, wrap } from '../../../../shared/office/write-xml'
+import type { OfficePackage } from '../../../shell/disk/office-package'
+import { relationship } from '../../../shell/disk/office-package'
+import { colorOf, type Words, yes } from '../../style-words'
 import { lengthOf, refuseLook } from './wished-look'
 import { type Properties, settingsAt, withProperties } from './word-properties'
 

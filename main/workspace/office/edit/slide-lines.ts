@@ -1,8 +1,8 @@
-import { escapeXml } from '../../../shared/office/write-xml'
-import { decodeEntities } from '../../../shared/office/xml'
-import { translate } from '../../../shared/texts/translate'
-import { lineRuns } from '../files/line-runs'
-import { ToolInputError } from '../tool-failure'
+import { escapeXml } from '../../../../shared/office/write-xml'
+import { decodeEntities } from '../../../../shared/office/xml'
+import { translate } from '../../../../shared/texts/translate'
+import { lineRuns } from '../../files/line-runs'
+import { ToolInputError } from '../../tool-failure'
 import { changed, type Piece, rewritten, textOf } from './text-pieces'
 
 /** A paragraph's text up to a line break, or to its end. */
