@@ -47,6 +47,9 @@ test.each<[string, Scalar]>([
   ['TEXTJOIN(", ",TRUE,A2:A4)', 'Anna, Bob, 李雷'],
   ['RANK(B2,B2:B6)+LARGE(G2:G6,2)+MEDIAN(G2:G6)', 180],
   ['ROUND(PMT(0.05/12,360,300000),2)', -1610.46],
+  ['SEARCH("?*b","Anna and Bob")&COUNTIF(A2:A6,"*n?a")&COUNTIF(A2:A6,"a*n*n*a")', '122'],
+  ['EOMONTH(B6,0)&" "&EDATE(B6,12)&" "&ISOWEEKNUM(B6)', '31 366 52'], // of an empty cell
+  ['ROUND(YEARFRAC("2024-01-31","2023-03-15"),5)+COUNT("12",TRUE,"x")', 2.87778],
   ['E3*2+"5"', 29],
   ['B2:B6*1', 300], // of the formula's own row
 ])('%s comes to %s', (formula, result) => {

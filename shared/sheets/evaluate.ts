@@ -43,12 +43,16 @@ export function evaluate(formula: string | Node, here: Place, cells: Cells, { ar
   if (!node) throw new Unknown()
   try {
     const value = new Evaluation(here, cells, array).scalar(node)
+    if (typeof value === 'string' && value.length > longestText) return noValue
     return typeof value === 'number' && !Number.isFinite(value) ? noNumber : (value ?? 0)
   } catch (error) {
     if (error instanceof CellError) return error
     throw error
   }
 }
+
+/** Letters in a cell. Without an end, a few formulas that double each other's text would fill the memory. */
+const longestText = 32_767
 
 /** More elements than any table of a person has. */
 const mostElements = 1_000_000

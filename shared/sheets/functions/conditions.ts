@@ -18,9 +18,9 @@ export function conditionOf(wanted: Scalar): (cell: Scalar) => boolean {
       )
     }
   }
-  const pattern = typeof value === 'string' && value ? new RegExp(`^${wildcards(value)}$`, 'i') : undefined
+  const pattern = typeof value === 'string' && value ? wildcards(value) : undefined
   const isMeant = (cell: Scalar) => {
-    if (pattern) return typeof cell === 'string' && pattern.test(cell)
+    if (pattern) return typeof cell === 'string' && pattern.isMet(cell)
     return text ? same(cell, value) : cell === null || (!sign && cell === '')
   }
   return sign === '<>' ? cell => !isMeant(cell) : isMeant

@@ -33,14 +33,14 @@ function positionOf(wanted: Scalar, list: Grid, { near, wild, fromEnd, sorted }:
   const across = list.height === 1
   const length = across ? list.usedWidth : list.usedHeight
   const at = (i: number) => (across ? list.at(i, 0) : list.at(0, i))
-  const pattern = wild && typeof wanted === 'string' ? new RegExp(`^${wildcards(wanted)}$`, 'i') : undefined
+  const pattern = wild && typeof wanted === 'string' ? wildcards(wanted) : undefined
   let best = -1
   for (let step = 0; step < length; step++) {
     const i = fromEnd ? length - 1 - step : step
     const cell = at(i)
     if (typeof cell !== typeof wanted || cell === null) continue
     const order = pattern
-      ? pattern.test(String(cell))
+      ? pattern.isMet(String(cell))
         ? 0
         : 1
       : near === 0

@@ -10,6 +10,7 @@ import {
   noNumber,
   notFound,
   noValue,
+  numberIn,
   numberOf,
   overZero,
   type Scalar,
@@ -210,7 +211,14 @@ export const functionsOfMany: Record<string, FunctionOfMany> = {
   ...lookupFunctions,
   ...moneyFunctions,
   COUNT: (evaluation, inner) =>
-    inner.flatMap(node => [...cellsOf(evaluation.grid(node))]).filter(cell => typeof cell === 'number').length,
+    inner.reduce((count, node) => {
+      const grid = evaluation.grid(node)
+      const isWritten = !grid.area && grid.width * grid.height === 1
+      // What stands in the formula itself counts when it could be a number.
+      const isNumber = (cell: Scalar) =>
+        typeof cell === 'number' || (isWritten && (typeof cell === 'boolean' || numberIn(String(cell ?? '')) !== null))
+      return count + [...cellsOf(grid)].filter(isNumber).length
+    }, 0),
   COUNTA: (evaluation, inner) =>
     inner.flatMap(node => [...cellsOf(evaluation.grid(node))]).filter(cell => cell !== null).length,
   COUNTBLANK: (evaluation, [node]) => {
@@ -226,7 +234,7 @@ export const functionsOfMany: Record<string, FunctionOfMany> = {
   'PERCENTILE.INC': (evaluation, [range, part]) =>
     share(numbersIn(evaluation, range ? [range] : []), evaluation.number(part)),
   QUARTILE: (evaluation, [range, part]) =>
-    share(numbersIn(evaluation, range ? [range] : []), evaluation.number(part) / 4),
+    share(numbersIn(evaluation, range ? [range] : []), Math.trunc(evaluation.number(part)) / 4),
   SUBTOTAL: subtotal,
   SUMPRODUCT: products,
   AND: (evaluation, inner) => truths(evaluation, inner).every(Boolean),

@@ -17,7 +17,7 @@ const steps: Record<string, Step> = {
   TAN: Math.tan,
   PI: () => Math.PI,
   RAND: () => Math.random(),
-  LOG: (value = 0, base = 10) => Math.log(value) / Math.log(base),
+  LOG: (value = 0, base = 10) => (base > 0 ? Math.log(value) / Math.log(base) : Number.NaN),
   POWER: (value = 0, power = 0) => value ** power,
   RADIANS: (value = 0) => (value * Math.PI) / 180,
   DEGREES: (value = 0) => (value * 180) / Math.PI,
@@ -41,8 +41,10 @@ const steps: Record<string, Step> = {
     return Math.trunc(value / by)
   },
   MROUND: (value = 0, to = 0) => (to === 0 ? 0 : exact(Math.round(exact(value / to)) * to)),
-  CEILING: (value = 0, to = 1) => (to === 0 ? 0 : exact(Math.ceil(exact(value / to)) * to)),
-  FLOOR: (value = 0, to = 1) => (to === 0 ? 0 : exact(Math.floor(exact(value / to)) * to)),
+  CEILING: (value = 0, to = 1) =>
+    to === 0 ? 0 : value > 0 && to < 0 ? Number.NaN : exact(Math.ceil(exact(value / to)) * to),
+  FLOOR: (value = 0, to = 1) =>
+    to === 0 ? 0 : value > 0 && to < 0 ? Number.NaN : exact(Math.floor(exact(value / to)) * to),
 }
 
 /** 0.3 / 0.1 is 3. */

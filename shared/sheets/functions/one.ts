@@ -1,4 +1,4 @@
-import { CellError, notFound, type Scalar, truthOf } from '../values'
+import { CellError, notFound, numberOf, type Scalar, truthOf } from '../values'
 import { numberFunctions } from './numbers'
 import { textFunctions } from './texts'
 import { timeFunctions } from './times'
@@ -25,8 +25,8 @@ export const functionsOfOne: Record<string, (...values: Scalar[]) => Scalar> = {
   ...textFunctions,
   ...timeFunctions,
   ...checks,
-  ISEVEN: value => Math.trunc(Number(value)) % 2 === 0,
-  ISODD: value => Math.trunc(Number(value)) % 2 !== 0,
+  ISEVEN: (value = null) => Math.trunc(numberOf(value)) % 2 === 0,
+  ISODD: (value = null) => Math.trunc(numberOf(value)) % 2 !== 0,
   NOT: (value = null) => !truthOf(value),
   NA: () => {
     throw notFound

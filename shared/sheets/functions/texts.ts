@@ -11,11 +11,49 @@ function size(value: Scalar | undefined, otherwise = 1): number {
   return Math.floor(count)
 }
 
-/** With * and ? for what may stand there; ~ before one of them means the sign itself. */
-export function wildcards(text: string): string {
-  return text.replace(/~([*?~])|[\\^$.*+?()[\]{}|]/g, (found, sign) =>
-    sign ? `\\${sign}` : found === '*' ? '[^]*' : found === '?' ? '[^]' : `\\${found}`,
-  )
+/** What Excel takes for a pattern. */
+const longestPattern = 255
+
+/**
+ * With * and ? for what may stand there; ~ before one of them means the sign itself. Finds where it first begins, or -1.
+ * The pieces between the stars are sought one after the other: a regular expression would try all ways, which may never end.
+ */
+export function wildcards(written: string): { isMet(text: string): boolean; search(text: string): number } {
+  if (written.length > longestPattern) throw noValue
+  const pieces: (string | null)[][] = [[]]
+  for (const [sign, escaped] of written.toLowerCase().matchAll(/~([*?~])|[\s\S]/g)) {
+    if (sign === '*') pieces.push([])
+    else pieces.at(-1)?.push(escaped ?? (sign === '?' ? null : sign))
+  }
+  const isAt = (text: string, piece: (string | null)[], at: number) =>
+    at >= 0 && at + piece.length <= text.length && piece.every((sign, i) => sign === null || sign === text[at + i])
+  const next = (text: string, piece: (string | null)[], from: number) => {
+    for (let at = from; at + piece.length <= text.length; at++) if (isAt(text, piece, at)) return at
+    return -1
+  }
+  const [first = [], ...others] = pieces
+  const last = others.pop()
+  /** The end of all pieces but the last, if they follow each other from there. */
+  const endFrom = (text: string, start: number) =>
+    others.reduce((end, piece) => {
+      const at = end < 0 ? end : next(text, piece, end)
+      return at < 0 ? -1 : at + piece.length
+    }, start + first.length)
+  return {
+    isMet(written) {
+      const text = written.toLowerCase()
+      if (!isAt(text, first, 0)) return false
+      if (!last) return text.length === first.length
+      const end = endFrom(text, 0)
+      return end >= 0 && text.length - last.length >= end && isAt(text, last, text.length - last.length)
+    },
+    search(written) {
+      const text = written.toLowerCase()
+      const start = next(text, first, 0)
+      const end = start < 0 ? start : endFrom(text, start)
+      return end < 0 || (last && next(text, last, end) < 0) ? -1 : start
+    },
+  }
 }
 
 function find(
@@ -65,7 +103,7 @@ export const textFunctions: Record<string, Step> = {
     find(what, where, from, (text, start) => text.indexOf(textOf(what), start)),
   SEARCH: (what = null, where = null, from) =>
     find(what, where, from, (text, start) => {
-      const at = text.slice(start).search(new RegExp(wildcards(textOf(what)), 'i'))
+      const at = wildcards(textOf(what)).search(text.slice(start))
       return at < 0 ? at : at + start
     }),
   REPLACE: (text = null, from = null, count = null, next = null) => {

@@ -18,13 +18,16 @@ function date(value: Scalar | undefined): Date {
 /** The same day so many months later, or the last that the month has. */
 function monthsLater(value: Scalar | undefined, months: Scalar | undefined, day?: number): number {
   const start = date(value)
-  const [year, month] = [start.getUTCFullYear(), start.getUTCMonth() + whole(months)]
+  const [first, own] = isBefore(value) ? [0, 0] : [start.getUTCMonth(), start.getUTCDate()]
+  const [year, month] = [Math.max(1900, start.getUTCFullYear()), first + whole(months)]
   const last = new Date(Date.UTC(year, month + 1, 0)).getUTCDate()
-  return dayOf(year, month + 1, Math.min(last, day ?? start.getUTCDate()))
+  const later = dayOf(year, month + 1, Math.min(last, day ?? own))
+  if (later < 0) throw noNumber
+  return later
 }
 
 function between(from: Scalar | undefined, to: Scalar | undefined, unit: string): number {
-  const [start, end] = [date(from), date(to)]
+  const [start, end] = [date(whole(from)), date(whole(to))]
   if (start > end) throw noNumber
   const [days, years] = [end.getUTCDate() - start.getUTCDate(), end.getUTCFullYear() - start.getUTCFullYear()]
   const months = years * 12 + end.getUTCMonth() - start.getUTCMonth() - (days < 0 ? 1 : 0)
@@ -59,6 +62,7 @@ function weekday(value: Scalar | undefined, kind = 1): number {
 }
 
 function isoWeek(value: Scalar | undefined): number {
+  if (isBefore(value)) return 52
   const thursday = Math.floor(numberOf(value ?? null)) + 4 - weekday(value, 2)
   return Math.floor((thursday - dayOf(dateOf(thursday).getUTCFullYear(), 1, 1)) / 7) + 1
 }
@@ -86,7 +90,11 @@ export const timeFunctions: Record<string, Step> = {
     if (made < 0) throw noNumber
     return made
   },
-  TIME: (hours, minutes, seconds) => ((whole(hours) * 3600 + whole(minutes) * 60 + whole(seconds)) / 86_400) % 1,
+  TIME: (hours, minutes, seconds) => {
+    const time = (whole(hours) * 3600 + whole(minutes) * 60 + whole(seconds)) / 86_400
+    if (time < 0) throw noNumber
+    return time % 1
+  },
   YEAR: value => (isBefore(value) ? 1900 : date(value).getUTCFullYear()),
   MONTH: value => (isBefore(value) ? 1 : date(value).getUTCMonth() + 1),
   DAY: value => (isBefore(value) ? 0 : date(value).getUTCDate()),
@@ -104,6 +112,7 @@ export const timeFunctions: Record<string, Step> = {
   ISOWEEKNUM: value => isoWeek(value),
   WEEKNUM: (value, kind) => {
     if (whole(kind, 1) === 21) return isoWeek(value)
+    if (isBefore(value)) return 0
     const start = dayOf(date(value).getUTCFullYear(), 1, 1)
     return Math.floor((Math.floor(numberOf(value ?? null)) - start + weekday(start, whole(kind, 1)) - 1) / 7) + 1
   },
@@ -113,7 +122,8 @@ export const timeFunctions: Record<string, Step> = {
     if (way === 2) return days / 360
     if (way === 3) return days / 365
     if (way === 1) return days / yearLength(date(from), date(to))
-    return Math.abs(days360(from, to, way === 4)) / 360
+    const [start, end] = numberOf(from ?? null) > numberOf(to ?? null) ? [to, from] : [from, to]
+    return days360(start, end, way === 4) / 360
   },
 }
 
