@@ -63,8 +63,7 @@ export function changeReferences(formula: string, change: ChangeArea): string {
       const area = { ...areaOf(cells), ...(sheet !== undefined && { sheet }) }
       const next = change(area, cells)
       if (next === area) return text
-      const start = text.slice(0, text.length - cells.length)
-      return next ? start + withArea(cells, next) : `${start}#REF!`
+      return next ? text.slice(0, text.length - cells.length) + withArea(cells, next) : '#REF!'
     })
     .join('')
 }

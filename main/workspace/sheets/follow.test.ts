@@ -24,7 +24,7 @@ const book = zipSync(
       'xl/_rels/a.xml.rels': links(['table', 't.xml']),
       'xl/t.xml':
         '<table displayName="T" ref="A1:B3"><autoFilter ref="A1:B3"/><tableColumns><tableColumn id="1" name="Name"/><tableColumn id="2" name="Net [£]"/></tableColumns></table>',
-      'xl/b.xml': `<worksheet><sheetData><row r="1"><c r="A1"><f>SUM(List:Sum!B6)</f><v>2</v></c></row></sheetData></worksheet>`,
+      'xl/b.xml': `<worksheet><sheetData><row r="1"><c r="A1"><f>SUM(List:Sum!B6)</f><v>2</v></c></row>${[2, 3, 4].map(row => `<row r="${row}"><c r="A${row}"><f>List!B${row}</f><v>${row}</v></c></row>`).join('')}</sheetData></worksheet>`,
       'xl/pivotCache/pivotCacheDefinition1.xml': '<x><worksheetSource ref="A1:B3" sheet="List"/></x>',
     }).map(([name, text]) => [name, strToU8(text)]),
   ),
@@ -46,6 +46,12 @@ test.each<[what: string, change: (text: string) => string, part: string, found: 
     text => text.replace('List ---', "It's ---"),
     'b',
     ['SUM(&apos;It&apos;&apos;s:Sum&apos;!B6)'],
+  ],
+  [
+    'a row among copies of another sheet',
+    text => text.replace('\n3\n', '\n9\n3\n'),
+    'b',
+    ['"A4"><f>List!B3<', '"A5"><f>List!B4<'],
   ],
   ['its links', text => text.replace('List ---', 'New ---'), 'a', ['location="&apos;New&apos;!A6"']],
   [

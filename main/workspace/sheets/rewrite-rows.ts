@@ -159,7 +159,14 @@ export class RowWriter {
     })
     if (above) {
       const filled = alike.filter(column => rows.every(texts => !texts[column] || isNumber(texts[column] ?? '')))
-      this.copyFormulas(filled, above, runsOn.length > 0 && below ? [...made, below] : made)
+      this.copyFormulas(filled, above, made)
+      // A running balance goes through the new rows.
+      if (below)
+        this.copyFormulas(
+          filled.filter(column => runsOn.includes(column) && this.needs(below, column, above)),
+          above,
+          [below],
+        )
     }
   }
 
@@ -213,6 +220,17 @@ export class RowWriter {
       if (!cell.inner || !text) return sum
       return sum + (isTextCell(cell) === (!isNumber(text) && !text.startsWith('=')) ? 1 : -1)
     }, 0)
+  }
+
+  /** Whether the formula of a row speaks of another row. */
+  private needs(row: Row, column: number, other: Row): boolean {
+    const cell = row.cells.find(cell => cell.column === column)
+    let isFound = false
+    changeReferences((cell && formulasIn(this.sheet.xml.rows).get(cell)?.text) ?? '', area => {
+      isFound ||= !area.sheet && area.top === other.number - 1 && area.bottom === area.top
+      return area
+    })
+    return isFound
   }
 
   /** Where both rows reckon in the same way. */
