@@ -1,7 +1,7 @@
 import { escapeXml } from '../../../../shared/office/write-xml'
 import { lineRuns } from '../../files/line-runs'
 import type { Revisions } from './revisions'
-import type { Change, Piece } from './text-pieces'
+import { type Change, type Piece, rewritten, wordsOf } from './text-pieces'
 
 /** A line of a document's text, and what ended it. The last one may be open. */
 export interface WordLine {
@@ -102,7 +102,7 @@ export class Paragraphs {
     const removed = new Set(fates.flatMap(({ next }, i) => (next === undefined ? i : [])))
     const first = this.holders.find(Boolean)
     const atStart = above?.added.length && first ? this.addedTo(first, above.added, first.start) : []
-    const added = fates.flatMap((fate, i) => this.additions(i, fate.added))
+    const added = fates.flatMap((fate, i) => this.additions(i, fate))
     const gone = this.revisions ? this.marked(removed, this.revisions) : this.removals(this.body, removed)
     return [...atStart, ...gone, ...this.breaksOf(removed), ...added]
   }
@@ -149,7 +149,8 @@ export class Paragraphs {
     return lines.length > 0 && lines.every(line => removed.has(line)) && !isMore.test(this.xml.slice(start, end))
   }
 
-  private additions(line: number, texts: readonly string[]): Change[] {
+  private additions(line: number, fate: Fate): Change[] {
+    const texts = fate.added
     if (texts.length === 0) return []
     let near = line
     while (near >= 0 && !this.holders[near]) near--
@@ -159,7 +160,33 @@ export class Paragraphs {
       const markup = texts.map(text => `<w:br/>${wordMarkup(text)}`).join('')
       return [{ start: end.at, end: end.at, markup: this.inRun('ins', markup, end.at) }]
     }
-    return this.newRows(holder, near, texts) ?? this.addedTo(holder, texts, holder.end)
+    return this.newRows(holder, near, texts) ?? this.addedTo(holder, texts, holder.end, this.movedRuns(line, fate))
+  }
+
+  /** Where a paragraph was split: the runs of its words that stand in new lines now, by the line. */
+  private movedRuns(line: number, { next = '', added }: Fate): (string | undefined)[] {
+    const { text = '', pieces = [] } = this.lines[line] ?? {}
+    const kept = [...next].findIndex((letter, i) => letter !== text[i])
+    let before = kept < 0 ? next.length : kept
+    const words = new Set(wordsOf(text.slice(before)))
+    const isMoved = (one: string) => {
+      const own = wordsOf(one).filter(word => /[\p{L}\p{N}]/u.test(word))
+      return 2 * own.filter(word => words.has(word)).length > own.length
+    }
+    if (next === text || !added.some(isMoved)) return []
+    const rest = pieces.map(piece => {
+      const left = piece.text.slice(before)
+      before = Math.max(0, before - piece.text.length)
+      return { ...piece, text: left }
+    })
+    const runs: string[] = ['']
+    for (const { start, text } of rewritten(rest, added.join('\n'))) {
+      const [first = '', ...others] = text.split('\n')
+      const run = (words: string) => words && `<w:r>${runLook(this.xml, start)}${wordMarkup(words)}</w:r>`
+      runs[runs.length - 1] += run(first)
+      runs.push(...others.map(run))
+    }
+    return added.map((text, i) => (isMoved(text) ? runs[i] : undefined))
   }
 
   private inRun(kind: 'ins' | 'del', markup: string, at: number): string {
@@ -184,8 +211,15 @@ export class Paragraphs {
     return [{ start: row.end, end: row.end, markup: rows.join('') }]
   }
 
-  private addedTo(holder: Holder, texts: readonly string[], at: number): Change[] {
-    const markup = texts.map((text, i) => this.paragraph(this.modelFor(holder, text, texts[i + 1]), text)).join('')
+  private addedTo(
+    holder: Holder,
+    texts: readonly string[],
+    at: number,
+    moved: readonly (string | undefined)[] = [],
+  ): Change[] {
+    const markup = texts
+      .map((text, i) => this.paragraph(moved[i] ? holder : this.modelFor(holder, text, texts[i + 1]), text, moved[i]))
+      .join('')
     return [{ start: at, end: at, markup }]
   }
 
@@ -220,10 +254,10 @@ export class Paragraphs {
     return lines.map(line => this.lines[line]?.text ?? '').join('')
   }
 
-  private paragraph(model: Holder, text: string): string {
+  private paragraph(model: Holder, text: string, moved?: string): string {
     const look = this.lookOf(model)
     const own = this.usualLook(model) ?? markLook(look)
-    const run = text && `<w:r>${own}${wordMarkup(text)}</w:r>`
+    const run = moved ?? (text && `<w:r>${own}${wordMarkup(text)}</w:r>`)
     if (!this.revisions) return `<w:p>${look}${run}</w:p>`
     return `<w:p>${this.revisions.paragraph('ins', look)}${run && this.revisions.mark('ins', run)}</w:p>`
   }
