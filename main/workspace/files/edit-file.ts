@@ -51,7 +51,10 @@ export const editFile: FileTool = async (args, context) => {
   if (!old && !(office instanceof WordText)) throw new ToolInputError(translate('old_string 不能为空'))
   if (html === null && !office && isCompoundFile(file)) {
     throw new ToolInputError(
-      translate('{0} 是旧格式的文件，不能直接改：用 write_file 把全文写成新的 .docx 或 .xlsx', path),
+      translate(
+        '{0} 是旧格式的文件，不能直接改：先用 write_file 的 file 把它存成 .docx、.xlsx 或 .pptx，再改那一份',
+        path,
+      ),
     )
   }
   if (html === null && !office) assertTextName(path, context)

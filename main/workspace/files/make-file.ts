@@ -119,8 +119,8 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   const made = context.files.find(({ id }) => id === from)
   const found = from ? await context.fileOfChat(from) : null
   const own = made?.name ?? found?.name ?? basename(from)
-  const name = nameIn(args) || own
   const edits = listOf(args.edits)
+  const name = nameIn(args) || (edits.length > 0 ? own.replace(/\.(?:doc|xls|ppt)$/i, '$&x') : own) // the old ones can't be changed
   const isCopy = args.content == null && edits.length === 0 && !args.pixels && !args.max_kb
   const text = args.track === true ? null : await textOf(made?.source ?? found?.source, context)
   // What the user has sent needs not be given back as it is. What was made, they may not find again.

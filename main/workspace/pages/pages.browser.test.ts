@@ -274,6 +274,18 @@ test("the user's own Word file becomes a PDF, with its letterhead and on its pap
   expect(width / height).toBeCloseTo(210 / 148, 1)
 })
 
+test('an old Word file becomes one of today, which can be changed; without LibreOffice only its text does', async () => {
+  const space = spaceWith({ 'old.doc': readFileSync('tests/documents/report.doc') })
+  space.context.extract = async () => 'Dear <Ada>\n\nYours'
+  vi.stubEnv('PATH', '')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const made = await space.run('write_file', { path: 'new.docx', file: 'old.doc' })
+  expect(made.text).toContain('只有文字')
+  const edit = { path: 'new.docx', old_string: 'Ada', new_string: 'Zoë' }
+  expect(await space.run('edit_file', edit)).toMatchObject({ ok: true })
+  expect(docxText(readFileSync(space.path('new.docx')))).toBe('Dear <Zoë>\nYours')
+})
+
 test('a PDF that was written here is changed like a page', async () => {
   const space = spaceWith({})
   const page = (colour: string) => `<p style="height: 200mm; background: ${colour}">Tuesday`

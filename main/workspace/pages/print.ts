@@ -1,15 +1,19 @@
-import { basename, extname } from 'node:path'
+import { writeFile } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import { isWebPage } from '../../../shared/file-types'
+import { escapeXml } from '../../../shared/office/write-xml'
 import { translate } from '../../../shared/texts/translate'
 import { probeMedia } from '../../shell'
-import { decodeTextBytes } from '../../shell/disk/text-encoding'
+import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
+import { inOwnFolder } from '../disk/own-folder'
 import type { FileToolContext } from '../files/file-tool'
 import { isPictureName } from '../files/fit-picture'
 import { workOnWorkbook } from '../sheets/work-on-workbook'
 import { formulasAsText } from '../sheets/write-workbook'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
+import { convertOffice } from './convert-office'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
-import { officePdf } from './office-pdf'
 import { isMadeOfText } from './page-source'
 import { wordFile } from './word-file'
 
@@ -55,14 +59,54 @@ export async function printFile(
   if (isMadeOfText(ending) && (ending === '.xlsx' ? /^[ct]sv$/ : /^html?$/).test(ext)) {
     return printAs(ending, { html: decodeTextBytes(bytes), path: resolveToolPath(from, context.roots) }, context)
   }
+  const newer = newerKinds[ending]?.has(ext) && (await asNewer({ bytes, ext }, ending, context))
+  if (newer) return newer
   if (ending === '.pdf' && isPictureName(`.${ext}`)) return printPicture(from, bytes, context)
   if (ending !== '.pdf' || !/^(?:docx?|xlsx?|pptx?|od[tsp])$/.test(ext)) return null
-  const pdf = (ext === 'pptx' && (await context.printDeck?.(from))) || (await officePdf(bytes, ext, context.signal))
+  const pdf =
+    (ext === 'pptx' && (await context.printDeck?.(from))) || (await convertOffice(bytes, [ext, 'pdf'], context.signal))
   if (pdf) return { bytes: pdf, missing: [] }
   const html = ext === 'docx' && (await context.wordToPrint?.(bytes))
   if (!html) return null
   const printed = await printPage({ html, path: resolveToolPath(from, context.roots) }, context)
   return { ...printed, note: translate('。排版可能和 Word 里略有不同') }
+}
+
+/** What Office and others wrote before, or write still. */
+const newerKinds: Record<string, ReadonlySet<string>> = {
+  '.docx': new Set(['doc', 'odt', 'rtf', 'wps']),
+  '.xlsx': new Set(['xls', 'ods', 'et']),
+  '.pptx': new Set(['ppt', 'odp', 'dps']),
+}
+
+/** An old file in the format of today, in which it can be changed. Without LibreOffice it has only its text. */
+async function asNewer(
+  { bytes, ext }: { bytes: Uint8Array; ext: string },
+  ending: string,
+  context: FileToolContext,
+): Promise<Printed | null> {
+  const to = ending.slice(1) as 'docx' | 'xlsx' | 'pptx'
+  const converted = await convertOffice(bytes, [ext, to], context.signal)
+  if (converted) return { bytes: converted, missing: [] }
+  if (to === 'pptx') return null
+  const written = decodeTextBytes(bytes)
+  const isPage = !looksBinary(bytes) && isWebPage(ext, written) // as letters for Word may be
+  const text = isPage ? written : await textIn({ bytes, ext }, context)
+  const html = isPage || to === 'xlsx' ? text : text.replace(/.+/g, line => `<p>${escapeXml(line)}</p>`)
+  const made = await printAs(ending, { html, path: resolveToolPath(`text${ending}`, context.roots) }, context)
+  return isPage ? made : { ...made, note: translate('。只有文字，原来的排版没有了：这台电脑上没有 LibreOffice') }
+}
+
+async function textIn(
+  { bytes, ext }: { bytes: Uint8Array; ext: string },
+  { extract }: FileToolContext,
+): Promise<string> {
+  const { text } = await inOwnFolder('', async folder => {
+    const file = join(folder, `file.${ext}`)
+    await writeFile(file, bytes, { mode: 0o600 })
+    return { text: await extract(file) }
+  })
+  return text
 }
 
 /** Alone on its page. Photos of papers are often photos of pages. */

@@ -172,7 +172,7 @@ export function pdfAttachments(messages: Message[]): PdfEntry[] {
 }
 
 export const sentTables = (messages: Message[]) => filesByName(messages, /\.([ct]sv|xlsx?|ods)$/i)
-export const sentDocuments = (messages: Message[]) => filesByName(messages, /\.(docx|eml|msg|zip)$/i)
+export const sentDocuments = (messages: Message[]) => filesByName(messages, /\.(docx?|odt|rtf|wps|ppt|eml|msg|zip)$/i)
 
 function filesByName(messages: Message[], names: RegExp): SentFile[] {
   return sentFiles(messages, names).map(({ file, name }) => ({ name, src: attachmentUrl(file) }))

@@ -17,12 +17,16 @@ ${['DisableMacrosExecution', 'DisableActiveContent', 'BlockUntrustedRefererLinks
   .join('\n')}
 </oor:items>`
 
-/** Whatever else has such a name, LibreOffice would print as a text. */
+/** Whatever else has such a name, LibreOffice would take for a text. */
 const isOfficeFile = (bytes: Uint8Array) =>
-  /^(?:PK\x03\x04|\xd0\xcf\x11\xe0)/.test(Buffer.from(bytes.subarray(0, 4)).toString('latin1'))
+  /^(?:PK\x03\x04|\xd0\xcf\x11\xe0|\{\\rtf)/.test(Buffer.from(bytes.subarray(0, 5)).toString('latin1'))
 
-/** An Office file as LibreOffice prints it. Null where that is not installed, or can't read the file. */
-export async function officePdf(bytes: Uint8Array, ext: string, signal: AbortSignal): Promise<Uint8Array | null> {
+/** An Office file as LibreOffice prints it, or has it in another format. Null where that is not installed, or can't read the file. */
+export async function convertOffice(
+  bytes: Uint8Array,
+  [ext, to]: [from: string, to: 'pdf' | 'docx' | 'xlsx' | 'pptx'],
+  signal: AbortSignal,
+): Promise<Uint8Array | null> {
   if (!isOfficeFile(bytes)) return null
   const folder = await mkdtemp(join(tmpdir(), 'office-'))
   const profile = join(folder, 'profile') // in the user's own, a window of theirs may be open
@@ -31,13 +35,13 @@ export async function officePdf(bytes: Uint8Array, ext: string, signal: AbortSig
     await mkdir(join(profile, 'user'), { recursive: true })
     await writeFile(join(profile, 'user', 'registrymodifications.xcu'), settings)
     await writeFile(file, bytes)
-    const args = ['--headless', '--norestore', '--convert-to', 'pdf', '--outdir', folder, file]
+    const args = ['--headless', '--norestore', '--convert-to', to, '--outdir', join(folder, 'made'), file]
     await runToEnd(libreOffice(), [`-env:UserInstallation=${pathToFileURL(profile)}`, ...args], {
       timeoutMs: timeLimitMs,
       signal,
     })
     signal.throwIfAborted()
-    return await readFile(join(folder, 'file.pdf')).catch(() => null)
+    return await readFile(join(folder, 'made', `file.${to}`)).catch(() => null)
   } finally {
     await rm(folder, { recursive: true, force: true, maxRetries: 3 })
   }
