@@ -14,7 +14,10 @@ import { answerModelList, practiceModels } from './model-lists'
 import { type PracticeProxy, startProxy } from './proxy'
 import { type Act, scriptIn } from './script'
 
-/** A model service on this computer, for chat completions and the Messages format. What its model does stands in the user's message, see script.ts. */
+/**
+ * A model service on this computer, for chat completions and the Messages format. What its model does stands in the
+ * user's message, see script.ts.
+ */
 export interface ModelService {
   /** Its address on this computer, which the program takes for a local model. */
   baseURL: string

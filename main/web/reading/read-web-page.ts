@@ -6,9 +6,9 @@ import { decodePercent } from '../../../shared/values'
 import type { WebPage } from '../../../shared/workspace'
 import { bodyWithin } from '../../shell'
 import { pageTextScript } from '../page-scripts'
+import { decodeBody } from './decode-body'
 import type { HiddenReader } from './hidden-reader'
 import { pageMarkers } from './page-markers'
-import { decodeBody } from './plain-text'
 
 /** How pages are reached, and how PDFs become text. */
 export interface ReadingRoads {

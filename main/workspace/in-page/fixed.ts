@@ -1,4 +1,4 @@
-import { elementBlocks } from './flow'
+import { elementBlocks } from './blocks'
 import { colorOn, px, textLookOf } from './look'
 import type { Frame } from './pieces'
 import type { Block, Edge, Run } from './records'

@@ -1,9 +1,9 @@
 /** Runs in a page that a model wrote, to make a document of it. */
 
+import { blocksIn, turned } from './blocks'
 import { linkContents } from './contents'
 import { edgesOf, pageRules, turnedPages } from './edges'
 import { takeFixed } from './fixed'
-import { blocksIn, turned } from './flow'
 import { groundOf, px, sides } from './look'
 import { lists } from './paragraph'
 import { type Frame, frameOf } from './pieces'

@@ -7,7 +7,7 @@ const mostPages = 60
 /** What a PDF has besides its pictures. */
 const forPictures = 0.95
 
-/** Its pages as pictures, light enough for an upload; null where they can't be. Most heavy PDFs are scans, so they were pictures before. */
+/** Its pages as pictures, light enough for an upload; null where they can't be. Most heavy PDFs are scans anyway. */
 export async function lighterPdf(
   bytes: Uint8Array,
   most: number,

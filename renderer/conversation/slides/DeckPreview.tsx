@@ -9,7 +9,7 @@ import { ResultBar } from '../results/ResultBar'
 import { DeckImage } from './DeckImage'
 import { DeckStrip } from './DeckStrip'
 import { DeckViewer } from './DeckViewer'
-import { deckNotes } from './slide-warnings'
+import { deckNotes } from './deck-notes'
 import './slides.css'
 
 /** A finished deck, leafed through in its card or on the whole window. Both stand at the same slide. */

@@ -4,7 +4,7 @@ import type { ToolPart } from '../../../shared/conversation'
 import type { SlidesToolMeta } from '../../../shared/tool-cards'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { call, line, showCall } from '../card.fixture'
-import { deckNotes } from './slide-warnings'
+import { deckNotes } from './deck-notes'
 
 beforeEach(() => void fakeBridge())
 afterEach(cleanup)

@@ -198,7 +198,7 @@ class Reader {
     return doubleOf(low, this.number(4))
   }
 
-  /** With the facts about it that stand before and behind it. Where a text goes on in another part, that says anew how wide its letters are. */
+  /** With the facts before and behind it. Where a text goes on in another part, that says anew how wide its letters are. */
   text(length: number): string {
     let flags = this.byte()
     const forms = flags & 8 ? this.number(2) : 0

@@ -50,7 +50,7 @@ export class WordText {
     return this.file
   }
 
-  /** Each word that stays keeps its look, and a new one has that of the word in whose place it comes. New lines look like those beside them. */
+  /** Each word that stays keeps its look. New ones have that of the word in whose place they come, or of the lines beside. */
   private withWords(text: string, revisions?: Revisions): string {
     const fates = fatesOf(
       this.lines.map(({ text }) => text),

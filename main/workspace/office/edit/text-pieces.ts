@@ -16,7 +16,7 @@ export const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => tex
 
 export const wordsOf = (text: string) => text.match(/\p{Script=Han}|[\p{L}\p{M}\p{N}]+|./gsu) ?? []
 
-/** The same pieces with another text. Each word that stays keeps its piece, and a new one comes to that of the word in whose place it is. */
+/** The pieces with another text. Words that stay keep theirs; new ones come to that of the word in whose place they are. */
 export function rewritten(pieces: readonly Piece[], next: string): Piece[] {
   if (pieces.length === 0) throw new ToolInputError(translate('Word 文件里的空行不能写字，请写进它旁边的段落'))
   const [before, after] = [wordsOf(textOf(pieces)), wordsOf(next)]
