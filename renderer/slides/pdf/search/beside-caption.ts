@@ -93,7 +93,8 @@ function walkUp(caption: Caption, page: Page, reach: Span, taken: ReadonlySet<un
     const named =
       isFirst && !piece.drawn && near.find(other => 'drawn' in other && other.drawn && isUnder(piece, other))
     if (top - piece.y1 > roomOver(named && 'drawn' in named ? named : piece, caption, page, isFirst)) break
-    if (walk.box && endsFigure(piece, { ...walk.box, y0: Math.min(walk.box.y0, rows) }, caption, page)) break
+    const core = page.pieces.find(({ id }) => id === walk.core)
+    if (walk.box && endsFigure(piece, { core, ...walk.box, y0: Math.min(walk.box.y0, rows) }, caption, page)) break
     if (piece.drawn) {
       if (!walk.box) Object.assign(walk, { core: piece.id, gap: caption.y0 - piece.y1 })
       walk.box = around([walk.box ?? piece, piece])
@@ -163,10 +164,15 @@ function wordsOver(words: Piece[], caption: Caption, page: Page, taken: Readonly
 }
 
 /** Whether a piece over what has been found belongs to something else. */
-function endsFigure(piece: Piece, { y0 }: Area, { kind }: Caption, page: Page): boolean {
+function endsFigure(piece: Piece, { y0, core }: Area & { core?: Piece }, { kind }: Caption, page: Page): boolean {
   if (!piece.drawn) return isSentence(piece, page) && !(kind === 'table' && hasNext(piece, page))
   if (piece.y1 > y0 + 2) return false // it stands beside that
-  const isOther = isPanel(piece, page) && !(kind === 'table' && isGrid(piece.lines))
+  const isTable = piece.isRuled && isGrid(piece.lines)
+  const isPicture = piece.lines.length === 0 && heightOf(piece) > 5 * page.bodySize
+  const isOther =
+    kind === 'table'
+      ? (isPicture && core?.isRuled) || (isPanel(piece, page) && !isGrid(piece.lines))
+      : isTable || isPanel(piece, page)
   return isOther || y0 - piece.y1 > (kind === 'table' ? 2.5 * page.bodySize : 0.12 * page.h)
 }
 

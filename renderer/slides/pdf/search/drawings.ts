@@ -33,7 +33,7 @@ const square = [0, 0, 1, 1]
 export async function contentOf(page: PDFPageProxy, before?: PageContent): Promise<PageContent> {
   const text = await pdfPageText(page)
   const isBegun = text.lines.slice(-5).some(isContinuing) || endsInRows(text)
-  const isTable = before?.lines.some(line => isCaption(line) && namesTable(line))
+  const isTable = before?.lines.some((line, i) => isCaption(line) && (namesTable(line) || i > before.lines.length - 5))
   const isInside = ({ y0 }: Area) => before && y0 > 0.15 * before.h && y0 < 0.85 * before.h
   const mayGoOn = isBegun || isTable || (before && before.drawings.filter(isInside).length > 3)
   if (text.lines.length > 0 && !text.lines.some(isCaption) && !mayGoOn) return { ...text, drawings: [], isScan: false }

@@ -326,6 +326,22 @@ test('neither the ruled rows at the head of each page nor the ground behind a pi
   ])
 })
 
+test('a picture may end the page before that of its caption, or begin the next, and the table over one is no part of it', async () => {
+  const end = [paragraph(50, 60), rule(60, 300, 500), row(514), rule(60, 300, 520), row(534), rule(60, 300, 540)]
+  const pages = [
+    [...end, block(60, 560, 300, 700)],
+    [words('Figure 1. Ships.', 140, 60), paragraph(50, 100), words('Figure 2. Tugs.', 140, 700)],
+    [block(60, 60, 300, 200), paragraph(50, 240)],
+  ]
+  expect(await find(...pages.map(page => page.join(' ')))).toEqual({
+    missed: [],
+    figures: [
+      ['Figure 1', 57, 558, 303, 702],
+      ['Figure 2', 57, 58, 303, 202],
+    ],
+  })
+})
+
 test('a clip that reaches over the head and the caption tells nothing about the words in it', async () => {
   const head = `${words('The keepers', 60, 40)} ${words('12', 540, 40)} ${rule(50, 560, 46)}`
   const clipped = `q ${rectangle(50, 0, 612, 330)} W n ${block(60, 80, 300, 180)} Q`

@@ -109,17 +109,29 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
   // What a paper does again and again is its way.
   const isUsual = explained.filter(({ isExplained }) => isExplained).length > 3
   for (const { found, piece, isExplained } of explained) add(found, piece, !(isExplained && isUsual))
+  const isMissed = ({ caption, number }: Found) =>
+    !seen.has(caption.key) &&
+    // Its caption in a second language.
+    !figures.some(
+      ({ page, kind, label }) =>
+        page === number && kind === caption.kind && numberIn(label) === numberIn(caption.label),
+    )
+  for (const found of all.filter(isMissed)) {
+    if (all.some(other => other !== found && other.caption.key === found.caption.key)) continue
+    for (const step of [-1, 1]) {
+      const number = found.number + step
+      const content = pages.get(number)
+      const page = content && !content.isScan && readPage(content, paper)
+      const picture = page && pictureAtEdge(found, page, step)
+      if (!picture || cut.has(`${number} ${picture.core}`)) continue
+      cut.add(`${number} ${picture.core}`)
+      add({ ...found, page, number }, picture.area, false)
+      break
+    }
+  }
   const order = [...pages.keys()]
   figures.sort((a, b) => order.indexOf(a.page) - order.indexOf(b.page) || a.box[1] - b.box[1])
-  const missed = all.filter(
-    ({ caption, number }) =>
-      !seen.has(caption.key) &&
-      // Its caption in a second language.
-      !figures.some(
-        ({ page, kind, label }) =>
-          page === number && kind === caption.kind && numberIn(label) === numberIn(caption.label),
-      ),
-  )
+  const missed = all.filter(isMissed)
   return { figures, missed: missed.map(({ caption: { label }, number }) => ({ label, page: number })) }
 }
 
@@ -204,6 +216,17 @@ function pictureBeyondText(
   const isExplained = [...page.borders].some(isBetween)
   if (page.captions.some(isBetween) || (!isExplained && heightOf(nearest) < 5 * page.bodySize)) return undefined
   return { piece: nearest, isExplained }
+}
+
+/** A caption may begin its page, and its picture end the one before; or the other way round. */
+function pictureAtEdge({ caption, page }: Found, other: Page, step: number): Side | undefined {
+  const isBefore = (one: Area) => (step < 0 ? one.y1 < caption.y0 + 2 : one.y0 > caption.y1 - 2)
+  if ([...page.borders, ...page.pieces].some(isBefore)) return undefined
+  const { y0, y1 } = around([...other.borders, ...other.pieces])
+  const edge = step < 0 ? y1 + 5 : y0 - 5 - heightOf(caption)
+  const moved = { ...caption, y0: edge, y1: edge + heightOf(caption), lines: [] }
+  const side = lookFrom(moved, step < 0 ? 'over' : 'under', { ...other, captions: [...other.captions, moved] })
+  return side?.drawn && side.gap < 2 * other.bodySize ? side : undefined
 }
 
 /** The white around what was found may reach into the words over and under it. */

@@ -1,5 +1,5 @@
 // What a page shows besides its running text, in pieces that belong together.
-import { type Area, around, heightOf, overlapOf, widthOf } from './boxes'
+import { type Area, around, heightOf, isMostlyIn, overlapOf, widthOf } from './boxes'
 import { namesTable } from './captions'
 import type { Drawing } from './drawings'
 import type { PageText, PdfTextLine } from './text-lines'
@@ -7,6 +7,8 @@ import type { PageText, PdfTextLine } from './text-lines'
 export interface Piece extends Area {
   /** A picture, a diagram, a ruled table: not only words. */
   drawn: boolean
+  /** What stands between rules of one length. */
+  isRuled?: boolean
   lines: PdfTextLine[]
   /** Its place on the page, by which it is known upside down too. */
   id: number
@@ -44,11 +46,18 @@ export function findPieces(page: Content): Piece[] {
     addTo(groups, content, -1) // pictures may stand side by side without a gap
   }
   const whole = joinedRules(rules)
-  for (const block of ruledBlocks(whole, page)) addTo(groups, block, 2)
+  const blocks = ruledBlocks(whole, page)
+  for (const block of blocks) addTo(groups, { ...block }, 2)
   for (const rule of whole) addTo(groups, rule, 2)
   for (const text of page.turned) addTo(groups, { ...text }, 6)
 
-  const pieces: Piece[] = groups.map((group, id) => ({ ...group, drawn: true, lines: [], id }))
+  const pieces: Piece[] = groups.map((group, id) => ({
+    ...group,
+    drawn: true,
+    isRuled: blocks.some(block => isMostlyIn(group, block)),
+    lines: [],
+    id,
+  }))
   const drawn = [...pieces]
   for (const line of page.lines) {
     if (page.captionLines.has(line)) continue
