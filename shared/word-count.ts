@@ -8,7 +8,7 @@ const sharedSigns = new RegExp(`(?<=${wide}${shared}*)${shared}|${shared}(?=${sh
 const words = new RegExp(`${wide}|(?:(?!${wide})\\S)+`, 'gu')
 
 /** As word processors count: each Chinese character and sign, and what stands between blanks. */
-export function wordCount(text: string): number {
+function wordCount(text: string): number {
   return text.replace(sharedSigns, '、').match(words)?.length ?? 0
 }
 

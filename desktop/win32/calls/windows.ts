@@ -9,7 +9,6 @@ const EnumWindows = user<(each: (window: Handle) => boolean, value: number) => b
 const IsWindow = user<(window: Handle) => boolean>('bool IsWindow(intptr window)')
 const IsWindowVisible = user<(window: Handle) => boolean>('bool IsWindowVisible(intptr window)')
 const IsIconic = user<(window: Handle) => boolean>('bool IsIconic(intptr window)')
-const IsZoomed = user<(window: Handle) => boolean>('bool IsZoomed(intptr window)')
 const GetWindowTextW = user<(window: Handle, text: Buffer, size: number) => number>(
   'int GetWindowTextW(intptr window, _Out_ uint8 *text, int size)',
 )
@@ -85,7 +84,6 @@ export function allWindows(): Handle[] {
 export const exists = IsWindow
 export const isVisible = IsWindowVisible
 export const isMinimised = IsIconic
-export const isMaximised = IsZoomed
 export const titleOf = (window: Handle): string => written((text, size) => GetWindowTextW(window, text, size))
 export const classOf = (window: Handle): string => written((text, size) => GetClassNameW(window, text, size), 256)
 

@@ -8,7 +8,7 @@ import { shortDigest } from '../disk/digests'
 import { statsOf } from '../disk/look'
 
 /** Stored names become paths. */
-export const attachmentNamePattern = /^[\w-]{4,64}\.[a-z0-9]{1,8}$/
+const attachmentNamePattern = /^[\w-]{4,64}\.[a-z0-9]{1,8}$/
 
 /** Two endings, as the user may attach a file that ends in ".tmp" itself. */
 const unfinishedName = /\..+\.tmp$/

@@ -28,7 +28,7 @@ export function lossesText(counts: { failed?: number; stopped?: number }[]): str
   return joinFacts(failed > 0 && translate('{0} 个失败', failed), stopped > 0 && translate('{0} 个停下', stopped))
 }
 
-export function currentPhase({ phases }: WorkflowRunView): WorkflowPhaseView | undefined {
+function currentPhase({ phases }: WorkflowRunView): WorkflowPhaseView | undefined {
   return phases.findLast(({ running }) => running > 0) ?? phases.findLast(({ total }) => total > 0) ?? phases[0]
 }
 

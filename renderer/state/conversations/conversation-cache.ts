@@ -93,7 +93,7 @@ function scheduleConversationSave(id: string): void {
 }
 
 /** Writes without waiting for the outcome. A failed save stays pending. */
-export function flushConversation(id: string): void {
+function flushConversation(id: string): void {
   saveConversationNow(id).catch(error => console.error('save failed', error))
 }
 

@@ -60,7 +60,7 @@ function settleLoadedConversation(conversation: Conversation): Conversation {
 }
 
 /** What would hide the chat that the user has gone to, and speak of another one. Forms stay: they may be half filled in. */
-export const closedOverChats = {
+const closedOverChats = {
   settingsTab: null,
   profileOpen: false,
   summaryOpen: null,

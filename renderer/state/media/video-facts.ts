@@ -8,7 +8,7 @@ const sizeLimit = 400 * 1024 * 1024
 const longestSide = 768
 
 /** Looks through a video for models that can't: a few stills, its size and length, and what is said in it. */
-export async function extractVideoFacts(src: string): Promise<VideoFacts | null> {
+async function extractVideoFacts(src: string): Promise<VideoFacts | null> {
   const bytes = await ipcClient.readFile(src)
   if (!bytes?.length || bytes.length > sizeLimit) return null
   const video = openPlayer(new Blob([bytes as BlobPart], { type: typeOf(src) }))

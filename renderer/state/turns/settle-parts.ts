@@ -38,7 +38,7 @@ export function stopStreamingVariant(variant: MessageVariant, now: number, ended
 }
 
 /** Jobs that the main process goes on with stay as they are, also those that the answer was waiting for. */
-export function stopRunningGenJobs(part: GenPart, now: number): GenPart {
+function stopRunningGenJobs(part: GenPart, now: number): GenPart {
   const goesOn = (index: number) => backgroundJobs.has(genJobKey(part.id, index))
   const jobs = mapChanged(part.jobs, (job, index) =>
     job.status === 'running' && !goesOn(index) ? { ...job, ...stoppedGenJob(now) } : job,
