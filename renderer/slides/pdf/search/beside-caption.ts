@@ -133,7 +133,26 @@ function drawnOver(
     if (!isRest && !isLabel(line, under, caption, page, words)) break
     box = around([box, line])
   }
-  return { area: padded(box), core, gap, drawn: true }
+  return {
+    area: padded(caption.kind === 'table' ? withNote(box, bordersOf(caption, page)) : box),
+    core,
+    gap,
+    drawn: true,
+  }
+}
+
+const noteWord = /^(?:Notes?|Sources?|Anmerkung|Quelle|Nota|Fuente|Fonte)\s*[.:]/
+
+/** A note may be set like the text around it. */
+function withNote(table: Area, borders: readonly PdfTextLine[]): Area {
+  const note: PdfTextLine[] = []
+  for (const line of borders.toSorted((a, b) => b.y1 - a.y1)) {
+    const gap = (note.at(-1) ?? table).y0 - line.y1
+    if (gap < -0.5 * line.size || overlapOf(line, table) <= 0) continue
+    if (gap > 0.5 * line.size || (note.length === 0 && !noteWord.test(line.text))) break
+    note.push(line)
+  }
+  return around([table, ...note])
 }
 
 /** A listing, or a table without a line. */

@@ -71,7 +71,12 @@ export function findCaptions(
   const taken = new Set<PdfTextLine>()
   return lines.flatMap((first, i) => {
     const label = labelOf(first, bodySize)
-    if (!label || taken.has(first) || goesOn(first, lines.slice(Math.max(0, i - 8), i)) || isListed(first, lines))
+    if (
+      !label ||
+      taken.has(first) ||
+      goesOn(first, lines.slice(Math.max(0, i - 8), i), rules) ||
+      isListed(first, lines)
+    )
       return []
     const own = linesOf(first, lines.slice(i + 1), bodySize, rules, codeFonts)
     if (own.some(({ text }) => listed.test(text))) return []
@@ -95,7 +100,7 @@ export function findCaptions(
 }
 
 /** "… as shown in" at the end of a line, and "Figure 3. The next …" at the start of the next. */
-function goesOn(line: PdfTextLine, before: readonly PdfTextLine[]): boolean {
+function goesOn(line: PdfTextLine, before: readonly PdfTextLine[], rules: readonly Area[]): boolean {
   return before.some(
     last =>
       last.font === line.font &&
@@ -107,6 +112,7 @@ function goesOn(line: PdfTextLine, before: readonly PdfTextLine[]): boolean {
       last.x1 > line.x1 - 3 &&
       last.text.length > 25 &&
       !/[.:!?。]\s*$/.test(last.text) &&
+      !rules.some(rule => rule.y0 > last.base && rule.y1 < line.base && overlapOf(rule, line) > 0) &&
       // The last row of a table stands so too.
       !before.some(
         cell =>

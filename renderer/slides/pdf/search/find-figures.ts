@@ -159,8 +159,9 @@ function restOfTable(area: Area, page: Page, other: Page, step: number): Piece |
     .find(piece => Math.abs(widthOf(piece) - widthOf(area)) < 8) // in a book, left and right pages have other margins
   const whole = edge && step < 0 ? withLastRows(edge, other) : edge
   const isBefore = (one: Area) => whole && one !== edge && (step > 0 ? one.y1 < whole.y0 + 2 : one.y0 > whole.y1 - 2)
-  const isEnded = step < 0 && whole && whole.y1 < 0.8 * other.h && !other.lines.some(isContinuing)
-  return isEnded || besidesNotes(other).some(isBefore) ? undefined : whole
+  const isTable = whole && (hasRow(whole.lines) || heightOf(whole) > 0.5 * other.h) // or a box with a note
+  const isBegun = isTable && (whole.y1 > 0.8 * other.h || other.lines.some(isContinuing))
+  return (step < 0 && !isBegun) || besidesNotes(other).some(isBefore) ? undefined : whole
 }
 
 /** No rule need stand under the rows at the foot of a page. Their cells stand under those before. */
@@ -175,7 +176,7 @@ function withLastRows(table: Piece, { pieces, bodySize }: Page): Piece {
 }
 
 /** Whether two cells stand side by side. */
-const hasRow = (cells: readonly Area[]) => cells.some(({ y0 }, i) => Math.abs(y0 - (cells[i - 1]?.y0 ?? 0)) < 1)
+const hasRow = (cells: readonly Area[]) => cells.some(({ y0 }, i) => Math.abs(y0 - (cells[i - 1]?.y0 ?? 0)) < 3)
 
 /** Cells at the foot of the page before that stand where those of the table do, which begins its page. */
 function rowsBefore(area: Area, page: Page, before: Page): Piece | undefined {

@@ -6,7 +6,7 @@ import { type Caption, findCaptions } from './captions'
 import type { Drawing, PageContent } from './drawings'
 import { findFurniture } from './furniture'
 import { findPieces, type Piece } from './pieces'
-import { bodyTextSize, codeFonts, type PageText, type PdfTextLine } from './text-lines'
+import { bodyTextSize, codeFonts, type PdfTextLine } from './text-lines'
 
 export interface Page extends PageContent {
   /** Words across the page, such as "Draft". */
@@ -93,5 +93,5 @@ export function readPaper(texts: readonly PageContent[]): Paper {
   }
 }
 
-export const hasCaptions = ({ lines }: PageText, { bodySize }: Pick<Paper, 'bodySize'>) =>
-  findCaptions(lines, bodySize, []).length > 0
+export const hasCaptions = ({ lines, drawings }: PageContent, { bodySize }: Pick<Paper, 'bodySize'>) =>
+  findCaptions(lines, bodySize, drawings).length > 0

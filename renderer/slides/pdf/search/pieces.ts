@@ -137,7 +137,7 @@ function ruledBlocks(rules: Area[], { w, drawings, lines, borders, captionLines,
       const between = lines.filter(
         line => line.base > block.y1 && line.base < rule.y1 + 1 && overlapOf(line, first) > 0.3 * widthOf(line),
       )
-      if ((between.length === 0 || endsPlot(block, rule)) && rule.y0 - block.y1 > 20) break
+      if ((between.length === 0 || endsBox(block, rule)) && rule.y0 - block.y1 > 20) break
       const isFirst = heightOf(block) === heightOf(first)
       // After some rows, whole lines from the edge are the text under the table.
       if (!isFirst && between.filter(line => isText(line, first)).length > 2) break
@@ -149,13 +149,16 @@ function ruledBlocks(rules: Area[], { w, drawings, lines, borders, captionLines,
   }
   return blocks
 
-  /** The sides of a plot end at its foot. Another may stand under the caption, however far to the left or right that is. */
-  function endsPlot({ x0, x1, y1 }: Area, next: Area): boolean {
-    const isEnd = (x: number) => {
-      const own = sides.filter(side => Math.abs(side.x0 - x) < 3 && side.y0 < y1 + 3 && side.y1 > y1 - 3)
-      return own.length > 0 && own.every(side => side.y1 < y1 + 3)
-    }
-    return [...captionLines].some(({ base }) => base > y1 && base < next.y0) && isEnd(x0) && isEnd(x1)
+  /**
+   * The sides of a plot or box end at its foot. Another may stand under it, but not under the caption, however far to
+   * the left or right that is.
+   */
+  function endsBox({ x0, x1, y1 }: Area, next: Area): boolean {
+    const at = (x: number, y: number) =>
+      sides.filter(side => Math.abs(side.x0 - x) < 3 && side.y0 < y + 3 && side.y1 > y - 3)
+    const isFoot = (x: number) => at(x, y1).length > 0 && at(x, y1).every(side => side.y1 < y1 + 3)
+    if (!isFoot(x0) || !isFoot(x1)) return false
+    return at(x0, next.y0).length === 0 || [...captionLines].some(({ base }) => base > y1 && base < next.y0)
   }
 
   function isText(line: PdfTextLine, rule: Area): boolean {
