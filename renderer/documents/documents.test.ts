@@ -157,11 +157,17 @@ test('of an archive, all names are told, and what the files say', async () => {
 test('a book is read chapter by chapter, and a document that has lost its ending by what it holds', async () => {
   const book = archive({
     'OEBPS/b.xhtml': '<p>The end</p>',
-    'OEBPS/a 1.xhtml': '<head><title>No</title></head><h1>One</h1><p>It began.</p>',
+    'Text/a 1%.xhtml': '<head><title/><script src="a.js"/></head><h1>One</h1><p>It began.</p>',
     'OEBPS/book.opf':
-      '<package><item id="b" href="b.xhtml"/><item id="a" href="a%201.xhtml"/><itemref idref="a"/><itemref idref="b"/></package>',
+      '<package><item id="b" href="b.xhtml"/><item id="a" href="../Text/a 1%.xhtml"/><itemref idref="a"/><itemref idref="a"/><itemref idref="b"/></package>',
   })
   expect(await extractText('a.epub', book)).toBe('One\nIt began.\n\nThe end')
+  const bought = archive({
+    'a.opf': '<package><item id="a" href="a.xhtml"/><itemref idref="a"/></package>',
+    'a.xhtml': 'q9!x',
+    'META-INF/encryption.xml': '<enc:CipherReference URI="a.xhtml"/>',
+  })
+  await expect(extractText('a.epub', bought)).rejects.toThrow('有密码保护')
   expect(await extractText('report.docx.download', read('report.docx'))).toBe(reportText)
   const locked = zipSync({ 'a.txt': strToU8('secret') })
   locked[6] = 1
@@ -366,6 +372,9 @@ test('a saved mail is read in its own words, and so is what is attached', async 
   expect(await extractText('a.eml', strToU8(mail))).toBe(
     'From: 李雷 <a@b.c>\nSubject: März €\n\n明天停水\n\n附件（路径是这封邮件的路径加上文件名，比如 a.eml/März.csv）：\n\n--- März.csv (3 B) ---\na,b\n\n--- a.png (2 B) ---',
   )
+  const shop =
+    'Content-Type: multipart/mixed; boundary=a\n\n--a\nContent-Type: multipart/alternative; boundary=ab\n\n--ab\nContent-Type: text/plain\n\n \n--ab\nContent-Type: text/html\n\n<p>Your order</p>\n--ab--\n--a--'
+  expect(await extractText('c.eml', strToU8(shop))).toBe('Your order')
   const page =
     'Content-Transfer-Encoding: quoted-printable\nContent-Type: text/html; charset=gb18030\n\n<style>a</style><p>=C4=E3=\n here</p><p>Now</p>'
   expect(await extractText('b.eml', strToU8(page))).toBe('你 here\nNow')

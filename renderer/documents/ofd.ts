@@ -18,27 +18,31 @@ export function ofdText(bytes: Uint8Array, budget: TextBudget): { text: string; 
   const root = zip.names.find(name => name.endsWith('document.xml'))
   if (!root) throw new Error(translate('文件已损坏'))
   const folder = root.slice(0, -'document.xml'.length)
-  const pages: string[] = []
+  const pages = new Set<string>() // a hostile file names one again and again
   /** What many pages have in common, such as the form of an invoice. */
   const templates = new Map<string, string>()
   forEachTag(zip, root, (name, attribute) => {
     const written = attribute('BaseLoc')
     const place = written.startsWith('/') ? written : folder + written
-    if (name === 'Page') pages.push(place)
+    if (name === 'Page') pages.add(place)
     else if (name === 'TemplatePage') templates.set(attribute('ID'), place)
   })
-  const texts = pages.map(page => {
+  const formWords = new Map<string, Words[]>()
+  const texts = [...pages].map(page => {
     if (budget.isSpent) return ''
     const words = wordsOn(zip, page)
     forEachTag(zip, page, (name, attribute) => {
       const template = name === 'Template' && templates.get(attribute('TemplateID'))
-      if (template) words.push(...wordsOn(zip, template))
+      if (!template) return
+      const own = formWords.get(template) ?? wordsOn(zip, template)
+      formWords.set(template, own)
+      words.push(...own)
     })
     const text = inLines(words)
     budget.take(text.length)
     return text
   })
-  return { text: texts.join('\n\n').trim(), pages: pages.length }
+  return { text: texts.join('\n\n').trim(), pages: pages.size }
 }
 
 function wordsOn(zip: Zip, page: string): Words[] {

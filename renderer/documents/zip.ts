@@ -53,6 +53,8 @@ export function openZip(bytes: Uint8Array): Zip {
   }
 }
 
+const small = 100_000
+
 /** What people pack, by the names they gave; without folders and what a Mac adds. Fails when the bytes are no archive. */
 export function filesInZip(bytes: Uint8Array): { name: string; size: number; bytes(): Uint8Array }[] {
   // The unpacker takes a locked file for an open one.
@@ -62,16 +64,24 @@ export function filesInZip(bytes: Uint8Array): { name: string; size: number; byt
     if (!/[\\/]$|^__MACOSX\/|(?:^|\/)\.DS_Store$/.test(name) && !files.has(name)) files.set(name, originalSize)
     return false
   })
+  const all = [...files]
   let left = mostBytes
-  return Array.from(files, ([stored, size]) => ({
+  let read: Record<string, Uint8Array> = {}
+  return all.map(([stored, size], i) => ({
     name: nameInArchive(stored),
     size,
     bytes() {
       left -= size
       if (left < 0) throw new TooLarge(translate('文件太大，无法提取文字'))
-      let found = false
-      const isWanted = ({ name }: { name: string }) => !found && (found = name === stored)
-      return unzip(bytes, isWanted)[stored] ?? new Uint8Array()
+      if (!Object.hasOwn(read, stored)) {
+        // The unpacker goes through the whole list each time: with the next small files, as there may be thousands.
+        const wanted = new Set([
+          stored,
+          ...all.slice(i + 1, i + 500).flatMap(([name, size]) => (size < small ? name : [])),
+        ])
+        read = unzip(bytes, ({ name }) => wanted.delete(name)) // a name may stand there again and again
+      }
+      return read[stored] ?? new Uint8Array()
     },
   }))
 }

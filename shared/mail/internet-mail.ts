@@ -15,16 +15,17 @@ export function internetMail(bytes: Uint8Array): Mail {
   const mail = partOf(bytes)
   const head = (name: string) => withWords(mail.headers.get(name.toLowerCase()) ?? '')
   const leaves = leavesOf(mail).map(part => ({ part, name: nameOf(part), type: typeOf(part) }))
-  const texts = leaves.filter(({ name, type }) => !name && /^text\/|^$/.test(type))
+  const texts = leaves.filter(({ name, type }) => !name && /^text(?:\/|$)|^$/.test(type))
   const plain = texts.filter(({ type }) => type !== 'text/html')
   const textIn = (parts: typeof leaves) =>
     parts.map(({ part }) => decoded(contentOf(part), parameterOf(part, 'content-type', 'charset'))).join('\n\n')
   const files = leaves.flatMap(({ part, name }): MailFile[] => (name ? [{ name, bytes: () => contentOf(part) }] : []))
   const heads = { From: head('From'), To: head('To'), Cc: head('Cc'), Date: head('Date'), Subject: head('Subject') }
-  return { heads, text: textIn(plain), html: plain.length > 0 ? '' : textIn(texts), files }
+  const text = textIn(plain).trim() // many a shop sends its words as a page, and an empty text beside it
+  return { heads, text, html: text ? '' : textIn(texts.filter(({ type }) => type === 'text/html')), files }
 }
 
-const [lineFeed, carriageReturn, hyphen, equals] = [10, 13, 45, 61]
+const [lineFeed, carriageReturn, blank, hyphen, equals] = [10, 13, 32, 45, 61]
 
 /** Header lines that begin with a blank go on with the one before. An empty line ends them. */
 function partOf(bytes: Uint8Array): Part {
@@ -54,10 +55,14 @@ function between(body: Uint8Array, mark: Uint8Array): Uint8Array[] {
   const pieces: Uint8Array[] = []
   let start = -1
   for (let line = 0; pieces.length < mostParts; ) {
-    if (body[line] === hyphen && mark.every((byte, i) => body[line + i] === byte)) {
+    // Another mark may begin like this one.
+    const after = body[line + mark.length] ?? lineFeed
+    const isEnd = after === hyphen && body[line + mark.length + 1] === hyphen
+    const isMark = isEnd || after <= blank
+    if (isMark && body[line] === hyphen && mark.every((byte, i) => body[line + i] === byte)) {
       const end = line - (body[line - 2] === carriageReturn ? 2 : 1)
       if (start >= 0) pieces.push(body.subarray(start, Math.max(start, end)))
-      if (body[line + mark.length] === hyphen) return pieces
+      if (isEnd) return pieces
       start = body.indexOf(lineFeed, line) + 1 || body.length
     }
     const next = body.indexOf(lineFeed, line)
