@@ -1,4 +1,4 @@
-import { textOfHtml } from './html-text'
+import { textOfHtml } from './formats/html-text'
 import { translate } from './texts/translate'
 
 const wide = '[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\u3001-\\u303f\\uff01-\\uff60]'

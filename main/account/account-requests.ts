@@ -6,7 +6,7 @@ import type {
   PaymentOrder,
   PaymentStatus,
   RelayModelInfo,
-} from '../../shared/account'
+} from '../../shared/account/account'
 import { accountRequests } from '../../shared/channels/account'
 import { shape } from '../../shared/shape'
 import { getLanguage } from '../../shared/texts/translate'

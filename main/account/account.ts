@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { Secrets } from '../../desktop'
-import type { AccountBilling, AccountView } from '../../shared/account'
+import type { AccountBilling, AccountView } from '../../shared/account/account'
 import { shape } from '../../shared/shape'
 import { keepOutOfLog, lateWrites, readJsonFile, writeFileAtomic } from '../shell'
 import { billingShape } from './answers'

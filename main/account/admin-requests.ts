@@ -14,7 +14,7 @@ import {
   type ServiceSettings,
   type UserLedger,
   type UserList,
-} from '../../shared/account-admin'
+} from '../../shared/account/admin'
 import { adminRequests } from '../../shared/channels/account'
 import { shape } from '../../shared/shape'
 import { translate } from '../../shared/texts/translate'

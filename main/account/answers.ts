@@ -1,5 +1,5 @@
 /** The shapes of what the account service tells every user. A field that is missing gets its default here. */
-import type { AccountBilling, LedgerEntry, RelayModelInfo } from '../../shared/account'
+import type { AccountBilling, LedgerEntry, RelayModelInfo } from '../../shared/account/account'
 import type { TokenPrice } from '../../shared/providers'
 import { type Shape, shape } from '../../shared/shape'
 

@@ -1,4 +1,3 @@
-import { catalogRequests } from '../../shared/channels/account'
 import type {
   EffortRun,
   EffortTestAnswer,
@@ -7,7 +6,8 @@ import type {
   RelayUpstream,
   UpstreamModelsAnswer,
   UpstreamTestAnswer,
-} from '../../shared/relay-catalog'
+} from '../../shared/account/relay-catalog'
+import { catalogRequests } from '../../shared/channels/account'
 import { type Shape, shape } from '../../shared/shape'
 import { answerRequests, type Program } from '../shell'
 import { figure, tokenPrice, videoLimits, yesOrNo } from './answers'

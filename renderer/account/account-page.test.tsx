@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AccountBilling, LedgerEntry } from '../../shared/account'
+import type { AccountBilling, LedgerEntry } from '../../shared/account/account'
 import { fakeBridge } from '../../tests/fake-bridge'
 import type { Answers } from '../../tests/page-bridge'
 import { getStoreState, setStoreState } from '../state'

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { csvRows } from '../../shared/csv'
+import { csvRows } from '../../shared/tables/csv'
 import { oldDocument, oldShow } from '../../tests/documents/compound-file'
 import {
   archive,

@@ -1,4 +1,4 @@
-import { decodeOlder } from '../../shared/older-encoding'
+import { decodeOlder } from '../../shared/formats/older-encoding'
 import { translate } from '../../shared/texts/translate'
 
 /** Fails for what is no text. With `isCut` the bytes may end inside a letter. */

@@ -1,4 +1,4 @@
-import { charsetOf } from '../../shared/older-encoding'
+import { charsetOf } from '../../shared/formats/older-encoding'
 
 /** Groups that hold no text of the document: fonts, colours, styles, pictures, notes of programs. */
 const hidden =

@@ -1,5 +1,5 @@
 import { type UnzipFileFilter, unzipSync } from 'fflate'
-import { nameInArchive } from '../../shared/older-encoding'
+import { nameInArchive } from '../../shared/formats/older-encoding'
 import { translate } from '../../shared/texts/translate'
 import { ClosedFile } from './closed-file'
 import { TooLarge } from './text-budget'

@@ -1,4 +1,4 @@
-import { type AccountBilling, formatMoney } from '../../shared/account'
+import { type AccountBilling, formatMoney } from '../../shared/account/account'
 import { translate } from '../../shared/texts/translate'
 import type { EmailSignIn, Redeeming } from '../account'
 import { Button } from '../kit/Button'

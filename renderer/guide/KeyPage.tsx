@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { accountPresetId } from '../../shared/account'
+import { accountPresetId } from '../../shared/account/account'
 import { findPreset } from '../../shared/models/provider-presets'
 import { translate } from '../../shared/texts/translate'
 import { Button } from '../kit/Button'

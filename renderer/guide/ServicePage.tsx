@@ -1,4 +1,4 @@
-import { accountPresetId } from '../../shared/account'
+import { accountPresetId } from '../../shared/account/account'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
 import { CheckIcon } from '../kit/icons'

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import type { AccountView } from '../../shared/account'
+import type { AccountView } from '../../shared/account/account'
 import { settingsDefaults } from '../../shared/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../state'

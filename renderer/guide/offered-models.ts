@@ -1,4 +1,4 @@
-import { accountPresetId } from '../../shared/account'
+import { accountPresetId } from '../../shared/account/account'
 import { formatPrice } from '../../shared/models/prices'
 import { getStoreState } from '../state'
 import type { Guide } from './use-guide'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { AccountView, RelayModelInfo } from '../../shared/account'
+import type { AccountView, RelayModelInfo } from '../../shared/account/account'
 import { type EmailSignIn, type Redeeming, useEmailSignIn, useRedeeming } from '../account'
 import { ipcClient, resyncAccountProvider, useStore } from '../state'
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { accountPresetId } from '../../shared/account'
+import { accountPresetId } from '../../shared/account/account'
 import type { ApiFormat } from '../../shared/providers'
 import { randomId } from '../../shared/random-id'
 import { updateSettings } from '../state'

@@ -1,5 +1,5 @@
-import { csvRows } from '../../shared/csv'
 import type { CellLook } from '../../shared/sheets/cell-looks'
+import { csvRows } from '../../shared/tables/csv'
 import { escapeHtml } from '../content/escape-html'
 import { docText } from '../documents/old-office/doc'
 import { pptSlides } from '../documents/old-office/ppt'

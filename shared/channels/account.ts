@@ -1,4 +1,4 @@
-import type { AccountView, LedgerPage, PaymentOrder, PaymentStatus, RelayModels } from '../account'
+import type { AccountView, LedgerPage, PaymentOrder, PaymentStatus, RelayModels } from '../account/account'
 import type {
   AccountStats,
   AdminBilling,
@@ -8,8 +8,7 @@ import type {
   ServiceSettings,
   UserLedger,
   UserList,
-} from '../account-admin'
-import type { ApiFormat } from '../providers'
+} from '../account/admin'
 import type {
   CatalogDraft,
   EffortTestAnswer,
@@ -17,7 +16,8 @@ import type {
   UpstreamModelsAnswer,
   UpstreamTarget,
   UpstreamTestAnswer,
-} from '../relay-catalog'
+} from '../account/relay-catalog'
+import type { ApiFormat } from '../providers'
 import { ask, tell } from './row'
 
 export const accountRequests = {

@@ -1,4 +1,4 @@
-import type { McpImportSource, McpRuntimes, McpServerState } from '../mcp'
+import type { McpImportSource, McpRuntimes, McpServerState } from '../mcp/mcp'
 import { ask, tell } from './row'
 
 export const mcpRequests = {

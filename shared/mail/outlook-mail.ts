@@ -1,5 +1,5 @@
+import { charsetOf, decodeOlder } from '../formats/older-encoding'
 import { damaged, openCompoundFile, viewOf } from '../office/compound-file'
-import { charsetOf, decodeOlder } from '../older-encoding'
 import type { Mail, MailFile } from './mail'
 
 /** A mail as Outlook saves it (.msg): each property is a file, which is named by the property's number and kind. */

@@ -1,5 +1,10 @@
 import type { AgentKind } from '../../../shared/agents'
-import { frontMatterLine, frontMatterList, parseFrontMatter, writeFrontMatter } from '../../../shared/front-matter'
+import {
+  frontMatterLine,
+  frontMatterList,
+  parseFrontMatter,
+  writeFrontMatter,
+} from '../../../shared/formats/front-matter'
 import { effortLevels } from '../../../shared/models/effort'
 import { clamp, ellipsize, oneLine } from '../../../shared/values'
 import { isReservedKindName } from './builtin-kinds'

@@ -3,7 +3,7 @@ import { basename, join, resolve, sep } from 'node:path'
 import type { AgentKind, AgentKindEntry } from '../../../shared/agents'
 import { agentRequests } from '../../../shared/channels/agents'
 import { firstFree } from '../../../shared/first-free'
-import { parseFrontMatter } from '../../../shared/front-matter'
+import { parseFrontMatter } from '../../../shared/formats/front-matter'
 import { translate } from '../../../shared/texts/translate'
 import { asText, fieldsOf, listOf } from '../../../shared/values'
 import {

@@ -1,4 +1,4 @@
-import { formatMoney } from '../../../shared/account'
+import { formatMoney } from '../../../shared/account/account'
 import type { ChatErrorInfo } from '../../../shared/chat'
 import type { GenJob } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'

@@ -2,7 +2,7 @@
  * Servers come from two eras. Modern ones need no handshake and tell of themselves when asked to "discover"; earlier ones
  * wait for "initialize". Only asking tells which one it is.
  */
-import type { McpEra } from '../../../shared/mcp'
+import type { McpEra } from '../../../shared/mcp/mcp'
 import { translate } from '../../../shared/texts/translate'
 import { asText, fieldsOf } from '../../../shared/values'
 import { type Fields, McpError } from '../channels/json-rpc'

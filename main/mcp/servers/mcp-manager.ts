@@ -1,4 +1,4 @@
-import type { McpServerState } from '../../../shared/mcp'
+import type { McpServerState } from '../../../shared/mcp/mcp'
 import { Postponed } from '../../../shared/pacing/postponed'
 import { within } from '../../../shared/pacing/within'
 import type { McpServerConfig } from '../../../shared/settings'

@@ -1,4 +1,4 @@
-import type { McpServerState, McpToolInfo } from '../../../shared/mcp'
+import type { McpServerState, McpToolInfo } from '../../../shared/mcp/mcp'
 import type { McpServerConfig } from '../../../shared/settings'
 import { ellipsize } from '../../../shared/values'
 import { describeRequestError } from '../../models'

@@ -1,4 +1,4 @@
-import { maskArguments, maskUrlSecrets } from '../../../shared/mcp-secrets'
+import { maskArguments, maskUrlSecrets } from '../../../shared/mcp/secrets'
 import type { McpServerConfig, Settings } from '../../../shared/settings'
 
 export const sealMark = 'sealed:'

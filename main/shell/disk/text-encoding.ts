@@ -1,4 +1,4 @@
-import { olderEncodingOf } from '../../../shared/older-encoding'
+import { olderEncodingOf } from '../../../shared/formats/older-encoding'
 import { encodeGb18030 } from './gb18030'
 
 /**

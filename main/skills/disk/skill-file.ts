@@ -1,6 +1,11 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { frontMatterLine, frontMatterList, parseFrontMatter, writeFrontMatter } from '../../../shared/front-matter'
+import {
+  frontMatterLine,
+  frontMatterList,
+  parseFrontMatter,
+  writeFrontMatter,
+} from '../../../shared/formats/front-matter'
 import type { SkillText } from '../../../shared/skills'
 import { isFile } from '../../shell'
 

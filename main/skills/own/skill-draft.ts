@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { frontMatterLine } from '../../../shared/front-matter'
+import { frontMatterLine } from '../../../shared/formats/front-matter'
 import type { SkillText } from '../../../shared/skills'
 import { realPathOf, writeFileAtomic } from '../../shell'
 import { readSkillFile, writeSkillMarkdown } from '../disk/skill-file'

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { textOfHtml, titleOfHtml } from '../../../shared/html-text'
+import { textOfHtml, titleOfHtml } from '../../../shared/formats/html-text'
 import { type PracticeWeb, startWeb } from '../../../tests/services/web'
 import { type ReadingRoads, readWebPage } from './read-web-page'
 

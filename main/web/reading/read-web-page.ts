@@ -1,6 +1,6 @@
 import type { Net } from '../../../desktop'
 import { facts } from '../../../desktop'
-import { textOfHtml, titleOfHtml } from '../../../shared/html-text'
+import { textOfHtml, titleOfHtml } from '../../../shared/formats/html-text'
 import { translate } from '../../../shared/texts/translate'
 import { decodePercent } from '../../../shared/values'
 import type { WebPage } from '../../../shared/workspace'

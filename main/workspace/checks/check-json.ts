@@ -1,5 +1,5 @@
 import { basename, sep } from 'node:path'
-import { withoutComments } from '../../../shared/loose-json'
+import { withoutComments } from '../../../shared/formats/loose-json'
 import { translate } from '../../../shared/texts/translate'
 
 /** What keeps a JSON file from being read, in one line; null when nothing does. */

@@ -1,4 +1,4 @@
-import { columnSums } from '../../../shared/column-sums'
+import { columnSums } from '../../../shared/tables/column-sums'
 import { translate } from '../../../shared/texts/translate'
 import { valueText } from '../../../shared/values'
 import { inThread } from '../../shell'

@@ -1,6 +1,6 @@
 import { closeSync, constants, openSync, readSync, statSync } from 'node:fs'
 import { basename, extname, join, sep } from 'node:path'
-import { type ColumnSums, columnSums } from '../../../shared/column-sums'
+import { type ColumnSums, columnSums } from '../../../shared/tables/column-sums'
 import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { isOpen } from '../disk/is-open'

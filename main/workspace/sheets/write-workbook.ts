@@ -1,4 +1,4 @@
-import { csvRows } from '../../../shared/csv'
+import { csvRows } from '../../../shared/tables/csv'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { arrange, fillValues, notesOn } from './arrange'
 import { fillSheet, fitColumns } from './fill-sheet'

@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path'
 import { anyOf } from '../../../shared/any-of'
-import { plainNumber, type Table, tablesIn } from '../../../shared/tables'
+import { plainNumber, type Table, tablesIn } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { formatMoney } from '../../../shared/account'
-import { type AdminUser, adminPageSize, type UserList } from '../../../shared/account-admin'
+import { formatMoney } from '../../../shared/account/account'
+import { type AdminUser, adminPageSize, type UserList } from '../../../shared/account/admin'
 import { formatInteger } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'

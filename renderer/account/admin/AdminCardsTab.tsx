@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { formatMoney, millionthsOf, parseYuanText } from '../../../shared/account'
-import type { CardBatch, NewCardsBatch, RechargeCard } from '../../../shared/account-admin'
+import { formatMoney, millionthsOf, parseYuanText } from '../../../shared/account/account'
+import type { CardBatch, NewCardsBatch, RechargeCard } from '../../../shared/account/admin'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
 import { formatDateTime } from '../../content/time-labels'

@@ -1,5 +1,5 @@
-import { formatMoney } from '../../../shared/account'
-import type { AdminBilling, BillingTotals } from '../../../shared/account-admin'
+import { formatMoney } from '../../../shared/account/account'
+import type { AdminBilling, BillingTotals } from '../../../shared/account/admin'
 import { formatInteger } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { StatCell, StatCells } from '../../content/StatCell'

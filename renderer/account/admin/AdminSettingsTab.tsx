@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { millionthsOf, parseYuanText } from '../../../shared/account'
-import type { ServiceSettings } from '../../../shared/account-admin'
+import { millionthsOf, parseYuanText } from '../../../shared/account/account'
+import type { ServiceSettings } from '../../../shared/account/admin'
 import { translate } from '../../../shared/texts/translate'
 import { useAction } from '../../content/use-action'
 import { useLoaded } from '../../content/use-loaded'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatMoney, millionthsOf, parseYuanText } from '../../../shared/account'
+import { formatMoney, millionthsOf, parseYuanText } from '../../../shared/account/account'
 import { translate } from '../../../shared/texts/translate'
 import { useAction } from '../../content/use-action'
 import { useLoaded } from '../../content/use-loaded'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { formatMoney } from '../../../shared/account'
-import type { NewCardsBatch } from '../../../shared/account-admin'
+import { formatMoney } from '../../../shared/account/account'
+import type { NewCardsBatch } from '../../../shared/account/admin'
 import { translate } from '../../../shared/texts/translate'
 import { copyText } from '../../content/copy-text'
 import { tellOfSaving } from '../../content/media/save-file'

@@ -1,4 +1,4 @@
-import type { CardBatch, RechargeCard } from '../../../shared/account-admin'
+import type { CardBatch, RechargeCard } from '../../../shared/account/admin'
 import { translate } from '../../../shared/texts/translate'
 import { askConfirm, ipcClient, showToast } from '../../state'
 

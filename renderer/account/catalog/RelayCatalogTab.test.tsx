@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import type { CatalogDraft, RelayCatalog, RelayModel } from '../../../shared/relay-catalog'
+import type { CatalogDraft, RelayCatalog, RelayModel } from '../../../shared/account/relay-catalog'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import type { Answers } from '../../../tests/page-bridge'
 import { getStoreState, setStoreState } from '../../state'

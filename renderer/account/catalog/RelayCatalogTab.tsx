@@ -1,5 +1,5 @@
 import { type Dispatch, type SetStateAction, useState } from 'react'
-import type { RelayCatalog, RelayModel, RelayUpstream } from '../../../shared/relay-catalog'
+import type { RelayCatalog, RelayModel, RelayUpstream } from '../../../shared/account/relay-catalog'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
 import { useAction } from '../../content/use-action'

@@ -1,4 +1,4 @@
-import type { UpstreamOutcome } from '../../../shared/relay-catalog'
+import type { UpstreamOutcome } from '../../../shared/account/relay-catalog'
 
 /** What a test of an upstream or a model has shown. */
 export interface Verdict {

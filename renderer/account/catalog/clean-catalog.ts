@@ -1,4 +1,4 @@
-import type { CatalogDraft, ModelDraft, UpstreamDraft } from '../../../shared/relay-catalog'
+import type { CatalogDraft, ModelDraft, UpstreamDraft } from '../../../shared/account/relay-catalog'
 
 /** The catalogue as it is sent: without what the service works out by itself. */
 export function cleanRelayCatalog({ multiplier, upstreams, models, keys }: CatalogDraft): CatalogDraft {

@@ -1,5 +1,5 @@
+import type { UpstreamDraft } from '../../../shared/account/relay-catalog'
 import { trimDecimals } from '../../../shared/models/prices'
-import type { UpstreamDraft } from '../../../shared/relay-catalog'
 
 /** How the costs of one upstream's models are written, and what users pay for them. */
 export interface Pricing {

@@ -1,5 +1,5 @@
+import type { ModelDraft } from '../../../shared/account/relay-catalog'
 import { firstFree } from '../../../shared/first-free'
-import type { ModelDraft } from '../../../shared/relay-catalog'
 
 /** Names of models, and the ids that upstreams and models get in the catalogue. An id never changes. */
 

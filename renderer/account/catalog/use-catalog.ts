@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import type { CatalogDraft, RelayCatalog } from '../../../shared/relay-catalog'
+import type { CatalogDraft, RelayCatalog } from '../../../shared/account/relay-catalog'
 import { translate } from '../../../shared/texts/translate'
 import { askConfirm, ipcClient, resyncAccountProvider, showToast } from '../../state'
 import { cleanRelayCatalog } from './clean-catalog'

@@ -1,4 +1,4 @@
-import type { AccountView } from '../../../shared/account'
+import type { AccountView } from '../../../shared/account/account'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
 import { formatDate } from '../../content/time-labels'

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
-import { isEmail } from '../../../shared/account'
+import { isEmail } from '../../../shared/account/account'
 import { translate } from '../../../shared/texts/translate'
 import { useClock } from '../../content/clock'
 import { useAction } from '../../content/use-action'

@@ -1,4 +1,4 @@
-import { type AccountBilling, formatMoney } from '../../../shared/account'
+import { type AccountBilling, formatMoney } from '../../../shared/account/account'
 import { translate } from '../../../shared/texts/translate'
 import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'

@@ -1,4 +1,4 @@
-import { formatMoney, type Ledger, type LedgerEntry } from '../../../shared/account'
+import { formatMoney, type Ledger, type LedgerEntry } from '../../../shared/account/account'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
 import { formatDateTime } from '../../content/time-labels'

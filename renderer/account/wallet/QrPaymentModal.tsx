@@ -1,4 +1,4 @@
-import { formatMoney, millionthsOf } from '../../../shared/account'
+import { formatMoney, millionthsOf } from '../../../shared/account/account'
 import { formatMinutesSeconds } from '../../../shared/media/media-time'
 import { translate } from '../../../shared/texts/translate'
 import { useClock } from '../../content/clock'

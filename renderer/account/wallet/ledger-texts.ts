@@ -1,4 +1,4 @@
-import { accountPresetId, type LedgerEntry } from '../../../shared/account'
+import { accountPresetId, type LedgerEntry } from '../../../shared/account/account'
 import { formatInteger } from '../../../shared/format'
 import { lookUp } from '../../../shared/look-up'
 import { modelLabel } from '../../../shared/models/model-labels'

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { formatMoney, type PaymentOrder } from '../../../shared/account'
+import { formatMoney, type PaymentOrder } from '../../../shared/account/account'
 import { translate } from '../../../shared/texts/translate'
 import { pause } from '../../kit/waiting'
 import { cleanIpcError, ipcClient, showToast } from '../../state'

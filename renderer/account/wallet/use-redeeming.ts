@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatMoney } from '../../../shared/account'
+import { formatMoney } from '../../../shared/account/account'
 import { translate } from '../../../shared/texts/translate'
 import { useAction } from '../../content/use-action'
 import { ipcClient, showToast } from '../../state'

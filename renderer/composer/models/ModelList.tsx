@@ -1,5 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useState } from 'react'
-import { accountPresetId, formatMoney } from '../../../shared/account'
+import { accountPresetId, formatMoney } from '../../../shared/account/account'
 import { kilnorPresetId } from '../../../shared/kilnor'
 import { enabledModels } from '../../../shared/models/model-choice'
 import { modelLabel } from '../../../shared/models/model-labels'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { mcpImportSources } from '../../../shared/mcp'
+import { mcpImportSources } from '../../../shared/mcp/mcp'
 import type { McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { useLoaded } from '../../content/use-loaded'

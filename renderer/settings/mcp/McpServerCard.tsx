@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { McpServerState } from '../../../shared/mcp'
+import type { McpServerState } from '../../../shared/mcp/mcp'
 import type { ApprovalMode, McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { approvalModes } from '../../content/approval-modes'

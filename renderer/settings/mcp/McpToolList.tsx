@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { McpToolInfo } from '../../../shared/mcp'
+import type { McpToolInfo } from '../../../shared/mcp/mcp'
 import type { McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/join-facts'

@@ -1,12 +1,12 @@
-import { parseLooseJson } from '../../../shared/loose-json'
+import { parseLooseJson } from '../../../shared/formats/loose-json'
 import {
   findMcpServers,
   joinCommandLine,
   type McpTransport,
   newMcpServerId,
   splitCommandLine,
-} from '../../../shared/mcp-config'
-import { maskArguments, maskUrlSecrets } from '../../../shared/mcp-secrets'
+} from '../../../shared/mcp/config'
+import { maskArguments, maskUrlSecrets } from '../../../shared/mcp/secrets'
 import type { McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { jsonIn } from '../../../shared/values'

@@ -1,4 +1,4 @@
-import { formatMoney } from '../../../shared/account'
+import { formatMoney } from '../../../shared/account/account'
 import { formatPrice, mediaPriceFullText, mediaPriceShort, tokenPriceText } from '../../../shared/models/prices'
 import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'

@@ -1,5 +1,5 @@
 import { type ComponentType, useState } from 'react'
-import { accountPresetId } from '../../../shared/account'
+import { accountPresetId } from '../../../shared/account/account'
 import { kilnorPresetId } from '../../../shared/kilnor'
 import { lookUp } from '../../../shared/look-up'
 import type { ProviderPreset } from '../../../shared/models/provider-presets'

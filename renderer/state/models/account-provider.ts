@@ -1,4 +1,4 @@
-import { accountPresetId, type RelayModelInfo, type RelayModels } from '../../../shared/account'
+import { accountPresetId, type RelayModelInfo, type RelayModels } from '../../../shared/account/account'
 import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
 import { without } from '../records'

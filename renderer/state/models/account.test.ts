@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { RelayModelInfo } from '../../../shared/account'
+import type { RelayModelInfo } from '../../../shared/account/account'
 import { settingsDefaults } from '../../../shared/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../renderer-store'

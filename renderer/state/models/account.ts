@@ -1,4 +1,4 @@
-import { type AccountView, accountPresetId } from '../../../shared/account'
+import { type AccountView, accountPresetId } from '../../../shared/account/account'
 import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { updateSettings } from '../settings'

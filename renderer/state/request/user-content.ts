@@ -1,6 +1,6 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
-import { sumsOfAll } from '../../../shared/column-sums'
 import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/conversation'
+import { sumsOfAll } from '../../../shared/tables/column-sums'
 import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
 import { wordsIn } from '../../../shared/word-count'

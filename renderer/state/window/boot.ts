@@ -1,5 +1,5 @@
 import type { ExtractRequest } from '../../../shared/channels/chat'
-import type { McpServerState } from '../../../shared/mcp'
+import type { McpServerState } from '../../../shared/mcp/mcp'
 import { setNoteCode } from '../../../shared/own-notes'
 import { within } from '../../../shared/pacing/within'
 import type { Settings } from '../../../shared/settings'

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import type { AccountBilling, Ledger, LedgerEntry, PaymentOrder } from '../../../shared/account'
-import type { RechargeCard, ServiceSettings } from '../../../shared/account-admin'
+import type { AccountBilling, Ledger, LedgerEntry, PaymentOrder } from '../../../shared/account/account'
+import type { RechargeCard, ServiceSettings } from '../../../shared/account/admin'
 
 export interface User {
   id: number

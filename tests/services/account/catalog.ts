@@ -1,4 +1,4 @@
-import type { RelayModelInfo } from '../../../shared/account'
+import type { RelayModelInfo } from '../../../shared/account/account'
 import {
   type CatalogDraft,
   type ModelDraft,
@@ -7,7 +7,7 @@ import {
   type UpstreamDraft,
   type UpstreamTarget,
   unlimitedTierBound,
-} from '../../../shared/relay-catalog'
+} from '../../../shared/account/relay-catalog'
 import { type Call, type Routes, refuse } from './route'
 
 const plain = { upstream: 'practice', vision: false, thinking: false, cachedRatio: 1, enabled: true }

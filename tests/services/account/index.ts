@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import { millionthsOf } from '../../../shared/account'
+import { millionthsOf } from '../../../shared/account/account'
 import { serveLocally } from '../local-server'
 import { startModelService, textOf } from '../model'
 import { adminRoutes } from './admin'

@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { millionthsOf, type RelayModelInfo } from '../../../shared/account'
+import { millionthsOf, type RelayModelInfo } from '../../../shared/account/account'
 import { textOf } from '../model'
 import type { Books, User } from './books'
 import type { Catalog } from './catalog'

@@ -1,4 +1,4 @@
-import { millionthsOf } from '../../../shared/account'
+import { millionthsOf } from '../../../shared/account/account'
 import { type Books, hidden } from './books'
 import { type Call, type Routes, refuse } from './route'
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { CatalogDraft, RelayCatalog, RelayUpstream } from '../../../../shared/relay-catalog'
+import type { CatalogDraft, RelayCatalog, RelayUpstream } from '../../../../shared/account/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
 import { useAction } from '../../../content/use-action'
 import { useLoaded } from '../../../content/use-loaded'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { RelayCatalog, RelayModel } from '../../../../shared/relay-catalog'
+import type { RelayCatalog, RelayModel } from '../../../../shared/account/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
 import { Field } from '../../../kit/Field'
 import { Modal } from '../../../kit/Modal'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type ModelDraft, unlimitedTierBound } from '../../../../shared/relay-catalog'
+import { type ModelDraft, unlimitedTierBound } from '../../../../shared/account/relay-catalog'
 import { mediaPriceList, mediaUserPrice, offeredDurations, resolutionChoices } from './media-form'
 import { isValidModelForm, type ModelForm, modelFormOf, modelOf, newModelForm, withAnotherTier } from './model-form'
 

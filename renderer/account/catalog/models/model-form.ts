@@ -1,14 +1,14 @@
-import { lookUp } from '../../../../shared/look-up'
-import { knownContextWindow } from '../../../../shared/models/context-window'
-import { isPictureModel, isVideoModel } from '../../../../shared/models/model-kinds'
-import { formatPrice, trimDecimals } from '../../../../shared/models/prices'
 import {
   type ModelDraft,
   type ModelKind,
   type PriceTier,
   type UpstreamModelsAnswer,
   unlimitedTierBound,
-} from '../../../../shared/relay-catalog'
+} from '../../../../shared/account/relay-catalog'
+import { lookUp } from '../../../../shared/look-up'
+import { knownContextWindow } from '../../../../shared/models/context-window'
+import { isPictureModel, isVideoModel } from '../../../../shared/models/model-kinds'
+import { formatPrice, trimDecimals } from '../../../../shared/models/prices'
 import { parseNumberText } from '../costs'
 import { nameAtUpstream } from '../names'
 import {

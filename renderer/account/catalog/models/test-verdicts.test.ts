@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EffortRun, UpstreamTestAnswer } from '../../../../shared/relay-catalog'
+import type { EffortRun, UpstreamTestAnswer } from '../../../../shared/account/relay-catalog'
 import { effortVerdict, modelTestVerdict } from './test-verdicts'
 
 const usage = { input: 9, output: 2, cached: 0, written: 0 }

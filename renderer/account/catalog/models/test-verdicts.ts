@@ -1,4 +1,4 @@
-import type { EffortRun, UpstreamTestAnswer } from '../../../../shared/relay-catalog'
+import type { EffortRun, UpstreamTestAnswer } from '../../../../shared/account/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
 import { failureText, type Verdict } from '../Verdict'
 

@@ -1,5 +1,5 @@
+import type { MediaFacts } from '../../../../shared/account/relay-catalog'
 import { allRatios } from '../../../../shared/media/video-spec'
-import type { MediaFacts } from '../../../../shared/relay-catalog'
 
 /** What the well-known video models make; the first row that fits counts. `ratios`: so many of `allRatios`. */
 const videoModelCaps: [name: RegExp, durations: number[], resolutions: string[], ratios: number][] = [

@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import type { RelayCatalog, RelayUpstream, UpstreamTarget } from '../../../../shared/account/relay-catalog'
 import { isClaude } from '../../../../shared/models/effort-profiles'
-import type { RelayCatalog, RelayUpstream, UpstreamTarget } from '../../../../shared/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
 import { useTrial } from '../../../content/use-action'
 import { Button } from '../../../kit/Button'

@@ -1,4 +1,4 @@
-import type { RelayUpstream } from '../../../../shared/relay-catalog'
+import type { RelayUpstream } from '../../../../shared/account/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
 import { Field } from '../../../kit/Field'
 import { SegmentedControl } from '../../../kit/SegmentedControl'

@@ -1,5 +1,5 @@
+import type { RelayCatalog, RelayUpstream } from '../../../../shared/account/relay-catalog'
 import { trimDecimals } from '../../../../shared/models/prices'
-import type { RelayCatalog, RelayUpstream } from '../../../../shared/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
 import { relativeTime } from '../../../content/time-labels'
 import { Button } from '../../../kit/Button'

@@ -4,7 +4,7 @@ import type {
   RelayUpstream,
   UpstreamDraft,
   UpstreamTarget,
-} from '../../../../shared/relay-catalog'
+} from '../../../../shared/account/relay-catalog'
 import { parseNumberText } from '../costs'
 import { hostOf } from '../names'
 

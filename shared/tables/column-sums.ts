@@ -1,5 +1,5 @@
-import { plainNumber, tablesIn } from './tables'
-import { ellipsize } from './values'
+import { ellipsize } from '../values'
+import { plainNumber, tablesIn } from './read-tables'
 
 export interface ColumnSums {
   /** Of the table: the file's path, and the sheet where there are several. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { findMcpServers, joinCommandLine, splitCommandLine } from './mcp-config'
-import { maskArguments, maskUrlSecrets } from './mcp-secrets'
+import { findMcpServers, joinCommandLine, splitCommandLine } from './config'
+import { maskArguments, maskUrlSecrets } from './secrets'
 
 test.each([
   [{ mcpServers: { a: { command: 'npx -y "my pack"' }, b: 7, c: {} } }, [{ command: 'npx', args: ['-y', 'my pack'] }]],
