@@ -23,7 +23,7 @@ const book = zipSync(
       </sheetData><mergeCells><mergeCell ref="D1:E1"/></mergeCells><dataValidations><dataValidation type="list" sqref="D1:D9"><formula1>F1:F3</formula1></dataValidation></dataValidations><hyperlinks><hyperlink ref="F1" location="List!A6"/></hyperlinks><tableParts/></worksheet>`,
       'xl/_rels/a.xml.rels': links(['table', 't.xml']),
       'xl/t.xml':
-        '<table displayName="T" ref="A1:B3"><autoFilter ref="A1:B3"/><tableColumns><tableColumn id="1" name="Name"/><tableColumn id="2" name="Net [£]"/></tableColumns></table>',
+        '<x:table xmlns:x="x" displayName="T" ref="A1:B3"><x:autoFilter ref="A1:B3"/><x:tableColumns><x:tableColumn id="1" name="Name"/><x:tableColumn id="2" name="Net [£]"/></x:tableColumns></x:table>',
       'xl/b.xml': `<worksheet><sheetData><row r="1"><c r="A1"><f>SUM(List:Sum!B6)</f><v>2</v></c></row>${[2, 3, 4].map(row => `<row r="${row}"><c r="A${row}"><f>List!B${row}</f><v>${row}</v></c></row>`).join('')}</sheetData></worksheet>`,
       'xl/pivotCache/pivotCacheDefinition1.xml': '<x><worksheetSource ref="A1:B3" sheet="List"/></x>',
     }).map(([name, text]) => [name, strToU8(text)]),

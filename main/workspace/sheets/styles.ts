@@ -53,7 +53,11 @@ export class Styles {
   private readonly known = new Map<string, string[]>()
   private readonly made = new Map<string, number>()
 
-  constructor(private readonly xml = fresh) {}
+  private readonly xml: string
+
+  constructor(xml = fresh) {
+    this.xml = xml.replace(/(<styleSheet\b[^<>]*?)\s*\/>\s*$/, '$1></styleSheet>')
+  }
 
   toString(): string {
     let written = this.xml

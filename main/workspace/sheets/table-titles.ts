@@ -3,7 +3,7 @@ import { decodeEntities } from '../../../shared/office/xml'
 import { piecesOf } from '../../../shared/sheets/formula'
 import { formulasIn } from './results'
 import { type Cell, isTextCell, type Row, setText, storedText } from './sheet-xml'
-import type { NamedTable, WorkbookFile } from './workbook-file'
+import { type NamedTable, type WorkbookFile, withoutPrefix } from './workbook-file'
 
 /**
  * The titles of what Excel calls a table stand in its cells and in its own part. Where the two differ, Excel takes the file
@@ -29,7 +29,7 @@ export async function renewTitles(book: WorkbookFile, changed: ReadonlySet<Cell>
     }
     book.changeNames(formula => follow(formula))
     let column = 0
-    const xml = await book.file.text(table.part)
+    const xml = withoutPrefix(await book.file.text(table.part))
     const titled = xml.replace(/(<tableColumn\s(?:[^<>]*?\s)?name=)"[^"]*"/g, (all, start) => {
       const title = titles[column++]
       return title === undefined ? all : `${start}"${escapeXml(title).replace(/\n/g, '_x000a_')}"`

@@ -185,8 +185,10 @@ export class WorkbookFile {
 }
 
 /** Some programs write "x:row" for "row". */
-function withoutPrefix(xml: string): string {
-  const prefix = /<(\w+):(?:workbook|worksheet|styleSheet|sst)[\s>]/.exec(xml.slice(0, 2000))?.[1]
+export function withoutPrefix(xml: string): string {
+  const prefix = /<(\w+):(?:workbook|worksheet|styleSheet|sst|table|comments|pivotCacheDefinition)[\s>]/.exec(
+    xml.slice(0, 2000),
+  )?.[1]
   if (!prefix) return xml
   return xml.replace(new RegExp(`(</?)${prefix}:`, 'g'), '$1').replace(`xmlns:${prefix}=`, 'xmlns=')
 }
@@ -196,7 +198,7 @@ async function tablesOf({ name: sheet, part, xml }: Sheet, file: OfficePackage):
   const parts = (await file.linksOf(part)).filter(({ kind }) => kind === 'table')
   return Promise.all(
     parts.map(async link => {
-      const text = await file.text(link.part)
+      const text = withoutPrefix(await file.text(link.part))
       const attributes = /<table\s([^<>]*)>/.exec(text)?.[1] ?? ''
       const at = (name: string) => attributeOf(attributes, name)
       const columns = [...text.matchAll(/<tableColumn\s([^<>]*)>/g)].map(([, column = '']) =>

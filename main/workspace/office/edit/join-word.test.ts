@@ -41,6 +41,44 @@ test.skipIf(process.platform === 'win32')(
   },
 )
 
+test('what a joined part speaks of is there', async () => {
+  const w = 'xmlns:w="w" xmlns:r="r"'
+  const links = (...kinds: string[]) =>
+    `<Relationships>${kinds.map((kind, i) => `<Relationship Id="r${i}" Type="x/${kind}" Target="${kind}.xml"/>`).join('')}</Relationships>`
+  const file = (parts: Record<string, string>) =>
+    zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)])))
+  const root = {
+    '[Content_Types].xml': '<Types/>',
+    '_rels/.rels': links('officeDocument').replace('officeDocument.xml', 'word/d.xml'),
+  }
+  const plain = file({
+    ...root,
+    'word/d.xml': `<w:document ${w}><w:body><w:p/></w:body></w:document>`,
+    'word/_rels/d.xml.rels': links('footnotes'),
+    'word/footnotes.xml': `<w:footnotes ${w}/>`,
+  })
+  const rich = file({
+    ...root,
+    'word/d.xml': `<w:document ${w}><w:body><w:p><w:pPr><w:pStyle w:val="A"/></w:pPr></w:p></w:body></w:document>`,
+    'word/_rels/d.xml.rels': links('footnotes', 'styles', 'numbering'),
+    'word/styles.xml': `<w:styles ${w}\nxmlns:w14="w14"><w:style w:styleId="A"><w14:glow/></w:style></w:styles>`,
+    'word/numbering.xml': `<w:numbering ${w} xmlns:w15="w15"><w:abstractNum w:abstractNumId="0" w15:x="0"/><w:num w:numId="1"/></w:numbering>`,
+    'word/footnotes.xml': `<w:footnotes ${w}><w:footnote w:id="1"><a r:embed="r0"/></w:footnote></w:footnotes>`,
+    'word/_rels/footnotes.xml.rels': links('image'),
+    'word/image.xml': 'picture',
+  })
+  const parts = unzipSync(await joinWord([plain, rich, rich]))
+  const text = (name: string) => strFromU8(parts[`word/${name}`] ?? new Uint8Array())
+  expect(text('d.xml')).toContain('w:val="d2A"')
+  expect(text('stylesOfOthers.xml')).toMatch(/<w:styles [^<>]*xmlns:w14=.*w:styleId="d2A"/s)
+  expect(text('numberingOfOthers.xml')).toMatch(/xmlns:w15=.*w15:x="0"/s)
+  expect(text('footnotes.xml')).toMatch(
+    /<w:footnotes [^<>]*[^/]><w:footnote w:id="1"><a r:embed="d2r0"\/>.*<\/w:footnotes>$/s,
+  )
+  expect(text('_rels/footnotes.xml.rels')).toMatch(/Id="d2r0"[^<>]*Target="d2-image.xml"/)
+  expect(text('d2-image.xml')).toBe('picture')
+})
+
 test('files that were made to stop their reader are joined soon, or refused', async () => {
   const letter = readFileSync('tests/documents/letter.docx')
   for (const part of ['<w:docDefaults>', '<w:sectPr>', `x${' '.repeat(499_999)}`, '<w:pPrDefault><w:pPr>']) {

@@ -56,7 +56,7 @@ class WordBody {
         /(<w:bookmark(?:Start|End)\b[^<>]*?w:id=")(\d+)/g,
         (_, start, id) => start + (Number(id) + this.blocks.length),
       )
-    this.takePrefixes(other)
+    this.start = withPrefixes(this.start, other.start)
     const from = added.lastIndexOf('<w:sectPr')
     this.blocks = endSection(this.blocks, this.section) + this.withOwnEdges(added.slice(0, from), mark, true)
     this.section = this.withOwnEdges(added.slice(from), mark, !added.slice(0, from).includes('<w:sectPr'))
@@ -70,6 +70,14 @@ class WordBody {
       this.links,
     )
     return this.file.bytes()
+  }
+
+  /** One that the file was without. */
+  private addPart(kind: 'styles' | 'numbering', root = '', inner = ''): string {
+    const part = `word/${kind}OfOthers.xml`
+    this.file.putXml(part, `${root}${inner}</w:${kind}>`, `wordprocessingml.${kind}+xml`)
+    this.links.push({ ...relationship(`${kind}OfOthers`, kind, this.main, part), kind, part })
+    return part
   }
 
   private partOf(kind: string): string {
@@ -99,29 +107,19 @@ class WordBody {
     )
   }
 
-  private takePrefixes(other: WordBody): void {
-    const root = /<w:document\b[^<>]*>/
-    const [own = '', theirs = ''] = [this.start, other.start].map(start => root.exec(start)?.[0])
-    const missing = [...theirs.matchAll(/\sxmlns:(\w+)="[^"]*"/g)].flatMap(([text, prefix]) =>
-      own.includes(` xmlns:${prefix}=`) ? [] : text,
-    )
-    const ignorable = new Set([own, theirs].flatMap(tag => /mc:Ignorable="([^"]*)"/.exec(tag)?.[1]?.split(/\s+/) ?? []))
-    const tag = own.replace(/\smc:Ignorable="[^"]*"/, '').slice(0, -1) + missing.join('')
-    const ignored = ignorable.size > 0 ? ` mc:Ignorable="${[...ignorable].join(' ')}"` : ''
-    this.start = this.start.replace(root, () => `${tag}${ignored}>`)
-  }
-
   /** Styles of one name may look different in each file. Those that are the same in both are one. */
   private async takeStyles(other: WordBody, mark: string, body: string): Promise<string> {
-    const [part, from] = [this.partOf('styles'), other.partOf('styles')]
-    const [own, theirs] = [await this.file.text(part), await other.file.text(from)]
-    if (!own || !theirs) return body
+    const from = other.partOf('styles')
+    const theirs = from && (await other.file.text(from))
+    if (!theirs) return body
+    const part = this.partOf('styles') || this.addPart('styles', /<w:styles\b[^<>]*>/.exec(theirs)?.[0])
+    const own = withPrefixes(await this.file.text(part), theirs)
     const plain = (xml = '') =>
       xml.replace(/<w:rsid\b[^<>]*>|(?<!\s)\s+w:rsid\w*="[^"]*"|>\s+(?=<)/g, found => (found[0] === '>' ? '>' : ''))
     const defaults = (xml: string) => plain(xml.match(elementPattern('w:docDefaults'))?.[0])
     const isAlike = defaults(own) === defaults(theirs)
     const known = new Set((own.match(style) ?? []).map(plain))
-    const idOf = (xml: string) => attributeOf(xml.slice(0, xml.indexOf('>')), 'w:styleId') ?? ''
+    const idOf = (xml: string) => attributeOf(xml.slice('<w:style'.length, xml.indexOf('>')), 'w:styleId') ?? ''
     const all = theirs.match(style) ?? []
     const renamed = new Set(all.filter(one => !isAlike || !known.has(plain(one))).map(idOf))
     // What builds on a style that differs does, too.
@@ -164,7 +162,8 @@ class WordBody {
     const theirs = from && (await other.file.text(from))
     if (!theirs || !/<w:num\s/.test(theirs)) return body
     const part = this.partOf('numbering')
-    const own = ((part && (await this.file.text(part))) || '').replace(/(<w:numbering\b[^<>]*)\/>/, '$1></w:numbering>')
+    const written = (part && (await this.file.text(part))) || ''
+    const own = withPrefixes(written, theirs)
     const numbers = [...own.matchAll(/w:(?:abstractNumId|numId)="(\d+)"/g)].map(([, id]) => Number(id))
     const by = Math.max(0, ...numbers) + 1
     const move = (xml: string) =>
@@ -185,40 +184,34 @@ class WordBody {
         own.slice(0, at) + lists('w:abstractNum') + own.slice(at, end) + lists('w:num') + own.slice(end),
       )
     } else {
-      const added = 'word/numbering.xml'
-      const root = /<w:numbering\b[^<>]*>/.exec(theirs)?.[0] ?? ''
-      this.file.putXml(
-        added,
-        `${root}${lists('w:abstractNum')}${lists('w:num')}</w:numbering>`,
-        'wordprocessingml.numbering+xml',
-      )
-      this.links.push({
-        ...relationship('numberingOfOthers', 'numbering', this.main, added),
-        kind: 'numbering',
-        part: added,
-      })
+      const root = /<w:numbering\b[^<>]*>/.exec(theirs)?.[0]
+      this.addPart('numbering', root, lists('w:abstractNum') + lists('w:num'))
     }
     const styles = other.partOf('styles')
     if (styles) other.file.putXml(styles, move(await other.file.text(styles)))
     return move(body)
   }
 
-  private async takeNotes(other: WordBody, _mark: string, body: string): Promise<string> {
+  private async takeNotes(other: WordBody, mark: string, body: string): Promise<string> {
     let moved = body
     for (const kind of notes) {
       const [part, from] = [this.partOf(`${kind}s`), other.partOf(`${kind}s`)]
       if (!part || !from) continue // without notes of its own, the file takes over the whole part
-      const own = await this.file.text(part)
+      const written = await other.file.text(from)
+      const own = withPrefixes(await this.file.text(part), written)
       const by = Math.max(0, ...[...own.matchAll(/\sw:id="(\d+)"/g)].map(([, id]) => Number(id)))
       const move = (_: string, start: string, id: string) => start + (Number(id) + by)
-      const theirs = (await other.file.text(from)).match(elementPattern(`w:${kind}`)) ?? []
+      const theirs = written.match(elementPattern(`w:${kind}`)) ?? []
       const added = theirs.flatMap(note =>
         /\sw:type="/.test(note.slice(0, note.indexOf('>'))) ? [] : note.replace(/(\sw:id=")(\d+)/, move),
       )
-      const plain = added.join('').replace(/<w:hyperlink\b[^<>]*>|<\/w:hyperlink>/g, '')
+      const links = await other.file.linksOf(from)
+      const inNotes = withMarkedLinks(added.join(''), links, mark)
       this.file.putXml(
         part,
-        own.replace(`</w:${kind}s>`, () => `${plain}</w:${kind}s>`),
+        own.replace(`</w:${kind}s>`, () => `${inNotes}</w:${kind}s>`),
+        undefined,
+        [...(await this.file.linksOf(part)), ...(await this.taken(other, mark, links, part))],
       )
       moved = moved.replace(new RegExp(`(<w:${kind}Reference\\b[^<>]*?w:id=")(\\d+)`, 'g'), move)
     }
@@ -227,15 +220,25 @@ class WordBody {
 
   /** Pictures, charts, heads and feet, each under a name of its own. */
   private async takeParts(other: WordBody, mark: string, body: string): Promise<string> {
+    const links = other.links.filter(({ kind }) => {
+      const isHere = notes.some(note => kind === `${note}s`) && this.partOf(kind)
+      return !ofTheFile.test(kind) && !isHere
+    })
+    this.links.push(...(await this.taken(other, mark, links, this.main)))
+    return withMarkedLinks(body, other.links, mark)
+  }
+
+  /** The links as a part of this file has them, with all that they lead to. */
+  private async taken(other: WordBody, mark: string, links: readonly Link[], from: string): Promise<Link[]> {
     const taken = new Map<string, string>()
     const take = async (part: string): Promise<string> => {
       const name = taken.get(part) ?? `${dirname(part)}/${mark}-${basename(part)}`
       if (taken.has(part)) return name
       taken.set(part, name)
       this.file.take(other.file, part, name)
-      const links = await other.file.linksOf(part)
+      const inner = await other.file.linksOf(part)
       const own = await Promise.all(
-        links.map(async link => ({
+        inner.map(async link => ({
           ...link,
           ...(link.part && relationship(link.id, link.type, name, await take(link.part))),
         })),
@@ -243,19 +246,35 @@ class WordBody {
       if (own.length > 0) this.file.setRelationships(name, own)
       return name
     }
-    for (const link of other.links) {
-      const isHere = notes.some(kind => link.kind === `${kind}s`) && this.partOf(link.kind)
-      if (ofTheFile.test(link.kind) || isHere) continue
+    const own: Link[] = []
+    for (const link of links) {
       const id = mark + link.id
       const part = link.part && (await take(link.part))
-      this.links.push(
-        part ? { ...relationship(id, link.type, this.main, part), kind: link.kind, part } : { ...link, id },
-      )
+      own.push(part ? { ...relationship(id, link.type, from, part), kind: link.kind, part } : { ...link, id })
     }
-    return body.replace(/(\s(?:r|o):[a-z]+=")(rId\w+|[A-Za-z]\w*\d+)(?=")/g, (whole, start, id) =>
-      other.links.some(link => link.id === id) ? `${start}${mark}${id}` : whole,
-    )
+    return own
   }
+}
+
+function withMarkedLinks(xml: string, links: readonly Link[], mark: string): string {
+  const ids = new Set(links.map(({ id }) => id))
+  return xml.replace(/(\s(?:r|o):[a-z]+=")([^"]+)(?=")/gi, (whole, start, id) =>
+    ids.has(id) ? start + mark + id : whole,
+  )
+}
+
+/** What comes from another part may speak of names that its own root explains. Word takes a file without them for a damaged one. */
+function withPrefixes(xml: string, others: string): string {
+  const root = /<w:\w+(?=[\s>])[^<>]*>/
+  const [own = '', theirs = ''] = [xml, others].map(part => root.exec(part)?.[0])
+  const missing = [...theirs.matchAll(/\sxmlns:(\w+)="[^"]*"/g)].flatMap(([text, prefix]) =>
+    new RegExp(`\\sxmlns:${prefix}=`).test(own) ? [] : text,
+  )
+  const ignorable = new Set([own, theirs].flatMap(tag => /mc:Ignorable="([^"]*)"/.exec(tag)?.[1]?.split(/\s+/) ?? []))
+  const tag = own.replace(/\smc:Ignorable="[^"]*"|\s*\/?>$/g, '') + missing.join('')
+  const ignored = ignorable.size > 0 ? ` mc:Ignorable="${[...ignorable].join(' ')}"` : ''
+  const end = own.endsWith('/>') ? `</${/[\w:]+/.exec(own)?.[0]}>` : '' // it was empty
+  return xml.replace(root, () => `${tag}${ignored}>${end}`)
 }
 
 /** What holds for all text of a file, as a style that its others build on. */
