@@ -5,7 +5,7 @@ import { bytesToPicturePart, readAttachment, type ToolRun, type Turn } from '../
 import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
-import type { DrawPdfPage, FileToolContext, FillPdfForm, TakePdfPages } from './files/file-tool'
+import type { DrawPdfPage, FileToolContext, FillPdfForm, StampPdf, TakePdfPages } from './files/file-tool'
 import { madeFilesOf } from './files/make-file'
 
 /** Folder of the copies that are taken before changes. */
@@ -23,6 +23,7 @@ export interface SlidesHelp {
   drawPdfPage: DrawPdfPage
   takePdfPages: TakePdfPages
   fillPdfForm: FillPdfForm
+  stampPdf: StampPdf
   /** A deck that was made in the turn's conversation. */
   deckOf(turn: Turn, id: string): Pick<DeckRecord, 'src' | 'title'> | undefined
   /** The deck as a PDF; null for an id that is none. */
@@ -56,6 +57,7 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     drawPdfPage: slides?.drawPdfPage,
     takePdfPages: slides?.takePdfPages,
     fillPdfForm: slides?.fillPdfForm,
+    stampPdf: slides?.stampPdf,
     printDeck: slides && (id => slides.printDeck(turn, id)),
     browser: program,
     trash: path => platform.shell.trash(path),

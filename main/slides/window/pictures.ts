@@ -1,6 +1,6 @@
 import type { Picture } from '../../../desktop'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
-import type { Drawing, FilledForm, PdfFile, PdfPart, TextEdit } from '../../../shared/slides/jobs'
+import type { Drawing, FilledForm, PdfCut, PdfFile, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
 
@@ -87,13 +87,23 @@ export async function drawPdfPage(
   file: PdfFile,
   page: number,
   signal: AbortSignal,
-): Promise<{ png: Uint8Array; pages: number }> {
+): Promise<PdfCut & { pages: number }> {
   return window.queueSlidesJob('pdf:part', { ...file, page, box: [0, 0, 1, 1], trim: false }, signal)
 }
 
 /** Pages of PDFs as one new PDF. */
 export function takePdfPages(window: SlidesWindow, parts: PdfPart[], signal: AbortSignal): Promise<Uint8Array> {
   return window.queueSlidesJob('pdf:join', { parts }, signal)
+}
+
+/** Pictures over pages whose words stay words. */
+export function stampPdf(
+  window: SlidesWindow,
+  bytes: Uint8Array,
+  stamps: PdfStamp[],
+  signal: AbortSignal,
+): Promise<Uint8Array> {
+  return window.queueSlidesJob('pdf:stamp', { bytes, stamps }, signal)
 }
 
 /** Null for a PDF that is no form. */

@@ -10,6 +10,7 @@ import { statOf } from '../disk/stat-of'
 import { SlidesText } from '../office/edit/edit-slides'
 import { WordText } from '../office/edit/edit-word'
 import { Revisions } from '../office/edit/revisions'
+import { isOverlay } from '../pages/edit-pdf'
 import { pageSource } from '../pages/page-source'
 import { WorkbookText } from '../sheets/edit-workbook'
 import { workOnWorkbook } from '../sheets/work-on-workbook'
@@ -18,7 +19,7 @@ import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool, FileToolContext } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
-import { fillForm, writePage } from './save-made'
+import { saveEditedPdf, writePage } from './save-made'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 import { cellsFor } from './write-file'
@@ -46,7 +47,8 @@ export const editFile: FileTool = async (args, context) => {
   }
   const [old, next] = [valueText(args.old_string), cellsFor(path, requiredText(args, 'new_string'), context)]
   const file = await readGuarded(path, context.roots, largestText)
-  if (html === null && /\.pdf$/i.test(path)) return fillForm(path, [{ find: old, replace: next }], context)
+  const edit = { find: old, replace: next }
+  if (/\.pdf$/i.test(path) && (html === null || isOverlay(edit))) return saveEditedPdf(path, [edit], context)
   const office = html === null ? await officeFile(path, file, context) : null
   if (!old && !(office instanceof WordText)) throw new ToolInputError(translate('old_string 不能为空'))
   if (html === null && !office && isCompoundFile(file)) {

@@ -1,5 +1,5 @@
 import type { ContentPart } from '../../../shared/chat'
-import type { FilledForm, PdfPart, TextEdit } from '../../../shared/slides/jobs'
+import type { FilledForm, PdfCut, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { deniedText, type Writer } from '../approve-action'
@@ -28,6 +28,7 @@ export interface FileToolContext extends Writer {
   drawPdfPage?: DrawPdfPage | undefined
   takePdfPages?: TakePdfPages | undefined
   fillPdfForm?: FillPdfForm | undefined
+  stampPdf?: StampPdf | undefined
   /** Shows and prints web pages. */
   browser?: PageHost
   /** A deck of the conversation as a PDF; null for an id that is none. */
@@ -48,10 +49,12 @@ export type DrawPdfPage = (
   file: { key: string; bytes: Uint8Array },
   page: number,
   signal: AbortSignal,
-) => Promise<{ png: Uint8Array; pages: number }>
+) => Promise<PdfCut & { pages: number }>
 
 /** They become one new PDF. */
 export type TakePdfPages = (parts: PdfPart[], signal: AbortSignal) => Promise<Uint8Array>
+
+export type StampPdf = (bytes: Uint8Array, stamps: PdfStamp[], signal: AbortSignal) => Promise<Uint8Array>
 
 /** Null: the PDF is no form. */
 export type FillPdfForm = (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) => Promise<FilledForm | null>

@@ -3,6 +3,7 @@ import { basename, extname, join } from 'node:path'
 import { anyOf } from '../../../shared/any-of'
 import type { MadeFile } from '../../../shared/chat'
 import { plainName } from '../../../shared/file-types'
+import type { TextEdit } from '../../../shared/slides/jobs'
 import { textEdits, withTextEdits } from '../../../shared/text-edits'
 import { translate } from '../../../shared/texts/translate'
 import type { MediaIndex, ToolResult } from '../../../shared/tool'
@@ -16,13 +17,14 @@ import type { Turn } from '../../chat'
 import { type AttachmentStore, storeFile } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { inOwnFolder } from '../disk/own-folder'
+import { isOverlay } from '../pages/edit-pdf'
 import { isMadeOfText } from '../pages/page-source'
 import { failureText, ToolInputError } from '../tool-failure'
 import { editFile } from './edit-file'
 import type { FileToolContext } from './file-tool'
 import { pictureLimitArguments, trackChanges } from './file-tool-defs'
 import { readBytes } from './read-file'
-import { fillForm } from './save-made'
+import { saveEditedPdf } from './save-made'
 import { writeFile } from './write-file'
 
 const { text } = toolArgument
@@ -119,10 +121,11 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   const made = context.files.find(({ id }) => id === from)
   const found = from ? await context.fileOfChat(from) : null
   const own = made?.name ?? found?.name ?? basename(from)
-  const edits = listOf(args.edits)
+  const edits = editsIn(args)
   const name = nameIn(args) || (edits.length > 0 ? own.replace(/\.(?:doc|xls|ppt)$/i, '$&x') : own) // the old ones can't be changed
   const isCopy = args.content == null && edits.length === 0 && !args.pixels && !args.max_kb
-  const text = args.track === true ? null : await textOf(made?.source ?? found?.source, context)
+  const isKept = args.track === true || (/\.pdf$/i.test(own) && edits.some(isOverlay))
+  const text = isKept ? null : await textOf(made?.source ?? found?.source, context)
   // What the user has sent needs not be given back as it is. What was made, they may not find again.
   const isSent = !made && !from.includes('/')
   if (isCopy && (!nameIn(args) || (isSent && name === own))) {
@@ -141,6 +144,11 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   if (isCopy && found && extname(name) === extname(own)) return write(name, { file: from }, context, text)
   return write(name, { content: withTextEdits(text, edits) }, context)
 }
+
+const editsIn = (args: Record<string, unknown>): TextEdit[] =>
+  listOf(args.edits)
+    .map(fieldsOf)
+    .map(({ find, replace }) => ({ find: valueText(find), replace: valueText(replace) }))
 
 /** What it is called where the user saves it. */
 function nameIn({ name }: Record<string, unknown>): string {
@@ -169,19 +177,13 @@ function write(
       ...{ mode: 'full', commands: false, approve: async () => true },
       backupDir: join(folder, '.tavrin', 'backups'),
     }
-    const edits = content === undefined ? listOf(args.edits).map(fieldsOf) : []
-    const isForm = edits.length > 0 && /\.pdf$/i.test(name)
+    const edits = content === undefined ? editsIn(args) : []
+    const isPdf = edits.length > 0 && /\.pdf$/i.test(name)
     const copy = await writeFile({ ...args, path, ...(content !== undefined && { file: '' }) }, inFolder)
-    const { text, meta, look } = isForm
-      ? await fillForm(
-          path,
-          edits.map(({ find, replace }) => ({ find: valueText(find), replace: valueText(replace) })),
-          inFolder,
-        )
-      : copy
+    const { text, meta, look } = isPdf ? await saveEditedPdf(path, edits, inFolder) : copy
     let { pages, words } = meta as FileChangeMeta
     let told = text
-    for (const { find, replace } of isForm ? [] : edits) {
+    for (const { find, replace } of isPdf ? [] : edits) {
       const edit = { path, old_string: find, new_string: replace, replace_all: true, track: args.track }
       const edited = await editFile(edit, inFolder)
       words = (edited.meta as FileChangeMeta).words

@@ -15,6 +15,7 @@ import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { statOf } from '../disk/stat-of'
 import { joinWord } from '../office/edit/join-word'
+import { editPdf } from '../pages/edit-pdf'
 import type { Printed } from '../pages/folder-page'
 import { lighterPdf } from '../pages/lighter-pdf'
 import { lastPageOf, proofOf, unshown } from '../pages/look'
@@ -136,20 +137,11 @@ export async function writePage(
   return result
 }
 
-/** The fields of a form that the user has. Other words of a PDF stay as they are. */
-export async function fillForm(path: string, edits: TextEdit[], context: FileToolContext): Promise<ToolResult> {
+/** A PDF that has other things in its fields, or over its pages. */
+export async function saveEditedPdf(path: string, edits: TextEdit[], context: FileToolContext): Promise<ToolResult> {
   const before = await statOf(path)
-  const bytes = await readGuarded(path, context.roots, largestCopy)
-  const filled = await context.fillPdfForm?.(bytes, edits, context.signal).catch((error: Error) => {
-    throw new ToolInputError(error.message)
-  })
-  if (!filled) throw new ToolInputError(translate('{0} 不是表单，里面的字不能直接改：用 HTML 重新写一份', path))
-  const row = (t: '-' | '+', key: string, value: string) => ({ t, s: `${key}: ${value}` })
-  const diff = filled.changes.flatMap(({ key, from, to }) => [
-    ...(from ? [row('-', key, from)] : []),
-    row('+', key, to),
-  ])
-  return savePrinted({ bytes: filled.bytes, missing: [], before, diff }, path, context)
+  const edited = await editPdf(path, await readGuarded(path, context.roots, largestCopy), edits, context)
+  return savePrinted({ ...edited, missing: [], before }, path, context)
 }
 
 /** The model sees at once what it has made. */

@@ -1,5 +1,5 @@
 import { basename, dirname, extname, join, relative } from 'node:path'
-import type { Answer, HiddenPage } from '../../../desktop'
+import type { Answer, HiddenOptions, HiddenPage } from '../../../desktop'
 import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
@@ -80,10 +80,11 @@ export async function withFolderPage<Result>(
     missing: string[],
     partAt: (address: string) => Promise<Uint8Array | null>,
   ) => Promise<Result>,
+  look: Pick<HiddenOptions, 'size' | 'transparent'> = { size: screen },
 ): Promise<Result> {
   const { browser, signal } = context
   if (!browser) throw new Error('no browser')
-  const drawn = await browser.platform.hidden.open({ kind: 'folder-page', profile, size: screen, stayOn: true })
+  const drawn = await browser.platform.hidden.open({ kind: 'folder-page', profile, ...look, stayOn: true })
   const missing = new Set<string>()
   const page = { html: await withDrawnCodes(html), path }
   const served = servePage(page, context, missing)
@@ -132,7 +133,7 @@ function onPaper(html: string): string {
 }
 
 /** What follows "#" in an address stays in the browser. */
-const pdfPages = /(\bsrc\s*=\s*["']?[^"'<>=]*?(?:\.pdf|\bf\d+))#(?:page=)?(\d+)/gi
+const pdfPages = /(\bsrc\s*=\s*["']?[^"'<>=]*?(?:\.pdf|\b[fw]\d+))#(?:page=)?(\d+)/gi
 
 /** Paths with a drive or `file:` before them would lead away from the site. */
 function withPlainPaths(html: string): string {
@@ -148,7 +149,7 @@ function pathInAddress(path: string): string {
 }
 
 async function fileFor(asked: string, page: FolderPage, context: PageFiles): Promise<Answer | null> {
-  const [, pdf, number] = /^(.*(?:\.pdf|\/f\d+))\/page-(\d+)$/i.exec(asked) ?? []
+  const [, pdf, number] = /^(.*(?:\.pdf|\/[fw]\d+))\/page-(\d+)$/i.exec(asked) ?? []
   const found = await partFile(pdf ?? asked, page, context)
   if (!found || !number) return found && partAnswer(found.bytes, found.ext, context)
   const { drawPdfPage, signal } = context

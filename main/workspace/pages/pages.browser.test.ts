@@ -11,11 +11,11 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { docxToPrint } from '../../../renderer/documents/word/html'
 import { docxText } from '../../../renderer/documents/word/text'
 import type { ContentPart } from '../../../shared/chat'
-import type { PdfPart } from '../../../shared/slides/jobs'
+import type { PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'
 import { lacks } from '../../../tests/lacks'
 import { bytesToPicturePart } from '../../chat'
-import { drawPdfPage, takePdfPages } from '../../slides'
+import { drawPdfPage, fillPdfForm, stampPdf, takePdfPages } from '../../slides'
 import { type RunningSlidesWindow, startSlidesWindow } from '../../slides/window/window.fixture'
 import { Workspace } from '../workspace.fixture'
 
@@ -48,6 +48,9 @@ function spaceWith(files: Record<string, string | Uint8Array>): Workspace {
     drawPdfPage: (...page: Parameters<typeof drawPdfPage> extends [unknown, ...infer Rest] ? Rest : never) =>
       drawPdfPage(window, ...page),
     takePdfPages: (parts: PdfPart[], signal: AbortSignal) => takePdfPages(window, parts, signal),
+    fillPdfForm: (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) =>
+      fillPdfForm(window, bytes, edits, signal),
+    stampPdf: (bytes: Uint8Array, stamps: PdfStamp[], signal: AbortSignal) => stampPdf(window, bytes, stamps, signal),
   })
   return space
 }
@@ -298,6 +301,18 @@ test('a PDF that was written here is changed like a page', async () => {
   expect((await space.run('read_file', { path: 'b.pdf' })).text).toContain(page('blue'))
   rmSync(space.context.backupDir, { recursive: true })
   expect((await edit('blue')).text).toContain('.pdf')
+})
+
+test('what is put over a page of a PDF lets its words stay as they are', async () => {
+  const space = spaceWith({ 'contract.pdf': readFileSync('tests/documents/report.pdf') })
+  const edit = (old_string: string, new_string: string) =>
+    space.run('edit_file', { path: 'contract.pdf', old_string, new_string })
+  expect((await edit('Second', 'Next')).text).toContain('"#2"')
+  const half = '<div style="position: fixed; inset: 0 0 50% 0; background: lime">{page}</div>'
+  const [first] = await coloursIn(await edit('#1', half))
+  expect(first).toMatchObject({ green: expect.toSatisfy(share => share > 45 && share < 52) })
+  const pdf = readFileSync(space.path('contract.pdf'))
+  expect(pdf.subarray(0, 29_784)).toEqual(readFileSync('tests/documents/report.pdf'))
 })
 
 test('pages of PDFs become a new PDF, in the order in which they are named', async () => {

@@ -41,3 +41,10 @@ function rangesIn(pages: string): PdfPart['ranges'] {
       return last === '' ? [Number(first)] : [Number(first), Number(last ?? first)]
     })
 }
+
+/** The numbers that "2, 4-5, 8-" names of so many pages. */
+export function pagesNamed(asked: string, count: number): number[] {
+  return rangesIn(asked).flatMap(([first, last = count]) =>
+    Array.from({ length: Math.max(0, Math.min(last, count) - first + 1) }, (_, i) => first + i),
+  )
+}

@@ -5,6 +5,7 @@ import { fillFields, formFields } from '../../documents/pdf-form'
 import { renderPdfBox, renderPdfFigure, renderPdfPage } from './render'
 import { contentOf, type PageContent } from './search/drawings'
 import { findFigures } from './search/find-figures'
+import { stamped } from './stamp'
 
 const mostFigures = 24
 /** Less is a stray mark. */
@@ -58,6 +59,15 @@ export async function joinPdfParts({ parts }: JobPayload<'pdf:join'>): Promise<J
     return joined
   } finally {
     await Promise.all(open.map(pdf => pdf.destroy()))
+  }
+}
+
+export async function stampPdfPages({ bytes, stamps }: JobPayload<'pdf:stamp'>): Promise<JobResult<'pdf:stamp'>> {
+  const pdf = await readPdf(bytes)
+  try {
+    return await stamped(pdf, stamps, bytes.length)
+  } finally {
+    await pdf.destroy()
   }
 }
 

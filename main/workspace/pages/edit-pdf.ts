@@ -1,0 +1,90 @@
+import type { TextEdit } from '../../../shared/slides/jobs'
+import { translate } from '../../../shared/texts/translate'
+import type { DiffRow } from '../../../shared/workspace'
+import { contentHashOf } from '../disk/content-hash'
+import type { FileToolContext } from '../files/file-tool'
+import { ToolInputError } from '../tool-failure'
+import { withFolderPage } from './folder-page'
+import { pagesNamed } from './pdf-pages'
+
+/** HTML that is put over pages: "#2", or all of them. */
+export const isOverlay = ({ find, replace }: TextEdit) =>
+  /^\s*(?:#[\d\s,-]+)?$/.test(find) && /<[a-z][^<>]*>/i.test(replace)
+
+/** What can change in a PDF that stays as it is: the fields of a form, and what lies over its pages. */
+export async function editPdf(
+  path: string,
+  bytes: Uint8Array,
+  edits: TextEdit[],
+  context: FileToolContext,
+): Promise<{ bytes: Uint8Array; diff: DiffRow[] }> {
+  const { fillPdfForm, signal } = context
+  const words = edits.filter(edit => !isOverlay(edit))
+  const filled = words.length > 0 ? await fillPdfForm?.(bytes, words, signal).catch(refuse) : { bytes, changes: [] }
+  if (!filled) {
+    throw new ToolInputError(
+      translate(
+        '{0} 不是表单，里面的字不能直接改：用 HTML 重新写一份。要在页面上盖东西（水印、签名、页码），find 写 "#2"（第 2 页；留空是每一页），replace 写盖上去的 HTML，其中 {page} 是页码',
+        path,
+      ),
+    )
+  }
+  const row = (t: '-' | '+', key: string, value: string) => ({ t, s: `${key}: ${value}` })
+  const diff = filled.changes.flatMap(({ key, from, to }) => [
+    ...(from ? [row('-', key, from)] : []),
+    row('+', key, to),
+  ])
+  let made = filled.bytes
+  for (const { find, replace } of edits.filter(isOverlay)) {
+    made = await withOverlay(made, find, replace, context)
+    diff.push(row('+', find.trim() || '#1-', replace.replace(/<[^<>]*>/g, ' ').trim() || '▣'))
+  }
+  return { bytes: made, diff }
+}
+
+function refuse(error: Error): never {
+  throw new ToolInputError(error.message)
+}
+
+/** More would take minutes. */
+const mostPages = 200
+const pixelsToPoint = 96 / 72
+/** Of a photograph to a pixel of the page: as sharp as paper shows it. */
+const sharpness = 2
+
+async function withOverlay(
+  bytes: Uint8Array,
+  asked: string,
+  html: string,
+  context: FileToolContext,
+): Promise<Uint8Array> {
+  const { drawPdfPage, stampPdf, signal } = context
+  if (!drawPdfPage || !stampPdf) throw new Error('no window draws PDFs')
+  const file = { key: contentHashOf(bytes), bytes }
+  const first = Number(/\d+/.exec(asked)?.[0] ?? 1)
+  const { w, h, scale, pages: count } = await drawPdfPage(file, first, signal).catch(refuse)
+  const pages = pagesNamed(asked.replace('#', '') || '1-', count)
+  if (pages.length > mostPages) throw new ToolInputError(translate('页数太多：一次最多 {0} 页', mostPages))
+  const [width, height] = [w, h].map(side => Math.round((side / scale) * pixelsToPoint)) as [number, number]
+  // One for all, unless it names the page.
+  const sheets = html.includes('{page}') ? pages.map(page => [page]) : [pages]
+  const style = `html, body { margin: 0; background: none } ::-webkit-scrollbar { display: none }
+    .sheet { position: relative; width: ${width}px; height: ${height}px; overflow: hidden; transform: translate(0) }`
+  const drawn = sheets.map(([page]) => `<div class="sheet">${html.replaceAll('{page}', `${page}`)}</div>`)
+  const page = { html: `<!doctype html><style>${style}</style>${drawn.join('')}`, path: 'overlay.html' }
+  const pictures = await withFolderPage(
+    page,
+    context,
+    async photographed => {
+      const pictures: Uint8Array[] = []
+      for (const i of sheets.keys()) {
+        await photographed.run(`scrollTo({ top: ${i * height}, behavior: 'instant' })`, { isolated: true })
+        pictures.push(await photographed.photograph({ scale: sharpness }))
+      }
+      return pictures
+    },
+    { size: { width, height }, transparent: true },
+  )
+  const stamps = sheets.map((pages, i) => ({ png: pictures[i] ?? new Uint8Array(), pages }))
+  return stampPdf(bytes, stamps, signal)
+}
