@@ -87,7 +87,7 @@ function walkUp(caption: Caption, page: Page, reach: Span, taken: ReadonlySet<un
   const walk: Walk = { box: null, core: null, gap: 0, words: [] }
   let [range, top, rows] = [reach, caption.y0, caption.y0]
   for (const piece of near) {
-    if (overlapOf(piece, range) <= 2) continue
+    if (overlapOf(piece, range) <= (caption.kind === 'table' && 'drawn' in piece && piece.drawn ? 0 : 2)) continue
     if (!('drawn' in piece) || taken.has(piece.id)) break
     const isFirst = top === caption.y0
     const named =
@@ -341,9 +341,13 @@ function likeFirst(words: Piece[], { kind }: Caption, page: Page): Piece[] {
   const first = words[0]?.lines[0]
   const isLike = (line?: PdfTextLine) => line && first && Math.abs(line.size - first.size) < 0.05 * first.size
   const lastCode = words.findLastIndex(piece => isCode(piece, page) && isLike(piece.lines[0]))
+  // Two listings may have their names over them.
+  const isName = (line: PdfTextLine) =>
+    words.every(({ lines: [cell] }) => cell?.base !== line.base || lengthOf(cell) < 20) &&
+    words.some(({ lines: [cell] }) => cell !== line && cell?.base === line.base)
   const isOther = (line: PdfTextLine, i: number) =>
     first &&
-    ((codeFonts.has(first.font) && i > lastCode) ||
+    ((codeFonts.has(first.font) && i > lastCode && !isName(line)) ||
       (first.size < 0.9 * bodySize && line.size > 0.95 * bodySize && isInText(line, page)))
   const end = words.findIndex(
     ({ lines: [line] }, i) => line && (line.size > 1.15 * bodySize || isOther(line, i) || isHeading(line, words)),

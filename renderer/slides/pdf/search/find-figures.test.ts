@@ -361,6 +361,23 @@ test('plots may be set into a place far larger than the page, with letters of an
   ])
 })
 
+test('rows of plots drawn line by line are parted by the captions between them, wherever these stand', async () => {
+  const side = (x: number, top: number) => `${x} ${792 - top} m ${x} ${792 - top - 60} l S`
+  const plot = (x: number, top: number) => [
+    rule(x, x + 100, top),
+    side(x, top),
+    side(x + 100, top),
+    rule(x, x + 100, top + 60),
+    words('Year', x + 40, top + 72),
+  ]
+  const row = (top: number) => [100, 260].flatMap(x => plot(x, top))
+  const page = [paragraph(50, 30), ...row(80), words('Figure 1. Ships', 202, 175, 8), ...row(200), paragraph(50, 330)]
+  expect((await find([...page, words('Figure 2. Tugs', 202, 295, 8)].join(' '))).figures).toEqual([
+    ['Figure 1', 97, 78, 363, 156],
+    ['Figure 2', 97, 198, 363, 276],
+  ])
+})
+
 test('a figure may be nothing but small letters: under a last short line of text, or between two rules', async () => {
   const letters = (base: number) => [0, 12, 24].map(down => words('a  b', 280, base + down, 8)).join(' ')
   const under = [paragraph(50, 60), words('Two lists.', 50, 120), letters(140), words('Figure 1. Lists.', 260, 190)]

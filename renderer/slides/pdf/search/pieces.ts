@@ -176,7 +176,9 @@ function ruledBlocks(rules: Area[], { w, drawings, lines, borders, captionLines,
     const fills = !mayBeText && line.x0 < rule.x0 + 2 && line.x1 > rule.x1 - 2
     const sticksOut = line.x0 < rule.x0 - 5 || line.x1 > rule.x1 + 5
     const isHeading =
-      line.size > 1.15 * bodySize && !lines.some(cell => cell !== line && Math.abs(cell.base - line.base) < 1)
+      line.size > 1.15 * bodySize &&
+      line.text.length > 3 && // a sign in a cell
+      !lines.some(cell => cell !== line && Math.abs(cell.base - line.base) < 1)
     return captionLines.has(line) || isHeading || (borders.has(line) && (fills || sticksOut))
   }
 }
