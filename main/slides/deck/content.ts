@@ -90,8 +90,13 @@ export function normalizeChart(chart: unknown, place: Place): ChartSpec | null {
     if (values.length !== labels.length)
       place.fault(`"${name}" has ${values.length} values for ${labels.length} labels`)
   }
+  const type = chartTypes.get(chart.type)
+  const asked = textField(chart.type, 30)
+  // The slide's layout may stand there, too.
+  if (!type && asked && !/^((bar|column)s?( ?chart)?|chart|graph|plot)$/i.test(asked))
+    place.note(`there are no charts of type "${asked}", so it has bars`)
   return compact({
-    type: chartTypes.get(chart.type) ?? 'bar',
+    type: type ?? 'bar',
     labels,
     series,
     unit: textField(chart.unit, 12),

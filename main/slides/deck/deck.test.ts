@@ -66,6 +66,14 @@ test('a new deck takes its title from its cover, and goes on without a few wrong
       { what: 'slide 1 as you wrote it', n: 1, at: 0, why: ['slide 1 (bullets): bullets are needed'] },
       { what: 'slide 4 as you wrote it', n: 4, at: 2, why: ['slide 4 (bullets): bullets are needed'] },
     ],
+    notes: [],
+  })
+})
+
+test('the model is told of a chart that has bars where it asked for something else', async () => {
+  const chartOf = (type: string) => ({ layout: 'chart', title: type, type, labels: ['a'], series: [{ values: [1] }] })
+  expect(await read({ slides: ['pie', 'chart', 'column', 'line'].map(chartOf) })).toMatchObject({
+    notes: ['slide 1 (chart): there are no charts of type "pie", so it has bars'],
   })
 })
 

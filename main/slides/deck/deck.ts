@@ -21,6 +21,8 @@ export interface DeckSources {
 export interface NormalizedDeck {
   deck: DeckSpec
   left: LeftOutSlide[]
+  /** What was made in another way than it was written. */
+  notes: string[]
   /** For a new version of a deck: that deck's id, and the numbers of the slides that are new or rewritten. */
   edit?: { from: string; changed: number[] }
 }
@@ -42,7 +44,7 @@ export async function normalizeDeck(args: Fields, sources: DeckSources): Promise
   const look = normalizeDeckLook(args, sources.templates, sources.media, errors)
   const draft = args.from ? await newVersion(args, look, sources, errors) : await newDeck(args, look, sources, errors)
   if (draft && errors.length === 0 && isWorthMaking(draft))
-    return { ok: true, deck: draft.deck, left: draft.left, edit: draft.edit }
+    return { ok: true, deck: draft.deck, left: draft.left, notes: draft.notes, edit: draft.edit }
   return { ok: false, reasons: [...errors, ...(draft?.left.flatMap(({ why }) => why) ?? [])] }
 }
 
@@ -59,11 +61,12 @@ async function newDeck(args: Fields, look: DeckLook, sources: DeckSources, error
   checkCount(written.length, errors)
   const list = new SlideList(sources.media, await sources.pageIn(look.template))
   for (const [i, slide] of written.slice(0, mostSlides).entries()) list.add(slide, asWritten(i), i + 1)
-  const { slides, left } = list
+  const { slides, left, notes } = list
   const title = slides.find(({ layout }) => layout === 'title')?.title ?? translate('演示文稿')
   return {
     deck: compact({ title, theme: 'clarity', ...look, slides }),
     left,
+    notes,
     asked: Math.min(written.length, mostSlides),
   }
 }
@@ -86,11 +89,12 @@ async function newVersion(args: Fields, look: DeckLook, sources: DeckSources, er
   const list = new SlideList(sources.media, await sources.pageIn(look.template ?? deck.template))
   if (whole.length > 0) for (const [i, slide] of whole.entries()) list.add(slide, asWritten(i))
   else applyEdits(edits, { id, slides: deck.slides }, list)
-  const { slides, left, changed } = list
+  const { slides, left, changed, notes } = list
   checkCount(slides.length, errors)
   return {
     deck: compact({ ...lookOver(deck, look, sources.media, errors), slides }),
     left,
+    notes,
     edit: { from: id, changed: changesEverySlide(look, deck) ? slides.map((_, i) => i + 1) : changed },
     asked,
     nothing: !changesAnyway && changed.length === 0,

@@ -14,16 +14,22 @@ export class Place {
     private readonly media: MediaCheck,
     /** The slide's. */
     readonly page: Size = usualPage,
+    private readonly notes: string[] = [],
   ) {}
 
   at(detail: string): Place {
-    return new Place(`${this.label} ${detail}`, this.errors, this.media, this.page)
+    return new Place(`${this.label} ${detail}`, this.errors, this.media, this.page, this.notes)
   }
 
   /** Answers null, for where nothing can be made of what was written. */
   fault(text: string): null {
     this.errors.push(`${this.label}: ${text}`)
     return null
+  }
+
+  /** What was made in another way than it was written. */
+  note(text: string): void {
+    this.notes.push(`${this.label}: ${text}`)
   }
 
   picture(value: unknown): string | undefined {

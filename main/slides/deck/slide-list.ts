@@ -21,6 +21,8 @@ export class SlideList {
   readonly left: LeftOutSlide[] = []
   /** Numbers of the slides that are new or rewritten. */
   readonly changed: number[] = []
+  /** What was made in another way than it was written. */
+  readonly notes: string[] = []
 
   constructor(
     private readonly media: MediaCheck,
@@ -54,7 +56,7 @@ export class SlideList {
   /** Answers why it was not taken. */
   private take(written: unknown, n: number): string[] {
     const errors: string[] = []
-    const slide = normalizeSlide(written, n, errors, this.media, this.page)
+    const slide = normalizeSlide(written, n, errors, this.media, this.page, this.notes)
     if (!slide) return errors.length > 0 ? errors : [`slide ${n}: not made`]
     if (errors.length === 0) this.slides.push(slide)
     return errors

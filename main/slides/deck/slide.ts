@@ -41,8 +41,9 @@ export function normalizeSlide(
   errors: string[],
   media: MediaCheck,
   page?: Size,
+  notes?: string[],
 ): SlideSpec | null {
-  const numbered = new Place(`slide ${number}`, errors, media, page)
+  const numbered = new Place(`slide ${number}`, errors, media, page, notes)
   if (typeof value !== 'object' || value === null) return numbered.fault('not an object')
   const written = fieldsOf(value)
   const word = textOf(written, 40, 'layout', 'type').toLowerCase()

@@ -32,7 +32,6 @@ export interface MadeDeck extends NormalizedDeck {
   playsVideos: boolean
   /** What didn't fit. */
   warnings: string[]
-  notes: string[]
 }
 
 export type DeckStage = 'layout' | 'render' | 'write'
@@ -80,7 +79,7 @@ export async function makeDeck(
     templateName: template?.name,
     playsVideos: [...media.values()].some(entry => 'path' in entry),
     warnings,
-    notes,
+    notes: [...normalized.notes, ...notes],
   }
 }
 
