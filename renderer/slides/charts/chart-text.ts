@@ -62,5 +62,6 @@ export function formatChartNumber(value: number, lang: string): string {
 
 /** On one axis, "8 000" stands beside "10 000", also where a text would have "8000". */
 export function withAllDigits(value: number, lang: string): string {
-  return value.toLocaleString(lang, { maximumSignificantDigits: 12, useGrouping: 'always' })
+  // As a sign, a hyphen would be too short.
+  return value.toLocaleString(lang, { maximumSignificantDigits: 12, useGrouping: 'always' }).replace('-', '−')
 }

@@ -20,24 +20,25 @@ function draw(values: number[][], more: Partial<ChartSpec> = {}, lang?: string) 
 
 test.each([
   [3, 12, true, [0, 2.5, 5, 7.5, 10, 12.5]],
+  [3, 12, true, [0, 5, 10, 15], 'whole'],
   [3, 12, false, [2, 4, 6, 8, 10, 12, 14]],
   [1, 31, false, [0, 10, 20, 30, 40]],
   [0, 0, true, [0, 0.2, 0.4, 0.6, 0.8, 1]],
   [-7, -2, true, [-8, -6, -4, -2, 0]],
   [1e-7, 4e-7, true, [0, 1e-7, 2e-7, 3e-7, 4e-7]],
   [-1e308, 1e308, false, []],
-])('ticks from %d to %d', (least, most, fromZero, ticks) => {
-  expect(niceTicks(least, most, fromZero)).toEqual(ticks)
+])('ticks from %d to %d', (least, most, fromZero, ticks, kind = '') => {
+  expect(niceTicks(least, most, fromZero, kind === 'whole')).toEqual(ticks)
 })
 
 test('bars stand on zero with room for their numbers, which only few of them have', () => {
   const { all, ticks, texts } = draw([[-2, 6]], { unit: '%' })
-  expect(ticks).toEqual(['-2%', '0%', '2%', '4%', '6%', '8%'])
+  expect(ticks).toEqual(['−2%', '0%', '2%', '4%', '6%', '8%'])
   expect([all('rect', 'y'), all('rect', 'height')]).toEqual([
     ['218', '62'],
     ['52', '156'],
   ])
-  expect(texts('[font-weight="600"]')).toEqual(['-2', '6'])
+  expect(texts('[font-weight="600"]')).toEqual(['−2', '6'])
   expect(draw([Array(17).fill(1)]).texts('[font-weight="600"]')).toEqual([])
   expect(draw([[50]], { axis: 'Players' }).ticks.at(-1)).toBe('60')
 })
@@ -52,7 +53,7 @@ test('numbers are written in the way of their language, alike on all of an axis'
   const values = [[4100, 12_000.4]]
   expect(draw(values, {}, 'nb-NO').texts()).toEqual(expect.arrayContaining(['4\u00a0100', '12\u00a0000', '5\u00a0000']))
   expect(draw(values, { type: 'hbar' }, 'es-ES').texts()).toEqual(expect.arrayContaining(['4.100', '12.000']))
-  expect(draw([[3, 12]], {}, 'fr-FR').ticks).toEqual(['0', '2,5', '5', '7,5', '10', '12,5'])
+  expect(draw([[3.5, 12]], {}, 'fr-FR').ticks).toEqual(['0', '2,5', '5', '7,5', '10', '12,5'])
 })
 
 test('all series are named, however long their names are', () => {
@@ -115,5 +116,5 @@ test('a ranking goes by magnitude and shortens long names', () => {
   const { all, texts } = draw([[-5, 10]], { type: 'hbar', labels: ['long '.repeat(12), 'B'], unit: 'USD' })
   const [half, whole] = all('rect', 'width').map(Number)
   expect(half).toBeCloseTo((whole ?? 0) / 2, 1)
-  expect(texts()).toEqual([expect.stringMatching(/^long.{10,30}…$/), '-5USD', 'B', '10USD'])
+  expect(texts()).toEqual([expect.stringMatching(/^long.{10,30}…$/), '−5USD', 'B', '10USD'])
 })

@@ -34,7 +34,8 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const legend = legendOf(chart, theme, size.w)
   const values = chart.series.flatMap(series => series.values)
   const most = Math.max(...values)
-  const ticks = niceTicks(Math.min(...values), most, chart.type === 'bar')
+  // Rooms and children are counted in whole ones.
+  const ticks = niceTicks(Math.min(...values), most, chart.type === 'bar', values.every(Number.isInteger))
   const [first = 0, second = 1] = ticks
   const besideTicks = () => {
     const labels = ticks.map(tick => tickLabel(tick, chart))
@@ -127,7 +128,7 @@ function categories({ chart, theme, x, y, h, slot }: Plot): string[] {
 }
 
 /** About five round values that reach from below `least` to above `most`. Bars stand on zero; lines get some air. */
-export function niceTicks(least: number, most: number, fromZero: boolean): number[] {
+export function niceTicks(least: number, most: number, fromZero: boolean, isWhole = false): number[] {
   let low = fromZero ? Math.min(0, least) : least
   let high = fromZero ? Math.max(0, most) : most
   if (!(high - low > Math.abs(low) * 1e-9)) high = low + (Math.abs(low) || 1)
@@ -137,7 +138,8 @@ export function niceTicks(least: number, most: number, fromZero: boolean): numbe
   high = high > 0 ? high + air : Math.min(0, high + air)
   const rough = (high - low) / 5
   const power = 10 ** Math.floor(Math.log10(rough))
-  const step = power * ([1, 2, 2.5, 5].find(factor => factor * power >= rough * 0.999) ?? 10)
+  const isFine = (step: number) => step >= rough * 0.999 && (!isWhole || Number.isInteger(step))
+  const step = [1, 2, 2.5, 5].map(factor => factor * power).find(isFine) ?? 10 * power
   const first = Math.floor(low / step + 1e-9)
   const count = Math.ceil(high / step - 0.001) - first + 1
   return Array.from({ length: count || 0 }, (_, i) => tidy((first + i) * step))
