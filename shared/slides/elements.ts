@@ -244,6 +244,11 @@ export interface ImageElement extends ElementBase, Box {
   /** Corners of radius 12. */
   round?: boolean
   radius?: number
+  /** Only a template's pictures have these. `clip`: what shows of it, as SVG writes an outline. */
+  clip?: string
+  alpha?: number
+  /** The colours in which its darkest and its lightest parts are shown. */
+  duotone?: [dark: string, light: string]
 }
 
 export interface VideoElement extends ElementBase, Box {

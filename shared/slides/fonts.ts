@@ -6,6 +6,9 @@ export interface FontTriple {
   css: string
 }
 
+/** The words of Urdu's Nastaliq slope down, and take nearly two lines of other letters. */
+export const leastPitch = ({ latin }: Pick<FontTriple, 'latin'>) => (/nasta|urdu typesetting/i.test(latin) ? 1.9 : 0)
+
 export const sansFont: FontTriple = {
   latin: 'Segoe UI',
   ea: 'Microsoft YaHei',

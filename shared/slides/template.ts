@@ -1,6 +1,6 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, SlideElement, TextPlace } from './elements'
-import type { BulletMark, DeckTheme } from './themes'
+import type { BulletMark, DeckTheme, TableColors } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
 export interface TemplateParts extends TemplateDesign {
@@ -10,6 +10,8 @@ export interface TemplateParts extends TemplateDesign {
   others: TemplateDesign[]
   /** The first of its own slides, each with the path of its layout. */
   slides: (TemplatePart & { layout: string })[]
+  /** XML of the styles that its tables refer to. */
+  tableStyles?: string
   /** Data URLs of its pictures, by their paths. */
   media: Record<string, string>
 }
@@ -44,6 +46,8 @@ export interface TemplateFrames {
   fonts: { head: TemplateFaces; body: TemplateFaces }
   /** Of points and of sub-points. */
   marks?: (BulletMark | undefined)[]
+  /** Of its tables, where their headers have a colour. */
+  table?: TableColors
   content: TemplateFrame
   /** Other designs for content, whose room has another shape: a crowded slide may do better there. */
   roomier?: TemplateFrame[]

@@ -32,6 +32,18 @@ export interface DeckTheme {
   backdrop?: string
   /** A template's own bullets, of points and of sub-points. */
   marks?: (BulletMark | undefined)[]
+  /** A template's own accent, where words need another tone of it: shapes have it as it is. */
+  accentOfShapes?: string
+  /** What the tables of a template look like. */
+  table?: TableColors
+}
+
+export interface TableColors {
+  /** Behind the names of the columns. */
+  head: string
+  onHead: string
+  /** Behind every second row. */
+  band?: string
 }
 
 export interface BulletMark {
@@ -149,8 +161,8 @@ function readableOn(accent: string, usual: string): string {
   return contrast(usual, accent) < 2.1 ? wordsOn(accent) : usual
 }
 
-function wordsOn(accent: string): string {
-  return contrast('#FFFFFF', accent) < 2.5 ? '#141A22' : '#FFFFFF'
+export function wordsOn(accent: string, least = 2.5): string {
+  return contrast('#FFFFFF', accent) < least ? '#141A22' : '#FFFFFF'
 }
 
 /** The accent for words on a panel, in a tone that can be read there. */

@@ -3,16 +3,24 @@ import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, hasChinese, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
-import { type BulletMark, type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
+import {
+  type BulletMark,
+  type DeckTheme,
+  pickDeckTheme,
+  type TableColors,
+  wordsOn,
+} from '../../../shared/slides/themes'
 
 /** Each of a template's frames with the deck's theme in the colours that show there. */
 export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {
   const themed = (frame: TemplateFrame): TemplateFrame => {
     const theme = frame.colors && templateTheme(deck, frame.colors, fonts)
     const title = frame.title && { ...frame.title, bold: frame.title.bold || isHeavy }
-    return { ...frame, title, theme: theme && { ...theme, marks: marks?.map(mark => mark && shownOn(theme.bg, mark)) } }
+    if (!theme) return { ...frame, title }
+    const own = { marks: marks?.map(mark => mark && shownOn(theme.bg, mark)), table: table && tableOn(theme, table) }
+    return { ...frame, title, theme: { ...theme, ...own } }
   }
-  const { fonts, marks, content, roomier = [], ...others } = frames
+  const { fonts, marks, table, content, roomier = [], ...others } = frames
   // A weight that stands in the name of a Latin typeface is lost on Chinese, which another one shows.
   const { latin = '', ea } = fonts.head
   const isHeavy = !ea && /bold|demi|black|heavy/i.test(latin) && hasChinese(titlesOf(deck))
@@ -23,6 +31,13 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
 /** A bullet has the colour that the template gives it, unless that is the page's. */
 function shownOn(page: string, { color, ...mark }: BulletMark): BulletMark {
   return color && contrast(color, page) >= 1.5 ? { ...mark, color } : mark
+}
+
+/** A header that has the page's colour there would be none, and words have to be read on the bands. */
+function tableOn({ bg, text }: DeckTheme, { head, onHead, band }: TableColors): TableColors | undefined {
+  if (contrast(head, bg) < 1.3) return undefined
+  const isPlain = !!band && contrast(band, text) >= 4.5 && contrast(band, bg) < 1.6
+  return { head, onHead: contrast(onHead, head) < 2 ? wordsOn(head) : onHead, ...(isPlain && { band }) }
 }
 
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
@@ -40,8 +55,11 @@ function templateTheme(
   const own = [...[base.accent, base.accent2].map(asFill), ...fills.slice(2)]
   // Tones of the template's colours go better with them than any others.
   const tones = own.map(color => mixColor(color, base.bg, 0.5))
+  const [first] = own
+  const isToned = !!first && first !== base.accent
   return {
     ...base,
+    ...(isToned && { accentOfShapes: first, onAccent: wordsOn(first, 2.7) }),
     surface: panelColor(base),
     series: toldApart([...own, ...tones, ...base.series], base.bg).slice(0, 6),
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),

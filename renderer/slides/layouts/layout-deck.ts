@@ -123,7 +123,9 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const footer = layers(!bare && footerElements(deck, number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
-  const own = inReadingOrder(slide, { els, bare }, footer, context).map(keptOnOneLine)
+  const isFree = slide.layout === 'canvas' || slide.layout === 'html'
+  const drawn = isFree ? els : els.map(element => inAccentOfShapes(element, theme))
+  const own = inReadingOrder(slide, { els: drawn, bare }, footer, context).map(keptOnOneLine)
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   return {
     els: layers(frame ? structuredClone(frame.under) : backdrop, inOutline(own, places)),
@@ -134,6 +136,14 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
     ...(frame && { theme }),
     ...(frame?.copy && { copy: frame.copy.id }),
   }
+}
+
+function inAccentOfShapes(element: SlideElement, { accent, accentOfShapes }: DeckTheme): SlideElement {
+  if (!accentOfShapes || element.tpl) return element
+  const toned = (color: string | undefined) => (color === accent ? accentOfShapes : color)
+  if (element.t === 'line') return { ...element, color: toned(element.color) ?? element.color }
+  if (element.t !== 'rect' && element.t !== 'ellipse') return element
+  return { ...element, fill: toned(element.fill), stroke: toned(element.stroke) }
 }
 
 /** What is written from right to left is also laid out so, but for what stands where the template has it. */

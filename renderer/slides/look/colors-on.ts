@@ -23,7 +23,9 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
   const ordered = (others.length > 0 ? others : accents).toSorted(
     (one, other) => Number(isDim(one)) - Number(isDim(other)),
   )
-  const inTone = ordered.map(accent => deepened(accent, text, background))
+  // A house whose yellow is too pale for words writes in black, and never in ochre.
+  const isPaleYellow = (accent: string) => isYellow(accent) && contrast(accent, background) < 2
+  const inTone = ordered.map(accent => (isPaleYellow(accent) ? text : deepened(accent, text, background)))
   // A strong yellow shows as a bar where it could be no word.
   const isSeen = (accent: string) => contrast(accent, background) >= (chroma(accent) > 150 ? 1.6 : 2)
   const fills = ordered.map((accent, i) => (isSeen(accent) ? accent : (inTone[i] ?? accent)))

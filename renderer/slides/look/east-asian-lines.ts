@@ -13,17 +13,29 @@ export function breakBetweenWords(text: TextElement, theme: DeckTheme, m: TextMe
   if (text.nowrap || text.turn || isBroken) return
   const isHeading = headings.includes(text.name ?? '') && text.paras.length === 1
   const sizes = isHeading ? [1, 0.95, 0.9, 0.85].map(share => Math.round(2 * share * text.size) / 2) : [text.size]
-  for (const size of sizes) {
-    const look = { ...text, size, line: Math.round((text.line * size) / text.size) }
-    const paras = text.paras.map(para => (isHeading ? evenLines : withoutRest)(para, look, theme, m))
-    if (paras.includes(undefined)) continue
-    Object.assign(text, { size, line: look.line, paras })
-    return
+  // Smaller words are better than a line of one short word among long ones, but one is better than a word cut in two.
+  for (const least of [0.4, 0]) {
+    for (const size of sizes) {
+      const look = { ...text, size, line: Math.round((text.line * size) / text.size) }
+      const paras = text.paras.map(para => (isHeading ? evenLines : withoutRest)(para, look, theme, m, least))
+      if (paras.includes(undefined)) continue
+      Object.assign(text, { size, line: look.line, paras })
+      return
+    }
   }
 }
 
-/** A heading in as few lines as it needs, each about as long; nothing where it would take more than it has room for. */
-function evenLines(para: TextPara, text: TextElement, theme: DeckTheme, m: TextMeasurer): TextPara | undefined {
+/**
+ * A heading in as few lines as it needs, each about as long; nothing where it would take more than it has room for, or
+ * where a line is shorter than that share of the longest.
+ */
+function evenLines(
+  para: TextPara,
+  text: TextElement,
+  theme: DeckTheme,
+  m: TextMeasurer,
+  least: number,
+): TextPara | undefined {
   const words = runsText(para.runs)
   const count = linesIn(para, text, theme, m)
   if (!isEastAsian(words) || count < 2) return para
@@ -33,7 +45,8 @@ function evenLines(para: TextPara, text: TextElement, theme: DeckTheme, m: TextM
   const most = Math.max(count, Math.min(count + 1, Math.floor(text.h / text.line)))
   for (const lines of new Set([count, most])) {
     const starts = evenest(widths, lines, 0.96 * (text.w - indent))
-    if (starts)
+    const lengths = [0, ...(starts ?? [])].map((start, i) => sum(widths.slice(start, starts?.[i])))
+    if (starts && Math.min(...lengths) >= least * Math.max(...lengths))
       return broken(
         para,
         starts.map(start => phrases.slice(0, start).join('').length),

@@ -1,4 +1,4 @@
-import { colorOfChannels, luminance } from '../../../shared/slides/colors'
+import { colorDistance, colorOfChannels, luminance } from '../../../shared/slides/colors'
 import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { areaOf, overlapOf } from '../layouts/pieces/geometry'
@@ -52,8 +52,8 @@ export class Ground {
     return this.colorAt(mostCommon(alike, exactly) ?? most)
   }
 
-  /** The strong colours of the page, as far as there is much of them. The most common comes first. */
-  vivid(): string[] {
+  /** The strong colours of the page besides that `paper`, as far as there is much of them. The most common comes first. */
+  vivid(paper: string): string[] {
     const groups = new Map<string, { pixel: number; count: number; same: number }>()
     for (const pixel of this.pixelsIn(this.page)) {
       const channels = [...this.rgba.subarray(4 * pixel, 4 * pixel + 3)]
@@ -64,7 +64,9 @@ export class Ground {
       if (this.colorAt(pixel) === this.colorAt(group.pixel)) group.same++
       groups.set(key, group)
     }
-    const large = [...groups.values()].filter(({ count }) => count > 0.002 * this.light.length)
+    const large = [...groups.values()].filter(
+      ({ pixel, count }) => count > 0.002 * this.light.length && colorDistance(this.colorAt(pixel), paper) > 60,
+    )
     // The tones of a photograph or a gradient are nobody's choice, as long as there are others.
     const chosen = large.filter(({ same, count }) => same > 0.3 * count)
     return (chosen.length > 0 ? chosen : large)

@@ -1,3 +1,4 @@
+import { channelsOf } from '../../../shared/slides/colors'
 import type { ImageElement } from '../../../shared/slides/elements'
 import { css, filling, placedAt, tag } from '../markup'
 
@@ -6,8 +7,33 @@ export function imageHtml(image: ImageElement, src: string): string {
   const [left, top, right, bottom] = image.crop ?? [0, 0, 0, 0]
   const w = image.w / Math.max(0.01, 1 - left - right)
   const h = image.h / Math.max(0.01, 1 - top - bottom)
-  const style = css({ ...placedAt(image), overflow: 'hidden', 'border-radius': image.round ? 12 : image.radius })
-  return tag('div', { style }, tag('img', { src, alt: '', style: css(placedAt({ x: -left * w, y: -top * h, w, h })) }))
+  const { alpha, duotone } = image
+  const shape = {
+    opacity: alpha?.toString(),
+    'border-radius': image.round ? 12 : image.radius,
+    'clip-path': !!image.clip && `path('${image.clip}')`,
+  }
+  const style = css({ ...placedAt(image), overflow: 'hidden', ...shape })
+  const filter = duotone && `duotone-${duotone.join('-').replaceAll('#', '')}`
+  const place = css({ ...placedAt({ x: -left * w, y: -top * h, w, h }), filter: filter && `url(#${filter})` })
+  return tag('div', { style }, filter ? inTwoColors(filter, duotone) : '', tag('img', { src, alt: '', style: place }))
+}
+
+function inTwoColors(id: string, colors: [string, string]): string {
+  const grey = '0.2126 0.7152 0.0722 0 0 '
+  const channels = ['R', 'G', 'B'].map((name, i) =>
+    tag(`feFunc${name}`, {
+      type: 'table',
+      tableValues: colors.map(color => (channelsOf(color)[i] ?? 0) / 255).join(' '),
+    }),
+  )
+  const filter = tag(
+    'filter',
+    { id, 'color-interpolation-filters': 'sRGB' },
+    tag('feColorMatrix', { values: `${grey.repeat(3)}0 0 0 1 0` }),
+    tag('feComponentTransfer', {}, ...channels),
+  )
+  return tag('svg', { width: 0, height: 0, style: 'position:absolute' }, filter)
 }
 
 /** The still in the file has no badge: PowerPoint draws its own. */

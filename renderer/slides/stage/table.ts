@@ -1,10 +1,11 @@
+import type { Align } from '../../../shared/slides/deck'
 import type { TableElement, TableRow } from '../../../shared/slides/elements'
 import { stressRuns } from '../../../shared/slides/paragraphs'
-import { accentOnSurface, type DeckTheme } from '../../../shared/slides/themes'
+import { columnAligns, type TableRule, tableLine, tableRowLook } from '../../../shared/slides/tables'
+import type { DeckTheme } from '../../../shared/slides/themes'
 import { css, placedAt, tag } from '../markup'
 import { runsHtml } from './paragraphs'
 
-/** Rules above, under the header and at the bottom, and hairlines between rows: the table of a paper. */
 export function tableHtml(table: TableElement, theme: DeckTheme): string {
   const style = css({
     ...placedAt(table),
@@ -13,39 +14,38 @@ export function tableHtml(table: TableElement, theme: DeckTheme): string {
     'table-layout': 'fixed',
     'font-family': theme.body.css,
     'font-size': table.size,
-    'line-height': Math.round(table.size * 1.38),
+    'line-height': tableLine(table, theme),
     color: theme.text,
     'overflow-wrap': 'anywhere',
     'white-space': 'pre-line',
   })
+  const aligns = columnAligns(table)
   const columns = table.cols.map(width => `<col style="${css({ width })}">`)
   return tag(
     'table',
     { style },
     tag('colgroup', {}, ...columns),
-    ...table.rows.map((row, i) => rowHtml(row, i, table, theme)),
+    ...table.rows.map((row, i) => rowHtml(row, i, table, aligns, theme)),
   )
 }
 
-function rowHtml(row: TableRow, index: number, table: TableElement, theme: DeckTheme): string {
-  const heavy = `1.5px solid ${theme.text}`
-  const light = row.header ? `1px solid ${theme.accent}` : `0.75px solid ${theme.line}`
-  const cellStyle = {
-    padding: '0 10px', // the row's height holds the rest; with it the rules would make each row taller than laid out
-    'vertical-align': 'middle',
-    'font-weight': row.header || row.hi ? '700' : '400',
-    color: row.hi && accentOnSurface(theme),
-    'border-top': index === 0 && heavy,
-    'border-bottom': index === table.rows.length - 1 ? heavy : light,
-  }
+function rowHtml(row: TableRow, index: number, table: TableElement, aligns: Align[], theme: DeckTheme): string {
+  const { bold, color, fill, above, below } = tableRowLook(table, index, theme)
+  const ruled = (rule: TableRule | undefined) => rule && `${rule.width}px solid ${rule.color}`
   const cells = row.cells.map((cell, column) => {
-    const isFirst = column === (table.rtl ? row.cells.length - 1 : 0)
     const style = css({
-      ...cellStyle,
+      padding: '0 10px', // the row's height holds the rest; with it the rules would make each row taller than laid out
+      'vertical-align': 'middle',
+      'font-weight': bold ? '700' : '400',
+      color,
+      'border-top': ruled(above),
+      'border-bottom': ruled(below),
+      // Else the page shows between two cells as a hairline.
+      'box-shadow': !!fill && column > 0 && `-1px 0 ${fill}`,
       direction: table.rtl && 'rtl',
-      'text-align': isFirst ? 'start' : 'center',
+      'text-align': { l: 'left', c: 'center', r: 'right' }[aligns[column] ?? 'c'],
     })
     return tag(row.header ? 'th' : 'td', { style }, runsHtml(stressRuns(cell), theme))
   })
-  return tag('tr', { style: css({ height: row.h, background: row.hi && theme.surface }) }, ...cells)
+  return tag('tr', { style: css({ height: row.h, background: fill }) }, ...cells)
 }

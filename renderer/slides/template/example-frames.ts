@@ -1,11 +1,10 @@
 // Frames out of a template's own slides. What a slide is for has to be guessed from how it looks and what it says.
-import type { Box } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
-import { bottomOf, isAlongSide, rightOf, seenBox, spanOf, sum } from '../layouts/pieces/geometry'
-import { type SlideLook, type SlideWord, visibleShare } from './example-slide'
+import { bottomOf, boxOf, isAlongSide, rightOf, seenBox, spanOf, sum } from '../layouts/pieces/geometry'
+import { atFoot, type SlideLook, type SlideWord, visibleShare } from './example-slide'
 import { type TemplateLayout, underlay } from './layouts'
-import { endWords } from './old-words'
+import { isFarewell, sectionNumber } from './old-words'
 import type { DesignedSlide } from './own-looks'
 import type { Places } from './placeholders'
 import { plateOf, withoutTitle } from './untitled'
@@ -14,8 +13,6 @@ const contentsWords = /目录|contents|outline|agenda/i
 /** What a page of contents is headed with: these words stand elsewhere, too. */
 const contentsHeading =
   /^(目\s*[次錄]|목\s*차|차\s*례|inhalt|sommaire|sommario|[ií]ndice|inhoud|innhold|indhold|innehåll|sisältö|spis treści|obsah|tartalom|içindekiler|περιεχόμενα|содержание|зміст|mục lục|daftar isi|สารบัญ|المحتويات|תוכן עניינים)$/i
-const sectionNumber =
-  /^([Ⅰ-ⅿ]|[IVX]{1,4}|(part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇)|[一二三四五六七八九十壹贰叁肆伍陆柒捌玖拾]{1,2})$/i
 
 /** Slides by what they are for. Contents and dividers are no content pages. */
 export interface Examples {
@@ -29,8 +26,9 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
   const [first, last] = [slides[0], slides.at(-1)]
   const cover = first && saysLittle(first, 6) ? first : undefined
   const words = last && firstWord(last.words)
-  // At the place of any other heading, they stand on a usual page.
-  const isThanks = words && endWords.test(last.text) && saysLittle(last, 6) && !last.alike.includes(words)
+  // At the place of any other heading, they stand on a usual page, and so they do under one.
+  const isUsual = last?.alike.some(word => word === words || word.box.y < 0.3 * last.layout.context.page.h)
+  const isThanks = words && !isUsual && isFarewell(last.text) && saysLittle(last, 6)
   const thanks = slides.length >= 3 && isThanks ? last : undefined
   // Small thanks are for those whose pictures the template shows.
   const end = words && words.size >= 24 ? thanks : undefined
@@ -73,7 +71,7 @@ export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBo
   const title = headingOf(slide)
   const { page } = slide.layout.context
   const plate = title && plateOf(slide.looks, title, page)
-  const places = title ? { title: headingBox(title, page, plate), body: bodyOf(slide, title, text) } : usual
+  const places = title ? { title: headingBox(title, slide, plate), body: bodyOf(slide, title, text) } : usual
   const plain = title ? withoutTitle(slide.looks, title, page, slide.layout.deco) : slide.looks
   const { under, copy } = frameOf({ ...slide, looks: plain })
   return {
@@ -90,14 +88,9 @@ export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBo
 }
 
 /** Where the slide has its footer and its number, else the places of its layout, which may never have been used. */
-function feetOf({ words, hasFooter, foot, num, layout }: DesignedSlide): Pick<TemplateFrame, 'foot' | 'num'> {
-  const ofLayout = (box: FrameBox | undefined, type: string) =>
-    box && { ...box, isUnused: !words.some(({ ph }) => ph === type) }
-  const footer = ofLayout(layout.foot, 'ftr') ?? foot
-  return { foot: hasFooter ? undefined : footer, num: num ?? ofLayout(layout.num, 'sldNum') }
+function feetOf({ hasFooter, foot, num, layout }: DesignedSlide): Pick<TemplateFrame, 'foot' | 'num'> {
+  return { foot: hasFooter ? undefined : (layout.foot ?? foot), num: num ?? layout.num }
 }
-
-const atFoot = /^(dt|ftr|sldNum)$/
 
 /** LibreOffice makes up the layouts of its templates: where words stand, only the slides tell. */
 export const isGeneric = ({ context }: TemplateLayout) => !context.textStyles
@@ -141,7 +134,7 @@ function isBesideLonger({ text, box }: SlideWord, words: SlideWord[]): boolean {
 /** The slide's layout as it is, with the slide's own places for words. */
 export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): TemplateFrame {
   const { places, layout } = slide
-  const title = places.title ?? layout.title
+  const title = places.title ? withOwnRoom(places.title, slide) : layout.title
   const body = places.body ?? layout.body ?? layout.masterBody
   const { foot, num = slide.num } = layout
   const sub = places.sub ?? layout.sub
@@ -158,10 +151,21 @@ function frameOf({ part, layout, bg, bgXml, looks }: DesignedSlide): Omit<Templa
   }
 }
 
+/** Beside a picture that one slide showed, its title had less room than the layout gives to titles. */
+function withOwnRoom(title: FrameBox, { alike, layout }: DesignedSlide): FrameBox {
+  const own = layout.title
+  const isUsual = alike.some(({ ph }) => titleTypes.includes(ph))
+  const isMoved = !!own && (title.w < 0.85 * own.w || title.x > own.x + 0.15 * own.w)
+  if (!isMoved || own.turn || title.turn || isUsual) return title
+  return { ...title, ...boxOf(own), align: own.align, anchor: own.anchor }
+}
+
 /** The box of a heading that is no placeholder is often only as wide as its words were. */
-function headingBox({ box, ph }: SlideWord, page: Box, plate: SlideLook | undefined): FrameBox {
+function headingBox({ box, ph }: SlideWord, slide: DesignedSlide, plate: SlideLook | undefined): FrameBox {
+  const { page } = slide.layout.context
   if (plate) return { ...box, w: Math.max(box.w, rightOf(plate.box) - box.x - Math.max(8, box.x - plate.box.x)) }
-  if (ph || box.align !== 'l') return box
+  if (ph) return withOwnRoom(box, slide)
+  if (box.align !== 'l') return box
   return { ...box, w: Math.max(box.w, page.w - box.x - Math.min(box.x, 56)) }
 }
 

@@ -1,7 +1,7 @@
 import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplatePart } from '../../../shared/slides/template'
-import { areaOf, bottomOf, boxOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, liesInside, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import { readBackground } from './drawing/background'
 import { colorChild } from './drawing/colors'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
@@ -72,19 +72,23 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
   const context = { ...layout.context, rels }
   const cSld = child(rootOf(xml), 'cSld')
   const bg = child(cSld, 'bg')
+  const pieces = children(child(cSld, 'spTree'))
+    .flatMap(withoutAlternatives)
+    .flatMap(node => withNumberApart(node, context))
+    .map((node): SlidePiece => {
+      const words = wordsIn(node, slideMapping(context.k), context, layout)
+      const whole = words.length > 0 ? lookOf(node, context) : undefined
+      return { words, look: lookOf(node, context, words), whole }
+    })
   return {
     part,
     layout,
     bg: readBackground(cSld, context),
     bgXml: bg && standingAlone(bg, bg),
-    pieces: children(child(cSld, 'spTree'))
-      .flatMap(withoutAlternatives)
-      .flatMap(node => withNumberApart(node, context))
-      .map(node => {
-        const words = wordsIn(node, slideMapping(context.k), context, layout)
-        const whole = words.length > 0 ? lookOf(node, context) : undefined
-        return { words, look: lookOf(node, context, words), whole }
-      }),
+    pieces: pieces.map((piece, i) => ({
+      ...piece,
+      words: piece.words.filter(word => !isHidden(word, pieces.slice(i))),
+    })),
     places: placesOf(placeholdersOf(child(cSld, 'spTree')), context.page, one => {
       const [own, inherited] = [placeholderBox(one, [], { ...context, textStyles: undefined }), layout.near(one)]
       if (!own || !inherited) return own ?? inherited
@@ -93,6 +97,14 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
     }),
   }
 }
+
+/** A number that a program wrote, and over which the template's picture lies, nobody has ever seen. */
+function isHidden({ ph, box }: SlideWord, over: SlidePiece[]): boolean {
+  const covers = ({ look }: SlidePiece) => !!look?.hasPicture && liesInside(box, look.box, 4)
+  return atFoot.test(ph) && over.some(covers)
+}
+
+export const atFoot = /^(dt|ftr|sldNum)$/
 
 /** The slide's number says something else on each slide than the name in the margin that it is grouped with. */
 function withNumberApart(node: Element, { page, k }: PartContext): Element[] {

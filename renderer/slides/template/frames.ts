@@ -1,6 +1,6 @@
 import type { Box, SlideElement } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
-import { areaOf, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
 import {
@@ -27,6 +27,7 @@ import {
   withoutLeftovers,
 } from './palette'
 import { filledWith, leastSub, settle } from './settle'
+import { tableColorsOf } from './tables'
 import { typefacesOf } from './typefaces'
 import { withoutTitleOfLayout } from './untitled'
 
@@ -64,15 +65,17 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   // A deck keeps to one master where it can.
   const ofMaster = layouts.filter(layout => layout.master === master)
   const alike = [...ofMaster, ...layouts]
-  const frames = { content: chosen, ...pagesBeside(chosen, alike, examples) }
-  const seen = await seenColors([chosen, frames.cover], draw)
+  const beside = pagesBeside(chosen, alike, examples)
+  const frames = { content: chosen, ...beside, cover: asOpening(beside.cover, chosen, page) }
   const drawn = drawnColors(layouts, slides)
   const footer = footerOf(slides)
   // "Apply to all" writes the title of a talk into every layout.
   const talk = slides[0] && firstWord(slides[0].words)?.text
   const paper = (await draw(chosen.under)).main(page)
+  const seen = await seenColors([chosen, frames.cover], paper, draw)
   const isWhite = (element: SlideElement) => element.t === 'rect' && element.fill === '#FFFFFF'
   const isDesigned = [chosen, frames.cover].some(({ under }) => !under.every(isWhite))
+  const isShown = (type: string) => slides.some(({ words }) => words.some(({ ph }) => ph === type))
   const ready = (frame: TemplateFrame) => {
     const layout = layoutOf(frame.part)
     const own = paletteOf(layout)
@@ -85,8 +88,9 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     const isInPlace = !!title && !!place && liesInside(title, place, 0.5) && liesInside(place, title, 0.5)
     const plate = frame.role === 'content' && isInPlace ? layout.plate : undefined
     const standing = frame.foot?.words === talk ? undefined : frame.foot?.words
-    const foot = frame.foot && { ...frame.foot, words: standing ?? footer }
-    const ready = { ...ground, foot, places: layout.texts, plate }
+    const foot = frame.foot && { ...frame.foot, words: standing ?? footer, isUnused: !isShown('ftr') }
+    const num = frame.num && { ...frame.num, isUnused: !isShown('sldNum') && !slides.some(slide => slide.num) }
+    const ready = { ...ground, foot, num, places: layout.texts, plate }
     const isInner = frame.role === 'content' || frame.role === 'blank'
     return settle(isInner ? withoutTitleOfLayout(ready, layout, title) : ready, palette, draw)
   }
@@ -106,10 +110,11 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     ...withOtherRoom([...(best ? [best] : []), ...fit]).map(ready),
   ])
   // A last page with no room for an address is one without words.
-  const last = (end?.sub?.h ?? 0) >= leastSub ? end : undefined
+  const last = end?.room || (end?.sub?.h ?? 0) >= leastSub ? end : undefined
   const fonts = typefacesOf(layoutOf(chosen.part), slides)
   const marks = withOwnColor(layoutOf(chosen.part).marks, slides)
-  return { fonts, marks, content, roomier, cover, section, end: last, blank }
+  const table = tableColorsOf(parts, layoutOf)
+  return { fonts, marks, table, content, roomier, cover, section, end: last, blank }
 }
 
 /** Where the points of the slides agree on a colour for their bullets, that counts more than what their master says. */
@@ -185,6 +190,20 @@ function pagesBeside(
       dividers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0],
     end: (end && pageFrame(end, 'end')) ?? page('end'),
     blank: blank && layoutFrame(blank, 'blank'),
+  }
+}
+
+/** A template may have no cover, but begin with a usual page: then the title stands large in its middle. */
+function asOpening(cover: TemplateFrame, { title: usual, under }: TemplateFrame, page: Box): TemplateFrame {
+  const { title } = cover
+  const isUsual = !!title && !!usual && Math.abs(title.y - usual.y) < 3 && bottomOf(title) < 0.35 * page.h
+  if (!isUsual || title.turn || JSON.stringify(cover.under) !== JSON.stringify(under)) return cover
+  const { size = 28 } = title
+  return {
+    ...cover,
+    ...cover.untitled,
+    title: { ...title, y: 0.26 * page.h, h: 0.26 * page.h, size: Math.max(size, 40), anchor: 'bottom' },
+    sub: { ...title, y: 0.55 * page.h, h: 0.27 * page.h, size: 22, bold: false, caps: false, anchor: 'top' },
   }
 }
 

@@ -19,9 +19,15 @@ const sample =
 const emptyFooter =
   /^<.*>$|^(footer|fu(ß|ss)zeile|pied de page|pie de página|piè di pagina|rodapé|voettekst|bunntekst|sidfot|sidefod|stopka|zápatí|élőláb|нижний колонтитул|页脚|頁尾|フッター|바닥글)$/i
 
-/** What a last page says. */
-export const endWords =
+const thanks =
   /谢|謝|thank|dank|merci|gra[cz]i|obrigad|takk?\b|kiitos|dzięku|děkuj|köszön|teşekkür|terima kasih|cảm ơn|спасиб|дякуємо|ευχαριστ|תודה|شكر|سپاس|ありがとう|감사|고맙|批评指正|敬请|q\s*&\s*a|questions/i
+
+/** What a last page says: thanks, or where to write to. */
+export const isFarewell = (text: string) => thanks.test(text) || /[^\s@]@[^\s@]+\.\p{L}|\bwww\./u.test(text)
+
+/** However chapters are counted. */
+export const sectionNumber =
+  /^([Ⅰ-ⅿ]|[IVX]{1,4}|(part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇)|[一二三四五六七八九十壹贰叁肆伍陆柒捌玖拾]{1,2})$/i
 
 /** One word in capitals. Where no other name returns, it is the company's and no title of a talk. */
 export const wordmark = /^\p{Lu}{3,}$/u

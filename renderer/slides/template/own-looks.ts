@@ -5,7 +5,7 @@ import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import type { FrameBox } from '../../../shared/slides/template'
 import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
-import { endWords, isOfOneTalk, isStamp, standingFooter, wordmark } from './old-words'
+import { isFarewell, isOfOneTalk, isStamp, sectionNumber, standingFooter, wordmark } from './old-words'
 
 /** One of a template's slides with its words, and with those of its looks that a new slide may take. */
 export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
@@ -156,6 +156,14 @@ class OldDeck {
     })
   }
 
+  /** A number that stands alone with the title of a chapter, and perhaps a line under it. */
+  private chapterNumber(slide: number): SlideWord | undefined {
+    const words = this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
+    const isLarge = (word: SlideWord) => word.size >= 20 && !word.isField && !this.isNumber(word, slide)
+    const [number, ...others] = words.filter(word => sectionNumber.test(word.text) && isLarge(word))
+    return words.length <= 4 && others.length === 0 && !this.isOuter(slide) ? number : undefined
+  }
+
   /** One of several names or marks in a row: the chapters of the old talk, of which each slide may stress another. */
   isChapter(piece: SlidePiece, slide: number): boolean {
     const row = this.slides[slide]?.pieces.filter(other => isBeside(other, piece)) ?? []
@@ -174,7 +182,7 @@ class OldDeck {
   }
 
   private thanks(slide: number): boolean {
-    return !!this.slides[slide]?.pieces.some(({ words }) => words.some(({ text }) => endWords.test(text)))
+    return !!this.slides[slide]?.pieces.some(({ words }) => words.some(({ text }) => isFarewell(text)))
   }
 
   /** The cover or the last page, which has a design of its own. Many templates end with a usual page. */
@@ -205,7 +213,10 @@ class OldDeck {
   }
 
   keepsGround({ bg }: ExampleSlide, slide: number): boolean {
-    return bg?.t !== 'image' || this.hasGround(slide)
+    const isSame = (other: SlideElement | undefined) =>
+      other?.t === 'image' && bg?.t === 'image' && other.src === bg.src
+    const returns = this.slides.some((other, i) => i !== slide && isSame(other.bg))
+    return bg?.t !== 'image' || returns || this.hasGround(slide)
   }
 
   /**
@@ -241,7 +252,8 @@ class OldDeck {
     if (!look) return undefined
     const { box, share: size } = look
     // Without its words a label says nothing, while a banner, a card or the ground of a page number waits for others.
-    const isForNumber = words.some(word => this.isNumber(word, slide))
+    const chapter = this.chapterNumber(slide)
+    const isForNumber = words.some(word => this.isNumber(word, slide) || word === chapter)
     if (words.length > 0 && !isForNumber && this.isMessage(look, slide)) return undefined
     if (words.length > 0 && !isForNumber && size < 0.05 && box.w < 0.4 * this.page.w) return undefined
     const isOuter = this.isOuter(slide)
@@ -256,7 +268,7 @@ class OldDeck {
     if (look.hasPicture && fillsFrame) return undefined
     if (this.changes(look, slide, isOuter) || (this.isGiven && isShown)) return undefined
     const frames = look.edge && !this.isUsual(slide) && !(this.isGiven && (look.hasPicture || saysMuch))
-    return (isOuter && !this.isClipArt(look, slide)) || frames ? look : undefined
+    return ((isOuter || chapter) && !this.isClipArt(look, slide)) || frames ? look : undefined
   }
 
   /** A box for a sentence about this page. A band at an edge, and what the heading stands on, belong to the look. */
@@ -308,8 +320,10 @@ function isBeside(one: SlidePiece, other: SlidePiece): boolean {
 const keyOf = ({ els }: SlideLook) => JSON.stringify(els, (_, value) => (value > 2 ? Math.round(value) : value))
 export const isLike = (look: SlideLook) => (other: SlideLook) => keyOf(look) === keyOf(other)
 
+const picturesIn = ({ els }: SlideLook) => JSON.stringify(els.map(one => (one.t === 'image' ? one.src : '')))
+
 function takesPlaceOf(other: SlideLook, look: SlideLook): boolean {
-  return other.hasPicture && keyOf(other) !== keyOf(look) && covers(other.box, look.box)
+  return other.hasPicture && picturesIn(other) !== picturesIn(look) && covers(other.box, look.box)
 }
 
 /** Two boxes are much the same. */

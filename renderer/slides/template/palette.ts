@@ -1,8 +1,8 @@
 import { chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { TemplateFrame } from '../../../shared/slides/template'
-import type { Palette } from '../look/colors-on'
+import { forWords, type Palette } from '../look/colors-on'
 import type { DrawGround } from '../look/ground'
-import { hueDistance } from './drawing/colors'
+import { hueDistance, lighterUntil } from './drawing/colors'
 import { pageColors } from './drawing/text'
 import type { TemplateLayout } from './layouts'
 import type { DesignedSlide } from './own-looks'
@@ -27,11 +27,11 @@ function distinct(colors: string[]): string[] {
   return colors.filter((color, i) => colors.slice(0, i).every(other => colorDistance(color, other) > 90))
 }
 
-/** The strong colours that frames show. */
-export async function seenColors(frames: TemplateFrame[], draw: DrawGround): Promise<string[]> {
+/** The strong colours that frames show besides that of the usual page. */
+export async function seenColors(frames: TemplateFrame[], paper: string, draw: DrawGround): Promise<string[]> {
   const titles = frames.flatMap(({ title }) => title?.color ?? []).filter(color => chroma(color) >= 40)
   const grounds = await Promise.all(frames.map(({ under }) => draw(under)))
-  const all = [...titles, ...grounds.flatMap(ground => ground.vivid())]
+  const all = [...titles, ...grounds.flatMap(ground => ground.vivid(paper))]
   return distinct(all).slice(0, 4)
 }
 
@@ -49,7 +49,11 @@ export function drawnColors(layouts: TemplateLayout[], slides: DesignedSlide[], 
 
 /** Where the theme has Office's own colours, the template's are those that it shows. A single one gets a paler tone of it. */
 export function withDrawn(own: Palette, drawn: string[], seen: string[], page: string, muted: string[]): Palette {
-  const all = [...seen, ...drawn.filter(color => luminance(color) < 0.7)]
+  // The dull tones of a picture are brighter where they are to show on a dark page.
+  const shown = seen.map(color =>
+    lighterUntil(color, tone => luminance(page) > 0.1 || contrast(tone, page) >= forWords),
+  )
+  const all = [...shown, ...drawn.filter(color => luminance(color) < 0.7)]
   const accents = distinct([all, drawn, muted].find(colors => colors.length > 0) ?? []).slice(0, 4)
   const [main] = accents
   if (!main) return own

@@ -20,8 +20,9 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const ground = await draw([...frame.under, ...(frame.plate ? [frame.plate] : [])])
   const place = (box: FrameBox | undefined, ratio: number) => {
     if (!box) return undefined
-    const clear =
-      box.h < 30 || box.turn || isOnVeil(box, frame, ground.page) ? box : { ...box, ...ground.clearPart(box) }
+    // A section's number stands in the middle of what is drawn for it.
+    const isInPlace = box.h < 30 || !!box.turn || box === frame.mark || isOnVeil(box, frame, ground.page)
+    const clear = isInPlace ? box : { ...box, ...ground.clearPart(box) }
     // A line at the left is rarely full.
     const seen =
       frame.role !== 'content' && box.align === 'l' && !box.turn ? { ...clear, w: 0.6 * clear.w } : seenBox(clear)
@@ -30,7 +31,8 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   // What lies beneath the template's own words and numbers, its designer has seen.
   const atFoot = (box: FrameBox | undefined, isOwn: boolean, ratio: number) => {
     if (!box || box.isFilled) return box
-    if ((box.isUnused || !isOwn) && ground.evenness(box) < plain) return undefined
+    // Where no slide shows it, the template may have put a logo or a border.
+    if (ground.evenness(box) < (box.isUnused ? 0.995 : isOwn ? 0 : plain)) return undefined
     const onPage = { ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) }
     const isFine = !!box.color && ground.readable(box.color, onPage, ratio) > 0.5
     return isFine
@@ -94,14 +96,17 @@ function aboveFoot(body: FrameBox | undefined, { under }: TemplateFrame, ground:
   // A hairline is too thin to be seen in the ground.
   const drawn = under.flatMap(one => {
     const { x, y, w } = one.t === 'line' ? { x: one.x1, y: Math.min(one.y1, one.y2), w: one.x2 - one.x1 } : one
-    const isBelow = y > bottomOf(body) - 6 && y < bottomOf(body) + footGap
-    return isBelow && x < rightOf(body) && x + w > body.x ? y - footGap : []
+    const [from, gap] = one.t === 'text' ? [body.y + 0.75 * body.h, overWords] : [bottomOf(body) - 6, footGap]
+    const isBelow = y > from && y < bottomOf(body) + gap
+    return isBelow && x < rightOf(body) && x + w > body.x ? y - gap : []
   })
   return { ...body, h: Math.min(bottomOf(body), bottomOf(clear), ...drawn) - body.y }
 }
 
 /** Between the content and what the template draws below it. */
 const footGap = 14
+/** Between the content and a footer, which might be read on from it. */
+const overWords = 20
 
 /** Where the main colour hardly shows, a strong colour that the template gives its titles does. */
 function withTitle(title: string | undefined, accents: string[], page: string): string[] {
@@ -225,7 +230,11 @@ function besideTitle(
 ): [title: FrameBox, sub?: FrameBox, room?: Box] {
   const isAsWide = (box: Box) => Math.abs(box.x - heading.x) < 20 && Math.abs(box.w - heading.w) < 40
   // In boxes alike, a title at the left over words in the middle is an oversight.
-  const title = own?.align === 'c' && isAsWide(own) ? { ...heading, align: own.align } : heading
+  const aligned = own?.align === 'c' && isAsWide(own) ? { ...heading, align: own.align } : heading
+  // A cover of nothing but a title may give it the whole page.
+  const most = 0.6 * ground.page.h
+  const isWhole = !own && !heading.turn && heading.y < 0.3 * most && bottomOf(heading) > ground.page.h - leastSub
+  const title = isWhole ? { ...aligned, h: most - heading.y, anchor: 'bottom' as const } : aligned
   if (title.turn) return [title, own && underSlant(own, seenBox(title))]
   if (own && isAbove(own, title))
     return [title, { ...own, h: Math.min(bottomOf(own), title.y - 4) - own.y, anchor: 'bottom' }]
@@ -295,9 +304,15 @@ function roomFor(
 function between(body: FrameBox, title: Box | undefined, feet: (FrameBox | undefined)[]): FrameBox {
   const meets = (box: Box) => rightOf(box) > body.x && box.x < rightOf(body)
   const top = title && title.y < body.y && meets(title) ? Math.min(bottomOf(title), body.y + 0.3 * body.h) : body.y
-  const below = feet.flatMap(foot => (foot && foot.y > body.y + 0.7 * body.h && meets(foot) ? foot.y - 8 : []))
+  const below = feet.flatMap(foot =>
+    foot && foot.y > body.y + 0.7 * body.h && meets(foot) ? Math.min(foot.y - 8, topOfWords(foot) - overWords) : [],
+  )
   const y = Math.max(body.y, top)
   return { ...body, y, h: Math.min(bottomOf(body), ...below) - y }
+}
+
+function topOfWords({ y, h, size = 12, anchor = 'middle' }: FrameBox): number {
+  return y + Math.max(0, h - 1.2 * size) * { top: 0, middle: 0.5, bottom: 1 }[anchor]
 }
 
 const schemas = 'http://schemas.openxmlformats.org'

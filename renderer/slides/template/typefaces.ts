@@ -1,7 +1,9 @@
 // A theme's typefaces are often those that its program began with, while all words of the template are in the company's.
+import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateFaces, TemplateFrames } from '../../../shared/slides/template'
+import { sum } from '../layouts/pieces/geometry'
 import { firstWord, headingOf } from './example-frames'
-import type { SlideWord } from './example-slide'
+import { atFoot, type SlideWord } from './example-slide'
 import type { TemplateLayout } from './layouts'
 import type { DesignedSlide } from './own-looks'
 
@@ -10,8 +12,10 @@ export function typefacesOf(
   { title, body, context }: TemplateLayout,
   slides: DesignedSlide[],
 ): TemplateFrames['fonts'] {
-  const titles = slides.flatMap(slide => headingOf(slide) ?? firstWord(slide.words) ?? [])
-  const others = slides.flatMap(({ words }) => words).filter(word => !titles.includes(word))
+  const written = slides.map(slide => ({ ...slide, words: slide.words.filter(({ ph }) => !atFoot.test(ph)) }))
+  const titles = written.flatMap(slide => headingOf(slide) ?? firstWord(slide.words) ?? [])
+  const isOther = (word: SlideWord) => !titles.includes(word) && !titleTypes.includes(word.ph)
+  const others = written.flatMap(({ words }) => words).filter(isOther)
   const { major, minor } = context.theme
   return {
     head: facesIn(titles, { ...major, ...given(title?.face) }),
@@ -22,7 +26,8 @@ export function typefacesOf(
 const given = (faces: TemplateFaces = {}) => Object.fromEntries(Object.entries(faces).filter(([, face]) => face))
 
 const chinese = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/
-const notChinese = /(?![\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af])\p{L}/u
+/** Digits among Chinese words, too, are written in the Latin typeface. */
+const notChinese = /(?![\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af])[\p{L}\p{Nd}]/u
 
 /** What every program begins with, or has its words pasted in, is no company's choice. */
 const usual = /^(arial|calibri|aptos|times new roman|liberation|dejavu|等线|宋体|微软雅黑|simsun|microsoft yahei)/i
@@ -31,8 +36,12 @@ const signs = /dings|symbol|icon|awesome|emoji/i
 /** `own` is what the template says, and stays where its slides don't agree on another. */
 function facesIn(words: SlideWord[], own: TemplateFaces): TemplateFaces {
   const seen = (script: 'latin' | 'ea', letter: RegExp) => {
-    const faces = words.flatMap(({ text, box }) => (letter.test(text) ? (box.face?.[script] ?? []) : []))
-    const most = faces.find(face => !signs.test(face) && faces.filter(one => one === face).length > faces.length / 2)
+    // Sentences tell more than the numbers and labels around them.
+    const written = words.filter(({ text }) => letter.test(text))
+    const lengthIn = (face?: string) =>
+      sum(written.map(({ text, box }) => (!face || box.face?.[script] === face ? text.length : 0)))
+    const faces = new Set(written.flatMap(({ box }) => box.face?.[script] ?? []))
+    const most = [...faces].find(face => !signs.test(face) && lengthIn(face) > lengthIn() / 2)
     return most && (!usual.test(most) || !own[script] || usual.test(own[script])) ? most : own[script]
   }
   const ea = seen('ea', chinese)

@@ -67,9 +67,11 @@ const bracketOrCorner = /prst="(halfFrame|corner|\w+Brac\w+)"/
 
 /** A short stroke, a small mark, a bracket or that of a corner, beside the title or close over or under it. */
 function isOrnament({ box, hasPicture, xml }: SlideLook, title: Box): boolean {
+  // A block at the edge of the page reaches further.
+  const reach = box.x <= 2 ? 60 : 24
   const isNear =
     box.x <= rightOf(title) + 24 &&
-    rightOf(box) >= title.x - 24 &&
+    rightOf(box) >= title.x - reach &&
     box.y >= title.y - 14 &&
     bottomOf(box) <= bottomOf(title) + 24
   const isSmall = Math.min(box.w, box.h) <= 16 || Math.max(box.w, box.h) <= 40

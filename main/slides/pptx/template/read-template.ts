@@ -79,6 +79,7 @@ async function readParts(file: OfficePackage): Promise<TemplateParts> {
     ...shown(first),
     others: others.map(shown),
     slides: slides.map(slide => sharing(media)(withDrawn(slide, media))),
+    tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
   }
 }

@@ -2,7 +2,7 @@ import type { BulletItem } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { fitBullets } from '../pieces/fit'
-import { bottomOf, contentTop, isUpright, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, contentTop, isUpright, rightOf, topIn, withGap } from '../pieces/geometry'
 import { type Caption, captionBlock, isLong, type Media, pickMedia, placeMedia } from '../pieces/media'
 import { type Layer, layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -23,13 +23,16 @@ export const layoutFigure: Layout<'figure'> = (slide, context) => {
   const w = alone || above ? room.w : Math.round(room.w * 0.6)
   const caption = captionBlock(slide.caption, w, context, alone || above ? 'c' : 'l')
   if (above) return { els: layers(title, figureOverNotes(media, caption, slide.bullets, room, context)) }
-  const figure = placeMedia(media, { ...room, w, h: room.h - withGap(10, caption) }, context)
+  const place = { ...room, w, h: room.h - withGap(10, caption) }
+  // Beside words a picture begins under the title, as its caption does.
+  const figure = { ...placeMedia(media, place, context), ...(!alone && { x: room.x }) }
   const els = layers(title, figure, caption.at(room.x, bottomOf(figure) + 10))
   if (alone) return { els }
 
-  const [notes, fits] = fitBullets(context, slide.bullets, { w: room.w - w - 32, h: room.h }, noteSizes)
+  const x = Math.min(room.x + w, Math.max(rightOf(figure), room.x + 0.36 * room.w)) + 32
+  const [notes, fits] = fitBullets(context, slide.bullets, { w: rightOf(room) - x, h: room.h }, noteSizes)
   if (!fits) context.warn(tooMuch)
-  return { els: layers(els, textAt('Notes', notes, room.x + w + 32, topIn(room, notes.h + 20), context.theme.text)) }
+  return { els: layers(els, textAt('Notes', notes, x, topIn(room, notes.h + 20), context.theme.text)) }
 }
 
 function figureOverNotes(

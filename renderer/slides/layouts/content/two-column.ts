@@ -23,28 +23,28 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const share = !slide.left.table === !slide.right.table ? 0.5 : slide.left.table ? 0.58 : 0.42
   const leftW = (room.w - gap) * share
   const sides = [
-    { content: slide.left, head: columnTitle(slide.leftTitle, leftW, context), x: room.x, w: leftW },
-    {
-      content: slide.right,
-      head: columnTitle(slide.rightTitle, room.w - gap - leftW, context),
-      x: room.x + leftW + gap,
-      w: room.w - gap - leftW,
-    },
+    { content: slide.left, name: slide.leftTitle, x: room.x, w: leftW },
+    { content: slide.right, name: slide.rightTitle, x: room.x + leftW + gap, w: room.w - gap - leftW },
   ]
-  const heads = withGap(10, { h: tallest(sides.map(({ head }) => head)) })
-  const y = room.y + heads
-  const layIn = (context: LayoutContext, largest?: number) =>
-    sides.map(side => ({
+  const layIn = (context: LayoutContext, headSize: number, largest?: number) => {
+    const heads = sides.map(({ name, w }) => columnTitle(name, w, context, headSize))
+    const y = room.y + withGap(10, { h: tallest(heads) })
+    const h = room.h - (y - room.y)
+    const columns = sides.map((side, i) => ({
       ...side,
-      ...layoutColumn(side.content, { ...side, y, h: room.h - heads }, context, largest),
+      head: heads[i],
+      ...layoutColumn(side.content, { ...side, y, h }, context, largest),
     }))
-  const sizes = layIn({ ...context, warn() {} }).flatMap(({ els }) => layers(els).flatMap(sizeOfWords))
-  const columns = layIn(context, Math.max(12, Math.min(...sizes)))
+    return { y, columns }
+  }
+  const tried = layIn({ ...context, warn() {} }, mostHead).columns
+  const size = Math.max(12, Math.min(...tried.flatMap(({ els }) => layers(els).flatMap(sizeOfWords))))
+  const { y, columns } = layIn(context, headOver(size), size)
   const h = Math.max(60, tallest(columns))
   const [left, right] = columns.map(({ content, head, x, els, h: used }) => {
     const down = content.bullets || content.text ? 0 : (h - used) / 2
     return [
-      textAt('Column Title', head, x, room.y, context.theme.accent),
+      head && textAt('Column Title', head, x, room.y, context.theme.accent),
       layers(els).map(one => shiftElement(one, down)),
     ]
   })
@@ -57,7 +57,7 @@ const underEachOther: Arrangement = (slide, room, context) => {
   const most = (room.h - gap) / 2
   const largest = largestSize(19, room, context)
   const columnAt = (y: number, content: ColumnContent, name: string | undefined): Column => {
-    const head = columnTitle(name, room.w, context, largest - 2)
+    const head = columnTitle(name, room.w, context, headOver(largest))
     const above = withGap(10, head)
     const { els, h } = layoutColumn(content, { ...room, y: y + above, h: most - above }, context, largest)
     return { els: [textAt('Column Title', head, room.x, y, context.theme.accent), els], h: above + h }
@@ -69,8 +69,17 @@ const underEachOther: Arrangement = (slide, room, context) => {
   return [first.els, withStep(1, context, second.els), rule]
 }
 
-function columnTitle(text: string | undefined, w: number, { m }: LayoutContext, size = 17): TextBlock {
-  return m.words(text, w, { ...spaced(size, 1.4), bold: true })
+const leastHead = 17
+const mostHead = 20
+
+/** The heading of a column is never smaller than its words. */
+const headOver = (words: number) => (words < Infinity ? Math.max(leastHead, words + 1) : leastHead)
+
+function columnTitle(text: string | undefined, w: number, { m }: LayoutContext, size: number): TextBlock {
+  const titleOf = (size: number) => m.words(text, w, { ...spaced(size, 1.4), bold: true })
+  const title = titleOf(size)
+  // A long one takes no more room than it must.
+  return title.h <= title.line + 1 ? title : titleOf(leastHead)
 }
 
 /** Placed from the top of its box; `h` is how much of that it takes. */

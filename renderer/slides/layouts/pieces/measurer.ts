@@ -1,5 +1,6 @@
 import type { Align } from '../../../../shared/slides/deck'
 import type { Size, TextPara } from '../../../../shared/slides/elements'
+import { leastPitch } from '../../../../shared/slides/fonts'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { css, px, tag } from '../../markup'
 import { renderFormula } from '../../stage/formulas'
@@ -25,8 +26,9 @@ export class TextMeasurer {
 
   /** The paragraphs as they wrap in that width. */
   text(paras: TextPara[], w: number, style: TextStyle): TextBlock {
-    const html = paragraphsHtml(paras, { ...style, color: '#000000' }, this.theme)
-    return { ...style, paras, w, h: paras.length > 0 ? this.sizeOf(html, px(w)).h : 0 }
+    const line = Math.max(style.line, Math.round(leastPitch(this.theme[style.font ?? 'body']) * style.size))
+    const html = paragraphsHtml(paras, { ...style, line, color: '#000000' }, this.theme)
+    return { ...style, line, paras, w, h: paras.length > 0 ? this.sizeOf(html, px(w)).h : 0 }
   }
 
   /** A model's text as one paragraph. A blank one has no height and is not drawn. */

@@ -13,6 +13,6 @@ export function readBackground(cSld: Node, context: PartContext): SlideElement |
 
 function pageFilledWith(fill: TemplateFill, page: Box): SlideElement {
   if (fill.kind === 'solid') return { t: 'rect', ...page, fill: fill.col.c }
-  if (fill.kind === 'pic') return { t: 'image', ...page, src: `tpl:${fill.part}` }
+  if (fill.kind === 'pic') return { t: 'image', ...page, src: `tpl:${fill.part}`, ...fill.look }
   return drawnShape(`M 0 0 H ${page.w} V ${page.h} H 0 Z`, page, fill)
 }

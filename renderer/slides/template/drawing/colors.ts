@@ -65,7 +65,7 @@ const modifiers: Record<string, (rgb: Channels, by: number) => Channels> = {
 }
 
 /** `given`: what "phClr" stands for in a style of the theme. */
-function resolveColor(node: Node, palette: TemplatePalette, given?: ResolvedColor): ResolvedColor | undefined {
+export function resolveColor(node: Node, palette: TemplatePalette, given?: ResolvedColor): ResolvedColor | undefined {
   if (!node) return undefined
   const val = attribute(node, 'val')
   const base = val === 'phClr' ? given : { c: lookUp(baseColors, node.localName)?.(node, val, palette), a: 1 }
@@ -87,6 +87,14 @@ export function colorChild(node: Node, palette: TemplatePalette, given?: Resolve
     palette,
     given,
   )
+}
+
+/** The first tone of its hue that will do, each lighter than the one before. White would only make it pale. */
+export function lighterUntil(color: string, isFine: (tone: string) => boolean): string {
+  const tones = [0, 0.08, 0.16, 0.24, 0.32, 0.4].map(by =>
+    colorOfChannels(inHsl(channelsOf(color), (s, l) => [Math.max(s, 0.5), l + by])),
+  )
+  return isFine(color) ? color : (tones.find(isFine) ?? color)
 }
 
 /** How far apart two hues are, 0 to 0.5. Tones of one colour have the same. */

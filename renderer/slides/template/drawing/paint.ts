@@ -1,14 +1,22 @@
 import { lookUp } from '../../../../shared/look-up'
+import type { Crop } from '../../../../shared/slides/deck'
+import type { ImageElement } from '../../../../shared/slides/elements'
 import { type Settings, tag } from '../../markup'
 import { attribute, child, children, type Node, share, whole } from '../nodes'
-import { colorChild, type ResolvedColor } from './colors'
+import { colorChild, type ResolvedColor, resolveColor } from './colors'
 import type { PartContext } from './theme'
 
 export type TemplateFill =
   | { kind: 'solid'; col: ResolvedColor }
   /** `angle`: degrees, clockwise from the right. */
   | { kind: 'grad'; stops: { pos: number; col: ResolvedColor }[]; angle: number; radial: boolean }
-  | { kind: 'pic'; part: string }
+  | PictureFill
+
+export interface PictureFill {
+  kind: 'pic'
+  part: string
+  look: Pick<ImageElement, 'crop' | 'alpha' | 'duotone'>
+}
 
 export interface TemplateLine {
   col: ResolvedColor
@@ -32,10 +40,7 @@ export function readFill(node: Node, context: PartContext, given?: ResolvedColor
   const kind = node?.localName
   if (kind === 'solidFill') return solid(colorOf(node))
   if (kind === 'pattFill') return solid(colorOf(child(node, 'bgClr')) ?? colorOf(child(node, 'fgClr')))
-  if (kind === 'blipFill') {
-    const part = pictureOf(node, context)
-    return part ? { kind: 'pic', part } : undefined
-  }
+  if (kind === 'blipFill') return readPicture(node, context)
   const stops = children(child(node, 'gsLst'), 'gs').flatMap(stop => {
     const col = colorOf(stop)
     return col ? { pos: share(stop, 'pos'), col } : []
@@ -46,11 +51,36 @@ export function readFill(node: Node, context: PartContext, given?: ResolvedColor
   return { kind: 'grad', stops: stops.sort((a, b) => a.pos - b.pos), angle, radial: !linear && !!child(node, 'path') }
 }
 
-/** The path of a picture that a browser can show. */
-export function pictureOf(blipFill: Node, { rels }: PartContext): string | undefined {
-  const embed = [...(child(blipFill, 'blip')?.attributes ?? [])].find(({ name }) => name.endsWith(':embed'))
+/** None that a browser can't show. */
+export function readPicture(blipFill: Node, { rels, pal }: PartContext): PictureFill | undefined {
+  const blip = child(blipFill, 'blip')
+  const embed = [...(blip?.attributes ?? [])].find(({ name }) => name.endsWith(':embed'))
   const part = lookUp(rels, embed?.value)
-  return part && !/\.(emf|wmf|svg)$/i.test(part) ? part : undefined
+  if (!part || /\.(emf|wmf|svg)$/i.test(part)) return undefined
+  const [source, placed] = [child(blipFill, 'srcRect'), child(blipFill, 'stretch', 'fillRect')]
+  // A picture may be cut, and reach out of the shape that it fills.
+  const [left, top, right, bottom] = ['l', 't', 'r', 'b'].map(side => ({
+    cut: Math.max(0, share(source, side)),
+    out: Math.max(0, -share(placed, side)),
+  })) as [Side, Side, Side, Side]
+  const lost = (side: Side, other: Side) =>
+    side.cut + ((1 - side.cut - other.cut) * side.out) / (1 + side.out + other.out)
+  const crop: Crop = [lost(left, right), lost(top, bottom), lost(right, left), lost(bottom, top)]
+  const faded = child(blip, 'alphaModFix')
+  const [dark, light] = child(blip, 'grayscl')
+    ? ['#000000', '#FFFFFF']
+    : children(child(blip, 'duotone')).flatMap(color => resolveColor(color, pal)?.c ?? [])
+  const look = {
+    ...(crop.some(Boolean) && { crop }),
+    ...(faded && { alpha: share(faded, 'amt') }),
+    ...(dark && light && { duotone: [dark, light] as [string, string] }),
+  }
+  return { kind: 'pic', part, look }
+}
+
+interface Side {
+  cut: number
+  out: number
 }
 
 /** One of the theme's fills, in the colour that the reference to it gives. */

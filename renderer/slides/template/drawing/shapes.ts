@@ -1,15 +1,15 @@
-import type { Crop } from '../../../../shared/slides/deck'
 import type { Box, DrawElement, SlideElement } from '../../../../shared/slides/elements'
 import { boxOf } from '../../layouts/pieces/geometry'
 import { tag } from '../../markup'
-import { attribute, child, children, type Node, placeholderMark, share, withoutAlternatives } from '../nodes'
+import { attribute, child, children, type Node, placeholderMark, withoutAlternatives } from '../nodes'
 import { customPath } from './custom-path'
 import { pathText } from './outline'
 import {
   fillChild,
   opacityOf,
-  pictureOf,
+  type PictureFill,
   readLine,
+  readPicture,
   shapeFill,
   svgPaint,
   type TemplateFill,
@@ -42,18 +42,22 @@ export function nodeElements(node: Element, mapping: Mapping, context: PartConte
   return elements.flatMap(element => (element ? { ...element, tpl: true } : []))
 }
 
-function pictureElement(picture: Element, box: Box, context: PartContext): SlideElement | undefined {
-  const fill = child(picture, 'blipFill')
-  const part = pictureOf(fill, context)
-  if (!part) return undefined
-  const crop = ['l', 't', 'r', 'b'].map(side => Math.max(0, share(child(fill, 'srcRect'), side))) as Crop
-  return {
-    t: 'image',
-    ...boxOf(box),
-    src: `tpl:${part}`,
-    name: 'Template Picture',
-    ...(crop.some(Boolean) && { crop }),
-  }
+function pictureElement(picture: Element, box: Placement, context: PartContext): SlideElement | undefined {
+  const fill = readPicture(child(picture, 'blipFill'), context)
+  return fill && { ...filledWith(fill, box, child(picture, 'spPr'), context), name: 'Template Picture' }
+}
+
+/** A photograph in an arch or a circle is seen as far as the shape reaches. */
+function filledWith({ part, look }: PictureFill, box: Placement, spPr: Node, context: PartContext): SlideElement {
+  const isRect = attribute(child(spPr, 'prstGeom'), 'prst') === 'rect'
+  const isUpright = !box.rot && !box.flipH && !box.flipV
+  const clip = isRect || !isUpright ? undefined : outlineOf(spPr, box, context)
+  return { t: 'image', ...boxOf(box), src: `tpl:${part}`, ...look, ...(clip && { clip }) }
+}
+
+function outlineOf(spPr: Node, box: Box, { k }: PartContext): string | undefined {
+  const preset = child(spPr, 'prstGeom')
+  return preset ? presetPath(preset, box) : customPath(child(spPr, 'custGeom'), box, k)
 }
 
 /** Bent and curved ones are drawn straight. "flowChartConnector" is none of them, but a circle. */
@@ -69,8 +73,7 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
   const upright = !box.rot && !box.flipH && !box.flipV
   // A square with a pattern looks much the same however it is turned.
   const isSquare = Math.abs(box.w - box.h) < 1 && box.w < 40
-  if (fill?.kind === 'pic')
-    return upright || isSquare ? { t: 'image', ...boxOf(box), src: `tpl:${fill.part}` } : undefined
+  if (fill?.kind === 'pic') return upright || isSquare ? filledWith(fill, box, spPr, context) : undefined
   if (upright && fill?.kind !== 'grad' && !line?.dash) {
     const plain = {
       ...boxOf(box),
@@ -82,7 +85,7 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
     if (geometry === 'ellipse' || geometry === 'rect') return { t: geometry, ...plain }
     if (geometry === 'roundRect') return { t: 'rect', ...plain, radius: cornerRadius(preset, box) }
   }
-  const path = preset ? presetPath(preset, box) : customPath(child(spPr, 'custGeom'), box, context.k)
+  const path = outlineOf(spPr, box, context)
   return path ? drawnShape(path, box, fill, line) : undefined
 }
 

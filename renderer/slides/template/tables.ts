@@ -1,0 +1,63 @@
+// A template's own tables say what a new one should look like: with cells filled one by one, or by a style with a number.
+import type { TemplateParts } from '../../../shared/slides/template'
+import type { TableColors } from '../../../shared/slides/themes'
+import { colorChild, type TemplatePalette } from './drawing/colors'
+import type { TemplateLayout } from './layouts'
+import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf } from './nodes'
+
+/** PowerPoint's usual style, which many programs name without writing it into the file. */
+const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
+
+/** The look that most of them have. None where their headers have no colour of their own. */
+export function tableColorsOf(
+  { slides, tableStyles }: TemplateParts,
+  layoutOf: (part: string) => TemplateLayout,
+): TableColors | undefined {
+  const styles = rootOf(tableStyles ?? '')
+  const styled = (id: string | undefined) => children(styles, 'tblStyle').find(one => attribute(one, 'styleId') === id)
+  const found = slides.flatMap(({ xml, layout }) => {
+    const root = xml.includes('<a:tbl>') ? rootOf(xml) : undefined
+    const { pal } = layoutOf(layout).context
+    return root ? descendants(root, 'tbl').flatMap(table => colorsOf(table, styled, pal) ?? []) : []
+  })
+  // A house may have a style of its own for the tables to come.
+  const own = attribute(styles, 'def')
+  const [first] = slides
+  if (found.length === 0 && first && own !== usualStyle && styled(own))
+    return colorsOfStyle(styled(own), layoutOf(first.layout).context.pal)
+  const timesOf = ({ head }: TableColors) => found.filter(other => other.head === head).length
+  return found.toSorted((a, b) => timesOf(b) - timesOf(a))[0]
+}
+
+function colorsOf(
+  table: Element,
+  styled: (id: string | undefined) => Node,
+  pal: TemplatePalette,
+): TableColors | undefined {
+  const settings = child(table, 'tblPr')
+  const id = child(settings, 'tableStyleId')?.textContent?.trim()
+  const isHeaded = flag(settings, 'firstRow') === true
+  const style = isHeaded
+    ? (colorsOfStyle(styled(id), pal) ?? (id === usualStyle ? usualColors(pal) : undefined))
+    : undefined
+  const [first, ...rows] = children(table, 'tr').map(row => children(row, 'tc'))
+  const fillOf = (cell: Node) => colorChild(child(cell, 'tcPr', 'solidFill'), pal)?.c
+  const head = firstOf(first ?? [], fillOf) ?? style?.head
+  if (!first || !head || rows.length === 0 || rows.some(([cell]) => fillOf(cell) === head)) return undefined
+  const runs = first.flatMap(cell => descendants(cell, 'rPr'))
+  const onHead = firstOf(runs, run => colorChild(child(run, 'solidFill'), pal)?.c) ?? style?.onHead ?? '#FFFFFF'
+  const bands = rows.flatMap(([cell]) => fillOf(cell) ?? [])
+  const isBanded = flag(settings, 'bandRow') === true
+  return { head, onHead, band: bands.at(-1) ?? (isBanded ? style?.band : undefined) }
+}
+
+function colorsOfStyle(style: Node, pal: TemplatePalette): TableColors | undefined {
+  const fillOf = (part: string) => colorChild(child(style, part, 'tcStyle', 'fill', 'solidFill'), pal)?.c
+  const head = fillOf('firstRow')
+  const onHead = colorChild(child(style, 'firstRow', 'tcTxStyle'), pal)?.c ?? '#FFFFFF'
+  return head ? { head, onHead, band: fillOf('band1H') ?? fillOf('band2H') } : undefined
+}
+
+function usualColors({ scheme }: TemplatePalette): TableColors | undefined {
+  return scheme.accent1 ? { head: scheme.accent1, onHead: scheme.lt1 ?? '#FFFFFF' } : undefined
+}
