@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { FileToolContext } from '../main/workspace/files/file-tool'
-import { searchFiles } from '../main/workspace/files/search-files'
+import { searchFiles } from '../main/workspace/files/search/search-files'
 import { ms, race, row, times } from './measure'
 
 const files = 50_000

@@ -6,7 +6,7 @@ import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } fro
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
 import type { DrawPdfPage, FileToolContext, FillPdfForm, StampPdf, TakePdfPages } from './files/file-tool'
-import { madeFilesOf } from './files/make-file'
+import { madeFilesOf } from './files/make/make-file'
 
 /** Folder of the copies that are taken before changes. */
 export function backupsIn(dataDir: string): string {

@@ -4,10 +4,10 @@ import { basename } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { attachmentUrl } from '../../../shared/conversation'
 import { heicToJpeg, type Program } from '../../shell'
+import { fileAt } from '../disk/file-at'
+import { largestText, readGuarded, withGuarded } from '../disk/guarded-file'
 import { isThere } from '../disk/is-there'
 import { resolveToolPath } from '../tool-path'
-import { fileAt } from './file-at'
-import { largestText, readGuarded, withGuarded } from './guarded-file'
 
 /** Copies a file into the conversation's own, so that it stays there whatever becomes of the folder. Null where none is. */
 export async function lendMedia(

@@ -5,14 +5,14 @@ import { dayKey, formatClock, sizeText } from '../../../shared/format'
 import { takenAt } from '../../../shared/media/jpeg-exif'
 import { translate } from '../../../shared/texts/translate'
 import { numberBetween } from '../../../shared/values'
+import { readGuarded } from '../disk/guarded-file'
 import { statOf } from '../disk/stat-of'
 import { entersWorktrees } from '../git/own-worktrees'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { type FileTool, looked } from './file-tool'
-import { readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
-import { skippedFolders } from './skipped-folders'
+import { skippedFolders } from './search/skipped-folders'
 
 const mostEntries = 500
 /** For what is older, the day is enough. */

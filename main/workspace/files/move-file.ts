@@ -7,8 +7,8 @@ import { withFoldersFor } from '../disk/with-folders'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { copyItem, markOfChange } from '../undo/backups'
+import { assertTextName } from './edit/text-name'
 import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
-import { assertTextName } from './text-name'
 
 /** Moves or renames a file or folder. */
 export const moveFile: FileTool = async (args, context) => {

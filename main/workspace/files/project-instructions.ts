@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
-import { readGuarded } from './guarded-file'
+import { readGuarded } from '../disk/guarded-file'
 
 /** What a project tells assistants that work in it. The first file that says something counts. */
 const projectInstructionFiles = ['AGENTS.md', 'ORVA.md', 'CLAUDE.md', '.github/copilot-instructions.md']

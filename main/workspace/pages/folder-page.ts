@@ -5,7 +5,7 @@ import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import { contentTypeOf, heicToJpeg, type Program, withDrawnCodes } from '../../shell'
 import { contentHashOf } from '../disk/content-hash'
-import { fileAt } from '../files/file-at'
+import { fileAt } from '../disk/file-at'
 import type { FileToolContext } from '../files/file-tool'
 import { ToolInputError } from '../tool-failure'
 

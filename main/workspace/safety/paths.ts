@@ -4,7 +4,7 @@ import { unescape as percentDecoded } from 'node:querystring'
 import { escapeForPattern } from '../../../shared/values'
 import { dataFolderName, isInsideFolders, realPathOf } from '../../shell/disk/folders'
 import { isLink } from '../../shell/disk/look'
-import { fitsPattern } from '../files/search-folders'
+import { fitsPattern } from '../files/search/search-folders'
 import { anything } from './script'
 
 const onWindows = process.platform === 'win32'

@@ -7,8 +7,8 @@ import { contentHash } from '../disk/content-hash'
 import { isThere } from '../disk/is-there'
 import { makeWay } from '../disk/make-way'
 import { withFoldersFor } from '../disk/with-folders'
+import { createGuarded, overwriteGuarded } from '../disk/write-whole'
 import { moveItem } from '../files/move-file'
-import { createGuarded, overwriteGuarded } from '../files/write-whole'
 import { backupFile, copyItem, isOurs } from './backups'
 
 export interface UndoContext {

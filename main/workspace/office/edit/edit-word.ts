@@ -1,7 +1,7 @@
 import { readStyles } from '../../../../shared/office/word-styles'
 import { decodeEntities } from '../../../../shared/office/xml'
 import { OfficePackage } from '../../../shell/disk/office-package'
-import { lineRuns } from '../../files/line-runs'
+import { lineRuns } from '../../files/edit/line-runs'
 import { addPictures, type ReadPicture } from '../new-word/word-picture'
 import { Restyling } from '../restyle/restyle-word'
 import { WordPages } from '../restyle/word-pages'

@@ -1,6 +1,6 @@
 /** What changing a text does to the markup around it, in Word files and in slides. */
 import { translate } from '../../../../shared/texts/translate'
-import { lineRuns } from '../../files/line-runs'
+import { lineRuns } from '../../files/edit/line-runs'
 import { ToolInputError } from '../../tool-failure'
 
 /** A piece of the text, and the markup that holds it. */

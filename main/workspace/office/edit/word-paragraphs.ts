@@ -1,5 +1,5 @@
 import { escapeXml } from '../../../../shared/office/write-xml'
-import { lineRuns } from '../../files/line-runs'
+import { lineRuns } from '../../files/edit/line-runs'
 import type { Revisions } from './revisions'
 import { type Change, type Piece, rewritten, wordsOf } from './text-pieces'
 

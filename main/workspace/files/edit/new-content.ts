@@ -1,8 +1,8 @@
-import { translate } from '../../../shared/texts/translate'
-import { escapeForPattern } from '../../../shared/values'
-import { decodeWithEncoding, encodeLikeFile } from '../../shell/disk/text-encoding'
-import { contentHashOf } from '../disk/content-hash'
-import { ToolInputError } from '../tool-failure'
+import { translate } from '../../../../shared/texts/translate'
+import { escapeForPattern } from '../../../../shared/values'
+import { decodeWithEncoding, encodeLikeFile } from '../../../shell/disk/text-encoding'
+import { contentHashOf } from '../../disk/content-hash'
+import { ToolInputError } from '../../tool-failure'
 import { editMissHint } from './edit-miss-hint'
 import { type LineDiff, lineDiff } from './line-diff'
 

@@ -1,7 +1,7 @@
 import { extname } from 'node:path'
-import { mediaKindOf } from '../../../shared/models/model-kinds'
-import { translate } from '../../../shared/texts/translate'
-import { ToolInputError } from '../tool-failure'
+import { mediaKindOf } from '../../../../shared/models/model-kinds'
+import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../tool-failure'
 
 /** Not .doc: text and web pages under that name open in Word. */
 const documents = new Set('.pdf .docx .xls .xlsx .ppt .pptx .odt .ods .odp .epub .zip'.split(' '))

@@ -1,6 +1,6 @@
-import { getLanguage, type Language } from '../../../shared/texts/translate'
-import { inThread } from '../../shell'
-import { ToolInputError } from '../tool-failure'
+import { getLanguage, type Language } from '../../../../shared/texts/translate'
+import { inThread } from '../../../shell'
+import { ToolInputError } from '../../tool-failure'
 import { type NewContent, newContent, type Rewrite } from './new-content'
 
 export type ThreadRequest = { rewrite: Rewrite; language: Language }

@@ -1,11 +1,11 @@
 import { closeSync, constants, openSync, readSync, statSync } from 'node:fs'
 import { basename, extname, join, sep } from 'node:path'
-import { type ColumnSums, columnSums } from '../../../shared/tables/column-sums'
-import { entriesIn } from '../../shell/disk/look'
-import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
-import { isOpen } from '../disk/is-open'
-import { entersWorktrees } from '../git/own-worktrees'
-import { onOneLine } from './on-one-line'
+import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
+import { entriesIn } from '../../../shell/disk/look'
+import { decodeTextBytes, looksBinary } from '../../../shell/disk/text-encoding'
+import { isOpen } from '../../disk/is-open'
+import { entersWorktrees } from '../../git/own-worktrees'
+import { onOneLine } from '../on-one-line'
 import { skippedFolders } from './skipped-folders'
 
 export interface SearchRequest {

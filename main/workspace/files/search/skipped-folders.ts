@@ -1,4 +1,4 @@
-import { dataFolderName } from '../../shell/disk/folders'
+import { dataFolderName } from '../../../shell/disk/folders'
 
 /** Never looked into: what lies there is made by programs, and there is much of it. */
 export const skippedFolders: ReadonlySet<string> = new Set([

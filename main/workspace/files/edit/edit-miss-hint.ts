@@ -1,4 +1,4 @@
-import { translate } from '../../../shared/texts/translate'
+import { translate } from '../../../../shared/texts/translate'
 
 /** What the model reads when the text it wanted to replace is not in the file: why, and what the file says instead. */
 export function editMissHint(text: string, wanted: string): string {

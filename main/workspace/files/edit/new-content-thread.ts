@@ -1,7 +1,7 @@
 /** What the thread for a large file's change runs. */
 import { parentPort, workerData } from 'node:worker_threads'
-import { setLanguage } from '../../../shared/texts/translate'
-import { ToolInputError } from '../tool-failure'
+import { setLanguage } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../tool-failure'
 import { newContent } from './new-content'
 import type { ThreadAnswer, ThreadRequest } from './work-out'
 

@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import type { MadeFile } from '../../../shared/chat'
-import type { FileToolMeta } from '../../../shared/tool-cards'
-import { AttachmentStore } from '../../shell'
-import { Workspace } from '../workspace.fixture'
+import type { MadeFile } from '../../../../shared/chat'
+import type { FileToolMeta } from '../../../../shared/tool-cards'
+import { AttachmentStore } from '../../../shell'
+import { Workspace } from '../../workspace.fixture'
 import { makeFile } from './make-file'
 
 /** A chat without a folder. */

@@ -2,10 +2,10 @@ import { extname } from 'node:path'
 import { sizeText } from '../../../shared/format'
 import { readMail } from '../../../shared/mail/mail'
 import { translate } from '../../../shared/texts/translate'
-import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { largestCopy, readGuarded } from './guarded-file'
+import { statOf } from './stat-of'
 import { fileInZip } from './zip-files'
 
 interface Found {

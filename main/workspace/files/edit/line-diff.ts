@@ -1,5 +1,5 @@
-import { translate } from '../../../shared/texts/translate'
-import type { DiffRow } from '../../../shared/workspace'
+import { translate } from '../../../../shared/texts/translate'
+import type { DiffRow } from '../../../../shared/workspace'
 import { type LineRun, lineRuns } from './line-runs'
 
 export interface LineDiff {

@@ -1,10 +1,10 @@
-import type { PictureFormat, Size } from '../../../desktop'
-import { lookUp } from '../../../shared/look-up'
-import { translate } from '../../../shared/texts/translate'
-import { asText, numberBetween } from '../../../shared/values'
-import { heicToJpeg } from '../../shell'
-import { ToolInputError } from '../tool-failure'
-import type { FileToolContext } from './file-tool'
+import type { PictureFormat, Size } from '../../../../desktop'
+import { lookUp } from '../../../../shared/look-up'
+import { translate } from '../../../../shared/texts/translate'
+import { asText, numberBetween } from '../../../../shared/values'
+import { heicToJpeg } from '../../../shell'
+import { ToolInputError } from '../../tool-failure'
+import type { FileToolContext } from '../file-tool'
 
 const formats: Record<string, PictureFormat> = { '.jpg': 'jpeg', '.jpeg': 'jpeg', '.png': 'png', '.webp': 'webp' }
 
