@@ -129,7 +129,7 @@ function drawnOver(
   for (const [i, line] of words.entries()) {
     if (Math.abs(line.y1 - (words[i - 1]?.y1 ?? 0)) > 1) under = box
     const isRest = isNote(line, words, box, caption)
-    if (line.y1 > under.y0 && !isRest) continue
+    if ((line.y0 + line.y1) / 2 > under.y0 && !isRest) continue
     if (!isRest && !isLabel(line, under, caption, page, words)) break
     box = around([box, line])
   }

@@ -273,7 +273,9 @@ function usualSide(all: Found[], kind: Caption['kind']): Usual {
   const lead = overs - unders || words.overs - words.unders || (kind === 'figure' ? 1 : -1)
   const plain = leadOf(side => side?.isListing && !side.drawn)
   const side = lead > 0 ? 'over' : 'under'
-  const isSure = Math.max(overs, unders) > 4 * Math.min(overs, unders)
+  const isSure = [{ overs, unders }, words].some(
+    ({ overs, unders }) => Math.max(overs, unders) > 4 * Math.min(overs, unders),
+  )
   const leadOfWords = kind === 'table' && isSure && overs + unders > 1 ? 0 : plain.overs - plain.unders
   const sideOfWords = leadOfWords === 0 ? side : leadOfWords > 0 ? 'over' : 'under'
   return { side, sideOfWords, isSure }
