@@ -120,7 +120,9 @@ function drawnOver(
   page: Page,
   taken: ReadonlySet<unknown>,
 ): Side {
-  const below = page.pieces.filter(({ drawn, y1 }) => !drawn && y1 < caption.y0 + 4)
+  const isHeading = ({ lines: [line], y1 }: Piece) =>
+    caption.kind === 'table' && line && line.size > 1.15 * page.bodySize && y1 < drawn.y0 + 0.3 * line.size
+  const below = page.pieces.filter(piece => !piece.drawn && piece.y1 < caption.y0 + 4 && !isHeading(piece))
   const isIn = (line: Area, area: Area) => line.y1 > area.y0 && sharedPart(line, area) > (line.y0 < area.y1 ? 0.2 : 0.5) // a label may stand over the edge
   const withWords = (area: Area) => around([area, ...below.filter(line => isIn(line, area))])
   let box = withWords(drawn)
@@ -174,7 +176,7 @@ function wordsOver(words: Piece[], caption: Caption, page: Page, taken: Readonly
   // What touches the text over it may be a part of that.
   const isCutOff =
     !isTable &&
-    bordersOf(caption, page).some(
+    [...bordersOf(caption, page), ...words].some(
       line => overlapOf(line, area) > 0 && Math.abs(area.y0 - line.y1) < 0.5 * page.bodySize,
     )
   const isVague =
@@ -259,6 +261,7 @@ function roomOver({ drawn, lines }: Piece, { kind }: Caption, { h, bodySize }: P
 function isPanel({ lines, ...piece }: Piece, page: Page): boolean {
   const rows = new Set(lines.map(({ base }) => Math.round(base)))
   const isInCode = isCode({ lines }, page)
+  if (lines.some(line => isSentence({ lines: [line] }, page))) return true
   // The parts of a diagram have short names. A curve may be a row of dots.
   const isLong = (line: PdfTextLine) => lengthOf(line) > 25 && /\p{L}{2}/u.test(line.text)
   if (!isInCode && lines.filter(isLong).length < 0.5 * rows.size) return false
@@ -303,14 +306,19 @@ function isLabel(
 ): boolean {
   if (!line) return false
   const gap = (box.y0 - piece.y1) / line.size
-  if (kind === 'table' && line.size < 0.93 * page.bodySize) return gap < 1.2
+  const isInRow = page.lines.some(
+    ({ base, size }) => Math.abs(base - line.base) < line.size && size > 0.93 * page.bodySize,
+  )
+  if (kind === 'table' && line.size < 0.93 * page.bodySize) return gap < (isInRow ? 1.2 : 2)
   const isName = words.some(other => other.lines[0] !== line && Math.abs((other.lines[0]?.base ?? 0) - line.base) < 1)
   const overhang = isName && sharedPart(piece, box) > 0.4 ? 3 * line.size : 12
   if (isHeading(line, words)) return false
   const isWithin = piece.x0 > box.x0 - overhang && piece.x1 < box.x1 + overhang
   if (!isWithin || (isSentence({ lines: [line] }, page) && !(kind === 'table' && isName))) return false
+  const isLarge = line.size > 1.15 * page.bodySize // a heading
+  if (isLarge && kind === 'table') return false
   if (!page.plainFonts.has(line.font)) return gap < 4
-  if (line.size > 1.15 * page.bodySize) return false // a heading
+  if (isLarge) return false
   // In the letters of the text: a title in the middle, or the names of columns.
   const isTitle =
     kind === 'figure' &&
@@ -347,7 +355,8 @@ function likeFirst(words: Piece[], { kind }: Caption, page: Page): Piece[] {
     words.some(({ lines: [cell] }) => cell !== line && cell?.base === line.base)
   const isOther = (line: PdfTextLine, i: number) =>
     first &&
-    ((codeFonts.has(first.font) && i > lastCode && !isName(line)) ||
+    i > lastCode && // what stands beside code is its output
+    ((codeFonts.has(first.font) && !isName(line)) ||
       (first.size < 0.9 * bodySize && line.size > 0.95 * bodySize && isInText(line, page)))
   const end = words.findIndex(
     ({ lines: [line] }, i) => line && (line.size > 1.15 * bodySize || isOther(line, i) || isHeading(line, words)),

@@ -21,7 +21,7 @@ const tableAgain = /^(?:(?:Продолжение|Окончание)\s+табл
 const word = String.raw`(?:(?:Extended\s+Data|Supplementary|Supporting|Appendix)\s+)?(?:${tableAgain.source.slice(1)}|(?:Fig|FIG)\.?|${anyOf(figure)}|${anyOf(table)}|(?:${anyOf(`${shortTable} Abb Rys Ryc Obr Рис Фиг`)})\.)`
 /** Word sets a hyphen of its own. */
 const dash = '[.\\-‐-–]'
-const number = String.raw`(?:\p{Lu}?${dash}?\d+(?:${dash}\d+)*[a-z]?|[IVX]+(?:${dash}\d+)*|[A-Z]\.[IVX]+)(?!\d|${dash}\d)`
+const number = String.raw`(?:\p{Lu}?${dash}?\p{Nd}+(?:${dash}\p{Nd}+)*[a-z]?|[IVX]+(?:${dash}\d+)*|[A-Z]\.[IVX]+)(?!\p{Nd}|${dash}\p{Nd})`
 /** "3. ábra" */
 const numberFirst = String.raw`\d+(?:\.\d+)*\.?\s*(?:ábra|táblázat|attēls|tabula|pav\.|lentelė|irudia|taula)(?!\p{L})`
 /** "Fig. 3 shows …" begins a sentence, not a caption. */
@@ -33,7 +33,12 @@ const chineseVerb = '提供 列出 列举 给出 显示了 展示了 说明了 �
   .join('|')
 /** "Figure 3 (page 6) shows …" */
 const verb = String.raw`\s*\([^)]*\)\s+(?:shows?|is|are|was|gives?|has|can|illustrates?|presents?|contains?|lists?|compares?|displays?|depicts?|zeigt|ist)\b|\s*(?:${chineseVerb})`
-const captionPattern = new RegExp(String.raw`^\s*(${word}\s*${number}|${numberFirst})(?!${verb})(?=${afterLabel})`, 'u')
+/** "図 3 は…", not "図 3 はじめに" */
+const particle = String.raw`\s*(?:では|には|から|のよう|[はがをにのとも])(?!\p{Script=Hiragana})`
+const captionPattern = new RegExp(
+  String.raw`^\s*(${word}\s*${number}|${numberFirst})(?!${verb}|${particle})(?=${afterLabel})`,
+  'u',
+)
 const tablePattern = new RegExp(
   String.raw`^\s*(?:[A-Z][a-z ]+)?(?:${anyOf(`${table} ${shortTable}`)})|^[\d.\s]+(?:t[áa]|lent)`,
 )

@@ -38,6 +38,9 @@ test.each([
   ['Table 1.1 is taken from a book', undefined],
   ['Fig1.png is a file', undefined],
   ['Figure 2. Ships . . . . . . . 14', undefined],
+  ['図 2 はじめの船', '図 2'],
+  ['図 2 は船の写真です', undefined],
+  ['ตารางที่ ๑.๓: เรือ', 'ตารางที่ ๑.๓'],
 ])('the line "%s" is the caption of %s', (text, label) => {
   expect(findCaptions([textAt(text, { x0: 0, x1: 100 }, 50, 10)], 10, [])[0]?.label).toBe(label)
 })
@@ -144,6 +147,18 @@ test('a table that goes on over the page is cut twice', async () => {
   const rest = [words('Table 1 - continued from previous page', 60, 50), ...ruled(60), paragraph(50, 150, 20)]
   const found = await find(begun.join(' '), rest.join(' '))
   expect(found.figures.map(([label]) => label)).toEqual(['Table 1', 'Table 1'])
+
+  // The names of its columns come again over each part, as a head would. It may grow wider.
+  const part = (right: number, ship: string) => [
+    words('Name', 80, 100),
+    words('Tons', 180, 100),
+    ...[104, 164].map(y => rule(60, right, y)),
+    ...[116, 128, 140, 152].map(base => `${words(ship, 80, base)} ${words('120', 180, base)}`),
+    words('Continued on next page', 190, 174),
+  ]
+  const parts = [[words('Table 1: Ships.', 60, 80), ...part(300, 'Brig')], part(330, 'Tug'), part(300, 'Yawl')]
+  const long = await find(...parts.map(page => page.join(' ')))
+  expect(long.figures.map(([, , y0]) => y0)).toEqual([90, 92, 92])
 })
 
 test('the caption of a table may follow it on a later page, and no rule need stand under the rows before', async () => {

@@ -150,18 +150,29 @@ function isQuoted({ caption, over, under, page }: Found, all: readonly Found[]):
 
 /** A table may go on at the top of the next page, or have begun at the foot of the one before, which may say so. */
 function restOfTable(area: Area, page: Page, other: Page, step: number): Piece | undefined {
-  const goesOn = (one: Area, from: Area) =>
-    step > 0 ? one.y0 > from.y1 + 2 : one.y1 < from.y0 - 2 && one.y1 > 0.1 * page.h // the head may have an ornament
+  const goesOn = (one: Area, from: Area) => (step > 0 ? one.y0 > from.y1 + 2 : one.y1 < from.y0 - 2)
   if (besidesNotes(page).some(one => goesOn(one, area))) return undefined
+  const isTold = (step > 0 ? page : other).lines.some(isContinuing)
   const edge = other.pieces
     .filter(({ drawn }) => drawn)
     .sort((a, b) => step * (a.y0 - b.y0))
-    .find(piece => Math.abs(widthOf(piece) - widthOf(area)) < 8) // in a book, left and right pages have other margins
-  const whole = edge && step < 0 ? withLastRows(edge, other) : edge
+    // In a book, left and right pages have other margins.
+    .find(piece => isTold || Math.abs(widthOf(piece) - widthOf(area)) < 8)
+  const whole = edge && (step < 0 ? withLastRows(edge, other) : withFirstRow(edge, other))
   const isBefore = (one: Area) => whole && one !== edge && (step > 0 ? one.y1 < whole.y0 + 2 : one.y0 > whole.y1 - 2)
   const isTable = whole && (hasRow(whole.lines) || heightOf(whole) > 0.5 * other.h) // or a box with a note
   const isBegun = isTable && (whole.y1 > 0.8 * other.h || other.lines.some(isContinuing))
   return (step < 0 && !isBegun) || besidesNotes(other).some(isBefore) ? undefined : whole
+}
+
+/** The names of the columns may stand over the first rule. */
+function withFirstRow(table: Piece, { pieces, bodySize }: Page): Piece {
+  const isOver = ({ y0, y1 }: Area) => y1 < table.y0 + 3 && table.y0 - y0 < 1.5 * bodySize
+  const isWithin = ({ x0, x1 }: Area) => x0 > table.x0 - 3 && x1 < table.x1 + 3
+  const names = pieces.filter(
+    piece => !piece.drawn && isOver(piece) && isWithin(piece) && !piece.lines.some(isContinuing),
+  )
+  return { ...table, ...around([table, ...names]) }
 }
 
 /** No rule need stand under the rows at the foot of a page. Their cells stand under those before. */
@@ -180,7 +191,7 @@ const hasRow = (cells: readonly Area[]) => cells.some(({ y0 }, i) => Math.abs(y0
 
 /** Cells at the foot of the page before that stand where those of the table do, which begins its page. */
 function rowsBefore(area: Area, page: Page, before: Page): Piece | undefined {
-  if (besidesNotes(page).some(({ y1 }) => y1 < area.y0 && y1 > 0.1 * page.h)) return undefined
+  if (besidesNotes(page).some(({ y1 }) => y1 < area.y0)) return undefined
   const edges = page.lines.filter(line => isMostlyIn(line, area)).map(({ x0 }) => x0)
   const rows: Piece[] = []
   for (const cell of before.pieces.toSorted((a, b) => b.y1 - a.y1)) {
@@ -194,11 +205,14 @@ function rowsBefore(area: Area, page: Page, before: Page): Piece | undefined {
   return { ...last, ...around(rows) }
 }
 
-/** All but the words that a table goes on. */
-function besidesNotes({ borders, pieces, lines }: Page): Area[] {
-  const notes = lines.filter(isContinuing)
+/** All but the words that a table goes on, and ornaments in the head or foot. */
+function besidesNotes(page: Page): Area[] {
+  const { borders, pieces, h } = page
+  const notes = page.lines.filter(isContinuing)
   const isNote = (one: Area) => notes.some(note => isMostlyIn(one, note))
-  return [...borders, ...pieces].filter(one => !isNote(one))
+  const isOrnament = (one: Area) =>
+    one.y1 < 0.1 * h || (one.y0 > 0.88 * h && 'drawn' in one && page.lines.every(line => !isMostlyIn(line, one)))
+  return [...borders, ...pieces].filter(one => !isNote(one) && !isOrnament(one))
 }
 
 /** Some books explain a picture in a paragraph between it and its caption. */
@@ -306,7 +320,8 @@ function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readon
       ? otherSide
       : undefined
   if (!own.drawn && !own.isListing && caption.kind === 'table' && (other.drawn || other.isListing)) return otherSide
-  if (!other.drawn || (isSure && (own.drawn || caption.kind === 'figure'))) return side
+  const isFar = own.drawn && other.gap + 8 < 0.15 * own.gap
+  if (!other.drawn || (isSure && !isFar && (own.drawn || caption.kind === 'figure'))) return side
   return !own.drawn || other.gap + 8 < 0.6 * own.gap ? otherSide : side
 }
 

@@ -27,7 +27,10 @@ export function findFurniture(
   // On a sheet with crop marks the text begins further down.
   const top = medianOf(pages.flatMap(({ lines: [first], h }) => (first ? first.y1 / h : [])))
   const margin = Math.max(0.15, Math.min(top + 0.005, 0.18))
-  const inMargin = (thing: Area, h: number) => thing.y1 < ('text' in thing ? margin : 0.15) * h || thing.y0 > 0.85 * h
+  const inMargin = (thing: Area, h: number) => {
+    const isOfHead = 'text' in thing || widthOf(thing) > 300 // its rule is longer than those of most tables
+    return thing.y1 < (isOfHead ? margin : 0.15) * h || thing.y0 > 0.85 * h
+  }
   for (const page of pages) {
     const { lines, drawings, turned, h } = page
     const keys = [
@@ -38,7 +41,7 @@ export function findFurniture(
     ]
     for (const key of new Set(keys)) places.set(key, (places.get(key) ?? 0) + 1)
   }
-  const head = headOf(pages)
+  const head = headOf(pages, margin)
   const drawnPages = pages.filter(({ drawings }) => drawings.length > 0).length // elsewhere they weren't read
   return (thing, page) => {
     const { lines, w, h } = page
@@ -107,9 +110,13 @@ export function findFurniture(
     return isRepeated(line, page)
   }
 
-  function isRepeated(line: PdfTextLine, { h }: PageText): boolean {
-    const isOften = timesOf(line) >= Math.max(2, 0.25 * pages.length)
-    return inMargin(line, h) && !isCaption(line) && isOften && (wordsOf(line).length > 2 || isDate(line))
+  function isRepeated(line: PdfTextLine, { h, lines }: PageText): boolean {
+    const isOften = (one: PdfTextLine) => timesOf(one) >= Math.max(2, 0.25 * pages.length)
+    if (!inMargin(line, h) || isCaption(line) || !isOften(line)) return false
+    // The names of a table's columns come again too, right over its rows.
+    const next = line.y0 < h / 2 && lines.find(({ base }) => base > line.y1)
+    const isOverRow = next && next.y0 - line.y1 < 0.6 * line.size && !isOften(next)
+    return !isOverRow && (wordsOf(line).length > 2 || isDate(line))
   }
 
   /** On how many pages its words stand there, whatever their numbers. */
@@ -130,10 +137,10 @@ function isOfTable(rule: Area, { drawings, lines, h }: PageText & { drawings: re
 }
 
 /** Where the heads of the pages stand, whatever they say: on a line of its own, farther from the text than its lines are. */
-function headOf(pages: Pages): number | null {
+function headOf(pages: Pages, margin: number): number | null {
   const tops = pages.flatMap(({ lines, h }) => {
     const [first, second, third] = [...new Set(lines.map(({ base }) => Math.round(base)))].sort((a, b) => a - b)
-    return first && second && third && first < 0.15 * h ? { first, gap: second - first, step: third - second } : []
+    return first && second && third && first < margin * h ? { first, gap: second - first, step: third - second } : []
   })
   const usual = medianOf(tops.map(({ first }) => first))
   const alike = tops.filter(({ first }) => Math.abs(first - usual) <= 1)

@@ -174,11 +174,13 @@ function ruledBlocks(rules: Area[], { w, drawings, lines, borders, captionLines,
 
   function endsBlock(line: PdfTextLine, rule: Area, mayBeText: boolean): boolean {
     const fills = !mayBeText && line.x0 < rule.x0 + 2 && line.x1 > rule.x1 - 2
-    const sticksOut = line.x0 < rule.x0 - 5 || line.x1 > rule.x1 + 5
+    const sticksOut = line.x0 < rule.x0 - 5 || line.x1 > rule.x1 + line.size // a full stop may hang
+    const middle = (line.y0 + line.y1) / 2
     const isHeading =
       line.size > 1.15 * bodySize &&
       line.text.length > 3 && // a sign in a cell
-      !lines.some(cell => cell !== line && Math.abs(cell.base - line.base) < 1)
+      line.wideGaps < 2 &&
+      !lines.some(cell => cell !== line && cell.y0 < middle && cell.y1 > middle)
     return captionLines.has(line) || isHeading || (borders.has(line) && (fills || sticksOut))
   }
 }
