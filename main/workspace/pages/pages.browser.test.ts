@@ -303,6 +303,16 @@ test('a PDF that was written here is changed like a page', async () => {
   expect((await edit('blue')).text).toContain('.pdf')
 })
 
+test.skipIf(lacks.shell)('Chinese words in a form are seen where it has no font for them', async () => {
+  const space = spaceWith({ 'form.pdf': readFileSync('tests/documents/form.pdf') })
+  const edit = { path: 'form.pdf', old_string: '[name=]', new_string: '张伟' }
+  expect(await space.run('edit_file', edit)).toMatchObject({ ok: true })
+  const [file, pages] = [space.path('form.pdf'), space.path('flat.pdf')]
+  execFileSync('qpdf', ['--check', file])
+  execFileSync('qpdf', ['--flatten-annotations=all', file, pages]) // keeps what is drawn, and nothing else
+  expect(readFileSync(pages, 'latin1')).toMatch(/\/ImageMask true/)
+})
+
 test('what is put over a page of a PDF lets its words stay as they are', async () => {
   const space = spaceWith({ 'contract.pdf': readFileSync('tests/documents/report.pdf') })
   const edit = (old_string: string, new_string: string) =>

@@ -2,6 +2,7 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { JobPayload, JobResult, PdfFigure, PdfFile, PdfPart } from '../../../shared/slides/jobs'
 import { loadPdf } from '../../documents/pdf'
 import { fillFields, formFields } from '../../documents/pdf-form'
+import { withDrawnValues } from './drawn-values'
 import { renderPdfBox, renderPdfFigure, renderPdfPage } from './render'
 import { contentOf, type PageContent } from './search/drawings'
 import { findFigures } from './search/find-figures'
@@ -77,7 +78,11 @@ export async function fillPdfForm({ bytes, edits }: JobPayload<'pdf:fill'>): Pro
     const fields = await formFields(pdf)
     if (fields.length === 0) return null
     const changes = fillFields(pdf, fields, edits)
-    return { bytes: await pdf.saveDocument(), changes }
+    const values = changes.flatMap(({ key, to }) => {
+      const { kind, places } = fields.find(field => field.key === key) ?? { places: [] }
+      return kind === 'text' || kind === 'list' ? places.map(({ id, rect }) => ({ id, rect, text: to })) : []
+    })
+    return { bytes: await withDrawnValues(await pdf.saveDocument(), bytes.length, values), changes }
   } finally {
     await pdf.destroy()
   }
