@@ -59,9 +59,9 @@ test('what a joined part speaks of is there', async () => {
   })
   const rich = file({
     ...root,
-    'word/d.xml': `<w:document ${w}><w:body><w:p><w:pPr><w:pStyle w:val="A"/></w:pPr></w:p></w:body></w:document>`,
+    'word/d.xml': `<w:document ${w}><w:body><w:p><w:pPr><w:pStyle w:val="A"/></w:pPr></w:p><w:p> <w:pPr/> </w:p></w:body></w:document>`,
     'word/_rels/d.xml.rels': links('footnotes', 'styles', 'numbering'),
-    'word/styles.xml': `<w:styles ${w}\nxmlns:w14="w14"><w:style w:styleId="A"><w14:glow/></w:style></w:styles>`,
+    'word/styles.xml': `<w:styles ${w}\nxmlns:w14="w14"><w:style w:styleId="A"><w14:glow/></w:style><w:style w:styleId="N" w:type="paragraph" w:default="1"/></w:styles>`,
     'word/numbering.xml': `<w:numbering ${w} xmlns:w15="w15"><w:abstractNum w:abstractNumId="0" w15:x="0"/><w:num w:numId="1"/></w:numbering>`,
     'word/footnotes.xml': `<w:footnotes ${w}><w:footnote w:id="1"><a r:embed="r0"/></w:footnote></w:footnotes>`,
     'word/_rels/footnotes.xml.rels': links('image'),
@@ -69,7 +69,7 @@ test('what a joined part speaks of is there', async () => {
   })
   const parts = unzipSync(await joinWord([plain, rich, rich]))
   const text = (name: string) => strFromU8(parts[`word/${name}`] ?? new Uint8Array())
-  expect(text('d.xml')).toContain('w:val="d2A"')
+  expect(text('d.xml')).toMatch(/w:val="d2A".*<w:p><w:pPr><w:pStyle w:val="d2N"\/><\/w:pPr> <\/w:p>/s)
   expect(text('stylesOfOthers.xml')).toMatch(/<w:styles [^<>]*xmlns:w14=.*w:styleId="d2A"/s)
   expect(text('numberingOfOthers.xml')).toMatch(/xmlns:w15=.*w15:x="0"/s)
   expect(text('footnotes.xml')).toMatch(

@@ -315,7 +315,8 @@ function withStyle(xml: string, id: string): string {
   const own = el('w:pStyle', { 'w:val': id })
   return xml
     .replace(/<w:p(\s[^<>]*)?\/>/g, (_, attributes = '') => `<w:p${attributes}></w:p>`)
-    .replace(/<w:p(\s[^<>]*)?>(<w:pPr>)?(<w:pStyle\b)?/g, (whole, attributes = '', settings, named) => {
+    .replace(/<w:pPr\s*\/>/g, '<w:pPr></w:pPr>')
+    .replace(/<w:p(\s[^<>]*)?>\s*(<w:pPr>)?\s*(<w:pStyle\b)?/g, (whole, attributes = '', settings, named) => {
       if (named) return whole
       return `<w:p${attributes}>${settings ? `<w:pPr>${own}` : `<w:pPr>${own}</w:pPr>`}`
     })
