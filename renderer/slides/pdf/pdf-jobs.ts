@@ -42,8 +42,9 @@ export async function showPdfPage(job: JobPayload<'pdf:page'>): Promise<JobResul
   return { ...(await renderPdfPage(await pageOf(pdf, job.page))), pages: pdf.numPages }
 }
 
-export async function joinPdfParts({ parts }: JobPayload<'pdf:join'>): Promise<JobResult<'pdf:join'>> {
+export async function joinPdfParts({ parts: given }: JobPayload<'pdf:join'>): Promise<JobResult<'pdf:join'>> {
   const open: PDFDocumentProxy[] = []
+  const parts = given.map(part => ({ ...part, bytes: withPlainFilters(part.bytes) }))
   try {
     for (const { bytes } of parts) open.push(await readPdf(bytes))
     let before = 0
@@ -71,6 +72,29 @@ export async function stampPdfPages({ bytes, stamps }: JobPayload<'pdf:stamp'>):
     await pdf.destroy()
   }
 }
+
+/**
+ * Scanners and many programs write "/Filter [/DCTDecode]" for how a picture is packed. The reader can show that, but takes no
+ * such page out. Blanks for the brackets mean the same, and leave everything in its place.
+ */
+function withPlainFilters(bytes: Uint8Array): Uint8Array {
+  const plain = bytes.slice()
+  const text = new TextDecoder('latin1').decode(bytes)
+  for (const { index } of text.matchAll(/\/Filter\s*\[\s*\/\w+\s*\]/g)) {
+    const from = Math.max(0, index - longestSettings)
+    const around = text.slice(from, index + longestSettings)
+    const [start, end] = [around.lastIndexOf(' obj', index - from), around.indexOf('stream', index - from)]
+    if (start < 0 || end < 0) continue
+    const lists = around.slice(start, end).matchAll(/\/(?:Filter|DecodeParms)\s*\[[^[\]]*\]/g)
+    for (const { index: at, 0: list } of lists) {
+      for (const bracket of [list.indexOf('['), list.length - 1]) plain[from + start + at + bracket] = 0x20
+    }
+  }
+  return plain
+}
+
+/** Bytes of what a PDF says of one picture. */
+const longestSettings = 2000
 
 export async function fillPdfForm({ bytes, edits }: JobPayload<'pdf:fill'>): Promise<JobResult<'pdf:fill'>> {
   const pdf = await readPdf(bytes)
