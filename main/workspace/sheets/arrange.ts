@@ -8,13 +8,13 @@ import { CellError, type Scalar } from '../../../shared/sheets/values'
 import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import { ToolInputError } from '../tool-failure'
+import { setWidth } from './cells/fill-sheet'
+import { writeCell, writeResult } from './cells/written-cell'
 import { addChart } from './chart'
-import { setWidth } from './fill-sheet'
-import { formulasIn, renewResults } from './results'
+import { formulasIn, renewResults } from './formulas/results'
 import type { SheetPage, SheetRule, SheetWishes } from './rules'
 import { type Cell, type SheetXml, setStyle, styleOf } from './sheet-xml'
 import type { Sheet, WorkbookFile } from './workbook-file'
-import { writeCell, writeResult } from './written-cell'
 
 /** Cells that get a look of their own at most. What is wider goes as far as the table does. */
 const mostCells = 200_000

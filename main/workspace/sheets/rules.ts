@@ -1,10 +1,10 @@
 import { lookUp } from '../../../shared/look-up'
 import { type Area, areaOf } from '../../../shared/sheets/formula'
 import { colorOf, declarationsIn, refuseStyle, sideOf, type Words, yes } from '../style-words'
-import { formatCode } from './format-code'
-import { storedFormula } from './stored-formula'
-import type { Look } from './styles'
-import { leadsOut } from './ways-out'
+import { formatCode } from './cells/format-code'
+import type { Look } from './cells/styles'
+import { storedFormula } from './formulas/stored-formula'
+import { leadsOut } from './formulas/ways-out'
 
 /** What a line such as `B2:B9 if B2>5 {color: red; width: 12}` among a sheet's rows asks for. */
 export interface SheetRule {

@@ -4,8 +4,8 @@ import { type Area, areaOf } from '../../../shared/sheets/formula'
 import { namesIn } from '../../../shared/sheets/reckon'
 import { decodedText } from '../../../shared/sheets/sheet-text'
 import { type Link, OfficePackage, relationship } from '../../shell/disk/office-package'
+import { Styles } from './cells/styles'
 import { SheetXml, stringsIn } from './sheet-xml'
-import { Styles } from './styles'
 
 export interface Sheet {
   name: string

@@ -3,7 +3,7 @@ import { type CellLook, looksIn } from '../../../shared/sheets/cell-looks'
 import { ruledLook } from '../../../shared/sheets/conditions'
 import { areaOf } from '../../../shared/sheets/formula'
 import { formatNumber } from '../../../shared/sheets/number-format'
-import { renewResults } from './results'
+import { renewResults } from './formulas/results'
 import { isNumberCell, storedText, styleOf } from './sheet-xml'
 import { WorkbookFile } from './workbook-file'
 

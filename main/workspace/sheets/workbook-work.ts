@@ -1,5 +1,5 @@
 import { WorkbookText } from './edit-workbook'
-import { toldFormulas } from './told-formulas'
+import { toldFormulas } from './formulas/told-formulas'
 import { workbookPage } from './workbook-page'
 import { writeWorkbook } from './write-workbook'
 

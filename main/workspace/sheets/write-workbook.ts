@@ -1,11 +1,11 @@
 import { csvRows } from '../../../shared/tables/csv'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { arrange, fillValues, notesOn } from './arrange'
-import { fillSheet, fitColumns } from './fill-sheet'
-import { renewResults } from './results'
+import { fillSheet, fitColumns } from './cells/fill-sheet'
+import { renewResults } from './formulas/results'
+import { leadsOut } from './formulas/ways-out'
+import { tidyRows } from './rows/tidy-rows'
 import { type SheetWishes, takeRules } from './rules'
-import { tidyRows } from './tidy-rows'
-import { leadsOut } from './ways-out'
 import { type Sheet, WorkbookFile } from './workbook-file'
 
 /** Separated values as an Excel file, in which numbers and dates are what they are. */

@@ -1,6 +1,6 @@
-import { escapeXml } from '../../../shared/office/write-xml'
-import { attributeOf, decodeEntities } from '../../../shared/office/xml'
-import { type Area, areaOf, lastRow } from '../../../shared/sheets/formula'
+import { escapeXml } from '../../../../shared/office/write-xml'
+import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
+import { type Area, areaOf, lastRow } from '../../../../shared/sheets/formula'
 import {
   cellsText,
   changeReferences,
@@ -8,13 +8,13 @@ import {
   movedArea,
   type RowMove,
   type TakesIn,
-} from '../../../shared/sheets/references'
-import { translate } from '../../../shared/texts/translate'
-import type { OfficePackage } from '../../shell/disk/office-package'
-import { ToolInputError } from '../tool-failure'
-import { type CellFormula, formulasIn } from './results'
-import { type Cell, isTextCell, type Row } from './sheet-xml'
-import { type Sheet, type WorkbookFile, withoutPrefix } from './workbook-file'
+} from '../../../../shared/sheets/references'
+import { translate } from '../../../../shared/texts/translate'
+import type { OfficePackage } from '../../../shell/disk/office-package'
+import { ToolInputError } from '../../tool-failure'
+import { type CellFormula, formulasIn } from '../formulas/results'
+import { type Cell, isTextCell, type Row } from '../sheet-xml'
+import { type Sheet, type WorkbookFile, withoutPrefix } from '../workbook-file'
 
 /**
  * Puts rows into a sheet or takes them out, as Excel does: all that speaks of cells further down speaks of their new

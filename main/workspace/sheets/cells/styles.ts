@@ -1,6 +1,6 @@
-import { el, elementsIn, escapeXml, type Markup, schemas, wrap } from '../../../shared/office/write-xml'
-import { attributeOf } from '../../../shared/office/xml'
-import { usualFormats } from '../../../shared/sheets/cell-looks'
+import { el, elementsIn, escapeXml, type Markup, schemas, wrap } from '../../../../shared/office/write-xml'
+import { attributeOf } from '../../../../shared/office/xml'
+import { usualFormats } from '../../../../shared/sheets/cell-looks'
 
 /** How cells look. What is absent stays as it is. */
 export interface Look {

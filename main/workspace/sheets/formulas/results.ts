@@ -1,12 +1,12 @@
-import { escapeXml } from '../../../shared/office/write-xml'
-import { attributeOf, decodeEntities } from '../../../shared/office/xml'
-import { type Area, areaOf, lastColumn, lastRow, piecesOf } from '../../../shared/sheets/formula'
-import { Reckoner, type SheetCells } from '../../../shared/sheets/reckon'
-import { copiedFormula } from '../../../shared/sheets/references'
-import { CellError, type Scalar } from '../../../shared/sheets/values'
-import { type Cell, type Row, setType, storedText } from './sheet-xml'
+import { escapeXml } from '../../../../shared/office/write-xml'
+import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
+import { type Area, areaOf, lastColumn, lastRow, piecesOf } from '../../../../shared/sheets/formula'
+import { Reckoner, type SheetCells } from '../../../../shared/sheets/reckon'
+import { copiedFormula } from '../../../../shared/sheets/references'
+import { CellError, type Scalar } from '../../../../shared/sheets/values'
+import { type Cell, type Row, setType, storedText } from '../sheet-xml'
+import type { Sheet, WorkbookFile } from '../workbook-file'
 import { withoutTableNames } from './table-names'
-import type { Sheet, WorkbookFile } from './workbook-file'
 
 export interface CellFormula {
   text: string

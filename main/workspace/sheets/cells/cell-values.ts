@@ -1,10 +1,10 @@
-import { dayOf } from '../../../shared/sheets/dates'
-import type { Node } from '../../../shared/sheets/formula'
-import { translate } from '../../../shared/texts/translate'
-import { ellipsize } from '../../../shared/values'
-import { ToolInputError } from '../tool-failure'
-import { spreadingFunction, storedFormula } from './stored-formula'
-import { leadsOut } from './ways-out'
+import { dayOf } from '../../../../shared/sheets/dates'
+import type { Node } from '../../../../shared/sheets/formula'
+import { translate } from '../../../../shared/texts/translate'
+import { ellipsize } from '../../../../shared/values'
+import { ToolInputError } from '../../tool-failure'
+import { spreadingFunction, storedFormula } from '../formulas/stored-formula'
+import { leadsOut } from '../formulas/ways-out'
 
 export interface WrittenCell {
   /** The format of its number; absent for text. */

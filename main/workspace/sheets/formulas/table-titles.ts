@@ -1,9 +1,9 @@
-import { escapeXml } from '../../../shared/office/write-xml'
-import { decodeEntities } from '../../../shared/office/xml'
-import { piecesOf } from '../../../shared/sheets/formula'
+import { escapeXml } from '../../../../shared/office/write-xml'
+import { decodeEntities } from '../../../../shared/office/xml'
+import { piecesOf } from '../../../../shared/sheets/formula'
+import { type Cell, isTextCell, type Row, setText, storedText } from '../sheet-xml'
+import { type NamedTable, type WorkbookFile, withoutPrefix } from '../workbook-file'
 import { formulasIn } from './results'
-import { type Cell, isTextCell, type Row, setText, storedText } from './sheet-xml'
-import { type NamedTable, type WorkbookFile, withoutPrefix } from './workbook-file'
 
 /**
  * The titles of what Excel calls a table stand in its cells and in its own part. Where the two differ, Excel takes the file

@@ -1,12 +1,12 @@
-import { escapeXml } from '../../../shared/office/write-xml'
-import { type Area, areaOf, columnName } from '../../../shared/sheets/formula'
-import { cellsText, changeReferences } from '../../../shared/sheets/references'
-import { translate } from '../../../shared/texts/translate'
-import { ToolInputError } from '../tool-failure'
+import { escapeXml } from '../../../../shared/office/write-xml'
+import { type Area, areaOf, columnName } from '../../../../shared/sheets/formula'
+import { cellsText, changeReferences } from '../../../../shared/sheets/references'
+import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../tool-failure'
+import { formulasIn } from '../formulas/results'
+import type { Cell, Row } from '../sheet-xml'
+import type { Sheet, WorkbookFile } from '../workbook-file'
 import { moveNotes } from './move-rows'
-import { formulasIn } from './results'
-import type { Cell, Row } from './sheet-xml'
-import type { Sheet, WorkbookFile } from './workbook-file'
 
 /**
  * Puts rows into another order: `order` has them as they shall stand, in the places that they take up now. A formula goes

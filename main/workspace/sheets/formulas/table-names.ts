@@ -1,6 +1,6 @@
-import { type Area, piecesOf } from '../../../shared/sheets/formula'
-import { cellsText } from '../../../shared/sheets/references'
-import type { NamedTable } from './workbook-file'
+import { type Area, piecesOf } from '../../../../shared/sheets/formula'
+import { cellsText } from '../../../../shared/sheets/references'
+import type { NamedTable } from '../workbook-file'
 
 /** Has a formula say "C2:C9" for "Sales[Amount]". `row`: its own one, from 0. */
 export function withoutTableNames(formula: string, row: number, tables: readonly NamedTable[]): string {

@@ -1,9 +1,9 @@
-import { formatNumber } from '../../../shared/sheets/number-format'
-import { cellsText, copiedFormula } from '../../../shared/sheets/references'
-import { ellipsize } from '../../../shared/values'
+import { formatNumber } from '../../../../shared/sheets/number-format'
+import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
+import { ellipsize } from '../../../../shared/values'
+import { type Cell, isNumberCell, storedText, styleOf } from '../sheet-xml'
+import { WorkbookFile } from '../workbook-file'
 import { formulasIn } from './results'
-import { type Cell, isNumberCell, storedText, styleOf } from './sheet-xml'
-import { WorkbookFile } from './workbook-file'
 
 const mostTold = 20
 /** Larger files take their time to be looked through. */

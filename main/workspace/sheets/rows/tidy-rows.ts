@@ -1,12 +1,12 @@
-import { columnOf } from '../../../shared/sheets/formula'
-import { CellError, compare, type Scalar } from '../../../shared/sheets/values'
-import { translate } from '../../../shared/texts/translate'
-import { ToolInputError } from '../tool-failure'
-import { renewResults } from './results'
+import { columnOf } from '../../../../shared/sheets/formula'
+import { CellError, compare, type Scalar } from '../../../../shared/sheets/values'
+import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../tool-failure'
+import { renewResults } from '../formulas/results'
+import type { SheetPage } from '../rules'
+import { type Cell, isTextCell, type Row, storedText } from '../sheet-xml'
+import type { Sheet, WorkbookFile } from '../workbook-file'
 import { RowWriter } from './rewrite-rows'
-import type { SheetPage } from './rules'
-import { type Cell, isTextCell, type Row, storedText } from './sheet-xml'
-import type { Sheet, WorkbookFile } from './workbook-file'
 
 const total = /^(?:(?:grand |sub-?)?totals?|sum|all|year|合计|总计|小计|共计)\s*[:：]?$/i
 

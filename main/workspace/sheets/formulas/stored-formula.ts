@@ -1,5 +1,5 @@
-import { isArrayFormula } from '../../../shared/sheets/evaluate'
-import { isFormula, type Node, parseFormula, piecesOf } from '../../../shared/sheets/formula'
+import { isArrayFormula } from '../../../../shared/sheets/evaluate'
+import { isFormula, type Node, parseFormula, piecesOf } from '../../../../shared/sheets/formula'
 
 /** How many values functions take, at least and at most. */
 const counts: [least: number, most: number, names: string][] = [

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatCode } from './format-code'
+import { formatCode } from '../cells/format-code'
 import { storedFormula } from './stored-formula'
 
 // Excel throws out what it can't read, and says that the file is damaged.

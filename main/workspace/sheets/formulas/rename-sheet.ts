@@ -1,9 +1,9 @@
-import { el, escapeXml } from '../../../shared/office/write-xml'
-import { attributeOf, decodeEntities } from '../../../shared/office/xml'
-import { piecesOf } from '../../../shared/sheets/formula'
+import { el, escapeXml } from '../../../../shared/office/write-xml'
+import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
+import { piecesOf } from '../../../../shared/sheets/formula'
+import type { Sheet, WorkbookFile } from '../workbook-file'
+import { freeName } from '../write-workbook'
 import { formulasIn } from './results'
-import type { Sheet, WorkbookFile } from './workbook-file'
-import { freeName } from './write-workbook'
 
 /** With all that speaks of it. */
 export async function renameSheet(book: WorkbookFile, sheet: Sheet, wanted: string): Promise<void> {
