@@ -19,22 +19,36 @@ export interface PackedFile {
   size: number
 }
 
-const signatures = { end: 0x06054b50, directory: 0x02014b50, file: 0x04034b50 }
+const signatures = {
+  end: 0x06054b50,
+  largeEnd: 0x06064b50,
+  largeEndAt: 0x07064b50,
+  directory: 0x02014b50,
+  file: 0x04034b50,
+}
 const flags = { encrypted: 0x1, utf8: 0x800 }
 const methods = { stored: 0, deflated: 8 }
 const inflate = promisify(inflateRaw)
 
 /** The files of a zip archive, but for those that are encrypted or packed in an unusual way. */
 export function readZipEntries(zip: Buffer): ZipEntry[] {
-  const end = endOfDirectory(zip)
   const entries: ZipEntry[] = []
-  let at = zip.readUInt32LE(end + 16)
-  for (let left = zip.readUInt16LE(end + 10); left > 0 && holds(zip, at, 46, signatures.directory); left--) {
+  let { at, count } = directoryOf(zip)
+  for (let left = count; left > 0 && holds(zip, at, 46, signatures.directory); left--) {
     const entry = entryAt(zip, at)
     if (entry) entries.push(entry)
     at += 46 + zip.readUInt16LE(at + 28) + zip.readUInt16LE(at + 30) + zip.readUInt16LE(at + 32)
   }
   return entries
+}
+
+function directoryOf(zip: Buffer): { at: number; count: number } {
+  const end = endOfDirectory(zip)
+  const own = { at: zip.readUInt32LE(end + 16), count: zip.readUInt16LE(end + 10) }
+  if (own.at !== elsewhere || end < 20 || !holds(zip, end - 20, 20, signatures.largeEndAt)) return own
+  const largeEnd = Number(zip.readBigUInt64LE(end - 12))
+  if (!holds(zip, largeEnd, 56, signatures.largeEnd)) return own
+  return { at: Number(zip.readBigUInt64LE(largeEnd + 48)), count: Number(zip.readBigUInt64LE(largeEnd + 32)) }
 }
 
 /** Only a comment may follow it. */
@@ -49,23 +63,44 @@ function holds(zip: Buffer, at: number, length: number, signature: number): bool
   return at + length <= zip.length && zip.readUInt32LE(at) === signature
 }
 
+/** Stands where a number has no room. Java writes tables so, however small they are. */
+const elsewhere = 0xffffffff
+
+/** The sizes of a file and its place, as the directory has them, or else what follows the name there. */
+function numbersAt(zip: Buffer, at: number): [size: number, packedSize: number, header: number] {
+  const numbers = [24, 20, 42].map(field => zip.readUInt32LE(at + field)) as [number, number, number]
+  let extra = at + 46 + zip.readUInt16LE(at + 28)
+  const end = Math.min(zip.length, extra + zip.readUInt16LE(at + 30))
+  for (; extra + 4 <= end; extra += 4 + zip.readUInt16LE(extra + 2)) {
+    if (zip.readUInt16LE(extra) !== 1) continue
+    let next = extra + 4
+    for (const [i, number] of numbers.entries()) {
+      if (number !== elsewhere || next + 8 > end) continue
+      numbers[i] = Number(zip.readBigUInt64LE(next))
+      next += 8
+    }
+    break
+  }
+  return numbers
+}
+
 /** Sizes are taken from the directory: a file's own header lacks them when the archive was written as a stream. */
 function entryAt(zip: Buffer, at: number): ZipEntry | null {
   const flagged = zip.readUInt16LE(at + 8)
   const method = zip.readUInt16LE(at + 10)
-  const header = zip.readUInt32LE(at + 42)
+  const [size, packedSize, header] = numbersAt(zip, at)
   const name = decodeZipName(zip.subarray(at + 46, at + 46 + zip.readUInt16LE(at + 28)), flagged)
   const isReadable = !(flagged & flags.encrypted) && Object.values(methods).includes(method)
   if (name.endsWith('/') || !isReadable || !holds(zip, header, 30, signatures.file)) return null
   const start = header + 30 + zip.readUInt16LE(header + 26) + zip.readUInt16LE(header + 28)
-  const packed = zip.subarray(start, start + zip.readUInt32LE(at + 20))
+  const packed = zip.subarray(start, start + packedSize)
   return {
     name,
     packed: {
       data: packed,
       deflated: method === methods.deflated,
       crc: zip.readUInt32LE(at + 16),
-      size: zip.readUInt32LE(at + 24),
+      size,
     },
     async unpack(mostBytes) {
       const bytes = method === methods.stored ? packed : await inflateWithin(packed, mostBytes + 1)
