@@ -53,10 +53,16 @@ const off = 'Off'
 export const formHint =
   '[A form: [name=value] is a field. To fill it, edit this file: the new text has a line name=value for each field (☑ or ☐ for a box)]'
 
+/** No office asks for more, and each is looked for among the words of its page. */
+const mostFields = 2000
+
 /** In no file but a form are there any. */
 export async function formFields(pdf: PDFDocumentProxy): Promise<FormField[]> {
   const found = ((await pdf.getFieldObjects()) ?? {}) as Record<string, FoundPlace[]>
-  const names = Object.keys(found)
+  const names = Object.keys(found).slice(0, mostFields)
+  const short = (name: string) => name.replace(/^.*\./s, '')
+  const counts = new Map<string, number>()
+  for (const name of names) counts.set(short(name), (counts.get(short(name)) ?? 0) + 1)
   return names.flatMap(name => {
     const places = (found[name] ?? []).filter(
       ({ type, rect, hidden, password }) => lookUp(kinds, type) && rect && !hidden && !password,
@@ -65,10 +71,8 @@ export async function formFields(pdf: PDFDocumentProxy): Promise<FormField[]> {
     if (!first) return []
     const ons = new Set(places.map(({ exportValues }) => exportValues))
     const kind = first.type === 'checkbox' && ons.size > 1 ? 'choice' : lookUp(kinds, first.type)
-    const short = name.replace(/^.*\./s, '')
-    const isShort = names.filter(other => other.endsWith(`.${short}`) || other === short).length === 1
     return {
-      key: isShort ? short : name,
+      key: counts.get(short(name)) === 1 ? short(name) : name,
       kind: kind ?? 'text',
       value: first.value ?? '',
       places: places.map(({ id, page, rect = [], exportValues = '' }) => ({ id, page, rect, on: exportValues })),
@@ -164,8 +168,8 @@ function valuesIn({ find, replace }: TextEdit, fields: FormField[]): [FormField,
       return [field, isClosed ? value.replace(/\].*$/s, '') : value]
     })
   }
-  const key = find.trim().replace(/^.*\[(?=[^[]*=)|=.*$/gs, '')
-  const field = fields.find(field => field.key === key)
+  const asked = find.trim().replace(/=[^=]*$/, '')
+  const field = fields.find(({ key }) => asked === key || asked.endsWith(`[${key}`))
   if (field) return [[field, replace]]
   const holding = fields.filter(({ kind, value }) => kind === 'text' && find.trim() && value.includes(find))
   if (holding.length > 0) return holding.map(field => [field, field.value.replaceAll(find, () => replace)])

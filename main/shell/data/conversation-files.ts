@@ -23,7 +23,9 @@ export interface NamedFile {
 /** What the user sent in a message, or what was made for them in an answer. */
 export function namedFilesOf(message: Message): NamedFile[] {
   if (message.role === 'user') {
-    return (message.attachments ?? []).flatMap(({ name, file }) => (file ? { name, src: attachmentUrl(file) } : []))
+    return (message.attachments ?? []).flatMap(({ name, file }) =>
+      file ? { name: oneLine(name), src: attachmentUrl(file) } : [],
+    )
   }
   return madeIn(activeVariant(message)?.parts ?? [])
 }
