@@ -1,6 +1,6 @@
 import type { AgentToolMeta, TeamTaskMeta, WorkflowToolMeta } from '../../../shared/agents'
 import type { ToolPart } from '../../../shared/conversation'
-import type { GenParams, GenPart, GenStepMeta } from '../../../shared/generation'
+import type { GenPart } from '../../../shared/generation'
 import { lookUp } from '../../../shared/look-up'
 import { formatMinutesSeconds } from '../../../shared/media/media-time'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
@@ -22,9 +22,10 @@ import { ellipsize, fieldsOf, jsonIn, oneLine } from '../../../shared/values'
 import { wordsTold } from '../../../shared/word-count'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
 import { fromStep } from './from-step'
+import { generationLine } from './generation-activity'
 
 /** A finished call, as a note tells of it. */
-interface Call<Meta> {
+export interface Call<Meta> {
   meta: Meta
   part: ToolPart
   outcome: 'done' | 'failed' | 'denied'
@@ -224,16 +225,6 @@ const skill: Line<SkillToolMeta> = ({ meta: { op, name }, outcome }) => {
   return outcome === 'done' ? translate('保存了技能「{0}」', name) : translate('保存技能「{0}」：用户拒绝了', name)
 }
 
-const generation: Line<GenStepMeta> = ({ meta, outcome, error, gen }) => {
-  const job = (meta.media === 'video' ? translate('生成视频') : translate('生成图片')) + settingsText(meta.params)
-  if (meta.missing?.length) return translate('{0}：还没生成，先问了用户要什么设置', job)
-  if (outcome !== 'done') {
-    return translate('{0}：失败——{1}{2}', job, error, meta.taskId ? translate('（任务编号 {0}）', meta.taskId) : '')
-  }
-  if (meta.bg && gen) return translate('{0}：在后台生成——{1}', job, genJobsSummary(gen))
-  return translate('{0}：成功，已经显示给用户', job)
-}
-
 /** With its id: the user may want it changed. */
 const schedule: Line<ScheduleToolMeta> = ({ meta: { id = '', name, label = '' }, outcome }) => {
   if (outcome !== 'done' || !id) return ''
@@ -266,8 +257,8 @@ const lines: Record<RetoldTool, Line<never>> = {
   workflow,
   use_skill: skill,
   save_skill: skill,
-  generate_image: generation,
-  generate_video: generation,
+  generate_image: generationLine,
+  generate_video: generationLine,
   cron_create: schedule,
   scheduled_task_create: schedule,
   scheduled_task_update: schedule,
@@ -277,47 +268,6 @@ function lineFor(tool: string, card: string): Line<never> | undefined {
   if (card === 'mcp') return mcp
   if (card === 'computer') return computer // also by the service's own tools
   return card === 'other' ? undefined : lookUp(lines, tool) // "other": refused before the tool had a card of its own
-}
-
-/** The media that a chat model made without calling a tool. */
-export function directGenLine(gen: GenPart): string {
-  const { done, running, failed } = countJobs(gen)
-  const job = gen.kind === 'image' ? translate('用图片模型直接生成图片') : translate('用视频模型直接生成视频')
-  return (
-    translate(
-      '{0}：成功 {1} 个{2}',
-      job + settingsText(gen.params),
-      done.length,
-      failed.length ? translate('，失败 {0} 个', failed.length) : '',
-    ) + (running.length ? translate('，还有 {0} 个在后台生成', running.length) : '')
-  )
-}
-
-function genJobsSummary(gen: GenPart): string {
-  const { done, running, failed, stopped } = countJobs(gen)
-  return [
-    done.length && translate('{0} 个已经做好，显示给了用户', done.length),
-    running.length && translate('{0} 个还在生成', running.length),
-    failed.length && translate('{0} 个失败（{1}）', failed.length, failed[0]?.error || translate('出错了')),
-    stopped.length && translate('{0} 个用户停止了等待', stopped.length),
-  ]
-    .filter(Boolean)
-    .join(translate('，'))
-}
-
-function countJobs({ jobs }: GenPart) {
-  const ended = jobs.filter(job => job.status === 'error')
-  return {
-    done: jobs.filter(job => job.status === 'done'),
-    running: jobs.filter(job => job.status === 'running'),
-    failed: ended.filter(job => !job.stopped),
-    stopped: ended.filter(job => job.stopped),
-  }
-}
-
-function settingsText({ resolution, ratio, duration }: GenParams = {}): string {
-  const chosen = [resolution, ratio, duration && translate('{0} 秒', duration)].filter(Boolean)
-  return chosen.length ? translate('（{0}）', chosen.join(' · ')) : ''
 }
 
 function sizeOf({ w, h }: { w?: number; h?: number }): string {

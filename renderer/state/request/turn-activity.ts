@@ -10,7 +10,8 @@ import type { PlanMeta } from '../../../shared/tool-cards'
 import { ellipsize, fieldsOf, jsonIn, valueText } from '../../../shared/values'
 import { type CommandMeta, extentText, type FileChangeMeta, type VerifyMeta } from '../../../shared/workspace'
 import { fromStep } from './from-step'
-import { directGenLine, toolActivityLine } from './tool-activity'
+import { directGenLine } from './generation-activity'
+import { toolActivityLine } from './tool-activity'
 
 /** Appended to the answer itself: work in folders, the plan, what the user added on the way, and the tools if asked. */
 export function turnActivityNote(variant: MessageVariant, { tools = true } = {}): string {

@@ -1,0 +1,55 @@
+import type { GenParams, GenPart, GenStepMeta } from '../../../shared/generation'
+import { translate } from '../../../shared/texts/translate'
+import type { Call } from './tool-activity'
+
+/** What a call for pictures or videos came to. */
+export function generationLine({ meta, outcome, error, gen }: Call<GenStepMeta>): string {
+  const job = (meta.media === 'video' ? translate('生成视频') : translate('生成图片')) + settingsText(meta.params)
+  if (meta.missing?.length) return translate('{0}：还没生成，先问了用户要什么设置', job)
+  if (outcome !== 'done') {
+    return translate('{0}：失败——{1}{2}', job, error, meta.taskId ? translate('（任务编号 {0}）', meta.taskId) : '')
+  }
+  if (meta.bg && gen) return translate('{0}：在后台生成——{1}', job, genJobsSummary(gen))
+  return translate('{0}：成功，已经显示给用户', job)
+}
+
+/** The media that a chat model made without calling a tool. */
+export function directGenLine(gen: GenPart): string {
+  const { done, running, failed } = countJobs(gen)
+  const job = gen.kind === 'image' ? translate('用图片模型直接生成图片') : translate('用视频模型直接生成视频')
+  return (
+    translate(
+      '{0}：成功 {1} 个{2}',
+      job + settingsText(gen.params),
+      done.length,
+      failed.length ? translate('，失败 {0} 个', failed.length) : '',
+    ) + (running.length ? translate('，还有 {0} 个在后台生成', running.length) : '')
+  )
+}
+
+function genJobsSummary(gen: GenPart): string {
+  const { done, running, failed, stopped } = countJobs(gen)
+  return [
+    done.length && translate('{0} 个已经做好，显示给了用户', done.length),
+    running.length && translate('{0} 个还在生成', running.length),
+    failed.length && translate('{0} 个失败（{1}）', failed.length, failed[0]?.error || translate('出错了')),
+    stopped.length && translate('{0} 个用户停止了等待', stopped.length),
+  ]
+    .filter(Boolean)
+    .join(translate('，'))
+}
+
+function countJobs({ jobs }: GenPart) {
+  const ended = jobs.filter(job => job.status === 'error')
+  return {
+    done: jobs.filter(job => job.status === 'done'),
+    running: jobs.filter(job => job.status === 'running'),
+    failed: ended.filter(job => !job.stopped),
+    stopped: ended.filter(job => job.stopped),
+  }
+}
+
+function settingsText({ resolution, ratio, duration }: GenParams = {}): string {
+  const chosen = [resolution, ratio, duration && translate('{0} 秒', duration)].filter(Boolean)
+  return chosen.length ? translate('（{0}）', chosen.join(' · ')) : ''
+}
