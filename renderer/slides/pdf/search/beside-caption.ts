@@ -136,22 +136,27 @@ function drawnOver(
     box = around([box, line])
   }
   return {
-    area: padded(caption.kind === 'table' ? withNote(box, bordersOf(caption, page)) : box),
+    area: padded(caption.kind === 'table' ? withNote(box, page) : box),
     core,
     gap,
     drawn: true,
   }
 }
 
-const noteWord = /^(?:Notes?|Sources?|Anmerkung|Quelle|Nota|Fuente|Fonte)\s*[.:]/
+const noteWord = /^(?:Notes?|Sources?|Anmerkung|Quelle|Nota|Fuente|Fonte)\s*[.:—–]/i
 
-/** A note may be set like the text around it. */
-function withNote(table: Area, borders: readonly PdfTextLine[]): Area {
+/** A note may be set like the text around it, or a little smaller. */
+function withNote(table: Area, { lines, borders, captions, bodySize }: Page): Area {
   const note: PdfTextLine[] = []
-  for (const line of borders.toSorted((a, b) => b.y1 - a.y1)) {
-    const gap = (note.at(-1) ?? table).y0 - line.y1
-    if (gap < -0.5 * line.size || overlapOf(line, table) <= 0) continue
-    if (gap > 0.5 * line.size || (note.length === 0 && !noteWord.test(line.text))) break
+  const near = lines.filter(
+    line => overlapOf(line, table) > 0 && !captions.some(caption => caption.lines.includes(line)),
+  )
+  for (const line of near.sort((a, b) => b.y1 - a.y1)) {
+    const gap = ((note.at(-1) ?? table).y0 - line.y1) / line.size
+    if (gap < -0.5) continue
+    const isSmall = borders.has(line) && line.size < 0.95 * bodySize
+    const reach = note.length > 0 ? 0.5 : noteWord.test(line.text) ? 1 : isSmall ? 0.7 : Number.NEGATIVE_INFINITY
+    if (gap > reach) break
     note.push(line)
   }
   return around([table, ...note])
@@ -312,7 +317,8 @@ function isLabel(
   if (kind === 'table' && line.size < 0.93 * page.bodySize) return gap < (isInRow ? 1.2 : 2)
   const isName = words.some(other => other.lines[0] !== line && Math.abs((other.lines[0]?.base ?? 0) - line.base) < 1)
   const overhang = isName && sharedPart(piece, box) > 0.4 ? 3 * line.size : 12
-  if (isHeading(line, words)) return false
+  if (isHeading(line, words) || page.pieces.some(other => isSentence(other, page) && isUnderLine(piece, other)))
+    return false
   const isWithin = piece.x0 > box.x0 - overhang && piece.x1 < box.x1 + overhang
   if (!isWithin || (isSentence({ lines: [line] }, page) && !(kind === 'table' && isName))) return false
   const isLarge = line.size > 1.15 * page.bodySize // a heading
@@ -329,10 +335,14 @@ function isLabel(
   return gap < (isTitle ? 4 : isName && !page.codeFonts.has(line.font) ? 1.5 : 0.6)
 }
 
+/** The last line of a paragraph may be short. */
+const isUnderLine = ({ x0, y0 }: Area, line: Piece) =>
+  Math.abs(line.y1 - y0) < 0.5 * (line.lines[0]?.size ?? 0) && x0 <= line.x0 + 1 && x0 > line.x0 - 30
+
 /** "3.2 Ships", also when the number stands apart. */
 function isHeading({ base }: PdfTextLine, words: readonly Piece[]): boolean {
   const row = words.flatMap(({ lines }) => lines.filter(line => line.base === base)).sort((a, b) => a.x0 - b.x0)
-  return /^\d+(?:\.(?:\d+|\p{Lu}))+\.?\s+\p{Lu}/u.test(row.map(({ text }) => text).join(' '))
+  return /^(?:\d+|\p{Lu}(?=\.\d))(?:\.(?:\d+|\p{Lu}))+\.?\s+\p{Lu}/u.test(row.map(({ text }) => text).join(' '))
 }
 
 /** A single line of running text, which no other beside it gives away. */

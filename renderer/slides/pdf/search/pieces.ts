@@ -74,7 +74,7 @@ export function findPieces(page: Content): Piece[] {
     const isMark = Math.max(widthOf(piece), heightOf(piece)) < 2.5 * page.bodySize && piece.lines.length === 0
     // A line under words, or a ground behind them, makes no picture of them. Nor does a ring round a word.
     if (
-      heightOf(piece) < 3 ||
+      heightOf(piece) < Math.max(3, piece.lines.length === 0 ? widthOf(piece) / 30 : 0) ||
       (isMark && [...page.borders].some(line => touches(line, piece, 0))) ||
       (line &&
         piece.lines.every(({ base }) => base === line.base) &&
