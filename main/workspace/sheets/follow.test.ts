@@ -17,7 +17,7 @@ const book = zipSync(
         '<workbook><sheets><sheet name="List" r:id="r0"/><sheet name="Sum" r:id="r1"/></sheets><externalReferences><externalReference r:id="r9"/></externalReferences></workbook>',
       'xl/_rels/workbook.xml.rels': links(['worksheet', 'a.xml'], ['worksheet', 'b.xml']),
       'xl/a.xml': `<worksheet><sheetData><row r="1">${text('A1', 'Name')}${text('B1', 'Net [£]')}</row>
-        <row r="2">${text('A2', 'Ann')}<c r="B2"><v>5</v></c></row><row r="3">${text('A3', 'Bob')}<c r="B3"><v>7</v></c></row>
+        <row r="2">${text('A2', 'Ann')}<c r="B2"><v>5</v></c></row><!-- <row> --><row r='3'><c r='A3' t='inlineStr'><is><t><![CDATA[Bob]]></t></is></c><c r='B3'><v>7</v></c></row>
         <row r="6"><c r="A6"><f>SUM(T[Net '[£']])*B6</f><v>24</v></c><c r="B6"><v>2</v></c></row>
         <row r="7"><c r="A7"><f t="shared" si="0" ref="A7:A8">[1]X!A1+B7</f><v>1</v></c></row><row r="8"><c r="A8"><f t="shared" si="0"/><v>2</v></c></row>
       </sheetData><mergeCells><mergeCell ref="D1:E1"/></mergeCells><dataValidations><dataValidation type="list" sqref="D1:D9"><formula1>F1:F3</formula1></dataValidation></dataValidations><hyperlinks><hyperlink ref="F1" location="List!A6"/></hyperlinks><tableParts/></worksheet>`,
@@ -36,6 +36,12 @@ test.each<[what: string, change: (text: string) => string, part: string, found: 
     text => text.replace('Bob', 'Cem\t1\nBob'),
     'a',
     ['SUM(T[Net &apos;[£&apos;]])*B7</f><v>26', '"A8"><f>[1]X!A1+B8', '"A9"><f>[1]X!A2+B9', 'location="List!A7"'],
+  ],
+  [
+    'what is written in another way',
+    text => text.replace('Bob', 'Bo'),
+    'a',
+    ['<row r="3"><c r="A3" t="inlineStr"><is><t xml:space="preserve">Bo</t></is></c><c r="B3"><v>7<'],
   ],
   ['its table', text => text.replace('Bob', 'Cem\t1\nBob'), 't', ['displayName="T" ref="A1:B4"']],
   ['a new title', text => text.replace('Net [£]', "Ann's"), 't', [' name="Ann&apos;s"']],

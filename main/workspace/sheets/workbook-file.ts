@@ -56,7 +56,7 @@ export class WorkbookFile {
     const part = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
     if (!file || !part) return null
     const links = await file.linksOf(part)
-    const read = async (part: string) => withoutPrefix(await file.text(part))
+    const read = async (part: string) => usualXml(await file.text(part))
     const xml = await read(part)
     const sheets: Sheet[] = []
     for (const [, attributes = ''] of xml.matchAll(/<sheet\s([^<>]*)>/g)) {
@@ -184,8 +184,9 @@ export class WorkbookFile {
   }
 }
 
-/** Some programs write "x:row" for "row". */
-export function withoutPrefix(xml: string): string {
+/** As Excel writes it: some programs have "x:row" for "row", other quotes, or remarks. */
+export function usualXml(written: string): string {
+  const xml = withUsualSigns(written)
   const prefix = /<(\w+):(?:workbook|worksheet|styleSheet|sst|table|comments|pivotCacheDefinition)[\s>]/.exec(
     xml.slice(0, 2000),
   )?.[1]
@@ -193,12 +194,25 @@ export function withoutPrefix(xml: string): string {
   return xml.replace(new RegExp(`(</?)${prefix}:`, 'g'), '$1').replace(`xmlns:${prefix}=`, 'xmlns=')
 }
 
+function withUsualSigns(xml: string): string {
+  if (!/='|<!/.test(xml)) return xml
+  return xml
+    .replace(/<!--[\s\S]*?-->|<!\[CDATA\[([\s\S]*?)\]\]>/g, (_, text = '') => escapeXml(text))
+    .replace(/<[^<>]*>/g, tag =>
+      tag.includes("='")
+        ? tag.replace(/="[^"]*"|='([^']*)'/g, (all, value) =>
+            value === undefined ? all : `="${value.replaceAll('"', '&quot;')}"`,
+          )
+        : tag,
+    )
+}
+
 async function tablesOf({ name: sheet, part, xml }: Sheet, file: OfficePackage): Promise<NamedTable[]> {
   if (!xml.element('tableParts')) return []
   const parts = (await file.linksOf(part)).filter(({ kind }) => kind === 'table')
   return Promise.all(
     parts.map(async link => {
-      const text = withoutPrefix(await file.text(link.part))
+      const text = usualXml(await file.text(link.part))
       const attributes = /<table\s([^<>]*)>/.exec(text)?.[1] ?? ''
       const at = (name: string) => attributeOf(attributes, name)
       const columns = [...text.matchAll(/<tableColumn\s([^<>]*)>/g)].map(([, column = '']) =>

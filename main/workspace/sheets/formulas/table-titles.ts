@@ -2,7 +2,7 @@ import { escapeXml } from '../../../../shared/office/write-xml'
 import { decodeEntities } from '../../../../shared/office/xml'
 import { piecesOf } from '../../../../shared/sheets/formula'
 import { type Cell, isTextCell, type Row, setText, storedText } from '../sheet-xml'
-import { type NamedTable, type WorkbookFile, withoutPrefix } from '../workbook-file'
+import { type NamedTable, usualXml, type WorkbookFile } from '../workbook-file'
 import { formulasIn } from './results'
 
 /**
@@ -29,7 +29,7 @@ export async function renewTitles(book: WorkbookFile, changed: ReadonlySet<Cell>
     }
     book.changeNames(formula => follow(formula))
     let column = 0
-    const xml = withoutPrefix(await book.file.text(table.part))
+    const xml = usualXml(await book.file.text(table.part))
     const titled = xml.replace(/(<tableColumn\s(?:[^<>]*?\s)?name=)"[^"]*"/g, (all, start) => {
       const title = titles[column++]
       return title === undefined ? all : `${start}"${escapeXml(title).replace(/\n/g, '_x000a_')}"`

@@ -14,7 +14,7 @@ import type { OfficePackage } from '../../../shell/disk/office-package'
 import { ToolInputError } from '../../tool-failure'
 import { type CellFormula, formulasIn } from '../formulas/results'
 import { type Cell, isTextCell, type Row } from '../sheet-xml'
-import { type Sheet, type WorkbookFile, withoutPrefix } from '../workbook-file'
+import { type Sheet, usualXml, type WorkbookFile } from '../workbook-file'
 
 /**
  * Puts rows into a sheet or takes them out, as Excel does: all that speaks of cells further down speaks of their new
@@ -226,7 +226,7 @@ function chartMoved(formula: string, sheet: string, move: RowMove): string {
 }
 
 async function changePart(file: OfficePackage, part: string, change: (xml: string) => string): Promise<void> {
-  const xml = withoutPrefix(await file.text(part))
+  const xml = usualXml(await file.text(part))
   const next = change(xml)
   if (next !== xml) file.putXml(part, next)
 }
