@@ -79,7 +79,7 @@ test('lines come and go in a Word file, and new ones look like their neighbours'
   )
 })
 
-test('a paragraph that is split keeps the look of each word', async () => {
+test('a paragraph that is split, or joined to another, keeps the look of each word', async () => {
   const run = (text: string, look = '') =>
     `<w:r>${look && `<w:rPr><w:${look}/></w:rPr>`}<w:t xml:space="preserve">${text}</w:t></w:r>`
   const written = `<w:p>${run('We raised ')}${run('£1,240', 'b')}${run('. The choir sang ')}${run('well', 'i')}${run('.')}</w:p>`
@@ -87,12 +87,15 @@ test('a paragraph that is split keeps the look of each word', async () => {
   const edit = { path: 'a.docx', old_string: '. The choir sang well', new_string: '.\nThe choirs sang well' }
   await space.run('edit_file', edit)
   await space.run('edit_file', { ...edit, old_string: 'We raised ', new_string: 'Thank you.\nWe raised ' })
-  const parts = bodyOf(readFileSync(space.path('a.docx')))
-    .split('</w:p>')
-    .map(part =>
-      Array.from(part.matchAll(/(?:<w:(b|i)\/>.*?)?<w:t[^>]*>(.*?)</g), ([, look, text]) => (look ?? '') + text),
-    )
-  expect(parts).toEqual([['Thank you.'], ['We raised ', 'b£1,240', '.'], ['The choirs sang ', 'iwell', '.'], []])
+  const parts = () =>
+    bodyOf(readFileSync(space.path('a.docx')))
+      .split('</w:p>')
+      .map(part =>
+        Array.from(part.matchAll(/(?:<w:(b|i)\/>.*?)?<w:t[^>]*>(.*?)</g), ([, look, text]) => (look ?? '') + text),
+      )
+  expect(parts()).toEqual([['Thank you.'], ['We raised ', 'b£1,240', '.'], ['The choirs sang ', 'iwell', '.'], []])
+  await space.run('edit_file', { ...edit, old_string: '.\nThe choirs', new_string: '. The choir' })
+  expect(parts()).toEqual([['Thank you.'], ['We raised ', 'b£1,240', '. ', 'The choir sang ', 'iwell', '.'], []])
 })
 
 test('who wants to see what was changed gets tracked changes, which Word takes or refuses', async () => {

@@ -7,7 +7,7 @@ import { Restyling } from '../restyle/restyle-word'
 import { WordPages } from '../restyle/word-pages'
 import { pictureSign, takeWishes } from '../restyle/word-wishes'
 import type { Revisions } from './revisions'
-import { type Change, changed, type Piece, rewritten, textOf, wordsOf } from './text-pieces'
+import { type Change, changed, isMostlyOf, type Piece, rewritten, textOf, wordsOf } from './text-pieces'
 import { fatesOf, markLook, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
 
 /** The user's own Word file, of which only words are changed. */
@@ -59,11 +59,19 @@ export class WordText {
     const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {
       const next = fates[i + 1]?.next
       if ((next ?? '') === text) return []
-      return rewritten(pieces, next ?? '').flatMap((piece, at) => {
+      const below = revisions ? [] : this.joinedTo(i, fates)
+      const now = rewritten([...pieces, ...below], next ?? '')
+      const runs = now.slice(pieces.length).map(({ text, look, start }) => {
+        return text && `<w:r>${look ?? runLook(this.xml, start)}${wordMarkup(text)}</w:r>`
+      })
+      return now.slice(0, pieces.length).flatMap((piece, at) => {
         const old = pieces[at]?.text ?? ''
-        if (piece.text === old) return []
+        const joined = at === pieces.length - 1 ? runs.join('') : ''
+        if (piece.text === old && !joined) return []
         const markup = revisions ? this.revised(old, piece, revisions) : markupOf(piece.text, piece.look)
-        return { start: piece.start, end: piece.end, markup }
+        const isRun = piece.look !== undefined
+        const rest = joined && (isRun ? joined : `</w:r>${joined}<w:r>${runLook(this.xml, piece.start)}`)
+        return { start: piece.start, end: piece.end, markup: markup + rest }
       })
     })
     const isLonger = fates.some(({ next, added }) => next === undefined || added.length > 0)
@@ -71,6 +79,19 @@ export class WordText {
       ? new Paragraphs(this.xml, this.lines, titleStyles(this.styles), revisions).changes(fates)
       : []
     return changed(this.xml, [...words, ...lines])
+  }
+
+  /** The pieces of the lines below that have become a part of this one. */
+  private joinedTo(line: number, fates: readonly { next: string | undefined }[]): Piece[] {
+    const own = this.lines[line]?.text ?? ''
+    const words = new Set(wordsOf(fates[line + 1]?.next?.slice(own.length) ?? ''))
+    const pieces: Piece[] = []
+    for (let i = line + 1; words.size > 0 && i < this.lines.length && fates[i + 1]?.next === undefined; i++) {
+      const below = this.lines[i]
+      if (!below?.text || !isMostlyOf(below.text, words)) break
+      pieces.push(...below.pieces)
+    }
+    return pieces
   }
 
   private revised(old: string, { text, look, start }: Piece, revisions: Revisions): string {

@@ -16,6 +16,12 @@ export const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => tex
 
 export const wordsOf = (text: string) => text.match(/\p{Script=Han}|[\p{L}\p{M}\p{N}]+|./gsu) ?? []
 
+/** Whether a text has most of its words from there. */
+export function isMostlyOf(text: string, words: ReadonlySet<string>): boolean {
+  const own = wordsOf(text).filter(word => /[\p{L}\p{N}]/u.test(word))
+  return 2 * own.filter(word => words.has(word)).length > own.length
+}
+
 /** The pieces with another text. Words that stay keep theirs; new ones come to that of the word in whose place they are. */
 export function rewritten(pieces: readonly Piece[], next: string): Piece[] {
   if (pieces.length === 0) throw new ToolInputError(translate('Word 文件里的空行不能写字，请写进它旁边的段落'))

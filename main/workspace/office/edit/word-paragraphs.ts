@@ -1,7 +1,7 @@
 import { escapeXml } from '../../../../shared/office/write-xml'
 import { lineRuns } from '../../files/edit/line-runs'
 import type { Revisions } from './revisions'
-import { type Change, type Piece, rewritten, wordsOf } from './text-pieces'
+import { type Change, isMostlyOf, type Piece, rewritten, wordsOf } from './text-pieces'
 
 /** A line of a document's text, and what ended it. The last one may be open. */
 export interface WordLine {
@@ -166,13 +166,10 @@ export class Paragraphs {
   /** Where a paragraph was split: the runs of its words that stand in new lines now, by the line. */
   private movedRuns(line: number, { next = '', added }: Fate): (string | undefined)[] {
     const { text = '', pieces = [] } = this.lines[line] ?? {}
-    const kept = [...next].findIndex((letter, i) => letter !== text[i])
-    let before = kept < 0 ? next.length : kept
+    let before = 0
+    while (before < next.length && next[before] === text[before]) before++
     const words = new Set(wordsOf(text.slice(before)))
-    const isMoved = (one: string) => {
-      const own = wordsOf(one).filter(word => /[\p{L}\p{N}]/u.test(word))
-      return 2 * own.filter(word => words.has(word)).length > own.length
-    }
+    const isMoved = (one: string) => isMostlyOf(one, words)
     if (next === text || !added.some(isMoved)) return []
     const rest = pieces.map(piece => {
       const left = piece.text.slice(before)
