@@ -156,10 +156,13 @@ test('where a program wrote zeros until Excel reckons, a change brings all resul
   const { file } = await writeWorkbook('Hours\tPay\n40\t=A2*10\n30\t=A3*10\nAll\t=SUM(B2:B3)')
   const part = file.names.find(name => name.includes('worksheets/')) ?? ''
   file.putXml(part, (await file.text(part)).replace(/(<\/f>)<v>\d+/g, '$1<v>0'))
+  file.putXml('xl/workbook.xml', (await file.text('xl/workbook.xml')).replace(' calcCompleted="1"', ''))
   const bytes = await file.bytes()
   const text = xlsxText(bytes)
   expect(text).toContain('40\t400\n30\t300\nAll\t700')
   const changed = await (await WorkbookText.open(Buffer.from(bytes), text))?.rewrite(text.replace('40\t', '50\t'))
+  const own = strFromU8(unzipSync((await changed?.bytes()) ?? new Uint8Array())['xl/workbook.xml'] ?? new Uint8Array())
+  expect(own).toContain('calcCompleted="1"') // a 0 is one from now on, also where we can't reckon
   expect(await changed?.text(part)).toMatch(/<v>500<.*<v>300<.*<v>800</s)
 })
 

@@ -176,10 +176,10 @@ export class WorkbookFile {
       this.links = this.links.filter(link => link !== chain)
       this.file.setRelationships(this.part, this.links)
     }
-    // What we can't reckon, Excel does when it opens the file.
-    const plain = this.xml.replace(/\sfullCalcOnLoad="\w+"/, '')
+    // What we can't reckon, Excel does when it opens the file. All that has a result here has the right one.
+    const plain = this.xml.replace(/\s(?:fullCalcOnLoad|calcCompleted)="\w+"/g, '')
     const withCalc = plain.includes('<calcPr') ? plain : plain.replace(lastBeforeCalc, '$&<calcPr/>')
-    this.file.putXml(this.part, withCalc.replace('<calcPr', '<calcPr fullCalcOnLoad="1"'))
+    this.file.putXml(this.part, withCalc.replace('<calcPr', '<calcPr fullCalcOnLoad="1" calcCompleted="1"'))
     return this.file
   }
 }

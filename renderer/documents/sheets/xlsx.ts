@@ -41,7 +41,7 @@ export function xlsxSheets(
   const says = (element: string, attribute: string) =>
     allInside(workbook, element).some(({ attributes }) => /^(?:1|true)$/.test(attributeOf(attributes, attribute) ?? ''))
   const since1904 = says('workbookPr', 'date1904')
-  const isUnreckoned = !since1904 && says('calcPr', 'fullCalcOnLoad')
+  const isUnreckoned = !since1904 && says('calcPr', 'fullCalcOnLoad') && !says('calcPr', 'calcCompleted')
   let isOpen = false
   const read = (budget: TextBudget, isDrawn: boolean) =>
     [...names].flatMap(([entry, name], i) => {

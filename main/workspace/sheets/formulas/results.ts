@@ -67,12 +67,13 @@ export function renewResults(book: WorkbookFile, changed: readonly Spot[]): Reck
 
 /** Many programs leave the results to Excel, and some write 0 until then. */
 function withoutResult(formulas: ReadonlyMap<Sheet, Map<Cell, CellFormula>>, { xml }: WorkbookFile): Spot[] {
-  const result = /\sfullCalcOnLoad="(?:1|true)"/.test(xml) ? /<v(?:\s[^<>]*)?>(?!0<)[^<]/ : /<v(?:\s[^<>]*)?>[^<]/
+  const isOpen = /<calcPr\b(?=[^<>]*\sfullCalcOnLoad="(?:1|true)")(?![^<>]*\scalcCompleted="1")/.test(xml)
+  const result = isOpen ? /<v(?:\s[^<>]*)?>(?!0<)[^<]/ : /<v(?:\s[^<>]*)?>[^<]/
   return [...formulas].flatMap(([{ name, xml }, own]) =>
     xml.rows.flatMap(({ number, cells }) =>
       cells.flatMap(cell => {
-        const isOpen = own.has(cell) && !result.test(cell.inner) && !/\st="str"/.test(cell.attributes)
-        return isOpen ? { sheet: name, column: cell.column, row: number - 1 } : []
+        const isMissing = own.has(cell) && !result.test(cell.inner) && !/\st="str"/.test(cell.attributes)
+        return isMissing ? { sheet: name, column: cell.column, row: number - 1 } : []
       }),
     ),
   )
