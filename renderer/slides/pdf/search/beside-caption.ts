@@ -1,6 +1,5 @@
 // What belongs to a caption: what the page shows over it, under it or beside it.
 
-import { lengthOf } from './body-text'
 import {
   type Area,
   areaOf,
@@ -17,7 +16,7 @@ import {
 import type { Caption } from './captions'
 import type { Page } from './page'
 import type { Piece } from './pieces'
-import type { PdfTextLine } from './text-lines'
+import { lengthOf, type PdfTextLine } from './text-lines'
 
 export type SideName = 'over' | 'under' | 'beside'
 
@@ -314,7 +313,8 @@ function isLabel(
   const isInRow = page.lines.some(
     ({ base, size }) => Math.abs(base - line.base) < line.size && size > 0.93 * page.bodySize,
   )
-  if (kind === 'table' && line.size < 0.93 * page.bodySize) return gap < (isInRow ? 1.2 : 2)
+  const isOutside = page.codeFonts.has(line.font) && piece.x0 < box.x0 - 0.15 * page.w
+  if (kind === 'table' && line.size < 0.93 * page.bodySize && !isOutside) return gap < (isInRow ? 1.2 : 2)
   const isName = words.some(other => other.lines[0] !== line && Math.abs((other.lines[0]?.base ?? 0) - line.base) < 1)
   const overhang = isName && sharedPart(piece, box) > 0.4 ? 3 * line.size : 12
   if (isHeading(line, words) || page.pieces.some(other => isSentence(other, page) && isUnderLine(piece, other)))

@@ -1,11 +1,8 @@
 // Where a page has running text, it has no figure.
 import { type Area, heightOf, overlapOf, type Span, sharedPart, widthOf } from './boxes'
-import { isTableRow, type PageText, type PdfTextLine } from './text-lines'
+import { isTableRow, lengthOf, type PageText, type PdfTextLine } from './text-lines'
 
 const hasSize = (line: PdfTextLine, size: number) => Math.abs(line.size - size) <= 0.12 * size
-
-/** A Chinese character takes the room of two letters. */
-export const lengthOf = ({ text }: PdfTextLine) => text.replace(/[\u3000-\u9fff\uff00-\uffef]/g, '..').length
 
 /** The page's columns from left to right; one across the page where there is too little text to tell. */
 export function findTextColumns({ w, lines }: PageText, bodySize: number): Span[] {

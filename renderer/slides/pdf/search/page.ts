@@ -83,11 +83,12 @@ function isGround(
 
 export function readPaper(texts: readonly PageContent[]): Paper {
   const lines = texts.flatMap(({ lines }) => lines)
-  const bodySize = bodyTextSize(lines)
+  const code = codeFonts(lines)
+  const bodySize = bodyTextSize(lines.filter(({ font }) => !code.has(font))) // a manual may hold its program
   const plain = texts.filter(text => !hasCaptions(text, { bodySize }))
   return {
     bodySize,
-    codeFonts: codeFonts(lines),
+    codeFonts: code,
     plainFonts: new Set(plain.flatMap(text => text.lines.map(({ font }) => font))),
     isFurniture: findFurniture(texts),
   }

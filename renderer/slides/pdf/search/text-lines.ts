@@ -160,13 +160,16 @@ export function isTableRow(...lines: PdfTextLine[]): boolean {
   return lines.reduce((gaps, { wideGaps }) => gaps + wideGaps, between) >= 2
 }
 
+/** A Chinese character takes the room of two letters. */
+export const lengthOf = ({ text }: PdfTextLine) => text.replace(/[\u3000-\u9fff\uff00-\uffef]/g, '..').length
+
 /** The size in which most characters are set. */
 export function bodyTextSize(lines: readonly PdfTextLine[]): number {
   const characters = new Map<number, number>()
   for (const line of lines) {
     if (!/\p{L}/u.test(line.text)) continue // some programs draw a curve with dots
     const size = Math.round(line.size * 2) / 2
-    characters.set(size, (characters.get(size) ?? 0) + line.text.length)
+    characters.set(size, (characters.get(size) ?? 0) + lengthOf(line))
   }
   return [...characters].toSorted(([, a], [, b]) => b - a)[0]?.[0] ?? 10
 }
@@ -183,6 +186,6 @@ export function codeFonts(lines: readonly PdfTextLine[]): Set<string> {
     return all.length > 2 && all.filter(width => Math.abs(width - usual) < 0.01 * usual).length > 0.6 * all.length
   })
   const fonts = new Set(fixed.map(([font]) => font))
-  const lengthOf = (some: readonly PdfTextLine[]) => some.reduce((sum, { text }) => sum + text.length, 0)
-  return lengthOf(lines.filter(({ font }) => fonts.has(font))) > 0.7 * lengthOf(lines) ? new Set() : fonts
+  const lengthOfAll = (some: readonly PdfTextLine[]) => some.reduce((sum, line) => sum + lengthOf(line), 0)
+  return lengthOfAll(lines.filter(({ font }) => fonts.has(font))) > 0.7 * lengthOfAll(lines) ? new Set() : fonts
 }
