@@ -13,6 +13,7 @@ const knownPrefixes = new Map<string, string>([
     [`http://purl.oclc.org/ooxml/${family}/${name}`, prefix],
   ]),
   ['http://schemas.openxmlformats.org/package/2006/relationships', ''],
+  ['http://schemas.openxmlformats.org/package/2006/content-types', ''],
   ['http://schemas.openxmlformats.org/markup-compatibility/2006', 'mc'],
   ['urn:schemas-microsoft-com:vml', 'v'],
 ])

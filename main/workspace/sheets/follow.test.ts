@@ -11,7 +11,8 @@ const text = (place: string, text: string) => `<c r="${place}" t="inlineStr"><is
 const book = zipSync(
   Object.fromEntries(
     Object.entries({
-      '[Content_Types].xml': '<Types/>',
+      '[Content_Types].xml':
+        '<n:Types xmlns:n="http://schemas.openxmlformats.org/package/2006/content-types"><n:Override PartName="/xl/workbook.xml" ContentType="book"/></n:Types>',
       '_rels/.rels': links(['officeDocument', 'xl/workbook.xml']),
       'xl/workbook.xml':
         '<workbook><sheets><sheet name="List" r:id="r0"/><sheet name="Sum" r:id="r1"/></sheets><externalReferences><externalReference r:id="r9"/></externalReferences></workbook>',
@@ -59,6 +60,12 @@ test.each<[what: string, change: (text: string) => string, part: string, found: 
     'b',
     ['"A4"><f>List!B3<', '"A5"><f>List!B4<'],
   ],
+  [
+    'the kinds of all parts',
+    text => text.replace('Bob', 'Bo'),
+    '[Content_Types].xml',
+    ['"/xl/workbook.xml" ContentType="book"'],
+  ],
   ['its links', text => text.replace('List ---', 'New ---'), 'a', ['location="&apos;New&apos;!A6"']],
   [
     'its pivot tables',
@@ -89,7 +96,7 @@ test.each<[what: string, change: (text: string) => string, part: string, found: 
   const old = xlsxText(book)
   const changed = await (await WorkbookText.open(Buffer.from(book), old))?.rewrite(change(old))
   const files = unzipSync((await changed?.bytes()) ?? new Uint8Array())
-  const xml = strFromU8(files[`xl/${part}.xml`] ?? new Uint8Array())
+  const xml = strFromU8(files[part.startsWith('[') ? part : `xl/${part}.xml`] ?? new Uint8Array())
   for (const one of found)
     expect(xml).toMatch(one instanceof RegExp ? one : new RegExp(one.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')))
 })
