@@ -5,7 +5,7 @@ import { bytesToPicturePart, readAttachment, type ToolRun, type Turn } from '../
 import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
-import type { DrawPdfPage, FileToolContext, FillPdfForm, StampPdf, TakePdfPages } from './files/file-tool'
+import type { DrawPdfPage, FileToolContext, FillPdfForm, PdfPageSizes, StampPdf, TakePdfPages } from './files/file-tool'
 import { madeFilesOf } from './files/make/make-file'
 
 /** Folder of the copies that are taken before changes. */
@@ -23,6 +23,7 @@ export interface SlidesHelp {
   drawPdfPage: DrawPdfPage
   takePdfPages: TakePdfPages
   fillPdfForm: FillPdfForm
+  pdfPageSizes: PdfPageSizes
   stampPdf: StampPdf
   /** A deck that was made in the turn's conversation. */
   deckOf(turn: Turn, id: string): Pick<DeckRecord, 'src' | 'title'> | undefined
@@ -57,6 +58,7 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     drawPdfPage: slides?.drawPdfPage,
     takePdfPages: slides?.takePdfPages,
     fillPdfForm: slides?.fillPdfForm,
+    pdfPageSizes: slides?.pdfPageSizes,
     stampPdf: slides?.stampPdf,
     printDeck: slides && (id => slides.printDeck(turn, id)),
     browser: program,

@@ -3,7 +3,15 @@ import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/sli
 import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
 import { showDrawing } from './drawings/show-drawing'
-import { cutPdfPart, fillPdfForm, findFiguresInPdf, joinPdfParts, showPdfPage, stampPdfPages } from './pdf/pdf-jobs'
+import {
+  cutPdfPart,
+  fillPdfForm,
+  findFiguresInPdf,
+  joinPdfParts,
+  pdfPageSizes,
+  showPdfPage,
+  stampPdfPages,
+} from './pdf/pdf-jobs'
 import { convertToPng } from './pictures/canvas'
 import { figureSheet, slideSheet } from './pictures/contact-sheets'
 
@@ -19,6 +27,7 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
   'pdf:part': cutPdfPart,
   'pdf:join': joinPdfParts,
   'pdf:page': showPdfPage,
+  'pdf:sizes': pdfPageSizes,
   'pdf:stamp': stampPdfPages,
   'pdf:fill': fillPdfForm,
 }

@@ -1,6 +1,6 @@
 import type { Picture } from '../../../desktop'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
-import type { Drawing, FilledForm, PdfCut, PdfFile, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
+import type { Drawing, FilledForm, PdfFile, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
 
@@ -87,13 +87,17 @@ export async function drawPdfPage(
   file: PdfFile,
   page: number,
   signal: AbortSignal,
-): Promise<PdfCut & { pages: number }> {
+): Promise<{ png: Uint8Array; pages: number }> {
   return window.queueSlidesJob('pdf:part', { ...file, page, box: [0, 0, 1, 1], trim: false }, signal)
 }
 
 /** Pages of PDFs as one new PDF. */
 export function takePdfPages(window: SlidesWindow, parts: PdfPart[], signal: AbortSignal): Promise<Uint8Array> {
   return window.queueSlidesJob('pdf:join', { parts }, signal)
+}
+
+export function pdfPageSizes(window: SlidesWindow, bytes: Uint8Array, signal: AbortSignal): Promise<Size[]> {
+  return window.queueSlidesJob('pdf:sizes', { bytes }, signal)
 }
 
 /** Pictures over pages whose words stay words. */

@@ -1,5 +1,6 @@
 import type { ContentPart } from '../../../shared/chat'
-import type { FilledForm, PdfCut, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
+import type { Size } from '../../../shared/slides/elements'
+import type { FilledForm, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { deniedText, type Writer } from '../approve-action'
@@ -28,6 +29,7 @@ export interface FileToolContext extends Writer {
   drawPdfPage?: DrawPdfPage | undefined
   takePdfPages?: TakePdfPages | undefined
   fillPdfForm?: FillPdfForm | undefined
+  pdfPageSizes?: PdfPageSizes | undefined
   stampPdf?: StampPdf | undefined
   /** Shows and prints web pages. */
   browser?: PageHost
@@ -49,10 +51,13 @@ export type DrawPdfPage = (
   file: { key: string; bytes: Uint8Array },
   page: number,
   signal: AbortSignal,
-) => Promise<PdfCut & { pages: number }>
+) => Promise<{ png: Uint8Array; pages: number }>
 
 /** They become one new PDF. */
 export type TakePdfPages = (parts: PdfPart[], signal: AbortSignal) => Promise<Uint8Array>
+
+/** In points. */
+export type PdfPageSizes = (bytes: Uint8Array, signal: AbortSignal) => Promise<Size[]>
 
 export type StampPdf = (bytes: Uint8Array, stamps: PdfStamp[], signal: AbortSignal) => Promise<Uint8Array>
 

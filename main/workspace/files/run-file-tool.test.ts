@@ -517,7 +517,7 @@ test('a model that sees gets the pages of a scan, a few at a time', async () => 
   const read = async (path: string, more = {}) => space.run('read_file', { path, ...more })
   context.drawPdfPage = async (_, page) => {
     if (page > 5) throw new Error('the PDF has 5 pages')
-    return { png: Uint8Array.of(page), pages: 5, w: 1, h: 1, scale: 1, box: [0, 0, 1, 1] }
+    return { png: Uint8Array.of(page), pages: 5 }
   }
   expect((await read('scan.pdf')).text).toBe('Error: no text')
   context.see = async ([page]) => ({ type: 'text', text: `picture ${page}` })

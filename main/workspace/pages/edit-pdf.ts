@@ -1,10 +1,9 @@
-import type { TextEdit } from '../../../shared/slides/jobs'
+import type { PdfStamp, TextEdit } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { DiffRow } from '../../../shared/workspace'
-import { contentHashOf } from '../disk/content-hash'
 import type { FileToolContext } from '../files/file-tool'
 import { ToolInputError } from '../tool-failure'
-import { withFolderPage } from './folder-page'
+import { screen, withFolderPage } from './folder-page'
 import { pagesNamed } from './pdf-pages'
 
 /** HTML that is put over pages: "#2", or all of them. */
@@ -58,33 +57,42 @@ async function withOverlay(
   html: string,
   context: FileToolContext,
 ): Promise<Uint8Array> {
-  const { drawPdfPage, stampPdf, signal } = context
-  if (!drawPdfPage || !stampPdf) throw new Error('no window draws PDFs')
-  const file = { key: contentHashOf(bytes), bytes }
-  const first = Number(/\d+/.exec(asked)?.[0] ?? 1)
-  const { w, h, scale, pages: count } = await drawPdfPage(file, first, signal).catch(refuse)
-  const pages = pagesNamed(asked.replace('#', '') || '1-', count)
+  const { pdfPageSizes, stampPdf, signal } = context
+  const sizes = await pdfPageSizes?.(bytes, signal).catch(refuse)
+  if (!sizes || !stampPdf) throw new Error('no window draws PDFs')
+  const pages = pagesNamed(asked.replace('#', '') || '1-', sizes.length)
+  if (pages.length === 0) throw new ToolInputError(`the PDF has ${sizes.length} pages`)
   if (pages.length > mostPages) throw new ToolInputError(translate('页数太多：一次最多 {0} 页', mostPages))
-  const [width, height] = [w, h].map(side => Math.round((side / scale) * pixelsToPoint)) as [number, number]
-  // One for all, unless it names the page.
-  const sheets = html.includes('{page}') ? pages.map(page => [page]) : [pages]
+  // One for all pages of a size, unless it names the page.
+  const sheets = new Map<string, { width: number; height: number; pages: number[] }>()
+  for (const page of pages) {
+    const { w = 0, h = 0 } = sizes[page - 1] ?? {}
+    const size = { width: Math.round(w * pixelsToPoint), height: Math.round(h * pixelsToPoint) }
+    const key = html.includes('{page}') ? `${page}` : `${size.width} ${size.height}`
+    sheets.set(key, { ...size, pages: [...(sheets.get(key)?.pages ?? []), page] })
+  }
   const style = `html, body { margin: 0; background: none } ::-webkit-scrollbar { display: none }
-    .sheet { position: relative; width: ${width}px; height: ${height}px; overflow: hidden; transform: translate(0) }`
-  const drawn = sheets.map(([page]) => `<div class="sheet">${html.replaceAll('{page}', `${page}`)}</div>`)
-  const page = { html: `<!doctype html><style>${style}</style>${drawn.join('')}`, path: 'overlay.html' }
-  const pictures = await withFolderPage(
-    page,
+    .sheet { position: relative; overflow: hidden; transform: translate(0) }`
+  const drawn = [...sheets.values()].map(
+    ({ width, height, pages: [page] }) =>
+      `<div class="sheet" style="width: ${width}px; height: ${height}px">${html.replaceAll('{page}', `${page}`)}</div>`,
+  )
+  const [first] = sheets.values()
+  const stamps = await withFolderPage(
+    { html: `<!doctype html><style>${style}</style>${drawn.join('')}`, path: 'overlay.html' },
     context,
     async photographed => {
-      const pictures: Uint8Array[] = []
-      for (const i of sheets.keys()) {
-        await photographed.run(`scrollTo({ top: ${i * height}, behavior: 'instant' })`, { isolated: true })
-        pictures.push(await photographed.photograph({ scale: sharpness }))
+      const stamps: PdfStamp[] = []
+      let top = 0
+      for (const { width, height, pages } of sheets.values()) {
+        photographed.resize({ width, height })
+        await photographed.run(`scrollTo({ top: ${top}, behavior: 'instant' })`, { isolated: true })
+        stamps.push({ png: await photographed.photograph({ scale: sharpness }), pages })
+        top += height
       }
-      return pictures
+      return stamps
     },
-    { size: { width, height }, transparent: true },
+    { size: first ?? screen, transparent: true },
   )
-  const stamps = sheets.map((pages, i) => ({ png: pictures[i] ?? new Uint8Array(), pages }))
   return stampPdf(bytes, stamps, signal)
 }

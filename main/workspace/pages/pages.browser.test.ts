@@ -15,7 +15,7 @@ import type { PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'
 import { lacks } from '../../../tests/lacks'
 import { bytesToPicturePart } from '../../chat'
-import { drawPdfPage, fillPdfForm, stampPdf, takePdfPages } from '../../slides'
+import { drawPdfPage, fillPdfForm, pdfPageSizes, stampPdf, takePdfPages } from '../../slides'
 import { type RunningSlidesWindow, startSlidesWindow } from '../../slides/window/window.fixture'
 import { Workspace } from '../workspace.fixture'
 
@@ -50,6 +50,7 @@ function spaceWith(files: Record<string, string | Uint8Array>): Workspace {
     takePdfPages: (parts: PdfPart[], signal: AbortSignal) => takePdfPages(window, parts, signal),
     fillPdfForm: (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) =>
       fillPdfForm(window, bytes, edits, signal),
+    pdfPageSizes: (bytes: Uint8Array, signal: AbortSignal) => pdfPageSizes(window, bytes, signal),
     stampPdf: (bytes: Uint8Array, stamps: PdfStamp[], signal: AbortSignal) => stampPdf(window, bytes, stamps, signal),
   })
   return space

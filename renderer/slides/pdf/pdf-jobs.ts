@@ -1,4 +1,5 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import type { Size } from '../../../shared/slides/elements'
 import type { JobPayload, JobResult, PdfFigure, PdfFile, PdfPart } from '../../../shared/slides/jobs'
 import { loadPdf } from '../../documents/pdf'
 import { fillFields, formFields } from '../../documents/pdf-form'
@@ -61,6 +62,20 @@ export async function joinPdfParts({ parts: given }: JobPayload<'pdf:join'>): Pr
     return joined
   } finally {
     await Promise.all(open.map(pdf => pdf.destroy()))
+  }
+}
+
+export async function pdfPageSizes({ bytes }: JobPayload<'pdf:sizes'>): Promise<JobResult<'pdf:sizes'>> {
+  const pdf = await readPdf(bytes)
+  try {
+    const sizes: Size[] = []
+    while (sizes.length < pdf.numPages) {
+      const { width: w, height: h } = (await pdf.getPage(sizes.length + 1)).getViewport({ scale: 1 })
+      sizes.push({ w, h })
+    }
+    return sizes
+  } finally {
+    await pdf.destroy()
   }
 }
 
