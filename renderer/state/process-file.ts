@@ -1,5 +1,6 @@
 import type { Attachment } from '../../shared/conversation'
 import { fileExt, textExtensions } from '../../shared/file-types'
+import { pagesInTiff } from '../../shared/formats/tiff'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import { randomId } from '../../shared/random-id'
 import { translate } from '../../shared/texts/translate'
@@ -65,7 +66,13 @@ function isImageFile({ name, type }: Pick<File, 'name' | 'type'>): boolean {
 async function asJpeg(file: File): Promise<File> {
   if (!/\.(hei[cf]|tiff?)$/i.test(file.name) && !/^image\/(hei[cf]|tiff)$/.test(file.type)) return file
   if (file.size > largestPicture) throw new Error(translate('图片太大了（上限 25 MB）'))
-  const jpeg = await ipcClient.readPhoto(new Uint8Array(await file.arrayBuffer()))
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const pages = pagesInTiff(bytes)
+  if (pages > 1)
+    showToast(translate('「{0}」有 {1} 页，只附上了第 1 页。要全部附上，请先存成 PDF', file.name, pages), 'info', {
+      life: 6000,
+    })
+  const jpeg = await ipcClient.readPhoto(bytes)
   return jpeg
     ? new File([jpeg as Uint8Array<ArrayBuffer>], `${file.name.replace(/\.[^.]*$/, '')}.jpg`, { type: 'image/jpeg' })
     : file

@@ -3,6 +3,7 @@ import { basename, extname, join } from 'node:path'
 import { textPart } from '../../../shared/chat'
 import { plainName } from '../../../shared/file-types'
 import { sizeText } from '../../../shared/format'
+import { pagesInTiff } from '../../../shared/formats/tiff'
 import { takenAt } from '../../../shared/media/jpeg-exif'
 import { sumsOfAll } from '../../../shared/tables/column-sums'
 import { translate } from '../../../shared/texts/translate'
@@ -125,7 +126,9 @@ async function pictureOf(path: string, bytes: Uint8Array, { see }: FileToolConte
   if (!picture) throw new ToolInputError(translate('图片损坏了，或者格式看不了（可以先转换成 PNG）：{0}', path))
   const taken = takenAt(bytes)
   const named = taken ? `${path} (${translate('拍摄于 {0}', taken)})` : path
-  const result = looked(translate('图片在下面：{0}', named), { op: 'read', path })
+  const pages = pagesInTiff(bytes)
+  const note = pages > 1 ? ` ${translate('它有 {0} 页，这里只有第 1 页', pages)}` : ''
+  const result = looked(translate('图片在下面：{0}', named) + note, { op: 'read', path })
   return { ...result, look: [textPart(onOneLine(path)), picture] }
 }
 
