@@ -75,7 +75,7 @@ function pieceAt(formula: string, at: number): Piece | undefined {
 }
 
 /** "YTD2025" and "Tax2000000" are names: no sheet reaches so far. */
-function isOnSheet(cells: string): boolean {
+export function isOnSheet(cells: string): boolean {
   const { right, bottom } = areaOf(cells)
   return right <= lastColumn && bottom <= lastRow
 }

@@ -1,5 +1,5 @@
 import { lookUp } from '../../../shared/look-up'
-import { type Area, areaOf } from '../../../shared/sheets/formula'
+import { type Area, areaOf, isOnSheet } from '../../../shared/sheets/formula'
 import { colorOf, declarationsIn, refuseStyle, sideOf, type Words, yes } from '../style-words'
 import { formatCode } from './cells/format-code'
 import type { Look } from './cells/styles'
@@ -137,8 +137,10 @@ const look = <Name extends keyof Look>(name: Name, value: Look[Name]) =>
 
 function ruleOf(selector: string, condition: string | undefined, words: Words, text: string): SheetRule {
   const areas = selector.split(',').map(area => {
-    const cells = area.trim()
-    return areaOf(/^(?:[A-Z]+|\d+)$/.test(cells) ? `${cells}:${cells}` : cells)
+    const written = area.trim()
+    const cells = /^(?:[A-Z]+|\d+)$/.test(written) ? `${written}:${written}` : written
+    if (!isOnSheet(cells)) refuse(text)
+    return areaOf(cells)
   })
   const formula = condition && storedFormula(condition.replace(/^=/, ''))?.text
   const isSound = condition === undefined || (formula && !leadsOut(formula))

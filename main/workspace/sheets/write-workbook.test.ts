@@ -94,6 +94,15 @@ test('formulas that lead out of the file stay text', async () => {
 })
 
 test.each([
+  ['columns', `a${','.repeat(16_384)}b`],
+  ['letters', 'x'.repeat(32_768)],
+  ['a rule', 'XFE1 {bold}\na,b'],
+  ['choices', `A1 {list: ${'choice, '.repeat(50)}}\na,b`],
+])('what Excel has no room for makes no file that it can not open: %s', async (_, content) => {
+  expect((await new Workspace().run('write_file', { path: 'a.xlsx', content })).ok).toBe(false)
+})
+
+test.each([
   ['SUM(B2:B5)*1.2', true],
   ['IF(AND(\'My sheet\'!A1>=10,B$2<>"a ""b"),-C3%,ROUND(Sheet2!A:A,2))', true],
   ['"1234567890123456"', true],

@@ -1,5 +1,5 @@
 import { escapeXml } from '../../../../shared/office/write-xml'
-import { columnName, parseFormula } from '../../../../shared/sheets/formula'
+import { columnName, lastColumn, lastRow, parseFormula } from '../../../../shared/sheets/formula'
 import { withNewLines } from '../../../../shared/sheets/sheet-text'
 import type { Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
@@ -21,6 +21,8 @@ export function writeCell(
   isName = false,
   formatAt: (column: number, row: number) => string | undefined = () => undefined,
 ): void {
+  if (cell.column > lastColumn || number - 1 > lastRow)
+    throw new ToolInputError(translate('Excel 的表格最多 {0} 行、{1} 列', lastRow + 1, lastColumn + 1))
   const own = styles.formatOf(styleOf(cell))
   const written = (isName || own === '@') && !text.startsWith('=') ? { value: text } : cellOf(text)
   const { format, value, isFormula, isArray }: WrittenCell = written
