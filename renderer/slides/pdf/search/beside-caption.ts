@@ -93,13 +93,14 @@ function walkUp(caption: Caption, page: Page, reach: Span, taken: ReadonlySet<un
       isFirst && !piece.drawn && near.find(other => 'drawn' in other && other.drawn && isUnder(piece, other))
     if (top - piece.y1 > roomOver(named && 'drawn' in named ? named : piece, caption, page, isFirst)) break
     const core = page.pieces.find(({ id }) => id === walk.core)
-    if (walk.box && endsFigure(piece, { core, ...walk.box, y0: Math.min(walk.box.y0, rows) }, caption, page)) break
+    if (walk.box && endsFigure(piece, { core, ...walk.box, y0: rows }, caption, page)) break
     if (piece.drawn) {
       if (!walk.box) Object.assign(walk, { core: piece.id, gap: caption.y0 - piece.y1 })
       walk.box = around([walk.box ?? piece, piece])
     } else walk.words.push(piece)
     top = Math.min(top, piece.y0)
-    if (walk.box && caption.kind === 'table' && !piece.drawn && hasNext(piece, page)) rows = top
+    const isRow = caption.kind === 'table' && !piece.drawn && hasNext(piece, page)
+    if (piece.drawn || (isRow && rows - piece.y1 < 2 * page.bodySize)) rows = top
     if (walk.box || widens) range = spanAround([range, walk.box ?? piece])
   }
   return walk
@@ -289,12 +290,12 @@ function rowsOf(lines: readonly PdfTextLine[]): PdfTextLine[][] {
 
 /** Beside the raised mark of a table's note, which has been taken. */
 function isNote({ lines: [line] }: Piece, words: readonly Piece[], box: Area, { kind }: Caption): boolean {
-  const isMark = ({ lines: [mark] }: Piece) =>
+  const isMark = ({ lines: [mark], y0 }: Piece) =>
     line &&
     mark &&
     mark.text.length < 4 &&
     mark.size < 0.9 * line.size &&
-    mark.y0 > box.y0 - 1 &&
+    y0 > box.y0 - 1 &&
     Math.abs(mark.base - line.base) < line.size &&
     overlapOf(mark, line) > -3 * line.size
   return kind === 'table' && words.some(isMark)

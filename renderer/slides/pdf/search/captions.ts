@@ -43,9 +43,15 @@ const tablePattern = new RegExp(
   String.raw`^\s*(?:[A-Z][a-z ]+)?(?:${anyOf(`${table} ${shortTable}`)})|^[\d.\s]+(?:t[áa]|lent)`,
 )
 
-export const isCaption = ({ text }: PdfTextLine) => captionPattern.test(text)
+/** Letters that are set apart are read as words: "F i g u r e 3". */
+function wordsOf({ text }: Pick<PdfTextLine, 'text'>): string {
+  const words = text.trim().split(/\s+/)
+  return words.length > 5 && text.length < 2.8 * words.length ? words.join('').replace(/(?<=\p{L})(?=\d)/u, ' ') : text
+}
+
+export const isCaption = (line: PdfTextLine) => captionPattern.test(wordsOf(line))
 /** Of captions. */
-export const namesTable = ({ text }: Pick<PdfTextLine, 'text'>) => tablePattern.test(text)
+export const namesTable = (line: Pick<PdfTextLine, 'text'>) => tablePattern.test(wordsOf(line))
 
 const continuing =
   /(?:contin[uú]|fortse|suite|segue|sigue|продолж).{0,25}(?:page|seite|p[áa]gina|страниц)|[次前]のページ|[上下]一?[页頁]|\((?:cont(?:inued|\.|inuación)|fortsetzung|suite|続き|[续續])\)/i
@@ -59,7 +65,7 @@ const listed = /(?:\.\s*){4,}\d*\s*$/
 /** Larger words are a heading. */
 function labelOf(line: PdfTextLine, bodySize: number): string | undefined {
   if (line.size > 1.3 * bodySize || listed.test(line.text)) return undefined
-  const label = captionPattern.exec(line.text)?.[1]
+  const label = captionPattern.exec(wordsOf(line))?.[1]
   return label
     ?.replace(tableAgain, words => (words.endsWith('表') ? '表' : 'Таблица'))
     .replace(/\s+/g, ' ')
@@ -94,12 +100,7 @@ export function findCaptions(
       label,
       kind: namesTable({ text: label }) ? 'table' : 'figure',
       key: label.toLowerCase().replace(/\s|\.(?!\d)/g, ''),
-      text: own
-        .map(({ text }) => text)
-        .join(' ')
-        .replace(/\s+/g, ' ')
-        .trim()
-        .slice(0, 220),
+      text: own.map(wordsOf).join(' ').replace(/\s+/g, ' ').trim().slice(0, 220),
     }
   })
 }

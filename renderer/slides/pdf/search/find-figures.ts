@@ -69,9 +69,27 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       isStamped: page.stamps.some(stamp => areaOf(common(stamp, area)) > 0),
     })
   }
+  /** Adds the picture of a caption that stands on the page before or after. */
+  const addAcross = (found: Found, steps = [-1, 1]) => {
+    const { kind, label } = found.caption
+    const isAgain = ({ caption }: Found) => caption.kind === kind && numberIn(caption.label) === numberIn(label)
+    if (all.some(other => other !== found && isAgain(other))) return false
+    return steps.some(step => {
+      const number = found.number + step
+      const content = pages.get(number)
+      const page = content && !content.isScan && readPage(content, paper)
+      const picture = page && pictureAtEdge(found, page, step)
+      if (!picture || cut.has(`${number} ${picture.core}`)) return false
+      cut.add(`${number} ${picture.core}`)
+      add({ ...found, page, number }, picture.area, false)
+      return true
+    })
+  }
   for (const found of all) {
     const { caption, page } = found
     const name = chosen.get(found)
+    const { side: usualName, isSure } = usual[caption.kind]
+    if (isSure && !found[usualName] && name !== 'beside' && addAcross(found, [usualName === 'over' ? -1 : 1])) continue
     const others = all.filter(other => other !== found && other.page === page)
     const taken = new Set(others.map(coreOf).filter(core => core !== undefined && core !== coreOf(found)))
     const side = name && lookFrom(caption, name, page, taken)
@@ -116,19 +134,7 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       ({ page, kind, label }) =>
         page === number && kind === caption.kind && numberIn(label) === numberIn(caption.label),
     )
-  for (const found of all.filter(isMissed)) {
-    if (all.some(other => other !== found && other.caption.key === found.caption.key)) continue
-    for (const step of [-1, 1]) {
-      const number = found.number + step
-      const content = pages.get(number)
-      const page = content && !content.isScan && readPage(content, paper)
-      const picture = page && pictureAtEdge(found, page, step)
-      if (!picture || cut.has(`${number} ${picture.core}`)) continue
-      cut.add(`${number} ${picture.core}`)
-      add({ ...found, page, number }, picture.area, false)
-      break
-    }
-  }
+  for (const found of all) if (isMissed(found)) addAcross(found)
   const order = [...pages.keys()]
   figures.sort((a, b) => order.indexOf(a.page) - order.indexOf(b.page) || a.box[1] - b.box[1])
   const missed = all.filter(isMissed)
