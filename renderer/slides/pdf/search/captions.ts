@@ -155,19 +155,24 @@ function linesOf(
   const own = [first]
   let last = first
   for (const line of later) {
-    if (own.length === 13 || line.y0 - last.y1 > 0.7 * last.size) break
+    const label = labelOf(line, bodySize)
+    // The same in a second language.
+    const isAgain =
+      label !== undefined &&
+      line.base > last.base &&
+      numberIn(label) === numberIn(labelOf(first, bodySize) ?? '') &&
+      namesTable(line) === namesTable(first)
+    if (own.length === 13 || line.y0 - last.y1 > (isAgain ? 1.5 : 0.7) * last.size) break
     const isBeside = overlapOf(line, spanAround(own)) < -4
     if (isBeside && !(last === first && isRestOf(first, line))) continue // of the column beside it
     if (rules.some(rule => rule.y0 > last.base && rule.y1 < line.base && overlapOf(rule, line) > 0)) break
     if (codeFonts.has(line.font) && !codeFonts.has(first.font) && line.base > last.base) break // a listing under it
-    // Words of another size are what follows it closely: running text, or the head of its table.
-    const label = labelOf(line, bodySize)
-    // The same in a second language.
-    if (label && numberIn(label) === numberIn(labelOf(first, bodySize) ?? '') && line.base > last.base) {
+    if (isAgain) {
       own.push(line)
       last = line
       continue
     }
+    // Words of another size are what follows it closely: running text, or the head of its table.
     if (label || (line.base > last.y1 && Math.abs(line.size - last.size) > 0.08 * last.size)) break
     const row = later.filter(other => Math.abs(other.base - line.base) <= 1 && overlapOf(other, spanAround(own)) > -60)
     const isFull = Math.abs(line.x0 - last.x0) < 2 && Math.abs(line.x1 - last.x1) < 2 // formulas have gaps too

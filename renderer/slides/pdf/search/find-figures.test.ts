@@ -52,6 +52,11 @@ test('the words of a caption may stand apart from its label', () => {
   expect(findCaptions([label, ...rest], 10, [])[0]?.text).toBe('Figure 7.2 Ships and tugs Ships and tugs')
 })
 
+test('a caption may come again in a second language, a little further down', () => {
+  const lines = ['图 2.2 船', 'Fig. 2.2 Ships'].map((text, i) => textAt(text, { x0: 100, x1: 180 }, 50 + 22 * i, 10))
+  expect(findCaptions(lines, 10, []).map(({ label }) => label)).toEqual(['图 2.2'])
+})
+
 // Places are in points from the top left, as in the answers.
 const words = (text: string, x: number, base: number, size = 10, font = 'F1') =>
   `BT /${font} ${size} Tf 1 0 0 1 ${x} ${792 - base} Tm (${escaped(text)}) Tj ET`
