@@ -53,6 +53,8 @@ export interface TemplateFrames {
   roomier?: TemplateFrame[]
   cover?: TemplateFrame
   section?: TemplateFrame
+  /** For the contents of the talk. */
+  agenda?: TemplateFrame
   blank?: TemplateFrame
   end?: TemplateFrame
 }

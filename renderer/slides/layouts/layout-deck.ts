@@ -191,11 +191,12 @@ function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {
 const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
 
 function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
-  const { content, cover, section, end, blank } = frames
+  const { content, cover, agenda, section, end, blank } = frames
   const overPicture = background ? blank : content
   const free = title?.trim() ? content : blank
   const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
     title: cover,
+    agenda,
     end: end ?? cover,
     section: section ?? cover,
     image: blank,

@@ -13,6 +13,8 @@ export interface Palette {
 export const forWords = 4.5
 export const forLargeWords = 3
 
+const inShapes = 1.4
+
 export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette): GroundColors {
   const background = ground.main(box)
   const text = clearest(texts, ground, box, forWords)
@@ -23,12 +25,19 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
   const ordered = (others.length > 0 ? others : accents).toSorted(
     (one, other) => Number(isDim(one)) - Number(isDim(other)),
   )
-  // A house whose yellow is too pale for words writes in black, and never in ochre.
-  const isPaleYellow = (accent: string) => isYellow(accent) && contrast(accent, background) < 2
-  const inTone = ordered.map(accent => (isPaleYellow(accent) ? text : deepened(accent, text, background)))
-  // A strong yellow shows as a bar where it could be no word.
-  const isSeen = (accent: string) => contrast(accent, background) >= (chroma(accent) > 150 ? 1.6 : 2)
-  const fills = ordered.map((accent, i) => (isSeen(accent) ? accent : (inTone[i] ?? accent)))
+  const isPale = (color: string) => contrast(color, background) < 2
+  const [, second = text] = ordered
+  // Where a house's yellow or turquoise is too pale for words, its second colour or black is, and never an ochre.
+  const asWords = (accent: string) => {
+    if (isPale(accent) && contrast(second, background) >= forWords) return second
+    return isPale(accent) && isYellow(accent) ? text : deepened(accent, text, background)
+  }
+  const inTone = ordered.map(asWords)
+  // A strong colour shows as a bar where it could be no word.
+  const fills = ordered.map((accent, i) => {
+    if (contrast(accent, background) >= (chroma(accent) > 120 ? inShapes : 2)) return accent
+    return isYellow(accent) ? deepened(accent, text, background, inShapes) : (inTone[i] ?? accent)
+  })
   return { background, text, accents: inTone, fills }
 }
 

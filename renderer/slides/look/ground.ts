@@ -52,7 +52,7 @@ export class Ground {
     return this.colorAt(mostCommon(alike, exactly) ?? most)
   }
 
-  /** The strong colours of the page besides that `paper`, as far as there is much of them. The most common comes first. */
+  /** The strong colours of the page, as far as there is much of them. The most common comes first. */
   vivid(paper: string): string[] {
     const groups = new Map<string, { pixel: number; count: number; same: number }>()
     for (const pixel of this.pixelsIn(this.page)) {
@@ -64,8 +64,10 @@ export class Ground {
       if (this.colorAt(pixel) === this.colorAt(group.pixel)) group.same++
       groups.set(key, group)
     }
+    // A dark page is vivid itself, and would hide the tones of what is drawn on it.
+    const isPaper = (pixel: number) => luminance(paper) < 0.1 && colorDistance(this.colorAt(pixel), paper) <= 60
     const large = [...groups.values()].filter(
-      ({ pixel, count }) => count > 0.002 * this.light.length && colorDistance(this.colorAt(pixel), paper) > 60,
+      ({ pixel, count }) => count > 0.002 * this.light.length && !isPaper(pixel),
     )
     // The tones of a photograph or a gradient are nobody's choice, as long as there are others.
     const chosen = large.filter(({ same, count }) => same > 0.3 * count)

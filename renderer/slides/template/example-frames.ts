@@ -4,15 +4,10 @@ import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
 import { bottomOf, boxOf, isAlongSide, rightOf, seenBox, spanOf, sum } from '../layouts/pieces/geometry'
 import { atFoot, type SlideLook, type SlideWord, visibleShare } from './example-slide'
 import { type TemplateLayout, underlay } from './layouts'
-import { isFarewell, sectionNumber } from './old-words'
+import { isContents, isFarewell, sectionNumber } from './old-words'
 import type { DesignedSlide } from './own-looks'
 import type { Places } from './placeholders'
 import { plateOf, withoutTitle } from './untitled'
-
-const contentsWords = /目录|contents|outline|agenda/i
-/** What a page of contents is headed with: these words stand elsewhere, too. */
-const contentsHeading =
-  /^(目\s*[次錄]|목\s*차|차\s*례|inhalt|sommaire|sommario|[ií]ndice|inhoud|innhold|indhold|innehåll|sisältö|spis treści|obsah|tartalom|içindekiler|περιεχόμενα|содержание|зміст|mục lục|daftar isi|สารบัญ|المحتويات|תוכן עניינים)$/i
 
 /** Slides by what they are for. Contents and dividers are no content pages. */
 export interface Examples {
@@ -32,7 +27,7 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
   const thanks = slides.length >= 3 && isThanks ? last : undefined
   // Small thanks are for those whose pictures the template shows.
   const end = words && words.size >= 24 ? thanks : undefined
-  const inner = slides.filter(slide => slide !== cover && slide !== thanks && !isContents(slide))
+  const inner = slides.filter(slide => slide !== cover && slide !== thanks && !isContents(slide.words))
   const usual = Math.min(1, ...inner.filter(headingOf).map(lookCover))
   const papers = inner.map(paperOf)
   const [paper] = papers.toSorted((a, b) => countOf(papers, b) - countOf(papers, a))
@@ -59,9 +54,6 @@ const isTitleAlone = ({ words, looks, layout }: DesignedSlide) =>
 
 const paperOf = ({ bg, layout }: DesignedSlide) => JSON.stringify(bg ?? layout.bg)
 const countOf = (all: string[], one: string) => all.filter(other => other === one).length
-
-const isContents = ({ words, text }: DesignedSlide) =>
-  contentsWords.test(text) || words.some(word => contentsHeading.test(word.text.trim()))
 
 const saysLittle = ({ words, text }: DesignedSlide, most: number) => words.length <= most && text.length <= 200
 
@@ -142,7 +134,7 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
   return { ...frameOf({ ...slide, looks: [] }), role, title, ...boxes }
 }
 
-function frameOf({ part, layout, bg, bgXml, looks }: DesignedSlide): Omit<TemplateFrame, 'role'> {
+export function frameOf({ part, layout, bg, bgXml, looks }: DesignedSlide): Omit<TemplateFrame, 'role'> {
   return {
     part: layout.part,
     name: layout.name,

@@ -3,6 +3,7 @@ import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
+import { contentsFrame } from './contents-page'
 import {
   contentFrame,
   type Examples,
@@ -66,12 +67,13 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const ofMaster = layouts.filter(layout => layout.master === master)
   const alike = [...ofMaster, ...layouts]
   const beside = pagesBeside(chosen, alike, examples)
-  const frames = { content: chosen, ...beside, cover: asOpening(beside.cover, chosen, page) }
+  const usual = await draw(chosen.under)
+  const frames = { content: chosen, ...beside, cover: asOpening(beside.cover, chosen, usual) }
   const drawn = drawnColors(layouts, slides)
   const footer = footerOf(slides)
   // "Apply to all" writes the title of a talk into every layout.
   const talk = slides[0] && firstWord(slides[0].words)?.text
-  const paper = (await draw(chosen.under)).main(page)
+  const paper = usual.main(page)
   const seen = await seenColors([chosen, frames.cover], paper, draw)
   const isWhite = (element: SlideElement) => element.t === 'rect' && element.fill === '#FFFFFF'
   const isDesigned = [chosen, frames.cover].some(({ under }) => !under.every(isWhite))
@@ -96,7 +98,8 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   }
   const covers = alike.filter(layout => layout.title && roles.cover(layout) && layout.part !== frames.cover.part)
   const firstCover = await ready(frames.cover)
-  const [content, cover, section, end, blank, ...roomier] = await Promise.all([
+  const contents = contentsFrame(slides)
+  const [content, cover, agenda, section, end, blank, ...roomier] = await Promise.all([
     ready(frames.content),
     isTight(firstCover)
       ? firstRoomy(
@@ -104,6 +107,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
           firstCover,
         )
       : firstCover,
+    contents && ready(contents),
     frames.section && ready(frames.section),
     frames.end && ready(frames.end),
     frames.blank && ready(frames.blank),
@@ -114,7 +118,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const fonts = typefacesOf(layoutOf(chosen.part), slides)
   const marks = withOwnColor(layoutOf(chosen.part).marks, slides)
   const table = tableColorsOf(parts, layoutOf)
-  return { fonts, marks, table, content, roomier, cover, section, end: last, blank }
+  return { fonts, marks, table, content, roomier, cover, agenda, section, end: last, blank }
 }
 
 /** Where the points of the slides agree on a colour for their bullets, that counts more than what their master says. */
@@ -194,11 +198,14 @@ function pagesBeside(
 }
 
 /** A template may have no cover, but begin with a usual page: then the title stands large in its middle. */
-function asOpening(cover: TemplateFrame, { title: usual, under }: TemplateFrame, page: Box): TemplateFrame {
+function asOpening(cover: TemplateFrame, { title: usual, under }: TemplateFrame, ground: Ground): TemplateFrame {
   const { title } = cover
+  const { page } = ground
   const isUsual = !!title && !!usual && Math.abs(title.y - usual.y) < 3 && bottomOf(title) < 0.35 * page.h
   if (!isUsual || title.turn || JSON.stringify(cover.under) !== JSON.stringify(under)) return cover
   const { size = 28 } = title
+  // A band or a ribbon there would be left empty.
+  if (ground.evenness({ ...title, w: 0.7 * title.w, h: 2 * Math.max(title.h, 50) }) < 0.9) return cover
   return {
     ...cover,
     ...cover.untitled,

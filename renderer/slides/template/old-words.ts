@@ -25,6 +25,14 @@ const thanks =
 /** What a last page says: thanks, or where to write to. */
 export const isFarewell = (text: string) => thanks.test(text) || /[^\s@]@[^\s@]+\.\p{L}|\bwww\./u.test(text)
 
+const contentsWords = /目录|contents|outline|agenda/i
+/** What a page of contents is headed with: these words stand elsewhere, too. */
+const contentsHeading =
+  /^(目\s*[次錄录]|목\s*차|차\s*례|inhalt|sommaire|sommario|[ií]ndice|inhoud|innhold|indhold|innehåll|sisältö|spis treści|obsah|tartalom|içindekiler|περιεχόμενα|содержание|съдържание|зміст|mục lục|daftar isi|สารบัญ|المحتويات|תוכן עניינים)$/i
+
+export const isContents = (words: { text: string }[]) =>
+  words.some(({ text }) => contentsWords.test(text) || contentsHeading.test(text.trim()))
+
 /** However chapters are counted. */
 export const sectionNumber =
   /^([Ⅰ-ⅿ]|[IVX]{1,4}|(part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇)|[一二三四五六七八九十壹贰叁肆伍陆柒捌玖拾]{1,2})$/i

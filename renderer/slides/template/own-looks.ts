@@ -1,11 +1,11 @@
 // Many templates keep their look on their own slides and not in their layouts, and a finished deck serves as a template
 // too. What belongs to the look has to be told from what the old slides show, which must not get into a new deck.
 import { luminance } from '../../../shared/slides/colors'
-import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../shared/slides/elements'
 import type { FrameBox } from '../../../shared/slides/template'
 import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
-import { isFarewell, isOfOneTalk, isStamp, sectionNumber, standingFooter, wordmark } from './old-words'
+import { isContents, isFarewell, isOfOneTalk, isStamp, sectionNumber, standingFooter, wordmark } from './old-words'
 
 /** One of a template's slides with its words, and with those of its looks that a new slide may take. */
 export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
@@ -26,7 +26,7 @@ export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
   hasOtherGround: boolean
 }
 
-export function withoutContent(slides: ExampleSlide[], page: Size): DesignedSlide[] {
+export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide[] {
   const deck = new OldDeck(slides, page)
   return slides.map((slide, i) => {
     const { pieces, bg, bgXml, ...rest } = slide
@@ -99,7 +99,7 @@ class OldDeck {
 
   constructor(
     private readonly slides: ExampleSlide[],
-    private readonly page: Size,
+    private readonly page: Box,
   ) {
     this.looks = slides.map(({ pieces }) =>
       pieces.flatMap(({ look, whole }) => [look, whole].flatMap(one => one ?? [])),
@@ -158,7 +158,7 @@ class OldDeck {
 
   /** A number that stands alone with the title of a chapter, and perhaps a line under it. */
   private chapterNumber(slide: number): SlideWord | undefined {
-    const words = this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
+    const words = this.wordsOn(slide)
     const isLarge = (word: SlideWord) => word.size >= 20 && !word.isField && !this.isNumber(word, slide)
     const [number, ...others] = words.filter(word => sectionNumber.test(word.text) && isLarge(word))
     return words.length <= 4 && others.length === 0 && !this.isOuter(slide) ? number : undefined
@@ -208,7 +208,7 @@ class OldDeck {
 
   /** The first of a slide's largest words. */
   private largest(slide: number): SlideWord | undefined {
-    const words = this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
+    const words = this.wordsOn(slide)
     return words.toSorted((a, b) => b.size - a.size)[0]
   }
 
@@ -257,8 +257,9 @@ class OldDeck {
     if (words.length > 0 && !isForNumber && this.isMessage(look, slide)) return undefined
     if (words.length > 0 && !isForNumber && size < 0.05 && box.w < 0.4 * this.page.w) return undefined
     const isOuter = this.isOuter(slide)
+    if (isSidePanel(look, this.page) && isContents(this.wordsOn(slide))) return look
     const inner = this.keys.filter((_, i) => !this.isOuter(i))
-    const saysMuch = (this.slides[slide]?.pieces.flatMap(piece => piece.words).length ?? 0) > 4
+    const saysMuch = this.wordsOn(slide).length > 4
     const isShown = look.hasPicture && !look.edge && size > 0.05
     const often = (isShown || saysMuch) && !isOuter ? Math.max(2, inner.length / 3) : 2
     if (this.timesOf(look, isOuter ? this.keys : inner) >= often) return look
@@ -278,8 +279,12 @@ class OldDeck {
     return !isBand && box.h < 0.2 * this.page.h && !this.isOuter(slide) && held.every(word => word !== heading)
   }
 
+  private wordsOn(slide: number): SlideWord[] {
+    return this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
+  }
+
   private headingOf(slide: number): SlideWord | undefined {
-    const words = this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
+    const words = this.wordsOn(slide)
     return words.find(({ ph }) => ph === 'title' || ph === 'ctrTitle') ?? this.largest(slide)
   }
 
@@ -288,7 +293,7 @@ class OldDeck {
     const isRule = Math.min(box.w, box.h) < 12 && Math.max(box.w, box.h) > 60
     const reachesOut = box.x < 0 || box.y < 0 || rightOf(box) > this.page.w || bottomOf(box) > this.page.h
     if (!this.isGiven || edge || hasPicture || isRule || reachesOut) return false
-    const words = this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
+    const words = this.wordsOn(slide)
     return !words.some(word => areaOf(overlapOf(word.box, box)) > 0.5 * areaOf(word.box))
   }
 
@@ -329,4 +334,11 @@ function takesPlaceOf(other: SlideLook, look: SlideLook): boolean {
 /** Two boxes are much the same. */
 function covers(one: Box, other: Box): boolean {
   return areaOf(overlapOf(one, other)) > 0.6 * Math.max(areaOf(one), areaOf(other))
+}
+
+/** It goes along one side of the page, from edge to edge. */
+export function isSidePanel({ box, held, hasPicture }: SlideLook, page: Box): boolean {
+  const isHigh = box.y <= 2 && bottomOf(box) >= page.h - 2
+  const isAtSide = box.x <= 2 !== rightOf(box) >= page.w - 2
+  return !hasPicture && held.length === 0 && isHigh && isAtSide && box.w >= 0.15 * page.w
 }
