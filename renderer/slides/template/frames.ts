@@ -3,20 +3,17 @@ import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
-import { contentsFrame } from './contents-page'
-import {
-  contentFrame,
-  type Examples,
-  firstWord,
-  lookCover,
-  pageFrame,
-  plainFrame,
-  sortExamples,
-  usualText,
-} from './example-frames'
-import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
-import { type DesignedSlide, footerOf, isLike, withoutContent } from './own-looks'
+import { contentsFrame } from './old-slides/contents-page'
+import { contentFrame, pageFrame, plainFrame } from './old-slides/example-frames'
+import { readExampleSlide } from './old-slides/example-slide'
+import { firstWord, usualText } from './old-slides/headings'
+import { isLike } from './old-slides/old-deck'
+import { type DesignedSlide, footerOf, withoutContent } from './old-slides/own-looks'
+import { type Examples, lookCover, sortExamples } from './old-slides/sort-examples'
+import { tableColorsOf } from './old-slides/tables'
+import { typefacesOf } from './old-slides/typefaces'
+import { withoutTitleOfLayout } from './old-slides/untitled'
 import {
   drawnColors,
   isOfficeBlue,
@@ -27,10 +24,8 @@ import {
   withDrawn,
   withoutLeftovers,
 } from './palette'
-import { filledWith, leastSub, settle } from './settle'
-import { tableColorsOf } from './tables'
-import { typefacesOf } from './typefaces'
-import { withoutTitleOfLayout } from './untitled'
+import { filledWith, settle } from './settle/settle'
+import { leastSub } from './settle/title-room'
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
 export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: DrawGround): Promise<TemplateFrames> {

@@ -5,7 +5,7 @@ import type { DrawGround } from '../look/ground'
 import { hueDistance, lighterUntil } from './drawing/colors'
 import { pageColors } from './drawing/text'
 import type { TemplateLayout } from './layouts'
-import type { DesignedSlide } from './own-looks'
+import type { DesignedSlide } from './old-slides/own-looks'
 
 export const given = (...colors: (string | undefined)[]) => colors.flatMap(color => color ?? [])
 

@@ -1,10 +1,10 @@
 // A theme's typefaces are often those that its program began with, while all words of the template are in the company's.
-import { titleTypes } from '../../../shared/slides/own-layouts'
-import type { TemplateFaces, TemplateFrames } from '../../../shared/slides/template'
-import { sum } from '../layouts/pieces/geometry'
-import { firstWord, headingOf } from './example-frames'
+import { titleTypes } from '../../../../shared/slides/own-layouts'
+import type { TemplateFaces, TemplateFrames } from '../../../../shared/slides/template'
+import { sum } from '../../layouts/pieces/geometry'
+import type { TemplateLayout } from '../layouts'
 import { atFoot, type SlideWord } from './example-slide'
-import type { TemplateLayout } from './layouts'
+import { firstWord, headingOf } from './headings'
 import type { DesignedSlide } from './own-looks'
 
 /** Those in which a template writes its titles, and all else. */

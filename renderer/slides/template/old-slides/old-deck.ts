@@ -1,84 +1,10 @@
-// Many templates keep their look on their own slides and not in their layouts, and a finished deck serves as a template
-// too. What belongs to the look has to be told from what the old slides show, which must not get into a new deck.
-import { luminance } from '../../../shared/slides/colors'
-import type { Box, SlideElement } from '../../../shared/slides/elements'
-import type { FrameBox } from '../../../shared/slides/template'
-import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { areaOf, bottomOf, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
-import { isContents, isFarewell, isOfOneTalk, isStamp, sectionNumber, standingFooter, wordmark } from './old-words'
-
-/** One of a template's slides with its words, and with those of its looks that a new slide may take. */
-export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
-  looks: SlideLook[]
-  words: SlideWord[]
-  /** Those of the words that have the place and size of words on other slides, as headings do. */
-  alike: SlideWord[]
-  text: string
-  /** Where it has its number, typed by hand or by a program that knows no place for it. */
-  num?: FrameBox
-  /** The house's name or another line of its own stands at the foot. */
-  hasFooter: boolean
-  /** Where a line about the old talk stood at the foot, typed by hand. */
-  foot?: FrameBox
-  /** What lay behind the whole slide was content: a new slide needs another ground. */
-  isBare: boolean
-  /** Behind it is another picture than behind the usual slides. */
-  hasOtherGround: boolean
-}
-
-export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide[] {
-  const deck = new OldDeck(slides, page)
-  return slides.map((slide, i) => {
-    const { pieces, bg, bgXml, ...rest } = slide
-    const chapters = pieces.filter(piece => deck.isChapter(piece, i))
-    const fixtures = pieces.filter(piece => deck.isFixture(piece, i) && !chapters.includes(piece))
-    const words = pieces
-      .filter(piece => !fixtures.includes(piece) && !deck.returns(piece, i))
-      .flatMap(piece => piece.words)
-    const looks = pieces
-      .filter(piece => !chapters.includes(piece))
-      .map(piece => (fixtures.includes(piece) ? piece.whole : deck.ownLook(piece, i)))
-    const isLost = ({ look }: SlidePiece) => look?.hasPicture && look.share >= wholePage && !looks.includes(look)
-    return {
-      ...rest,
-      ...(deck.keepsGround(slide, i) && { bg, bgXml }),
-      isBare: !deck.keepsGround(slide, i) || (pieces.some(isLost) && !hasColor(bg)),
-      hasOtherGround: deck.hasOtherGround(i),
-      looks: looks.flatMap(look => look ?? []),
-      words,
-      alike: words.filter(word => deck.hasAlike(word, i)),
-      num: numberOf(fixtures) ?? words.find(word => deck.isNumber(word, i))?.box,
-      hasFooter: fixtures.some(piece => !!saidIn(piece) && (piece.whole?.box.y ?? 0) > 0.85 * page.h),
-      foot: pieces
-        .filter(piece => !fixtures.includes(piece) && deck.returns(piece, i))
-        .flatMap(piece => piece.words)
-        .find(word => !word.ph && !word.isField && !word.isAslant && !isStamp(word.text) && word.box.y > 0.85 * page.h)
-        ?.box,
-      text: words.map(({ text }) => text).join(' '),
-    }
-  })
-}
-
-/** The place where a copied shape writes the slide's number. */
-function numberOf(fixtures: SlidePiece[]): FrameBox | undefined {
-  const number = fixtures.flatMap(({ words }) => words).find(({ isField }) => isField)
-  return number && { ...number.box, isFilled: true }
-}
-
-/** What the old slides say in their place for the footer, when that is not the title of their talk. */
-export function footerOf(slides: DesignedSlide[]): string | undefined {
-  const [first, ...others] = slides.flatMap(({ words }) => words.flatMap(({ ph, text }) => (ph === 'ftr' ? text : [])))
-  const isOnCover = slides[0]?.words.some(({ text }) => text.includes(first ?? '') || first?.includes(text))
-  const isAlike = others.length > 0 && others.every(text => text === first)
-  // After the house's name stands the department that gave the talk.
-  return first && isAlike && !isOnCover && !isStamp(first) ? standingFooter(first)?.split(/ [|·•–—] /)[0] : undefined
-}
-
-/** A ground of its own lay under the picture. */
-const hasColor = (bg?: SlideElement) => bg?.t === 'rect' && !!bg.fill && luminance(bg.fill) < 0.8
+import { isContents, isFarewell, isOfOneTalk, isStamp, sectionNumber, wordmark } from './old-words'
 
 /** From this share on, a picture lies behind the whole slide. */
-const wholePage = 0.8
+export const wholePage = 0.8
 
 /** More slides than a template has to show its designs: then somebody has given this talk. */
 const manySlides = 8
@@ -87,7 +13,7 @@ const isPassing = ({ text, isAslant, isField }: SlideWord) =>
   !isField && (isAslant || isStamp(text) || isOfOneTalk(text))
 
 /** Looks at the slides side by side. */
-class OldDeck {
+export class OldDeck {
   private readonly looks: SlideLook[][]
   /** The drawings on each slide. */
   private readonly keys: Set<string>[]
@@ -309,7 +235,7 @@ class OldDeck {
   }
 }
 
-const saidIn = ({ words }: SlidePiece) => words.flatMap(({ text, isField }) => (isField ? [] : text)).join(' ')
+export const saidIn = ({ words }: SlidePiece) => words.flatMap(({ text, isField }) => (isField ? [] : text)).join(' ')
 
 const isNear = (one: Box, other: Box) => Math.abs(one.x - other.x) < 3 && Math.abs(one.y - other.y) < 3
 
@@ -323,6 +249,7 @@ function isBeside(one: SlidePiece, other: SlidePiece): boolean {
 
 /** The same drawing at the same place, as near as a hand puts it. */
 const keyOf = ({ els }: SlideLook) => JSON.stringify(els, (_, value) => (value > 2 ? Math.round(value) : value))
+
 export const isLike = (look: SlideLook) => (other: SlideLook) => keyOf(look) === keyOf(other)
 
 const picturesIn = ({ els }: SlideLook) => JSON.stringify(els.map(one => (one.t === 'image' ? one.src : '')))

@@ -1,11 +1,11 @@
 // Some of what a template draws goes with a title: the plate under it, the brackets and marks beside it, the line that
 // parts it from the rest. A slide without a title does without them.
-import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
-import type { TemplateFrame } from '../../../shared/slides/template'
-import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
+import type { TemplateFrame } from '../../../../shared/slides/template'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import type { TemplateLayout } from '../layouts'
+import { children, placeholderMark } from '../nodes'
 import { lookOf, type SlideLook, type SlideWord, standingAlone } from './example-slide'
-import type { TemplateLayout } from './layouts'
-import { children, placeholderMark } from './nodes'
 
 /** What is drawn around the title: no band across the page or along its side, which goes with any slide. */
 export function plateOf(looks: SlideLook[], title: Pick<SlideWord, 'box'>, page: Size): SlideLook | undefined {

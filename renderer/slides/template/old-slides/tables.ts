@@ -1,9 +1,9 @@
 // A template's own tables say what a new one should look like: with cells filled one by one, or by a style with a number.
-import type { TemplateParts } from '../../../shared/slides/template'
-import type { TableColors } from '../../../shared/slides/themes'
-import { colorChild, type TemplatePalette } from './drawing/colors'
-import type { TemplateLayout } from './layouts'
-import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf } from './nodes'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { TableColors } from '../../../../shared/slides/themes'
+import { colorChild, type TemplatePalette } from '../drawing/colors'
+import type { TemplateLayout } from '../layouts'
+import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf } from '../nodes'
 
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
 const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'

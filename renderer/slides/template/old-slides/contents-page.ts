@@ -1,11 +1,12 @@
 // Many Chinese templates have a page of their own for the contents of a talk: its heading on a panel at one side, the
 // parts beside it.
-import type { TemplateFrame } from '../../../shared/slides/template'
-import { overlapOf, rightOf, spanOf } from '../layouts/pieces/geometry'
+import type { TemplateFrame } from '../../../../shared/slides/template'
+import { overlapOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import { frameOf } from './example-frames'
 import type { SlideWord } from './example-slide'
+import { isSidePanel } from './old-deck'
 import { isContents } from './old-words'
-import { type DesignedSlide, isSidePanel } from './own-looks'
+import type { DesignedSlide } from './own-looks'
 
 /** None where the heading stands on a panel as on any other page. */
 export function contentsFrame(slides: DesignedSlide[]): TemplateFrame | undefined {

@@ -1,15 +1,15 @@
-import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
-import { titleTypes } from '../../../shared/slides/own-layouts'
-import type { FrameBox, TemplatePart } from '../../../shared/slides/template'
-import { areaOf, bottomOf, boxOf, liesInside, overlapOf, rightOf } from '../layouts/pieces/geometry'
-import { readBackground } from './drawing/background'
-import { colorChild } from './drawing/colors'
-import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
-import { nodeElements } from './drawing/shapes'
-import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, insideInsets, sizeOf, textOf } from './drawing/text'
-import type { PartContext } from './drawing/theme'
-import type { TemplateLayout } from './layouts'
-import { attribute, child, children, descendants, firstOf, rootOf, withoutAlternatives } from './nodes'
+import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
+import { titleTypes } from '../../../../shared/slides/own-layouts'
+import type { FrameBox, TemplatePart } from '../../../../shared/slides/template'
+import { areaOf, bottomOf, boxOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import { readBackground } from '../drawing/background'
+import { colorChild } from '../drawing/colors'
+import { groupMapping, type Mapping, nodeBox, slideMapping } from '../drawing/placement'
+import { nodeElements } from '../drawing/shapes'
+import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, insideInsets, sizeOf, textOf } from '../drawing/text'
+import type { PartContext } from '../drawing/theme'
+import type { TemplateLayout } from '../layouts'
+import { attribute, child, children, descendants, firstOf, rootOf, withoutAlternatives } from '../nodes'
 import {
   isOnPage,
   type Places,
@@ -18,7 +18,7 @@ import {
   placeholdersOf,
   placesOf,
   smallestBox,
-} from './placeholders'
+} from '../placeholders'
 
 /** One of a template's own slides, as it was read. */
 export interface ExampleSlide {

@@ -1,61 +1,15 @@
-// Frames out of a template's own slides. What a slide is for has to be guessed from how it looks and what it says.
-import { titleTypes } from '../../../shared/slides/own-layouts'
-import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
-import { bottomOf, boxOf, isAlongSide, rightOf, seenBox, spanOf, sum } from '../layouts/pieces/geometry'
+// Frames out of a template's own slides.
+import { titleTypes } from '../../../../shared/slides/own-layouts'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import { bottomOf, boxOf, isAlongSide, rightOf, seenBox, spanOf } from '../../layouts/pieces/geometry'
+import { underlay } from '../layouts'
+import type { Places } from '../placeholders'
 import { atFoot, type SlideLook, type SlideWord, visibleShare } from './example-slide'
-import { type TemplateLayout, underlay } from './layouts'
-import { isContents, isFarewell, sectionNumber } from './old-words'
+import { biggest, firstWord, headingOf, longest } from './headings'
+import { sectionNumber } from './old-words'
 import type { DesignedSlide } from './own-looks'
-import type { Places } from './placeholders'
+import { isGeneric } from './sort-examples'
 import { plateOf, withoutTitle } from './untitled'
-
-/** Slides by what they are for. Contents and dividers are no content pages. */
-export interface Examples {
-  cover?: DesignedSlide
-  dividers: DesignedSlide[]
-  contents: DesignedSlide[]
-  end?: DesignedSlide
-}
-
-export function sortExamples(slides: DesignedSlide[]): Examples {
-  const [first, last] = [slides[0], slides.at(-1)]
-  const cover = first && saysLittle(first, 6) ? first : undefined
-  const words = last && firstWord(last.words)
-  // At the place of any other heading, they stand on a usual page, and so they do under one.
-  const isUsual = last?.alike.some(word => word === words || word.box.y < 0.3 * last.layout.context.page.h)
-  const isThanks = words && !isUsual && isFarewell(last.text) && saysLittle(last, 6)
-  const thanks = slides.length >= 3 && isThanks ? last : undefined
-  // Small thanks are for those whose pictures the template shows.
-  const end = words && words.size >= 24 ? thanks : undefined
-  const inner = slides.filter(slide => slide !== cover && slide !== thanks && !isContents(slide.words))
-  const usual = Math.min(1, ...inner.filter(headingOf).map(lookCover))
-  const papers = inner.map(paperOf)
-  const [paper] = papers.toSorted((a, b) => countOf(papers, b) - countOf(papers, a))
-  const dividers = inner.filter(
-    // Dozens of drawings are a collection to choose from.
-    slide =>
-      saysLittle(slide, 4) &&
-      slide.looks.length < 20 &&
-      (slide.layout.type === 'secHead' ||
-        slide.hasOtherGround ||
-        lookCover(slide) >= usual + 0.15 ||
-        (isTitleAlone(slide) && paperOf(slide) !== paper)),
-  )
-  return {
-    cover,
-    dividers: dividers.toSorted((a, b) => lookCover(b) - lookCover(a)),
-    contents: inner.filter(slide => !dividers.includes(slide)),
-    end,
-  }
-}
-
-const isTitleAlone = ({ words, looks, layout }: DesignedSlide) =>
-  words.length === 1 && looks.length === 0 && !!layout.title && !isGeneric(layout)
-
-const paperOf = ({ bg, layout }: DesignedSlide) => JSON.stringify(bg ?? layout.bg)
-const countOf = (all: string[], one: string) => all.filter(other => other === one).length
-
-const saysLittle = ({ words, text }: DesignedSlide, most: number) => words.length <= most && text.length <= 200
 
 /** None when the slide adds nothing to its layout. `usual`: where words stand when the slide doesn't tell, `text`: their look. */
 export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBox): TemplateFrame | undefined {
@@ -83,9 +37,6 @@ export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBo
 function feetOf({ hasFooter, foot, num, layout }: DesignedSlide): Pick<TemplateFrame, 'foot' | 'num'> {
   return { foot: hasFooter ? undefined : (layout.foot ?? foot), num: num ?? layout.num }
 }
-
-/** LibreOffice makes up the layouts of its templates: where words stand, only the slides tell. */
-export const isGeneric = ({ context }: TemplateLayout) => !context.textStyles
 
 /** A layout without a place for the title leaves that to its slides. */
 function addsNothing({ looks, words, bg, layout }: DesignedSlide): boolean {
@@ -191,41 +142,4 @@ function bodyOf({ words, looks, layout }: DesignedSlide, title: SlideWord, text:
     align: 'l',
     anchor: 'top',
   }
-}
-
-/** The title of a content page is in its upper part. */
-export function headingOf({ words, alike, layout }: DesignedSlide): SlideWord | undefined {
-  const lowest = 0.3 * layout.context.page.h
-  const own = biggest(words.filter(({ ph }) => titleTypes.includes(ph)))
-  return own ?? titleWord(alike, lowest) ?? titleWord(words, lowest)
-}
-
-/** How the slides write what isn't their heading. */
-export function usualText(slides: DesignedSlide[]): FrameBox | undefined {
-  return longest(slides.flatMap(slide => slide.words.filter(word => word !== headingOf(slide))))?.box
-}
-
-function longest(words: SlideWord[]): SlideWord | undefined {
-  return words.filter(({ size }) => size >= 12).toSorted((a, b) => b.text.length - a.text.length)[0]
-}
-
-/** What a slide says first: its title, or else its largest words. */
-export function firstWord(words: SlideWord[]): SlideWord | undefined {
-  return titleWord(words) ?? biggest(words)
-}
-
-function titleWord(words: SlideWord[], lowest = Infinity): SlideWord | undefined {
-  const likely = words.filter(({ size, box }) => size >= 14 && box.y + box.h / 2 < lowest)
-  const titles = words.filter(({ ph }) => titleTypes.includes(ph))
-  return biggest(titles) ?? biggest(likely.sort((a, b) => a.box.y - b.box.y))
-}
-
-/** How much of the page is decorated, 0 to 1. */
-export function lookCover({ bg, looks }: DesignedSlide): number {
-  return bg?.t === 'image' ? 1 : Math.min(1, sum(looks.map(({ share }) => share)))
-}
-
-/** The first of equal ones. */
-function biggest(words: SlideWord[]): SlideWord | undefined {
-  return words.toSorted((a, b) => b.size - a.size)[0]
 }

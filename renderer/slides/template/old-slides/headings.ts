@@ -1,0 +1,36 @@
+import { titleTypes } from '../../../../shared/slides/own-layouts'
+import type { FrameBox } from '../../../../shared/slides/template'
+import type { SlideWord } from './example-slide'
+import type { DesignedSlide } from './own-looks'
+
+/** The title of a content page is in its upper part. */
+export function headingOf({ words, alike, layout }: DesignedSlide): SlideWord | undefined {
+  const lowest = 0.3 * layout.context.page.h
+  const own = biggest(words.filter(({ ph }) => titleTypes.includes(ph)))
+  return own ?? titleWord(alike, lowest) ?? titleWord(words, lowest)
+}
+
+/** How the slides write what isn't their heading. */
+export function usualText(slides: DesignedSlide[]): FrameBox | undefined {
+  return longest(slides.flatMap(slide => slide.words.filter(word => word !== headingOf(slide))))?.box
+}
+
+export function longest(words: SlideWord[]): SlideWord | undefined {
+  return words.filter(({ size }) => size >= 12).toSorted((a, b) => b.text.length - a.text.length)[0]
+}
+
+/** What a slide says first: its title, or else its largest words. */
+export function firstWord(words: SlideWord[]): SlideWord | undefined {
+  return titleWord(words) ?? biggest(words)
+}
+
+function titleWord(words: SlideWord[], lowest = Infinity): SlideWord | undefined {
+  const likely = words.filter(({ size, box }) => size >= 14 && box.y + box.h / 2 < lowest)
+  const titles = words.filter(({ ph }) => titleTypes.includes(ph))
+  return biggest(titles) ?? biggest(likely.sort((a, b) => a.box.y - b.box.y))
+}
+
+/** The first of equal ones. */
+export function biggest(words: SlideWord[]): SlideWord | undefined {
+  return words.toSorted((a, b) => b.size - a.size)[0]
+}

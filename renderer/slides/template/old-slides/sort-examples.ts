@@ -1,0 +1,63 @@
+// What a template's own slide is for has to be guessed from how it looks and what it says.
+import { sum } from '../../layouts/pieces/geometry'
+import type { TemplateLayout } from '../layouts'
+import { firstWord, headingOf } from './headings'
+import { isContents, isFarewell } from './old-words'
+import type { DesignedSlide } from './own-looks'
+
+/** Slides by what they are for. Contents and dividers are no content pages. */
+export interface Examples {
+  cover?: DesignedSlide
+  dividers: DesignedSlide[]
+  contents: DesignedSlide[]
+  end?: DesignedSlide
+}
+
+export function sortExamples(slides: DesignedSlide[]): Examples {
+  const [first, last] = [slides[0], slides.at(-1)]
+  const cover = first && saysLittle(first, 6) ? first : undefined
+  const words = last && firstWord(last.words)
+  // At the place of any other heading, they stand on a usual page, and so they do under one.
+  const isUsual = last?.alike.some(word => word === words || word.box.y < 0.3 * last.layout.context.page.h)
+  const isThanks = words && !isUsual && isFarewell(last.text) && saysLittle(last, 6)
+  const thanks = slides.length >= 3 && isThanks ? last : undefined
+  // Small thanks are for those whose pictures the template shows.
+  const end = words && words.size >= 24 ? thanks : undefined
+  const inner = slides.filter(slide => slide !== cover && slide !== thanks && !isContents(slide.words))
+  const usual = Math.min(1, ...inner.filter(headingOf).map(lookCover))
+  const papers = inner.map(paperOf)
+  const [paper] = papers.toSorted((a, b) => countOf(papers, b) - countOf(papers, a))
+  const dividers = inner.filter(
+    // Dozens of drawings are a collection to choose from.
+    slide =>
+      saysLittle(slide, 4) &&
+      slide.looks.length < 20 &&
+      (slide.layout.type === 'secHead' ||
+        slide.hasOtherGround ||
+        lookCover(slide) >= usual + 0.15 ||
+        (isTitleAlone(slide) && paperOf(slide) !== paper)),
+  )
+  return {
+    cover,
+    dividers: dividers.toSorted((a, b) => lookCover(b) - lookCover(a)),
+    contents: inner.filter(slide => !dividers.includes(slide)),
+    end,
+  }
+}
+
+const isTitleAlone = ({ words, looks, layout }: DesignedSlide) =>
+  words.length === 1 && looks.length === 0 && !!layout.title && !isGeneric(layout)
+
+const paperOf = ({ bg, layout }: DesignedSlide) => JSON.stringify(bg ?? layout.bg)
+
+const countOf = (all: string[], one: string) => all.filter(other => other === one).length
+
+const saysLittle = ({ words, text }: DesignedSlide, most: number) => words.length <= most && text.length <= 200
+
+/** How much of the page is decorated, 0 to 1. */
+export function lookCover({ bg, looks }: DesignedSlide): number {
+  return bg?.t === 'image' ? 1 : Math.min(1, sum(looks.map(({ share }) => share)))
+}
+
+/** LibreOffice makes up the layouts of its templates: where words stand, only the slides tell. */
+export const isGeneric = ({ context }: TemplateLayout) => !context.textStyles

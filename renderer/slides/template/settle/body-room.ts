@@ -1,0 +1,81 @@
+// What is left for the content of a slide.
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import { areaOf, bottomOf, isAlongSide, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import type { Ground } from '../../look/ground'
+
+/** From the edge of a card or a band. */
+export const inCard = 10
+
+/** Between the content and what the template draws below it. */
+export const footGap = 14
+
+/** Between the content and a footer, which might be read on from it. */
+const overWords = 20
+
+/** The smallest shape on which the title stands. A pale one hardly shows as an edge, but words may not run over it. */
+export function cardOf({ title, under }: TemplateFrame, body?: Box): Box | undefined {
+  const holds = (box: Box, one: Box, share: number) => areaOf(overlapOf(box, one)) >= share * areaOf(one)
+  const isAround = (box: Box) => !!title && holds(box, title, 0.9) && (!body || holds(box, body, 0.6))
+  const shapes = under.flatMap(one => (one.t === 'rect' || one.t === 'ellipse' || one.t === 'draw' ? [one] : []))
+  return shapes.filter(isAround).toSorted((a, b) => areaOf(a) - areaOf(b))[0]
+}
+
+/** What is left of a box on a card, which may have round corners. */
+export function within(box: FrameBox, card: Box | undefined): FrameBox {
+  if (!card) return box
+  const round = 'radius' in card && typeof card.radius === 'number' ? 0.3 * card.radius : 0
+  const x = Math.max(box.x, card.x + inCard + round)
+  const w = Math.min(rightOf(box), rightOf(card) - inCard - round) - x
+  return { ...box, x, w, h: Math.min(bottomOf(box), bottomOf(card) - inCard - round) - box.y }
+}
+
+/** What stands right below the body, such as the company's name, would be touched by its last line. */
+export function aboveFoot(body: FrameBox | undefined, { under }: TemplateFrame, ground: Ground): FrameBox | undefined {
+  if (!body) return undefined
+  const clear = ground.clearPart({ ...body, h: body.h + 10 })
+  // A hairline is too thin to be seen in the ground.
+  const drawn = under.flatMap(one => {
+    const { x, y, w } = one.t === 'line' ? { x: one.x1, y: Math.min(one.y1, one.y2), w: one.x2 - one.x1 } : one
+    const [from, gap] = one.t === 'text' ? [body.y + 0.75 * body.h, overWords] : [bottomOf(body) - 6, footGap]
+    const isBelow = y > from && y < bottomOf(body) + gap
+    return isBelow && x < rightOf(body) && x + w > body.x ? y - gap : []
+  })
+  return { ...body, h: Math.min(bottomOf(body), bottomOf(clear), ...drawn) - body.y }
+}
+
+/** What is left for the content, under the title or beside it. */
+export function roomFor(
+  body: FrameBox,
+  title: Box | undefined,
+  feet: (FrameBox | undefined)[],
+  under: SlideElement[],
+): FrameBox {
+  const isBeside = !!title && isAlongSide(title)
+  return isBeside ? between(beside(body, title, under), undefined, feet) : between(body, title, feet)
+}
+
+/** What is left of the body beside a title that stands upright along one side of the page, and the line between them. */
+function beside(body: FrameBox, title: Box, under: SlideElement[]): FrameBox {
+  const isLeft = title.x + title.w / 2 < body.x + body.w / 2
+  const lines = under.flatMap(one => (one.t === 'line' && Math.abs(one.x1 - one.x2) < 1 ? one.x1 : []))
+  const near = lines.filter(at => Math.abs(at - (isLeft ? body.x : rightOf(body))) < footGap)
+  const x = isLeft ? Math.max(body.x, rightOf(title) + 20, ...near.map(at => at + footGap)) : body.x
+  const right = isLeft ? rightOf(body) : Math.min(rightOf(body), title.x - 20, ...near.map(at => at - footGap))
+  return { ...body, x, w: right - x }
+}
+
+/** A title that is higher than the body may not reach into it, nor may the foot. */
+function between(body: FrameBox, title: Box | undefined, feet: (FrameBox | undefined)[]): FrameBox {
+  const meets = (box: Box) => rightOf(box) > body.x && box.x < rightOf(body)
+  const top = title && title.y < body.y && meets(title) ? Math.min(bottomOf(title), body.y + 0.3 * body.h) : body.y
+  const below = feet.flatMap(foot =>
+    foot && foot.y > body.y + 0.7 * body.h && meets(foot) ? Math.min(foot.y - 8, topOfWords(foot) - overWords) : [],
+  )
+  const y = Math.max(body.y, top)
+  return { ...body, y, h: Math.min(bottomOf(body), ...below) - y }
+}
+
+function topOfWords({ y, h, size = 12, anchor = 'middle' }: FrameBox): number {
+  return y + Math.max(0, h - 1.2 * size) * { top: 0, middle: 0.5, bottom: 1 }[anchor]
+}

@@ -1,0 +1,124 @@
+import { chroma, contrast, luminance } from '../../../../shared/slides/colors'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import { areaOf, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
+import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../../look/colors-on'
+import type { DrawGround, Ground } from '../../look/ground'
+import { given } from '../palette'
+import { aboveFoot, cardOf, roomFor, within } from './body-room'
+import { besideTitle, downTo, fromStart, plain, roomier, startOf } from './title-room'
+
+/** Looks at what lies beneath a frame: its boxes keep clear of pictures and shapes, and get colours that can be read. */
+export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
+  const ground = await draw([...frame.under, ...(frame.plate ? [frame.plate] : [])])
+  const place = (box: FrameBox | undefined, ratio: number) => {
+    if (!box) return undefined
+    // A section's number stands in the middle of what is drawn for it.
+    const isInPlace = box.h < 30 || !!box.turn || box === frame.mark || isOnVeil(box, frame, ground.page)
+    const clear = isInPlace ? box : { ...box, ...ground.clearPart(box) }
+    // A line at the left is rarely full.
+    const seen =
+      frame.role !== 'content' && box.align === 'l' && !box.turn ? { ...clear, w: 0.6 * clear.w } : seenBox(clear)
+    return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, seen, ratio) }
+  }
+  // What lies beneath the template's own words and numbers, its designer has seen.
+  const atFoot = (box: FrameBox | undefined, isOwn: boolean, ratio: number) => {
+    if (!box || box.isFilled) return box
+    // Where no slide shows it, the template may have put a logo or a border.
+    if (ground.evenness(box) < (box.isUnused ? 0.995 : isOwn ? 0 : plain)) return undefined
+    const onPage = { ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) }
+    const isFine = !!box.color && ground.readable(box.color, onPage, ratio) > 0.5
+    return isFine
+      ? onPage
+      : { ...onPage, color: clearest([...given(box.color), ...palette.texts], ground, onPage, forWords) }
+  }
+  const card = cardOf(frame)
+  const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
+  const heading = fromStart(place(frame.title, forLargeWords), frame.title)
+  const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
+  const foot = atFoot(frame.foot, !!frame.foot?.words, atEase)
+  const num = atFoot(spotOf(frame.num), true, asOrnament)
+  const [ownTitle, sub, room] =
+    title && frame.role !== 'content' ? besideTitle(title, frame, ground, card) : [title, frame.sub]
+  const body = place(frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet, forWords)
+  return {
+    ...frame,
+    title:
+      frame.role === 'content' && ownTitle && body && !frame.plate ? downTo(body, ownTitle, frame, ground) : ownTitle,
+    body: body && frame.role === 'content' ? roomFor(body, title && seenBox(title), [foot, num], frame.under) : body,
+    sub: isOnPhotograph(sub, frame, ground)
+      ? sub
+      : inTone(fromStart(place(sub, forWords), sub), ownTitle, palette, ground),
+    room,
+    mark: place(frame.mark, forLargeWords),
+    foot,
+    num,
+    colors: colorsOn(ground, body ?? title ?? ground.page, {
+      texts: [...given(body?.color ?? ownTitle?.color), ...palette.texts],
+      accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),
+    }),
+  }
+}
+
+/** Contrast of a footer, which is often pale on purpose. */
+const atEase = 2.4
+
+/** Contrast of a page number, which may be a pale ornament. */
+const asOrnament = 1.5
+
+/** The part of its place where a page number stands: what else lies under the place doesn't touch it. */
+function spotOf(box: FrameBox | undefined): FrameBox | undefined {
+  if (!box || box.isFilled) return box
+  const w = Math.min(box.w, 3 * (box.size ?? 12))
+  return { ...box, x: box.x + { l: 0, c: 0.5, r: 1 }[box.align ?? 'r'] * (box.w - w), w }
+}
+
+/** Where the main colour hardly shows, a strong colour that the template gives its titles does. */
+function withTitle(title: string | undefined, accents: string[], page: string): string[] {
+  const isFaint = contrast(accents[0] ?? page, page) < 3.5
+  return title && isFaint && chroma(title) >= 60 && contrast(title, page) >= 4.5 ? [title, ...accents] : accents
+}
+
+/**
+ * On a photograph, which has details and tones everywhere, the designer has seen the subtitle: it keeps its place and
+ * its colour. If that is pale there, the look after the layout darkens the photograph beneath it.
+ */
+function isOnPhotograph(sub: FrameBox | undefined, { under }: TemplateFrame, ground: Ground): boolean {
+  if (!sub?.color) return false
+  const photograph = under.find(one => one.t === 'image' && liesInside(sub, one, 1))
+  const isVaried = ground.readable(ground.main(ground.page), ground.page, 1.1) > 0.6
+  return !!photograph && isVaried && luminance(sub.color) > 0.6 && ground.readable(sub.color, startOf(sub), 2) >= 0.8
+}
+
+/** A photograph with something translucent over all of it is there to be written on. */
+function isOnVeil(box: Box, { role, under }: TemplateFrame, page: Box): boolean {
+  const covers = (one: SlideElement) =>
+    one.t !== 'line' && liesInside(box, one, 1) && areaOf(overlapOf(one, page)) > 0.8 * areaOf(page)
+  const photograph = role === 'content' ? -1 : under.findIndex(one => one.t === 'image' && covers(one))
+  return photograph >= 0 && under.slice(photograph + 1).some(one => one.t !== 'image' && covers(one))
+}
+
+/** A subtitle goes with its title, and only the start of its box matters: a line in it is rarely full. */
+function inTone(sub: FrameBox | undefined, title: FrameBox | undefined, { texts }: Palette, ground: Ground) {
+  if (!sub) return undefined
+  const start = startOf(sub)
+  // Black that nobody chose doesn't stand under a title that had to be light.
+  const isLeftOver = luminance(sub.color ?? '#000000') < 0.02 && luminance(title?.color ?? '#000000') > 0.6
+  const isClear = isLeftOver && contrast(title?.color ?? '', ground.main(start)) >= forLargeWords
+  const colors = [...given(sub.color, title?.color), ...texts]
+  return { ...sub, color: isClear ? title?.color : clearest(colors, ground, start, forWords) }
+}
+
+const schemas = 'http://schemas.openxmlformats.org'
+
+const prefixes = `xmlns:a="${schemas}/drawingml/2006/main" xmlns:p="${schemas}/presentationml/2006/main"`
+
+export function filledWith(fill: string, page: Box, frame: TemplateFrame): TemplateFrame {
+  const name = 'Template Background'
+  const color = `<a:solidFill><a:srgbClr val="${fill.slice(1)}"/></a:solidFill><a:effectLst/>`
+  const filled = ({ under, copy }: Pick<TemplateFrame, 'under' | 'copy'>) => ({
+    under: [{ t: 'rect' as const, ...page, fill, name, tpl: true }, ...under.filter(one => one.name !== name)],
+    ...(copy && { copy: { ...copy, bg: `<p:bg ${prefixes}><p:bgPr>${color}</p:bgPr></p:bg>` } }),
+  })
+  return { ...frame, ...filled(frame), ...(frame.untitled && { untitled: filled(frame.untitled) }) }
+}

@@ -1,0 +1,135 @@
+// Where a title stands, and the words that go with it.
+import type { Box } from '../../../../shared/slides/elements'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import { areaOf, bottomOf, boxOf, isAlongSide, overlapOf, rightOf, seenBox } from '../../layouts/pieces/geometry'
+import { forLargeWords } from '../../look/colors-on'
+import type { Ground } from '../../look/ground'
+import { footGap, inCard } from './body-room'
+
+export const leastSub = 48
+
+/** From this evenness on, words have the ground for themselves. */
+export const plain = 0.85
+
+/** Words begin, or have their middle, where the template has it: of a title's box only the far end can be taken away. */
+export function fromStart(clear: FrameBox | undefined, own: FrameBox | undefined): FrameBox | undefined {
+  if (!clear || !own) return clear
+  const [left, right] = [clear.x - own.x, rightOf(own) - rightOf(clear)]
+  const most = Math.min(Math.max(left, right), 0.3 * own.w)
+  const [x, end] = { l: [0, right], r: [left, 0], c: [most, most] }[own.align ?? 'l'] as [number, number]
+  return { ...clear, x: own.x + x, w: own.w - x - end }
+}
+
+export function startOf(box: FrameBox): Box {
+  return { ...box, x: box.x + { l: 0, c: 0.25, r: 0.5 }[box.align ?? 'l'] * box.w, w: box.w / 2 }
+}
+
+/** Over free room, as where a layout has a place for a line under it, a title whose box holds one line may take a second. */
+export function downTo(body: Box, title: FrameBox, { under }: TemplateFrame, ground: Ground): FrameBox {
+  const pitch = 1.22 * (title.size ?? 28)
+  const line = Math.min(title.h, pitch)
+  const room = { ...boxOf(title), y: bottomOf(title), h: body.y - 10 - bottomOf(title) }
+  if (title.turn || title.h > 1.7 * pitch || title.h + room.h < 1.6 * pitch || room.h < 0.5 * pitch) return title
+  const isDrawnIn = under.some(one => {
+    const box = one.t === 'line' ? { x: one.x1, y: one.y1 - 1, w: one.x2 - one.x1, h: 2 } : one
+    const isGround = one.t !== 'image' && areaOf(box) >= 0.5 * areaOf(ground.page)
+    return !isGround && areaOf(overlapOf(box, room)) > 0
+  })
+  if (isDrawnIn || ground.evenness(room) < 0.99) return title
+  // A single line stays where it was.
+  const above = (title.h - line) * { top: 0, middle: 0.5, bottom: 1 }[title.anchor ?? 'middle']
+  return { ...title, y: title.y + above, h: title.h - above + room.h, anchor: 'top' }
+}
+
+/** On a page of its own, a title whose box holds one line grows upwards. */
+export function roomier(
+  title: FrameBox | undefined,
+  { role, title: own, sub }: TemplateFrame,
+  ground: Ground,
+  card?: Box,
+): FrameBox | undefined {
+  const pitch = 1.22 * (title?.size ?? 40)
+  const most = title?.anchor === 'middle' ? 1.8 * pitch : 2 * pitch
+  if (!title || role === 'content' || (own?.h ?? 0) > Math.max(80, most) || isAbove(sub, title)) return title
+  const line = Math.min(title.h, pitch)
+  const below = (title.h - line) * { top: 1, middle: 0.5, bottom: 0 }[title.anchor ?? 'bottom']
+  const free = ground.withRoomAbove(title, 110)
+  // What ended the free room there is drawn, but for the page's edge.
+  const above = free.y > 32 ? free.y + inCard : free.y
+  const y = Math.min(title.y, Math.max(above, (card?.y ?? 0) + inCard))
+  return { ...title, y, h: bottomOf(free) - y - below, anchor: 'bottom' }
+}
+
+/** PowerPoint's own sections have the text over the title. */
+function isAbove(sub: FrameBox | undefined, title: FrameBox): boolean {
+  return !!sub && sub.y < title.y && bottomOf(sub) < title.y + 0.3 * title.h
+}
+
+function underSlant(sub: FrameBox, title: Box): FrameBox {
+  if (isAlongSide(title)) return sub
+  const y = Math.max(sub.y, bottomOf(title))
+  return { ...sub, y, h: Math.max(leastSub, bottomOf(sub) - y), anchor: 'top' }
+}
+
+/**
+ * A place for the words that go with a title: their own, else below it, closer to it, above, or in its box if that is
+ * high. With it comes the room of them all, where they stand below each other.
+ */
+export function besideTitle(
+  heading: FrameBox,
+  { sub: own, under }: TemplateFrame,
+  ground: Ground,
+  card?: Box,
+): [title: FrameBox, sub?: FrameBox, room?: Box] {
+  const isAsWide = (box: Box) => Math.abs(box.x - heading.x) < 20 && Math.abs(box.w - heading.w) < 40
+  // In boxes alike, a title at the left over words in the middle is an oversight.
+  const aligned = own?.align === 'c' && isAsWide(own) ? { ...heading, align: own.align } : heading
+  // A cover of nothing but a title may give it the whole page.
+  const most = 0.6 * ground.page.h
+  const isWhole = !own && !heading.turn && heading.y < 0.3 * most && bottomOf(heading) > ground.page.h - leastSub
+  const title = isWhole ? { ...aligned, h: most - heading.y, anchor: 'bottom' as const } : aligned
+  if (title.turn) return [title, own && underSlant(own, seenBox(title))]
+  if (own && isAbove(own, title))
+    return [title, { ...own, h: Math.min(bottomOf(own), title.y - 4) - own.y, anchor: 'bottom' }]
+  const small = { ...title, size: undefined, bold: false }
+  const below: FrameBox = { ...small, y: bottomOf(title) + 10, h: leastSub, anchor: 'top' }
+  const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
+  const ownPlace = isFree && { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y }
+  const places = (ownPlace ? [ownPlace, below] : [below]).map((place): FrameBox => {
+    // Under a title at the left, words in the middle were left so by a program.
+    const isStray = place.align === 'c' && title.align === 'l' && Math.abs(place.x - title.x) < 20
+    const align = (title.align === 'c' && isAsWide(place)) || isStray ? title.align : (place.align ?? title.align)
+    // Only the words have to be clear of things, and a line of them is rarely full.
+    const start = startOf({ ...place, align })
+    const free = ground.clearBelow(start, 150)
+    const ends = [bottomOf(free), ...(card && place.y < bottomOf(card) - 20 ? [bottomOf(card)] : [])]
+    // The tip of a logo is too small to be seen in the ground.
+    const logos = under.filter(one => one.t === 'image').filter(({ y }) => y > place.y + 20)
+    for (const logo of logos) if (logo.x < rightOf(start) && rightOf(logo) > start.x) ends.push(logo.y - 6)
+    const end = Math.min(...ends) - inCard
+    // Where the template writes close to the edge of the page, so may we.
+    const isAtEdge = place === ownPlace && !!own && bottomOf(own) > end && end > ground.page.h - 32
+    return { ...place, align, h: (isAtEdge ? Math.min(bottomOf(own), ground.page.h - 16) : end) - place.y }
+  })
+  const [first = below] = places
+  const whole = { ...boxOf(title), h: bottomOf(first) - title.y }
+  const room = ground.evenness(whole) >= plain ? whole : undefined
+  const fit = places.find(
+    (place, i) => place.h >= leastSub - 4 && ((i === 0 && !!ownPlace) || ground.evenness(place) >= plain),
+  )
+  if (fit) return [title, fit, fit === first ? room : undefined]
+  // A line right under the last of the words would look like their own.
+  const clear = room && { ...room, h: room.h - footGap }
+  if (clear && clear.h >= 1.22 * (title.size ?? 40) + leastSub) return [title, first, clear]
+  // Under words on a photograph there is more of it.
+  const isClear = ground.readable(title.color ?? '', below, forLargeWords) >= 0.9
+  if (isClear && ground.readable(ground.main(below), below, 1.1) > 0.3)
+    return [title, { ...below, h: Math.max(leastSub, first.h) }]
+  const above: FrameBox = { ...small, y: title.y - 90, h: 80, anchor: 'bottom' }
+  if (title.h < 80 && above.y > 10 && ground.evenness(above) >= plain) return [title, above]
+  const h = 0.55 * title.h
+  return [
+    { ...title, h, anchor: 'bottom' },
+    { ...small, y: title.y + h + 6, h: title.h - h, anchor: 'top' },
+  ]
+}
