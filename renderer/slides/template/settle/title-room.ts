@@ -118,9 +118,9 @@ export function besideTitle(
     (place, i) => place.h >= leastSub - 4 && ((i === 0 && !!ownPlace) || ground.evenness(place) >= plain),
   )
   if (fit) return [title, fit, fit === first ? room : undefined]
+  const least = 1.22 * (title.size ?? 40) + leastSub
   // A line right under the last of the words would look like their own.
-  const clear = room && { ...room, h: room.h - footGap }
-  if (clear && clear.h >= 1.22 * (title.size ?? 40) + leastSub) return [title, first, clear]
+  if (room && room.h >= least) return [title, first, { ...room, h: Math.max(least, room.h - footGap) }]
   // Under words on a photograph there is more of it.
   const isClear = ground.readable(title.color ?? '', below, forLargeWords) >= 0.9
   if (isClear && ground.readable(ground.main(below), below, 1.1) > 0.3)

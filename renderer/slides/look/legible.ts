@@ -1,0 +1,104 @@
+// Words get a colour that can be read where they stand; on photographs, what lies beneath them changes.
+import { chroma, contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import type { Box, TextElement, TextRun } from '../../../shared/slides/elements'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { bottomOf, liesInside, rightOf, sum } from '../layouts/pieces/geometry'
+import { veilColor, white } from '../layouts/pieces/ink'
+import { rect } from '../layouts/pieces/shapes'
+import { forLargeWords, forWords } from './colors-on'
+import type { Ground } from './ground'
+import { besideTitle, kindOf, type Looked, ownTexts, wordsBox } from './looked'
+
+/** Gives words a colour that can be read where they stand. Those of one kind keep one colour. */
+export function makeLegible({ slide, theme, m, ground }: Looked, isOurs: (color: string) => boolean): void {
+  const boxes = new Map<string, Box[]>()
+  // The words under a title go together.
+  const groupOf = (text: TextElement) => (besideTitle.includes(text.name ?? '') ? text.color : kindOf(text))
+  for (const text of ownTexts(slide))
+    boxes.set(groupOf(text), [...(boxes.get(groupOf(text)) ?? []), wordsBox(text, m, theme)])
+  slide.els = slide.els.map(element => {
+    if (element.t !== 'text' && element.t !== 'math') return element
+    const places = element.t === 'math' ? [element] : boxes.get(groupOf(element))
+    // What a template has at its foot is pale on purpose.
+    const isOfTemplate = !!slide.theme && element.t === 'text' && element.name === 'Footer'
+    if (!places || element.tpl || isOfTemplate) return element
+    const readable = (color: string, { size = element.size, bold }: Partial<TextRun> = {}) =>
+      isOurs(color) ? nearest(color, places, bold ? size * 1.25 : size, theme, ground) : color
+    if (element.t === 'math') return { ...element, color: readable(element.color) }
+    const paras = element.paras.map(para => ({
+      ...para,
+      runs: para.runs.map(run => (run.color ? { ...run, color: readable(run.color, { ...element, ...run }) } : run)),
+    }))
+    return { ...element, color: readable(element.color, element), paras }
+  })
+}
+
+/** The colour itself when it can be read in all the boxes, else the one of the theme's that is most like it. */
+function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, ground: Ground): string {
+  const shareOf = (one: string, ratio: number) => sum(boxes.map(box => ground.readable(one, box, ratio))) / boxes.length
+  const ratio = size >= 18 ? forLargeWords : 4
+  // A little darker, or paler, a colour is still the one that was chosen.
+  const tones = [1, 0.9, 0.8, 0.7].map(weight => mixColor(color, theme.text, weight))
+  const tone = tones.find(one => shareOf(one, ratio) >= 0.85)
+  if (tone || shareOf(color, size >= 30 ? 2.4 : forLargeWords) >= 0.85) return tone ?? color
+  const others = [theme.accent, theme.accent2, theme.muted, theme.text, theme.onAccent, '#FFFFFF', '#000000']
+  const shares = [color, ...others].map(one => ({ one, share: shareOf(one, ratio) }))
+  const isGrey = (one: string) => chroma(one) < 40
+  // In place of white, black or a grey is less of a change than a colour.
+  const fine = shares
+    .filter(({ share }) => share >= 0.9)
+    .sort((a, b) => contrast(a.one, color) - contrast(b.one, color))
+    .sort((a, b) => (isGrey(color) ? Number(isGrey(b.one)) - Number(isGrey(a.one)) : 0))
+  const [clearest] = fine.length > 0 ? fine : shares.toSorted((a, b) => b.share - a.share)
+  // On a ground of all tones nothing is clear, and what is hardly clearer is not worth another colour.
+  return clearest && clearest.share > (shares[0]?.share ?? 0) + 0.2 ? clearest.one : color
+}
+
+/** Pale words on a template's photograph stay as they are: what lies beneath them gets a little darker, without an edge. */
+export function shadePhotograph({ slide, theme, m, ground }: Looked): boolean {
+  const isPaleTitle = (text: TextElement) =>
+    text.name === 'Title' &&
+    !!slide.bare &&
+    luminance(text.color) > 0.8 &&
+    ground.readable(text.color, wordsBox(text, m, theme), 2.2) < 0.85
+  const small = ownTexts(slide).filter(text => besideTitle.includes(text.name ?? '') || isPaleTitle(text))
+  const boxes = small.map(text => wordsBox(text, m, theme))
+  const [first] = boxes
+  const isOnPicture = ({ x, y }: Box) =>
+    slide.els.some(one => one.tpl && one.t === 'image' && liesInside({ x, y, w: 1, h: 1 }, one, 0))
+  const isPale = ({ color, size }: TextElement, i: number) =>
+    luminance(color) > 0.6 && ground.readable(color, boxes[i] ?? ground.page, size < 22 ? forWords : 4) < 0.85
+  if (!first || !isOnPicture(first) || !small.some(isPale)) return false
+  const [top, bottom] = [Math.min(...boxes.map(({ y }) => y)), Math.max(...boxes.map(bottomOf))]
+  const soft = 0.6 * (bottom - top) + 30
+  const band = { ...ground.page, y: top - soft, h: bottom - top + 2 * soft }
+  // A white panel or a wave at the foot would turn grey.
+  if (ground.readable(white, band, 1.3) < 0.97) return false
+  // Black would make the photograph grey.
+  const isBusy = boxes.some(box => ground.readable(ground.main(box), box, 1.4) > 0.3)
+  const color = mixColor(ground.main(band), veilColor, isBusy ? 0.2 : 0.4)
+  const edge = soft / band.h
+  const stops = [0, edge, 1 - edge, 1].map(pos => ({ pos, color, alpha: pos % 1 ? (isBusy ? 0.75 : 0.5) : 0 }))
+  const at = slide.els.findIndex(({ tpl }) => !tpl)
+  slide.els = slide.els.toSpliced(at, 0, { t: 'rect', ...band, grad: { angle: 180, stops }, name: 'Shade' })
+  return true
+}
+
+/** On a busy photograph no colour makes small words clear: something even has to lie beneath them. */
+export function veilPhotograph({ slide, theme, m, ground }: Looked): void {
+  const small = ownTexts(slide).filter(({ name = '', size }) => besideTitle.includes(name) && size < 26)
+  const boxes = small.map(text => wordsBox(text, m, theme))
+  const isLost = ({ color }: TextElement, i: number) => {
+    const box = boxes[i] ?? ground.page
+    return ground.readable(color, box, 3.5) < 0.75 && ground.readable(ground.main(box), box, 1.4) > 0.25
+  }
+  const [first] = small
+  if (!first || !small.some(isLost)) return
+  const [x, y] = [Math.min(...boxes.map(box => box.x)) - 12, Math.min(...boxes.map(box => box.y)) - 6]
+  const [w, h] = [Math.max(...boxes.map(rightOf)) + 12 - x, Math.max(...boxes.map(bottomOf)) + 8 - y]
+  const veil = rect({ x, y, w, h }, veilColor, { alpha: 0.6, radius: 6, name: 'Veil' })
+  slide.els = slide.els.flatMap(element => {
+    const words = small.find(text => text === element)
+    return words ? [...(words === first ? [veil] : []), { ...words, color: white }] : element
+  })
+}

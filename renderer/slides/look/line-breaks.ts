@@ -1,0 +1,84 @@
+// Words that no designer would leave at the end of a line, or alone on the last one.
+import type { TextRun } from '../../../shared/slides/elements'
+import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
+import { wordsOfText } from '../layouts/pieces/text'
+import { describeElement } from '../layouts/pieces/warnings'
+import { kindOf, type Looked, leastSize, ownTexts } from './looked'
+
+/** Nobody breaks a word or a number by hand. All words of one kind on a slide keep one size. */
+export function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
+  const shrunk = new Map<string, number>()
+  for (const text of ownTexts(slide)) {
+    for (const para of text.paras) {
+      const { size, indent } = paragraphShape(para, text, theme)
+      const pieces = text.nowrap
+        ? [runsText(para.runs)]
+        : wordsOfText(runsText(para.runs)).flatMap(word => word.split(afterHyphen))
+      const look = { size, font: text.font, caps: text.caps, bold: text.bold || para.runs.some(({ bold }) => bold) }
+      const longest = m.width(
+        pieces.map(piece => ({ runs: [{ text: piece }] })),
+        look,
+      )
+      // A title's typeface is the company's own, and may be replaced by a wider one.
+      const scale = ((text.name === 'Title' ? 0.9 : 1) * (text.w - indent)) / longest
+      if (scale < 0.995) shrunk.set(kindOf(text), Math.min(scale, shrunk.get(kindOf(text)) ?? 1))
+    }
+  }
+  const tooLong = ownTexts(slide).filter(text => {
+    const size = Math.floor(2 * text.size * (shrunk.get(kindOf(text)) ?? 1)) / 2
+    const least = Math.max(size, Math.min(text.size, leastSize(text)))
+    Object.assign(text, { size: least, line: Math.round((text.line * least) / text.size) })
+    return size < least
+  })
+  if (tooLong[0]) tell(`"${describeElement(tooLong[0])}" has a word that is too long for its place — shorten it`)
+}
+
+/** A word alone on the last line of a heading or a quote takes the one before it along. */
+export function keepLastWordsTogether({ slide, m }: Looked): void {
+  for (const text of ownTexts(slide).filter(({ name = '' }) => headings.includes(name))) {
+    const [para, ...more] = text.paras
+    const words = para && more.length === 0 ? runsText(para.runs).trimEnd() : ''
+    const gap = words.lastIndexOf(' ')
+    if (!para || gap < 0) continue
+    // Most Vietnamese words have two syllables and a space between them.
+    const gaps = vietnamese.test(words) ? [gap, words.lastIndexOf(' ', gap - 1)] : [gap]
+    let at = 0
+    const runs = para.runs.map(run => {
+      const start = at
+      at += run.text.length
+      return {
+        before: { ...run, text: run.text.slice(0, Math.max(0, gap - start)) },
+        joined: { ...run, text: run.text.replace(/ /g, (space, i) => (gaps.includes(start + i) ? '\u00a0' : space)) },
+      }
+    })
+    const joined = runs.map(run => run.joined)
+    // Another program may break a little earlier or later.
+    const heights = (runs: TextRun[]) =>
+      [1.05, 1, 0.95].map(share => m.text([{ ...para, runs }], share * text.w, text).h)
+    const usual = heights(para.runs)
+    const isAlone = heights(runs.map(run => run.before)).some((h, i) => h < (usual[i] ?? 0))
+    if (isAlone && heights(joined).every((h, i) => h <= (usual[i] ?? 0))) text.paras = [{ ...para, runs: joined }]
+  }
+}
+
+const headings = ['Title', 'Quote', 'Statement', 'Takeaway']
+
+const vietnamese = /[ạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹ]/i
+
+/** Slavic and Romance languages have words of one letter, which never end a line. */
+export function keepShortWords({ slide, m }: Looked): void {
+  for (const text of ownTexts(slide)) {
+    const paras = text.paras.map(para => {
+      const runs = para.runs.map(run => ({ ...run, text: run.text.replace(shortWord, '\u00a0') }))
+      const heightOf = (runs: TextRun[]) => m.text([{ ...para, runs }], text.w, text).h
+      const isChanged = runsText(runs) !== runsText(para.runs)
+      return isChanged && heightOf(runs) <= heightOf(para.runs) ? { ...para, runs } : para
+    })
+    text.paras = paras
+  }
+}
+
+/** What follows one. In English, only "a" is short. */
+const shortWord = /(?<=(?:^|[\s(„«"])[^\P{Ll}a]) (?=\S)/gu
+
+const afterHyphen = /(?<=\p{L}[-–/])(?=\p{L})/u

@@ -1,0 +1,41 @@
+import type { Box, LaidSlide, TextElement } from '../../../shared/slides/elements'
+import { paragraphShape } from '../../../shared/slides/paragraphs'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { seenBox } from '../layouts/pieces/geometry'
+import type { TextMeasurer } from '../layouts/pieces/measurer'
+import type { Ground } from './ground'
+
+export const besideTitle = ['Subtitle', 'Authors']
+
+/** Meant to be faint. */
+export const ornaments = ['Watermark', 'Mark']
+
+export interface Looked {
+  slide: LaidSlide
+  theme: DeckTheme
+  m: TextMeasurer
+  ground: Ground
+  tell(text: string): void
+}
+
+/** A template has its page numbers as it wants them. */
+export function ownTexts({ els, theme }: LaidSlide): TextElement[] {
+  const others = theme ? [...ornaments, 'Slide Number'] : ornaments
+  return els.filter(element => element.t === 'text').filter(({ tpl, name = '' }) => !tpl && !others.includes(name))
+}
+
+export const kindOf = ({ name, size, color }: TextElement) => `${name} ${size} ${color}`
+
+export const leastSize = ({ name }: TextElement) => (name === 'References' ? 9 : 10)
+
+/** Where the words really stand: a box is often much larger. */
+export function wordsBox(text: TextElement, m: TextMeasurer, theme: DeckTheme): Box {
+  const { x, y, w, h, paras, valign = 'top' } = text
+  const [natural, block] = [m.width(paras, text), m.text(paras, w, text)]
+  const width = Math.min(w, natural)
+  const height = text.nowrap ? text.line * paras.length : Math.min(h, block.h)
+  const left = { l: 0, c: 0.5, r: 1 }[paras[0] ? paragraphShape(paras[0], text, theme).align : 'l']
+  const above = { top: 0, middle: 0.5, bottom: 1 }[valign]
+  const box = { x: x + (w - width) * left, y: y + Math.max(0, h - height) * above, w: width, h: height }
+  return text.turn ? seenBox({ ...text, ...box, x: x + (w - width) / 2, y: y + (h - height) / 2 }) : box
+}

@@ -1,0 +1,100 @@
+import { describe, expect, test } from 'vitest'
+import { fill, picture, shape, textBody, xfrm } from '../../../../shared/office/template.fixture'
+import { design, framesOf, near, plain } from '../template.fixture'
+
+describe('decorations', () => {
+  const drawn = async (xml: string) => (await framesOf(design('m', plain, [xml]))).content.under
+  const preset = (name: string, look = fill('112233'), turn = '', more = '') =>
+    shape(`${xfrm([100, 100, 200, 100], turn)}<a:prstGeom prst="${name}"/>${look}`, more)
+  const outline = `<a:ln w="12700">${fill('FF0000')}</a:ln>`
+  const svg = (text: string) => ({ t: 'draw', code: expect.stringContaining(text) })
+
+  // The first two are what PowerPoint's own palette shows for this blue.
+  test.each([
+    ['<a:schemeClr val="accent1"><a:lumMod val="75000"/></a:schemeClr>', { fill: '#2F5597' }],
+    ['<a:schemeClr val="accent1"><a:lumMod val="60000"/><a:lumOff val="40000"/></a:schemeClr>', { fill: '#8FAADC' }],
+    [
+      '<a:schemeClr val="bg1"><a:alpha val="50000"/><a:alphaMod val="50000"/></a:schemeClr>',
+      { fill: '#FFFFFF', alpha: 0.25 },
+    ],
+    ['<a:prstClr val="black"><a:tint val="40000"/></a:prstClr>', { fill: '#999999' }],
+    ['<a:hslClr hue="7200000" sat="100000" lum="50000"/>', { fill: '#00FF00' }],
+    ['<a:schemeClr val="phClr"/>', undefined],
+    ['<a:srgbClr val="red"/>', undefined],
+  ])('the colour %s', async (color, paint) => {
+    expect(await drawn(preset('rect', `<a:solidFill>${color}</a:solidFill>`))).toMatchObject(paint ? [paint] : [])
+  })
+
+  const style =
+    '<p:style><a:lnRef idx="1"><a:schemeClr val="tx1"/></a:lnRef><a:fillRef idx="1"><a:schemeClr val="accent2"/></a:fillRef></p:style>'
+  const halved = xfrm([100, 100, 100, 100], '', '<a:chOff x="127000" y="0"/><a:chExt cx="2540000" cy="2540000"/>')
+  const inGroup = shape(`${xfrm([30, 0, 40, 40])}<a:prstGeom prst="ellipse"/><a:grpFill/>`)
+  const ring = `<a:custGeom><a:gdLst><a:gd name="m" fmla="*/ 10 1 2"/></a:gdLst><a:pathLst><a:path w="10" h="10">
+    <a:moveTo><a:pt x="10" y="m"/></a:moveTo><a:arcTo wR="m" hR="m" stAng="0" swAng="21600000"/></a:path></a:pathLst></a:custGeom>`
+
+  test.each<[string, string, object[]]>([
+    ['round corners', preset('roundRect'), [{ t: 'rect', tpl: true, ...near({ x: 100, radius: 16.667 }) }]],
+    [
+      "the theme's styles",
+      preset('rect', '', '', style),
+      [{ fill: '#ED7D31', stroke: '#000000', ...near({ strokeW: 2 }) }],
+    ],
+    [
+      'a turned shape is not cut off',
+      preset('rect', undefined, 'rot="5400000"'),
+      [{ t: 'draw', ...near({ x: 150, y: 50, w: 100, h: 200 }) }],
+    ],
+    [
+      'dashes',
+      preset('rect', outline.replace('</a:ln>', '<a:prstDash val="dot"/></a:ln>')),
+      [svg('stroke-dasharray="3 2"')],
+    ],
+    [
+      'a connector',
+      preset('bentConnector3', outline, 'flipH="1"'),
+      [{ t: 'line', ...near({ x1: 300, y1: 100, x2: 100, y2: 200 }) }],
+    ],
+    ["a flow chart's connector is a circle", preset('flowChartConnector'), [svg('A 100 50')]],
+    ['a star', preset('star4'), [svg('M 100 0 117.68 41.16 200 50')]],
+    [
+      'of a rare shape the room it takes, and its words',
+      preset('gear9', undefined, '', textBody('Lab')),
+      [svg('A 100 50'), { t: 'text', size: 18, color: '#000000' }],
+    ],
+    [
+      'words at the side',
+      shape(xfrm([0, 100, 200, 20], 'rot="16200000"'), textBody('Lab')),
+      [{ ...svg('Lab</text>'), ...near({ x: 90, y: 10, w: 20, h: 200 }) }],
+    ],
+    [
+      'words in a column',
+      shape(xfrm([900, 100, 20, 200]), textBody('图书馆').replace('<a:bodyPr', '<a:bodyPr vert="eaVert"')),
+      [{ ...svg('writing-mode:vertical-rl'), ...near({ x: 900, y: 100, w: 20, h: 200 }) }],
+    ],
+    [
+      'a free shape',
+      shape(xfrm([0, 0, 20, 20]) + ring + fill('112233')),
+      [svg('M 20 10 A 10 10 0 0 1 0 10 A 10 10 0 0 1 20 10')],
+    ],
+    [
+      'a group',
+      `<p:grpSp><p:grpSpPr>${halved}${fill('00AA00')}</p:grpSpPr>${inGroup}</p:grpSp>`,
+      [{ t: 'ellipse', fill: '#00AA00', ...near({ x: 110, w: 20 }) }],
+    ],
+    [
+      'pictures',
+      picture('photo', [0, 0, 9, 9], '<a:srcRect l="10000" t="-5"/>') +
+        picture('old', [0, 0, 9, 9]) +
+        picture('gone', [0, 0, 9, 9]),
+      [{ src: 'tpl:photo.png', crop: [0.1, 0, 0, 0] }],
+    ],
+    [
+      'a faded photograph in two colours, as far as its shape and its box let it be seen',
+      preset(
+        'triangle',
+        `<a:blipFill><a:blip r:embed="photo"><a:duotone><a:prstClr val="black"/><a:schemeClr val="accent2"/></a:duotone><a:alphaModFix amt="25000"/></a:blip><a:stretch><a:fillRect t="-50000" b="-50000"/></a:stretch></a:blipFill>`,
+      ),
+      [{ alpha: 0.25, duotone: ['#000000', '#ED7D31'], crop: [0, 0.25, 0, 0.25], clip: 'M 100 0 200 100 0 100 Z' }],
+    ],
+  ])('%s', async (_, xml, elements) => expect(await drawn(xml)).toMatchObject(elements))
+})

@@ -1,0 +1,372 @@
+import { describe, expect, test } from 'vitest'
+import {
+  type At,
+  background,
+  block,
+  fill,
+  picture,
+  placeholder,
+  shape,
+  textBody,
+  words,
+  xfrm,
+} from '../../../../shared/office/template.fixture'
+import { design, framesOf, near, plain } from '../template.fixture'
+
+describe('example slides', () => {
+  const [band, middle] = [block([0, 0, 960, 120], 'AA0001'), block([400, 250, 100, 100], 'AA0002')]
+  const heading = (text: string) => words(text, [50, 40, 800, 50], 28)
+  const bent = (text: string) =>
+    shape(
+      `${xfrm([300, 2, 300, 30])}<a:prstGeom prst="rect"/>${fill('AA0002')}`,
+      textBody(text).replace('/><a:p>', '><a:prstTxWarp prst="textArchUp"/></a:bodyPr><a:p>'),
+    )
+  const body = words('Some points', [50, 100, 800, 380])
+  const cover = {
+    bg: background('101010'),
+    shapes: [words('Who', [50, 320, 400, 30]), words('Name', [50, 200, 800, 80], 44)],
+  }
+  const divider = (...more: string[]) => ({
+    shapes: [picture('photo', [0, 0, 960, 540]), words('02', [50, 200, 100, 80], 60), ...more],
+  })
+  const thanks = { shapes: [block([0, 460, 960, 80], 'AA0002'), words('Thank you', [50, 200, 800, 80], 44)] }
+  const page = { shapes: [band, middle, heading('Plain'), body] }
+
+  test('cover, content page, divider and last page are told apart, and their decorations are copied', async () => {
+    const agenda = { shapes: [block([0, 0, 960, 10]), heading('目录')] }
+    const busy = { shapes: [band, block([0, 500, 960, 40]), heading('Busy')] }
+    const frames = await framesOf(design('m', plain), [
+      cover,
+      agenda,
+      busy,
+      page,
+      divider(words('Method', [200, 200, 600, 60], 36)),
+      thanks,
+    ])
+    expect(frames).toMatchObject({
+      cover: {
+        colors: { background: '#101010' },
+        title: { size: 44 },
+        sub: near({ y: 320 }),
+        copy: { slide: 'slide1', bg: expect.stringContaining('101010') },
+      },
+      content: {
+        title: { size: 28 },
+        body: near({ y: 134, h: 346 }),
+        under: [{ fill: '#AA0001' }],
+        copy: { slide: 'slide3' },
+      },
+      section: { title: { size: 36 }, mark: { size: 60 }, copy: { xml: expect.stringContaining('r:embed="photo"') } },
+      end: { copy: { slide: 'slide6', xml: expect.stringContaining('AA0002') } },
+    })
+    expect(JSON.stringify(frames.content.copy)).not.toMatch(/AA0002|Plain/)
+  })
+
+  test('what a finished deck shows stays out of the new one', async () => {
+    const shot = (...at: At) => picture('photo', at).replace('name=""', 'name="anna.png" descr="Chat with Anna"')
+    const shown = (...shapes: string[]) =>
+      framesOf(design('m', plain), [cover, page, { shapes: [...shapes, words('Method', [200, 200, 600, 60], 36)] }])
+    expect((await shown(shot(100, 280, 700, 250))).section).toBeUndefined()
+    expect(
+      (await shown(shot(0, 0, 960, 540), shot(100, 280, 700, 250).replace('"photo"', '"old"'))).section?.under,
+    ).toEqual([expect.objectContaining({ t: 'image', w: 960 })])
+    expect(JSON.stringify((await shown(shot(0, 0, 960, 540))).section)).not.toMatch(/anna/i)
+    const only = {
+      shapes: [band, shot(600, 280, 250, 180), heading('Our week'), words('Swimming', [50, 140, 500, 300])],
+    }
+    expect((await framesOf(design('m', plain), [cover, only])).content.under).toMatchObject([{ fill: '#AA0001' }])
+  })
+
+  test('the lines and boxes of a single content slide are what it showed, also on the last of few', async () => {
+    const chart = [block([170, 200, 600, 1]), block([480, 150, 1, 50]), block([500, 120, 420, 240], 'DDDDDD')]
+    const last = { shapes: [placeholder('title', undefined, 'Who does what'), ...chart] }
+    const usual = { shapes: [placeholder('title', undefined, 'Plain'), placeholder('body', undefined, 'Points')] }
+    const decks = await Promise.all(
+      [[last], [usual, last]].map(slides => framesOf(design('m', plain, [band]), [cover, ...slides])),
+    )
+    for (const { content } of decks) expect(content.under).toMatchObject([{ fill: '#AA0001' }])
+  })
+
+  test.each<[string, (title: string) => string[]]>([
+    [
+      'its chapters, the current one in bold,',
+      title =>
+        ['What', 'Why', 'End'].map((name, i) =>
+          words(name, [40 + 150 * i, 4, 140, 20], 10).replace('<a:rPr', name === title ? '<a:rPr b="1"' : '<a:rPr'),
+        ),
+    ],
+    [
+      'the marks that count its chapters',
+      title =>
+        ['What', 'Why', 'When', 'End'].map((name, i) =>
+          block([700 + 50 * i, 130, 40, 16], name === title ? 'AA0003' : 'DDDDDD'),
+        ),
+    ],
+    ["its speaker's name", () => [words('University · A. Novak', [40, 500, 400, 20], 10)]],
+    ['its bent words', title => [bent(title)]],
+  ])('of an old talk, %s are left out', async (_, shapesOn) => {
+    const slides = ['What', 'Why', 'When', 'How'].map(title => ({
+      shapes: [band, ...shapesOn(title), heading(title), words(`${title}?`, [50, 140, 800, 340])],
+    }))
+    const { content } = await framesOf(design('m', plain), [cover, ...slides])
+    expect(content.under).toMatchObject([{ fill: '#AA0001' }])
+  })
+
+  test('the clip art on the cover of an old talk is no part of the look, but what carries its words is', async () => {
+    const card = block([40, 180, 600, 200], 'AA0002')
+    const shapes = [card, words('Name', [50, 200, 500, 80], 44), block([700, 250, 90, 110], 'AA0003')]
+    const frames = await framesOf(design('m', plain), [{ shapes }, ...Array(9).fill(page)])
+    expect(frames.cover?.under).toMatchObject([{ fill: '#AA0002' }])
+  })
+
+  test("a picture that fills a layout's frame for pictures was content, and an empty page shows no design", async () => {
+    const frame = placeholder('pic', [0, 0, 320, 540])
+    const beside = { shapes: [picture('photo', [0, 0, 320, 540]), words('Anna', [400, 200, 500, 80], 40)] }
+    const layouts = { obj: plain.obj, twoObj: [...plain.obj, frame], blank: [] }
+    const frames = await framesOf(design('m', layouts, [band]), [
+      cover,
+      page,
+      { shapes: [placeholder('title')], layout: 'm/twoObj' },
+      beside,
+      { shapes: [], layout: 'm/blank' },
+    ])
+    expect([frames.section, frames.content.part]).toEqual([undefined, 'm/obj'])
+  })
+
+  test('the logo of the customer whom the old deck was for is no part of the look, though every slide has it', async () => {
+    const logo = (name: string, said: string, x: number) =>
+      picture(name, [x, 500, 80, 30]).replace('name=""', `name="${said}"`)
+    const slides = ['What', 'Why', 'When', 'How much'].map(text => ({
+      shapes: [
+        logo('photo', 'Logo', 20),
+        logo('other', 'Customer logo', 860),
+        heading(text),
+        words(`${text}?`, [50, 100, 800, 380]),
+      ],
+    }))
+    const { content } = await framesOf(design('m', plain), [cover, ...slides])
+    expect(content.under).toMatchObject([{ src: 'tpl:photo.png' }])
+    expect(content.copy?.xml).not.toContain('"other"')
+  })
+
+  const squares = `<p:grpSp><p:grpSpPr/>${block([880, 480, 10, 10], 'AA0003')}</p:grpSp>`
+  const stamp = words('NUR FÜR UNS', [800, 20, 100, 20], 10).replace('<a:xfrm ', '<a:xfrm rot="600000" ')
+
+  test('the name on every slide of a finished deck stays, with its cover, and stamps and old words go', async () => {
+    const foot = ['Owl Ltd', 'since 1948', 'Offer 38', 'Old talk'].map((text, i) =>
+      words(text, [40 + 90 * i, 510, 80, 20], 12),
+    )
+    const slides = ['What', 'Why', 'How'].map(text => ({
+      shapes: [squares, stamp, ...foot, heading(text), words(`${text}, in many words`, [50, 100, 800, 300])],
+    }))
+    const first = { shapes: [words('Old talk', [50, 200, 800, 80], 44), words('Owl Ltd', [50, 400, 200, 30], 20)] }
+    const { content, cover } = await framesOf(design('m', plain), [first, ...slides])
+    const said = (xml = '') => [...xml.matchAll(/<(?:a:)?t>(.*?)</g)].map(([, text]) => text)
+    expect([said(content.copy?.xml), said(cover?.copy?.xml)]).toEqual([['Owl Ltd', 'since 1948'], ['Owl Ltd']])
+    expect(content.under[0]).toMatchObject({ fill: '#AA0003' })
+  })
+
+  test('slanting titles, numbers that were typed and a name that had the cover for itself are kept', async () => {
+    const slides = ['What', 'Why', 'How'].map((text, i) => {
+      const title = placeholder('title', [40, 20, 880, 60], text).replace('<a:xfrm ', '<a:xfrm rot="21120000" ')
+      return { shapes: [title, body, words('OWL', [60, 510, 80, 20], 12), words(`${i + 2}`, [900, 510, 40, 20], 10)] }
+    })
+    const first = { shapes: [words('OWL', [50, 200, 800, 80], 44)] }
+    const { content } = await framesOf(design('m', plain), [first, ...slides])
+    expect(content).toMatchObject({ title: { turn: 352 }, num: near({ x: 900, y: 510 }) })
+    expect(content.copy?.xml).toContain('>OWL<')
+  })
+
+  test('where one ground returns, a section has its own, and the number and the name on the slides stay as they are', async () => {
+    const ground = (name: string) =>
+      shape(`${xfrm([0, 0, 960, 540])}<a:custGeom/><a:blipFill><a:blip r:embed="${name}"/></a:blipFill>`)
+    const disc = (number: number) =>
+      shape(`${xfrm([880, 480, 40, 40])}<a:prstGeom prst="ellipse"/>${fill('AA0007')}`, textBody(`${number}`, 24))
+    const slides = ['What', 'Why', 'How'].map((text, i) => ({
+      shapes: [ground('photo'), heading(text), body, words('Owl Ltd', [60, 510, 80, 20], 12), disc(i + 3)],
+    }))
+    const chapter = {
+      shapes: [ground('other'), words('01', [50, 100, 200, 90], 80), words('Owls', [50, 250, 800, 80], 44)],
+    }
+    const { content, section } = await framesOf(design('m', plain), [cover, chapter, ...slides, thanks])
+    expect(section).toMatchObject({ under: [{ src: 'tpl:other.png' }], mark: { size: 80 } })
+    expect(content.under).toMatchObject([{ src: 'tpl:photo.png' }, { t: 'text' }, { t: 'ellipse', fill: '#AA0007' }])
+    expect(content).toMatchObject({ foot: undefined, num: { size: 24, ...near({ x: 880, y: 480 }) } })
+  })
+
+  test('a number that each slide writes itself is copied with its ground, and a name in one group with a typed number stays', async () => {
+    const slidesWith = (foot: (number: number) => string) =>
+      ['What', 'Why', 'How'].map((text, i) => ({ shapes: [heading(text), body, foot(i + 2)] }))
+    const field = (number: number) =>
+      shape(`${xfrm([880, 480, 40, 40])}<a:prstGeom prst="ellipse"/>${fill('AA0007')}`, textBody(`${number}`, 24))
+        .replace('<a:r>', '<a:fld type="slidenum">')
+        .replace('</a:r>', '</a:fld>')
+    const grouped = (number: number) =>
+      `<p:grpSp><p:nvGrpSpPr/><p:grpSpPr/>${words('Owl Ltd', [40, 510, 80, 20], 12)}${words(`${number}`, [900, 510, 30, 20], 12)}</p:grpSp>`
+    const [own, typed] = await Promise.all(
+      [field, grouped].map(
+        async foot => (await framesOf(design('m', plain), [cover, ...slidesWith(foot), thanks])).content,
+      ),
+    )
+    expect(own).toMatchObject({ num: { isFilled: true }, copy: { xml: expect.stringContaining('slidenum') } })
+    expect(typed).toMatchObject({
+      num: near({ x: 900 }),
+      copy: { xml: expect.stringMatching(/^(?!.*>\d<).*nvGrpSpPr.*>Owl Ltd</s) },
+    })
+  })
+
+  test('a title keeps to its plate, which a slide without a title lacks, and words keep to their card', async () => {
+    const plate = block([40, 20, 760, 60], 'AA0004')
+    const slide = { shapes: [plate, words('Why', [60, 30, 120, 40], 28), body] }
+    const card = { shapes: [block([200, 150, 560, 190], 'FAFAFA'), words('Old talk', [220, 170, 520, 60], 40)] }
+    const { content, cover } = await framesOf(design('m', plain), [card, slide, slide])
+    expect(content).toMatchObject({
+      title: near({ x: 60, w: 720 }),
+      under: [{ fill: '#AA0004' }],
+      untitled: { under: [] },
+    })
+    const { y = 0, h = 0 } = cover?.sub ?? {}
+    expect([y > 220, y + h <= 331]).toEqual([true, true])
+  })
+
+  test('brackets beside a title and the line under it go with it, but not the line under a logo or those of ruled paper', async () => {
+    const brackets = ['leftBracket', 'rightBracket'].map((name, i) =>
+      shape(`${xfrm([40 + 800 * i, 20, 20, 50])}<a:prstGeom prst="${name}"/><a:ln w="12700">${fill('AA0005')}</a:ln>`),
+    )
+    const line = block([40, 100, 880, 2], 'AA0006')
+    const logoAt = (x: number) => picture('photo', [x, 20, 30, 40])
+    const untitled = async (...more: string[]) => {
+      const slide = { shapes: [...brackets, line, ...more, words('Why', [70, 30, 760, 40], 28), body] }
+      return (await framesOf(design('m', plain), [cover, slide, slide])).content.untitled?.under
+    }
+    expect(await untitled()).toEqual([])
+    expect(await untitled(logoAt(880))).toMatchObject([{ fill: '#AA0006' }, { src: 'tpl:photo.png' }])
+    expect(await untitled(logoAt(922))).toMatchObject([{ src: 'tpl:photo.png' }])
+    const paper = [1, 2, 3, 4].map(i => block([40, 100 + 80 * i, 880, 2], 'AA0006'))
+    expect(await untitled(...paper)).toHaveLength(5)
+  })
+
+  test('a cover whose photograph was one of many gets a plain ground', async () => {
+    const shots = ['photo', 'other'].map(name => ({ shapes: [picture(name, [0, 0, 960, 540]), heading('One')] }))
+    const frames = await framesOf(design('m', plain), shots)
+    expect([frames.cover?.under, frames.cover?.copy?.bg]).toEqual([
+      [expect.objectContaining({ t: 'rect', w: 960 })],
+      expect.stringContaining('solidFill'),
+    ])
+    const veil = block([0, 0, 960, 540]).replace('"112233"/>', '"112233"><a:alpha val="40000"/></a:srgbClr>')
+    const veiled = shots.map(({ shapes: [shot = '', title = ''] }) => ({ shapes: [shot, veil, title] }))
+    expect((await framesOf(design('m', plain), veiled)).cover?.under).toMatchObject([{ t: 'image' }, { alpha: 0.4 }])
+  })
+
+  test("a box for each page's own sentence was content, though every page has it", async () => {
+    const box = (text: string) =>
+      shape(`${xfrm([40, 84, 880, 40])}<a:prstGeom prst="rect"/>${fill('EAF0F8')}`, textBody(text))
+    const pages = ['Dry', 'Wet', 'Cold'].map(said => ({
+      shapes: [placeholder('title', undefined, said), box(`It was ${said}`)],
+    }))
+    expect((await framesOf(design('m', plain, [band]), [cover, ...pages])).content.under).toHaveLength(1)
+  })
+
+  test.each([
+    ['Ⅰ', 200],
+    ['一', 200],
+    ['A', 200],
+    ['壹', 100],
+  ])('a section is counted by the short word beside its title, or a numeral above: %s', async (number, y) => {
+    const [photo = ''] = divider().shapes
+    const title = words('What we found', [200, 210, 600, 60], 40)
+    const part = { shapes: [photo, words(number, [50, y, 100, 80], 60), title] }
+    const { section } = await framesOf(design('m', plain), [cover, page, part, page, part])
+    expect([section?.mark, section?.title]).toMatchObject([near({ x: 50 }), near({ x: 200 })])
+  })
+
+  test('under a band for the title, words begin where those of the slides do', async () => {
+    const band = block([0, 0, 960, 78], 'AA0001')
+    const pages = ['What', 'Why', 'How'].map(text => ({
+      shapes: [band, words(text, [40, 14, 700, 50], 28), words(`${text}, in many words`, [40, 110, 800, 300], 18)],
+    }))
+    const { content } = await framesOf(design('m', { obj: [placeholder('title')] }), [cover, ...pages])
+    expect(content.body).toMatchObject(near({ y: 102 }))
+  })
+
+  test('a divider without a heading and a second slide that thanks give no frames', async () => {
+    expect((await framesOf(design('m', plain), [cover, page, divider()])).section).toBeUndefined()
+    expect((await framesOf(design('m', plain), [cover, thanks])).end).toBeUndefined()
+  })
+
+  test('a picture behind the whole page does not push the body off it; a group gives its shapes without its words', async () => {
+    const group = `<p:grpSp><p:grpSpPr>${xfrm([0, 0, 960, 100])}</p:grpSpPr>${block([0, 0, 20, 20])}${heading('Grouped')}</p:grpSp>`
+    const { content } = await framesOf(design('m', plain), [
+      cover,
+      { shapes: [picture('photo', [0, 0, 960, 540]), group, body] },
+    ])
+    expect(content).toMatchObject({
+      title: { size: 28 },
+      body: near({ y: 106 }),
+      under: [{ t: 'image' }, { t: 'rect' }],
+    })
+    expect(content.copy?.xml).not.toContain('Grouped')
+  })
+
+  test("content doesn't go on the design of a master that is only for the cover", async () => {
+    const slides = [
+      { shapes: [placeholder('title', [100, 200, 760, 80]), placeholder('subTitle', [100, 300, 760, 40])] },
+      { shapes: [placeholder('title'), placeholder('body', [60, 110, 800, 360])], layout: 'n/obj' },
+    ]
+    expect(await framesOf(design('m', plain, [middle]), slides, [design('n', plain, [band])])).toMatchObject({
+      cover: { part: 'm/obj', title: near({ x: 100 }), under: [{ fill: '#AA0002' }] },
+      content: { part: 'n/obj', body: near({ x: 60 }), under: [{ fill: '#AA0001' }] },
+    })
+  })
+
+  test('tables have the header of the old ones, also where only a style colours it', async () => {
+    const cell = (text: string, color = '') =>
+      `<a:tc>${textBody(text).replaceAll('p:txBody', 'a:txBody')}<a:tcPr>${color && fill(color)}</a:tcPr></a:tc>`
+    const table = (look: string, ...rows: string[]) =>
+      `<p:graphicFrame><a:graphic><a:graphicData><a:tbl>${look}${rows.map(row => `<a:tr h="1">${row}</a:tr>`).join('')}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+    const tableIn = async (...shapes: string[]) =>
+      (await framesOf(design('m', plain), [cover, { shapes: [heading('Prices'), ...shapes] }, page])).table
+    const filled = table('', cell('Item', '0A5C36'), cell('Tea'), cell('Jam', 'EAF4EE'))
+    expect(await tableIn(filled)).toEqual({ head: '#0A5C36', onHead: '#FFFFFF', band: '#EAF4EE' })
+    const usual = '<a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId>'
+    const styled = (settings: string) => table(`<a:tblPr ${settings}>${usual}</a:tblPr>`, cell('Item'), cell('Tea'))
+    expect(await tableIn(styled('firstRow="1"'))).toMatchObject({ head: '#4472C4' })
+    expect(await tableIn(styled(''))).toBeUndefined()
+  })
+
+  test("a panel with the heading of the contents is the deck's page for them, and an address ends a talk", async () => {
+    const panel = block([0, 0, 300, 540], '0A5C36')
+    const parts = ['One', 'Two', 'Three'].map((part, i) => words(part, [360, 120 + 110 * i, 500, 60], 24))
+    const contents = { shapes: [panel, words('目录', [60, 200, 200, 70], 44), ...parts] }
+    const bye = { shapes: [block([0, 0, 400, 540], 'AA0002'), words('Write to us', [450, 200, 450, 60], 40)] }
+    bye.shapes.push(words('hello@tea.example', [450, 300, 450, 40]))
+    const frames = await framesOf(design('m', plain), [cover, contents, page, page, bye])
+    expect(frames).toMatchObject({
+      agenda: { title: { size: 44 }, body: near({ x: 360 }), under: [{ fill: '#0A5C36' }] },
+      end: { title: { size: 40 }, under: [{ fill: '#AA0002' }] },
+    })
+  })
+
+  test('a chapter keeps the circle around its number, and the picture that others have a little higher', async () => {
+    const circle = shape(
+      `${xfrm([430, 110, 100, 100])}<a:prstGeom prst="ellipse"/>${fill('0A5C36')}`,
+      textBody('壹', 44),
+    )
+    const hills = (y: number) => picture('photo', [0, y, 960, 540 - y])
+    const chapter = { shapes: [hills(380), circle, words('去年的茶', [180, 230, 600, 60], 38)] }
+    const usual = { shapes: [hills(480), heading('Plain'), body] }
+    const { section } = await framesOf(design('m', plain), [cover, chapter, usual, usual, thanks])
+    expect(section).toMatchObject({ mark: { size: 44 }, under: [{ t: 'image' }, { t: 'ellipse', fill: '#0A5C36' }] })
+  })
+
+  test('a number that lies under a picture was never seen, and no new one is set on top', async () => {
+    const number = placeholder('sldNum', [700, 500, 200, 30], '2')
+    const numbered = { obj: [...plain.obj, placeholder('sldNum', [700, 500, 200, 30])] }
+    const border = [picture('photo', [0, 495, 960, 45]), block([710, 505, 12, 20])]
+    const numberOn = async (...border: string[]) => {
+      const slide = { shapes: [band, heading('Why'), body, number, ...border] }
+      return (await framesOf(design('m', numbered), [cover, slide, slide])).content.num
+    }
+    expect([await numberOn(), await numberOn(...border)]).toEqual([expect.objectContaining({ x: 700 }), undefined])
+  })
+})
