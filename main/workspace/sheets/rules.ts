@@ -108,10 +108,13 @@ const steps: Record<string, (value: string) => Partial<SheetRule> | undefined> =
     const color = value.split(/\s+/).map(colorOf).find(Boolean)
     return { look: { border: { style, color: color ?? '000000' } } }
   },
-  width: value => ({ width: Math.min(255, Number.parseFloat(value) / (value.endsWith('px') ? 7 : 1)) }),
-  height: value => ({ height: Math.min(409, points(value)) }),
+  width: value => ({ width: Math.max(0, Math.min(255, Number.parseFloat(value) / (value.endsWith('px') ? 7 : 1))) }),
+  height: value => ({ height: Math.max(0, Math.min(409, points(value))) }),
   merge: value => ({ merge: yes(value) }),
-  list: value => (leadsOut(value) ? undefined : { choices: value }),
+  list: value => {
+    const isSound = /^(?!=)|^=[\p{L}_][\p{L}\d_.]*$/u.test(value) || storedFormula(value.slice(1)) // or a name for cells
+    return leadsOut(value) || !isSound ? undefined : { choices: value }
+  },
   value: value => ({ value }),
 }
 const alike: Record<string, string> = {
@@ -157,8 +160,10 @@ function ruleOf(selector: string, condition: string | undefined, words: Words, t
 function pageOf(words: Words, text: string): SheetPage {
   const page: SheetPage = {}
   for (const [name, value] of words) {
-    if (name === 'freeze') page.freeze = value || 'A2'
-    else if (name === 'filter') page.filter = value || 'all'
+    if (name === 'freeze') {
+      page.freeze = value || 'A2'
+      if (!/^[A-Z]{0,2}(?:[1-9]\d*)?$/i.test(page.freeze) || !isOnSheet(page.freeze)) refuse(text)
+    } else if (name === 'filter') page.filter = value || 'all'
     else if (/^(?:landscape|portrait|orientation)$/.test(name))
       page.landscape = `${name} ${value}`.includes('landscape')
     else if (name === 'sort' || name === 'unique') page[name] = value
@@ -173,5 +178,6 @@ const chartTypes = /^(?:column|bar|line|pie|area|scatter)$/
 function chartOf(words: Words, text: string): ChartRule {
   const { type = 'column', data = '', title = '', at = '' } = Object.fromEntries(words)
   if (!chartTypes.test(type) || !/^(?:.+!)?\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+$/.test(data)) refuse(text)
+  if (at && !isOnSheet(at)) refuse(text)
   return { type, data, title, at }
 }

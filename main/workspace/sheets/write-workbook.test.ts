@@ -97,6 +97,8 @@ test.each([
   ['columns', `a${','.repeat(16_384)}b`],
   ['letters', 'x'.repeat(32_768)],
   ['a rule', 'XFE1 {bold}\na,b'],
+  ['a frozen part', 'sheet {freeze: 0}\na,b'],
+  ['a broken list', 'A2 {list: =SUM(}\na,b'],
   ['choices', `A1 {list: ${'choice, '.repeat(50)}}\na,b`],
 ])('what Excel has no room for makes no file that it can not open: %s', async (_, content) => {
   expect((await new Workspace().run('write_file', { path: 'a.xlsx', content })).ok).toBe(false)

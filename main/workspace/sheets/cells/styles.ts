@@ -118,7 +118,8 @@ export class Styles {
         fontOf({ ...look, size: undefined } as Look, '<font/>'),
       look.format && el('numFmt', { numFmtId: this.formatPlace(look.format), formatCode: look.format }),
       look.fill && wrap('fill', wrap('patternFill', el('bgColor', { rgb: `FF${look.fill}` }))),
-      look.border && borderOf(look.border),
+      // Excel has only thin ones there.
+      look.border && borderOf({ ...look.border, style: look.border.style.replace(/thick|medium|double/, 'thin') }),
     ]
     return this.place('dxfs', wrap('dxf', ...inner))
   }
