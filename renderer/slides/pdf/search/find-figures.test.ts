@@ -363,6 +363,16 @@ test('a picture may end the page before that of its caption, or begin the next, 
   })
 })
 
+test('the number of a stretched caption may stand where a column begins', async () => {
+  const rows = Array.from({ length: 9 }, (_, i) => {
+    const base = 130 + 14 * i
+    return [words('Tug', 60, base), words('Ann of the north', 95, base), words('9000', 250, base)].join(' ')
+  })
+  const caption = [words('Table', 60, 100), words('7. Ships and tugs that passed', 95, 100)]
+  const page = [paragraph(50, 40), ...caption, rule(60, 300, 116), ...rows, rule(60, 300, 250), paragraph(50, 300)]
+  expect((await find(page.join(' '))).figures).toEqual([['Table 7', 57, 114, 303, 252]])
+})
+
 test('a clip that reaches over the head and the caption tells nothing about the words in it', async () => {
   const head = `${words('The keepers', 60, 40)} ${words('12', 540, 40)} ${rule(50, 560, 46)}`
   const clipped = `q ${rectangle(50, 0, 612, 330)} W n ${block(60, 80, 300, 180)} Q`

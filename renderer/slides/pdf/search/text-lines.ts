@@ -79,7 +79,8 @@ function joinPieces(pieces: PdfTextLine[]): PdfTextLine[] {
   const edges = edgesOf(pieces)
   for (const piece of pieces.toSorted((a, b) => Math.round(2 * a.base) - Math.round(2 * b.base) || a.x0 - b.x0)) {
     const line = lines.slice(-8).findLast(other => continues(other, piece))
-    if (line && !(piece.x0 - line.x1 > 0.7 * piece.size && edges(piece.x0))) {
+    const isNumber = line && /^(?:Fig|Tab)\w*\.?$/i.test(line.text) && /^\d/.test(piece.text)
+    if (line && (isNumber || !(piece.x0 - line.x1 > 0.7 * piece.size && edges(piece.x0)))) {
       append(line, piece)
       parts.get(line)?.push(piece)
     } else {
