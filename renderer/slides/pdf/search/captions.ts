@@ -166,7 +166,9 @@ function linesOf(
     const isBeside = overlapOf(line, spanAround(own)) < -4
     if (isBeside && !(last === first && isRestOf(first, line))) continue // of the column beside it
     if (rules.some(rule => rule.y0 > last.base && rule.y1 < line.base && overlapOf(rule, line) > 0)) break
-    if (codeFonts.has(line.font) && !codeFonts.has(first.font) && line.base > last.base) break // a listing under it
+    const isFull = Math.abs(line.x0 - last.x0) < 2 && Math.abs(line.x1 - last.x1) < 2 // formulas have gaps too
+    const isCode = codeFonts.has(line.font) && !codeFonts.has(first.font)
+    if (isCode && !isFull && line.base > last.base) break // a listing under it
     if (isAgain) {
       own.push(line)
       last = line
@@ -175,7 +177,6 @@ function linesOf(
     // Words of another size are what follows it closely: running text, or the head of its table.
     if (label || (line.base > last.y1 && Math.abs(line.size - last.size) > 0.08 * last.size)) break
     const row = later.filter(other => Math.abs(other.base - line.base) <= 1 && overlapOf(other, spanAround(own)) > -60)
-    const isFull = Math.abs(line.x0 - last.x0) < 2 && Math.abs(line.x1 - last.x1) < 2 // formulas have gaps too
     const isRuled = rules.some(
       rule => rule.y0 > line.base && rule.y0 < line.y1 + 0.5 * line.size && overlapOf(rule, line) > 0,
     )
