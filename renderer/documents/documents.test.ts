@@ -168,6 +168,9 @@ test('a book is read chapter by chapter, and a document that has lost its ending
     'META-INF/encryption.xml': '<enc:CipherReference URI="a.xhtml"/>',
   })
   await expect(extractText('a.epub', bought)).rejects.toThrow('有密码保护')
+  const manifest = '<manifest:file-entry><manifest:encryption-data/></manifest:file-entry>'
+  const secret = archive({ 'META-INF/manifest.xml': manifest, 'content.xml': 'q9!x' })
+  await expect(extractText('a.odt', secret)).rejects.toThrow('有密码保护')
   expect(await extractText('report.docx.download', read('report.docx'))).toBe(reportText)
   const locked = zipSync({ 'a.txt': strToU8('secret') })
   locked[6] = 1

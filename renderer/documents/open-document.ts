@@ -1,5 +1,6 @@
 import { attributeOf, walkXml } from '../../shared/office/xml'
 import { translate } from '../../shared/texts/translate'
+import { ClosedFile } from './closed-file'
 import type { TextBudget } from './text-budget'
 import { openZip } from './zip'
 
@@ -10,7 +11,10 @@ const mostRepeated = 50
 
 /** The text of what LibreOffice writes: paragraphs, rows with tabs between the cells, and a heading for each sheet and slide. */
 export function openDocumentText(bytes: Uint8Array, budget: TextBudget): { text: string; pages?: number } {
-  const xml = openZip(bytes).text('content.xml')
+  const zip = openZip(bytes)
+  if (/[<:]encryption-data\b/.test(zip.text('META-INF/manifest.xml') ?? ''))
+    throw new ClosedFile(translate('这个文件有密码保护，打不开'))
+  const xml = zip.text('content.xml')
   if (xml === undefined) throw new Error(translate('文件已损坏'))
   const lines: string[] = []
   /** Of the open rows; a cell may hold a table of its own. */
