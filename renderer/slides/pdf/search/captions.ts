@@ -15,6 +15,7 @@ const figure =
 const table =
   'Table Tabelle Tableau Tabela Tabla Tabella Tabell Tabel Tabulka Tabuľka Tablica Cuadro Quadro Таблица Таблиця Табела Πίνακας Tablo Çizelge Bảng Taulukko Taula 표 表 טבלה جدول الجدول ตารางที่ तालिका'
 const shortTable = 'Tab Tabl Табл'
+const rightToLeft = `${figure} ${table}`.split(' ').filter(word => /[\u0590-\u08ff]/.test(word))
 const anyOf = (words: string) => [...new Set(words.split(' ').flatMap(one => [one, one.toUpperCase()]))].join('|')
 /** On the next page of a table. */
 const tableAgain = /^(?:(?:Продолжение|Окончание)\s+таблицы|[续續]表)/
@@ -25,7 +26,7 @@ const number = String.raw`(?:\p{Lu}?${dash}?\p{Nd}+(?:${dash}\p{Nd}+)*[a-z]?|[IV
 /** "3. ábra" */
 const numberFirst = String.raw`\d+(?:\.\d+)*\.?\s*(?:ábra|táblázat|attēls|tabula|pav\.|lentelė|irudia|taula)(?!\p{L})`
 /** "Fig. 3 shows …" begins a sentence, not a caption. */
-const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[\p{Lu}\p{Lo}"“‘(\[]|(?<=[图圖図表]\s*[\d.\-]+)\p{Lo}|\s*$`
+const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[\p{Lu}\p{Lo}"“‘(\[]|(?<=[图圖図表]\s*[\d.\-]+)(?:\p{Lo}|\p{Lu}\p{Ll})|\s*$`
 /** Stretched lines have gaps between their characters. */
 const chineseVerb = '提供 列出 列举 给出 显示了 展示了 说明了 描述了 所示'
   .split(' ')
@@ -43,10 +44,22 @@ const tablePattern = new RegExp(
   String.raw`^\s*(?:[A-Z][a-z ]+)?(?:${anyOf(`${table} ${shortTable}`)})|^[\d.\s]+(?:t[áa]|lent)`,
 )
 
+/** In lines that run from the right, the label stands there, with its letters in the order of the page or of reading. */
+const labelAtRight = /^(.*?)([.:]?)\s*(\p{Nd}(?:[\p{Nd}.\-–]*\p{Nd})?)\s*([\u0590-\u08ff\ufb1d-\ufefc]+)\s*$/u
+
+function fromRight(text: string): string {
+  const [, rest = '', mark = '', number = '', letters] = labelAtRight.exec(text) ?? []
+  if (letters === undefined) return text
+  const word = letters.normalize('NFKC')
+  const read = [word, [...word].reverse().join('')].find(one => rightToLeft.includes(one))
+  return read ? `${read} ${number}${mark} ${rest}` : text
+}
+
 /** Letters that are set apart are read as words: "F i g u r e 3". */
 function wordsOf({ text }: Pick<PdfTextLine, 'text'>): string {
   const words = text.trim().split(/\s+/)
-  return words.length > 5 && text.length < 2.8 * words.length ? words.join('').replace(/(?<=\p{L})(?=\d)/u, ' ') : text
+  const isSpaced = words.length > 5 && text.length < 2.8 * words.length
+  return fromRight(isSpaced ? words.join('').replace(/(?<=\p{L})(?=\d)/u, ' ') : text)
 }
 
 export const isCaption = (line: PdfTextLine) => captionPattern.test(wordsOf(line))

@@ -40,6 +40,8 @@ test.each([
   ['Fig1.png is a file', undefined],
   ['Figure 2. Ships . . . . . . . 14', undefined],
   ['図 2 はじめの船', '図 2'],
+  ['Ships and tugs .8.47 ﻞﻜﺷ', 'شكل 8.47'],
+  ['סירות :3 איור', 'איור 3'],
   ['図 2 は船の写真です', undefined],
   ['ตารางที่ ๑.๓: เรือ', 'ตารางที่ ๑.๓'],
 ])('the line "%s" is the caption of %s', (text, label) => {
