@@ -45,7 +45,7 @@ const kinds: [Piece['kind'], RegExp][] = [
     ),
   ],
   ['number', /(?:\d+(?:\.\d*)?|\.\d+)(?:E[-+]?\d+)?(?![\p{L}\d_])/iuy],
-  ['other', new RegExp(String.raw`(?:${name})?\[(?:[^[\]']|'.|\[(?:[^[\]']|'.)*\])*\]`, 'suy')],
+  ['other', new RegExp(String.raw`(?:${name})?\[(?:[^[\]']|'.|\[(?:[^[\]']|'.){0,300}\]){0,300}\]`, 'suy')],
   ['name', new RegExp(`(?:${sheet})?${name}`, 'uy')],
   ['sign', /<=|>=|<>|[-+*/^&=<>%(),{};]/y],
   ['other', /'+|./suy],
