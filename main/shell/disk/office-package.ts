@@ -8,7 +8,7 @@ import {
   relsPathOf,
   resolvePartPath,
 } from '../../../shared/office/relationships'
-import { el, namespaces, schemas } from '../../../shared/office/write-xml'
+import { el, escapeXml, namespaces, schemas } from '../../../shared/office/write-xml'
 import { allInside, attributeOf, parseXml } from '../../../shared/office/xml'
 import { decodePercent } from '../../../shared/values'
 import { writeZip, type ZipContent } from './write-zip'
@@ -81,7 +81,7 @@ export class OfficePackage {
 
   /** Empty when there is no such part. */
   async text(part: string): Promise<string> {
-    return new TextDecoder().decode(await this.read(part, 'xml'))
+    return withUsualSigns(new TextDecoder().decode(await this.read(part, 'xml')))
   }
 
   async linksOf(part: string): Promise<Link[]> {
@@ -195,4 +195,18 @@ export function relationship(id: string, type: string, from: string, to: string)
 /** Names of parts are the same in capitals or not, escaped or not. */
 function keyOf(name: string): string {
   return decodePercent(name).replace(/^\//, '').toLowerCase()
+}
+
+/** Who changes a part looks for its marks as Office writes them: some programs take other quotes, or leave remarks. */
+function withUsualSigns(xml: string): string {
+  if (!/='|<!/.test(xml)) return xml
+  return xml
+    .replace(/<!--[\s\S]*?-->|<!\[CDATA\[([\s\S]*?)\]\]>/g, (_, text = '') => escapeXml(text))
+    .replace(/<[^<>]*>/g, tag =>
+      tag.includes("='")
+        ? tag.replace(/="[^"]*"|='([^']*)'/g, (all, value) =>
+            value === undefined ? all : `="${value.replaceAll('"', '&quot;')}"`,
+          )
+        : tag,
+    )
 }

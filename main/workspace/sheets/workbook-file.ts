@@ -184,27 +184,13 @@ export class WorkbookFile {
   }
 }
 
-/** As Excel writes it: some programs have "x:row" for "row", other quotes, or remarks. */
-export function usualXml(written: string): string {
-  const xml = withUsualSigns(written)
+/** As Excel writes it: some programs have "x:row" for "row". */
+export function usualXml(xml: string): string {
   const prefix = /<(\w+):(?:workbook|worksheet|styleSheet|sst|table|comments|pivotCacheDefinition)[\s>]/.exec(
     xml.slice(0, 2000),
   )?.[1]
   if (!prefix) return xml
   return xml.replace(new RegExp(`(</?)${prefix}:`, 'g'), '$1').replace(`xmlns:${prefix}=`, 'xmlns=')
-}
-
-function withUsualSigns(xml: string): string {
-  if (!/='|<!/.test(xml)) return xml
-  return xml
-    .replace(/<!--[\s\S]*?-->|<!\[CDATA\[([\s\S]*?)\]\]>/g, (_, text = '') => escapeXml(text))
-    .replace(/<[^<>]*>/g, tag =>
-      tag.includes("='")
-        ? tag.replace(/="[^"]*"|='([^']*)'/g, (all, value) =>
-            value === undefined ? all : `="${value.replaceAll('"', '&quot;')}"`,
-          )
-        : tag,
-    )
 }
 
 async function tablesOf({ name: sheet, part, xml }: Sheet, file: OfficePackage): Promise<NamedTable[]> {
