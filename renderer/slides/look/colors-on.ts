@@ -41,6 +41,9 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
   return { background, text, accents: inTone, fills }
 }
 
+/** Black on it can be read, and white is what anybody would choose. */
+export const isStrong = (color: string) => chroma(color) > 80 && luminance(color) < 0.4
+
 /**
  * The template's own colour where it can be read, or a tone of it. Else the first that can be read nearly everywhere in
  * the box; on a ground of many tones a little less will do, or the most that there is.
@@ -50,9 +53,7 @@ export function clearest(colors: string[], ground: Ground, box: Box, ratio: numb
   const [own] = colors
   const main = ground.main(box)
   const usual = ratio === forLargeWords ? 2.2 : forLargeWords
-  // Black on a strong colour can be read, but nobody would choose it where white can be too.
-  const isStrong = chroma(main) > 80 && luminance(main) < 0.4
-  if (isStrong && (!own || luminance(own) < 0.02) && shareOf('#FFFFFF', usual) >= 0.8) return '#FFFFFF'
+  if (isStrong(main) && (!own || luminance(own) < 0.02) && shareOf('#FFFFFF', usual) >= 0.8) return '#FFFFFF'
   // Large words in a template's own colour are as its designer wanted them, if they can be read at all.
   if (own && shareOf(own, usual) >= 0.8) {
     return chroma(own) < 40 ? own : deepened(own, luminance(main) > 0.4 ? '#000000' : '#FFFFFF', main, ratio)

@@ -5,7 +5,7 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { bottomOf, liesInside, rightOf, sum } from '../layouts/pieces/geometry'
 import { veilColor, white } from '../layouts/pieces/ink'
 import { rect } from '../layouts/pieces/shapes'
-import { forLargeWords, forWords } from './colors-on'
+import { forLargeWords } from './colors-on'
 import type { Ground } from './ground'
 import { besideTitle, kindOf, type Looked, ownTexts, wordsBox } from './looked'
 
@@ -40,7 +40,7 @@ function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, gr
   // A little darker, or paler, a colour is still the one that was chosen.
   const tones = [1, 0.9, 0.8, 0.7].map(weight => mixColor(color, theme.text, weight))
   const tone = tones.find(one => shareOf(one, ratio) >= 0.85)
-  if (tone || shareOf(color, size >= 30 ? 2.4 : forLargeWords) >= 0.85) return tone ?? color
+  if (tone || shareOf(color, size >= 20 ? 2.4 : forLargeWords) >= 0.85) return tone ?? color
   const others = [theme.accent, theme.accent2, theme.muted, theme.text, theme.onAccent, '#FFFFFF', '#000000']
   const shares = [color, ...others].map(one => ({ one, share: shareOf(one, ratio) }))
   const isGrey = (one: string) => chroma(one) < 40
@@ -66,8 +66,8 @@ export function shadePhotograph({ slide, theme, m, ground }: Looked): boolean {
   const [first] = boxes
   const isOnPicture = ({ x, y }: Box) =>
     slide.els.some(one => one.tpl && one.t === 'image' && liesInside({ x, y, w: 1, h: 1 }, one, 0))
-  const isPale = ({ color, size }: TextElement, i: number) =>
-    luminance(color) > 0.6 && ground.readable(color, boxes[i] ?? ground.page, size < 22 ? forWords : 4) < 0.85
+  const isPale = ({ color }: TextElement, i: number) =>
+    luminance(color) > 0.6 && ground.readable(color, boxes[i] ?? ground.page, forLargeWords) < 0.85
   if (!first || !isOnPicture(first) || !small.some(isPale)) return false
   const [top, bottom] = [Math.min(...boxes.map(({ y }) => y)), Math.max(...boxes.map(bottomOf))]
   const soft = 0.6 * (bottom - top) + 30

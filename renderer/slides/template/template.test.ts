@@ -51,6 +51,10 @@ test('layouts give frames by their type, with what they inherit from the master'
     end: undefined,
   })
   expect(await framesOf(design('m', { title: layouts.title }))).toMatchObject({ content: { part: 'm/title' } })
+  // Swedish for a layout of a title alone, and no last page.
+  const swedish = design('m', { ...layouts, titleOnly: [placeholder('title')] })
+  for (const layout of swedish.layouts) layout.xml = layout.xml.replace('name=""', 'name="Endast rubrik"')
+  expect((await framesOf(swedish)).end).toBe(undefined)
   await expect(framesOf(design('m', {}))).rejects.toThrow('no slide layout')
   await expect(framesOf(design('m', plain, ['<p:sp']))).rejects.toThrow('damaged')
 })
@@ -76,9 +80,11 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
     (await framesOf(design('m', { obj: [...plain.obj, ...feet(text)] }, [block([820, 440, 140, 100], 'EEE6D8')])))
       .content
   const said = await Promise.all(
-    ['Owl Ltd, confidential', 'Owl Day 2018 / hur', 'یزد، ۱۴۰۱', '&lt;footer&gt;'].map(frameWith),
+    ['Owl Ltd, confidential', 'Owl Day 2018 / hur', 'یزد، ۱۴۰۱', '&lt;footer&gt;', 'Titel der Präsentation'].map(
+      frameWith,
+    ),
   )
-  expect(said.map(({ foot }) => foot?.words)).toEqual(['Owl Ltd, confidential', undefined, undefined, undefined])
+  expect(said.flatMap(({ foot }) => foot?.words ?? [])).toEqual(['Owl Ltd, confidential'])
   expect(said[0]?.num).toMatchObject(near({ x: 860, y: 470 }))
   const old = { shapes: [placeholder('title', undefined, 'Why'), placeholder('ftr', undefined, 'Owl Ltd | Shop')] }
   const { foot } = (
@@ -246,6 +252,18 @@ test('a title that stands upright at the side of the page keeps its place, and t
   const { content } = await framesOf(design('m', { obj: [title, placeholder('body')] }))
   expect(content.title).toMatchObject({ turn: 270, ...near({ x: -170, w: 420 }) })
   expect(content.body).toMatchObject(near({ x: 70 + 20, y: 100, w: 920 - 90 }))
+})
+
+test('titles stand below the logos in their place, are larger than the text, and get the whole width', async () => {
+  const logos = [320, 480].map(x => picture('photo', [x, 24, 120, 40]))
+  const { content } = await framesOf(design('m', plain, logos))
+  expect(content.title).toMatchObject(near({ x: 40, y: 74, w: 880 }))
+  expect(content.body?.y).toBeGreaterThan(110)
+  const small = placeholder('title').replace(
+    '<a:p>',
+    '<a:lstStyle><a:lvl1pPr><a:defRPr sz="1200"/></a:lvl1pPr></a:lstStyle><a:p>',
+  )
+  expect((await framesOf(design('m', { obj: [small, placeholder('body')] }))).content.title?.size).toBeGreaterThan(20)
 })
 
 test('the body ends above a badge that lies inside it', async () => {

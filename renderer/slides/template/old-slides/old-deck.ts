@@ -194,8 +194,17 @@ export class OldDeck {
     const fillsFrame = this.slides.some(({ layout }) => layout.pictures.some(frame => covers(frame, box)))
     if (look.hasPicture && fillsFrame) return undefined
     if (this.changes(look, slide, isOuter) || (this.isGiven && isShown)) return undefined
-    const frames = look.edge && !this.isUsual(slide) && !(this.isGiven && (look.hasPicture || saysMuch))
-    return ((isOuter || chapter) && !this.isClipArt(look, slide)) || frames ? look : undefined
+    const isBetweenWords = this.isRead(slide) && box.y > 0.2 * this.page.h && bottomOf(box) < 0.86 * this.page.h
+    const frames =
+      look.edge && !isBetweenWords && !this.isUsual(slide) && !(this.isGiven && (look.hasPicture || saysMuch))
+    const isOwnPage = (isOuter && !this.isRead(slide)) || chapter
+    return (isOwnPage && !this.isClipArt(look, slide)) || frames ? look : undefined
+  }
+
+  /** More is said there than on a cover: what is drawn between the words belongs to them. */
+  private isRead(slide: number): boolean {
+    const words = this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
+    return words.length > 8 || words.map(({ text }) => text).join('').length > 250
   }
 
   /** A box for a sentence about this page. A band at an edge, and what the heading stands on, belong to the look. */

@@ -81,8 +81,11 @@ describe('example slides', () => {
     const chart = [block([170, 200, 600, 1]), block([480, 150, 1, 50]), block([500, 120, 420, 240], 'DDDDDD')]
     const last = { shapes: [placeholder('title', undefined, 'Who does what'), ...chart] }
     const usual = { shapes: [placeholder('title', undefined, 'Plain'), placeholder('body', undefined, 'Points')] }
+    const form = {
+      shapes: [words('Please tell us what you think. '.repeat(9), [40, 130, 880, 300]), ...chart.slice(0, 2)],
+    }
     const decks = await Promise.all(
-      [[last], [usual, last]].map(slides => framesOf(design('m', plain, [band]), [cover, ...slides])),
+      [[last], [usual, last], [form]].map(slides => framesOf(design('m', plain, [band]), [cover, ...slides])),
     )
     for (const { content } of decks) expect(content.under).toMatchObject([{ fill: '#AA0001' }])
   })

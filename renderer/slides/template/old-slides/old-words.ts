@@ -15,6 +15,10 @@ const stamps =
 const sample =
   /lorem|ipsum|click|your (title|text|name|logo)|text here|subtitle|untertitel|sous-titre|subtítulo|点击|单击|输入|添加|标题/i
 
+/** A place that waits for the title of the talk. */
+const titleHere =
+  /\b(presentation|document|deck) (title|name)\b|\btitle of (the |this |your )?presentation|präsentationstitel|titel (der präsentation|van de presentatie)|titre de (la|votre) présentation|título (de la presentación|da apresentação)|titolo della presentazione|presentationens (titel|namn)|tytuł prezentacji|название презентации|プレゼンテーションの?タイトル/i
+
 /** What programs write into an empty place for the footer. */
 const emptyFooter =
   /^<.*>$|^(footer|fu(ß|ss)zeile|pied de page|pie de página|piè di pagina|rodapé|voettekst|bunntekst|sidfot|sidefod|stopka|zápatí|élőláb|нижний колонтитул|页脚|頁尾|フッター|바닥글)$/i
@@ -48,5 +52,11 @@ export function standingFooter(text: string): string | undefined {
 }
 
 export function isOfOneTalk(text: string): boolean {
-  return text.length > 60 || sample.test(text) || speaker.test(text) || passing.test(text.replace(founded, ''))
+  return (
+    text.length > 60 ||
+    sample.test(text) ||
+    titleHere.test(text) ||
+    speaker.test(text) ||
+    passing.test(text.replace(founded, ''))
+  )
 }

@@ -1,5 +1,5 @@
 // What a template's own slide is for has to be guessed from how it looks and what it says.
-import { sum } from '../../layouts/pieces/geometry'
+import { bottomOf, sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { firstWord, headingOf } from './headings'
 import { isContents, isFarewell } from './old-words'
@@ -18,7 +18,10 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
   const cover = first && saysLittle(first, 6) ? first : undefined
   const words = last && firstWord(last.words)
   // At the place of any other heading, they stand on a usual page, and so they do under one.
-  const isUsual = last?.alike.some(word => word === words || word.box.y < 0.3 * last.layout.context.page.h)
+  const isOnPaper = !!last && last.looks.length === 0 && slides.slice(1, -1).some(one => paperOf(one) === paperOf(last))
+  const isAtTop = !!last && !!words && bottomOf(words.box) < 0.3 * last.layout.context.page.h
+  const isUsual =
+    (isAtTop && isOnPaper) || last?.alike.some(word => word === words || word.box.y < 0.3 * last.layout.context.page.h)
   const isThanks = words && !isUsual && isFarewell(last.text) && saysLittle(last, 6)
   const thanks = slides.length >= 3 && isThanks ? last : undefined
   // Small thanks are for those whose pictures the template shows.
@@ -35,7 +38,8 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
       (slide.layout.type === 'secHead' ||
         slide.hasOtherGround ||
         lookCover(slide) >= usual + 0.15 ||
-        (isTitleAlone(slide) && paperOf(slide) !== paper)),
+        (isTitleAlone(slide) && paperOf(slide) !== paper) ||
+        isLargeInMiddle(slide)),
   )
   return {
     cover,
@@ -47,6 +51,12 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
 
 const isTitleAlone = ({ words, looks, layout }: DesignedSlide) =>
   words.length === 1 && looks.length === 0 && !!layout.title && !isGeneric(layout)
+
+/** Large words in the middle and nothing else: Impress gives each slide a layout of its own, which tells nothing. */
+const isLargeInMiddle = ({ words, layout }: DesignedSlide) =>
+  isGeneric(layout) &&
+  [1, 2].includes(words.length) &&
+  words.every(({ size, box, text }) => size >= 20 && box.y > 0.3 * layout.context.page.h && !/\d/.test(text))
 
 const paperOf = ({ bg, layout }: DesignedSlide) => JSON.stringify(bg ?? layout.bg)
 

@@ -2,15 +2,16 @@ import { chroma, contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
 import { areaOf, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
-import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../../look/colors-on'
+import { clearest, colorsOn, forLargeWords, forWords, isStrong, type Palette } from '../../look/colors-on'
 import type { DrawGround, Ground } from '../../look/ground'
 import { given } from '../palette'
 import { aboveFoot, cardOf, roomFor, within } from './body-room'
-import { besideTitle, downTo, fromStart, plain, roomier, startOf } from './title-room'
+import { asHeading, besideTitle, downTo, fromStart, plain, roomier, startOf } from './title-room'
 
 /** Looks at what lies beneath a frame: its boxes keep clear of pictures and shapes, and get colours that can be read. */
-export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
-  const ground = await draw([...frame.under, ...(frame.plate ? [frame.plate] : [])])
+export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
+  const ground = await draw([...own.under, ...(own.plate ? [own.plate] : [])])
+  const frame = { ...own, title: asHeading(own, ground) }
   const place = (box: FrameBox | undefined, ratio: number) => {
     if (!box) return undefined
     // A section's number stands in the middle of what is drawn for it.
@@ -27,7 +28,8 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
     // Where no slide shows it, the template may have put a logo or a border.
     if (ground.evenness(box) < (box.isUnused ? 0.995 : isOwn ? 0 : plain)) return undefined
     const onPage = { ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) }
-    const isFine = !!box.color && ground.readable(box.color, onPage, ratio) > 0.5
+    const isLeftOver = luminance(box.color ?? '#000000') < 0.02 && isStrong(ground.main(onPage))
+    const isFine = !!box.color && !isLeftOver && ground.readable(box.color, onPage, ratio) > 0.5
     return isFine
       ? onPage
       : { ...onPage, color: clearest([...given(box.color), ...palette.texts], ground, onPage, forWords) }

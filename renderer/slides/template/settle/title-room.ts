@@ -1,5 +1,5 @@
 // Where a title stands, and the words that go with it.
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
 import { areaOf, bottomOf, boxOf, isAlongSide, overlapOf, rightOf, seenBox } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
@@ -18,6 +18,28 @@ export function fromStart(clear: FrameBox | undefined, own: FrameBox | undefined
   const most = Math.min(Math.max(left, right), 0.3 * own.w)
   const [x, end] = { l: [0, right], r: [left, 0], c: [most, most] }[own.align ?? 'l'] as [number, number]
   return { ...clear, x: own.x + x, w: own.w - x - end }
+}
+
+/** What was written by hand on an old slide, or lost its size in another program, is made a title. */
+export function asHeading({ role, title, body, under }: TemplateFrame, { page }: Ground): FrameBox | undefined {
+  if (!title || title.turn) return title
+  const h = Math.min(title.h, page.h - 24 - title.y)
+  const { size = 0 } = title
+  if (role !== 'content') return { ...title, h, size: size < 20 ? undefined : size }
+  const least = 1.35 * (body?.size ?? 0)
+  const own = size > 0 && size < (body?.size ?? 0) ? { ...title, size: least, h: Math.max(h, 1.3 * least) } : title
+  return underLogos(own, under, page)
+}
+
+/** Slides that never had a title may have logos where their layout has the place for it. */
+function underLogos(title: FrameBox, under: SlideElement[], page: Box): FrameBox {
+  const middle = { ...title, x: title.x + 0.2 * title.w, w: 0.6 * title.w }
+  const logos = under.flatMap(one => (one.t === 'image' && one.h > 12 && areaOf(one) < 0.1 * areaOf(page) ? [one] : []))
+  // At either end, they leave room for words beside them.
+  const inWay = logos.filter(logo => areaOf(overlapOf(middle, logo)) > 0.3 * areaOf(logo))
+  const y = Math.max(0, ...inWay.map(bottomOf)) + inCard
+  if (inWay.length === 0 || y > 0.25 * page.h) return title
+  return { ...title, y, h: Math.max(1.3 * (title.size ?? 28), bottomOf(title) - y), anchor: 'top' }
 }
 
 export function startOf(box: FrameBox): Box {
@@ -103,9 +125,10 @@ export function besideTitle(
     const start = startOf({ ...place, align })
     const free = ground.clearBelow(start, 150)
     const ends = [bottomOf(free), ...(card && place.y < bottomOf(card) - 20 ? [bottomOf(card)] : [])]
-    // The tip of a logo is too small to be seen in the ground.
-    const logos = under.filter(one => one.t === 'image').filter(({ y }) => y > place.y + 20)
-    for (const logo of logos) if (logo.x < rightOf(start) && rightOf(logo) > start.x) ends.push(logo.y - 6)
+    // The tip of a logo and a thin line are too small to be seen in the ground.
+    const small = under.filter(one => one.t === 'image' || (one.t !== 'line' && one.h <= 12))
+    for (const one of small.flatMap(one => ('y' in one ? one : [])))
+      if (one.y > place.y + 20 && one.x < rightOf(start) && rightOf(one) > start.x) ends.push(one.y - 6)
     const end = Math.min(...ends) - inCard
     // Where the template writes close to the edge of the page, so may we.
     const isAtEdge = place === ownPlace && !!own && bottomOf(own) > end && end > ground.page.h - 32
@@ -125,6 +148,11 @@ export function besideTitle(
   const isClear = ground.readable(title.color ?? '', below, forLargeWords) >= 0.9
   if (isClear && ground.readable(ground.main(below), below, 1.1) > 0.3)
     return [title, { ...below, h: Math.max(leastSub, first.h) }]
+  // On a photograph all over, the designer has seen where both stand.
+  const isOnPhotograph = under.some(
+    one => one.t === 'image' && areaOf(overlapOf(one, ground.page)) > 0.9 * areaOf(ground.page),
+  )
+  if (ownPlace && isOnPhotograph && bottomOf(ownPlace) <= ground.page.h) return [title, ownPlace]
   const above: FrameBox = { ...small, y: title.y - 90, h: 80, anchor: 'bottom' }
   if (title.h < 80 && above.y > 10 && ground.evenness(above) >= plain) return [title, above]
   const h = 0.55 * title.h
