@@ -7,6 +7,7 @@ import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
 import type { DrawPdfPage, FileToolContext, FillPdfForm, PdfPageSizes, StampPdf, TakePdfPages } from './files/file-tool'
 import { madeFilesOf } from './files/make/make-file'
+import { resultOf } from './tables/calculate'
 
 /** Folder of the copies that are taken before changes. */
 export function backupsIn(dataDir: string): string {
@@ -44,6 +45,8 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     wordToPrint: bytes => turn.wordToPrint(bytes),
     ...(turn.request.vision && { see: bytes => bytesToPicturePart(bytes, platform.pictures) }),
     async fileOfChat(id) {
+      const result = id === 'result' ? resultOf(turn) : null
+      if (result) return result
       const { pdfs = [], templates = [], documents = [], tables = [] } = turn.request
       const sent = turn.media.find(id) ?? [...pdfs, ...templates].findLast(file => [file.id, file.name].includes(id))
       const named = [...documents, ...tables].findLast(({ name }) => name === id)

@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { isWebPage } from '../../../shared/file-types'
 import { escapeXml } from '../../../shared/office/write-xml'
+import { tablesIn } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'
 import { probeMedia } from '../../shell'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
@@ -10,6 +11,7 @@ import type { FileToolContext } from '../files/file-tool'
 import { isPictureName } from '../files/make/fit-picture'
 import { workOnWorkbook } from '../sheets/work-on-workbook'
 import { formulasAsText } from '../sheets/write-workbook'
+import { tableFile } from '../tables/table-file'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { convertOffice } from './convert-office'
@@ -59,6 +61,7 @@ export async function printFile(
   if (isMadeOfText(ending) && (ending === '.xlsx' ? /^[ct]sv$/ : /^html?$/).test(ext)) {
     return printAs(ending, { html: decodeTextBytes(bytes), path: resolveToolPath(from, context.roots) }, context)
   }
+  if (ending === '.csv' && /^(?:xlsx?|ods)$/.test(ext)) return asCsv({ bytes, ext }, context)
   const newer = newerKinds[ending]?.has(ext) && (await asNewer({ bytes, ext }, ending, context))
   if (newer) return newer
   if (ending === '.pdf' && isPictureName(`.${ext}`)) return printPicture(from, bytes, context)
@@ -95,6 +98,16 @@ async function asNewer(
   const html = isPage || to === 'xlsx' ? text : text.replace(/.+/g, line => `<p>${escapeXml(line)}</p>`)
   const made = await printAs(ending, { html, path: resolveToolPath(`text${ending}`, context.roots) }, context)
   return isPage ? made : { ...made, note: translate('。只有文字，原来的排版没有了：这台电脑上没有 LibreOffice') }
+}
+
+/** The first sheet that holds something, with the results of its formulas. */
+async function asCsv(file: { bytes: Uint8Array; ext: string }, context: FileToolContext): Promise<Printed> {
+  const sheets = tablesIn(`table.${file.ext}`, await textIn(file, context))
+    .map(({ rows }) => rows.filter(row => row.some(Boolean)))
+    .filter(rows => rows.length > 0)
+  const rows = sheets[0]?.map(row => row.map(cell => cell.replaceAll('↵', '\n'))) ?? []
+  const note = sheets.length > 1 ? translate('。只有第一张有内容的工作表') : ''
+  return { bytes: tableFile(rows, context), missing: [], note }
 }
 
 async function textIn(

@@ -4,15 +4,20 @@ import { expect, test, vi } from 'vitest'
 import type { ToolRun, Turn } from '../../chat'
 import type { Program } from '../../shell'
 import { Workspace } from '../workspace.fixture'
-import { calculationTools } from './calculate'
+import { calculationTools, resultOf } from './calculate'
 
 const wasm = join(import.meta.dirname, '../../../node_modules/@jitl/quickjs-wasmfile-release-sync/dist')
 
-async function open(files: Record<string, string>, commands = false) {
+function turnIn(files: Record<string, string>, commands = false) {
   const { base, context } = new Workspace(files)
   cpSync(join(wasm, 'emscripten-module.wasm'), join(base, 'engines/quickjs.wasm'))
   const turn = { request: {}, settings: { workspace: { commands } }, roots: context.roots, signal: context.signal }
-  return calculationTools({ appDir: base } as Program).offer(turn as unknown as Turn)
+  return { program: { appDir: base } as Program, turn: turn as unknown as Turn }
+}
+
+async function open(files: Record<string, string>, commands = false) {
+  const { program, turn } = turnIn(files, commands)
+  return calculationTools(program).offer(turn)
 }
 
 test('code reckons over tables, where no command can, and reaches nothing else', async () => {
@@ -42,4 +47,15 @@ test('code reckons over tables, where no command can, and reaches nothing else',
   vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(1000))
   expect(await run('Array.prototype.indexOf.call({ length: 2 ** 40 }, 1)', who)).toMatch(/^Error: it ran for too long/)
   expect([await open({ 'a.txt': '' }), await open({ 'a.csv': '' }, true)]).toEqual([null, null])
+})
+
+test('a long table that the code comes to is whole as a file, and the model hears that it sees only a part', async () => {
+  const rows = Array.from({ length: 3000 }, (_, i) => `${i},"Müller, ""Jo"""\n`).join('')
+  const { program, turn } = turnIn({ 'many.csv': `No,Name\n${rows}` })
+  const offer = await calculationTools(program).offer(turn)
+  for (const code of ['tables[0]', 'tables[0].slice(1).map(([No, Name]) => ({ No, Name }))']) {
+    const { text } = (await offer?.run({ args: { files: ['many.csv'], code } } as unknown as ToolRun)) ?? {}
+    expect(text).toMatch(/\n…\(\d+ characters left out\)\n\nFor a file of all 3001 lines: write_file /)
+    expect(resultOf(turn)).toMatchObject({ ext: 'csv', bytes: Buffer.from(`\ufeffNo,Name\n${rows}`) })
+  }
 })

@@ -11,10 +11,12 @@ import { entriesIn, inThread, type Program } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { fileAt } from '../disk/file-at'
 import { largestText } from '../disk/guarded-file'
+import type { ChatFile } from '../files/file-tool'
 import { onOneLine } from '../files/on-one-line'
 import { failureText, ToolInputError } from '../tool-failure'
 import type { Calculation, Cell, Outcome } from './calculate-thread'
 import calculateThread from './calculate-thread?thread'
+import { rowsIn, tableFile } from './table-file'
 
 const { text, list } = toolArgument
 
@@ -77,11 +79,33 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
     const value =
       outcome.value ||
       'The code has no value: end it with an expression. Before a line that begins with ( or [ there has to be a semicolon.'
-    return { ok: true, text: `${value.slice(0, longestAnswer)}\n\n${legend(tables)}`, meta }
+    const left = value.length - longestAnswer
+    const cut = left > 0 ? `\n…(${left} characters left out)` : ''
+    const told = `${value.slice(0, longestAnswer)}${cut}${keepResult(outcome.value, turn)}`
+    return { ok: true, text: `${told}\n\n${legend(tables)}`, meta }
   } catch (caught) {
     const error = failureText(caught)
     return { ok: false, text: `Error: ${error}`, meta: { ...meta, error: error.split('\n', 1)[0] } }
   }
+}
+
+/** The last long table that the code of a turn came to. */
+const results = new WeakMap<Turn, string[][]>()
+
+/** What the file tools know as "result", so that the model needs not write it all again. */
+export function resultOf(turn: Turn): ChatFile | null {
+  const rows = results.get(turn)
+  return rows ? { bytes: tableFile(rows, turn.settings.workspace), ext: 'csv', name: 'result' } : null
+}
+
+/** Says how a long table becomes a file. */
+function keepResult(value: string, turn: Turn): string {
+  const rows = rowsIn(value)
+  if (rows.length < 20) return ''
+  results.set(turn, rows)
+  const call =
+    turn.roots.length > 0 ? 'write_file {path: "….xlsx", file: "result"}' : 'make_file {name: "….xlsx", from: "result"}'
+  return `\n\nFor a file of all ${rows.length} lines: ${call}, in this turn.`
 }
 
 const longestAnswer = 20_000

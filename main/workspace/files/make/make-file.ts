@@ -124,7 +124,10 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   const edits = editsIn(args)
   const name = nameIn(args) || (edits.length > 0 ? own.replace(/\.(?:doc|xls|ppt)$/i, '$&x') : own) // the old ones can't be changed
   const isCopy = args.content == null && edits.length === 0 && !args.pixels && !args.max_kb
-  const isKept = args.track === true || (/\.pdf$/i.test(own) && edits.some(isOverlay))
+  const isKept =
+    args.track === true ||
+    (/\.pdf$/i.test(own) && edits.some(isOverlay)) ||
+    (/\.xlsx$/i.test(own) && /\.csv$/i.test(name)) // its formulas have results there
   const text = isKept ? null : await textOf(made?.source ?? found?.source, context)
   // What the user has sent needs not be given back as it is. What was made, they may not find again.
   const isSent = !made && !from.includes('/')
