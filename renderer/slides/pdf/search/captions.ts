@@ -26,20 +26,24 @@ const number = String.raw`(?:\p{Lu}?${dash}?\p{Nd}+(?:${dash}\p{Nd}+)*[a-z]?|[IV
 /** "3. ábra" */
 const numberFirst = String.raw`\d+(?:\.\d+)*\.?\s*(?:ábra|táblázat|attēls|tabula|pav\.|lentelė|irudia|taula)(?!\p{L})`
 /** "Fig. 3 shows …" begins a sentence, not a caption. */
-const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[\p{Lu}\p{Lo}"“‘(\[]|(?<=[图圖図表]\s*[\d.\-]+)(?:\p{Lo}|\p{Lu}\p{Ll})|\s*$`
+const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[\p{Lu}\p{Lo}"“‘(\[#]|(?<=[图圖図表]\s*[\d.\-–]+)\s*[.:：、]?\s*(?:\p{Lo}|\p{L}{2})|\s*$`
 /** Stretched lines have gaps between their characters. */
 const chineseVerb = '提供 列出 列举 给出 显示了 展示了 说明了 描述了 所示'
   .split(' ')
   .map(verb => [...verb].join(String.raw`\s*`))
   .join('|')
+const verb =
+  '(?:shows?|is|are|was|gives?|has|can|illustrates?|presents?|contains?|lists?|compares?|displays?|depicts?|zeigt|ist)\\b'
 /** "Figure 3 (page 6) shows …" */
-const verb = String.raw`\s*\([^)]*\)\s+(?:shows?|is|are|was|gives?|has|can|illustrates?|presents?|contains?|lists?|compares?|displays?|depicts?|zeigt|ist)\b|\s*(?:${chineseVerb})`
+const sentence = String.raw`\s*\([^)]*\)\s+${verb}|\s*(?:${chineseVerb})`
 /** "図 3 は…", not "図 3 はじめに" */
 const particle = String.raw`\s*(?:では|には|から|のよう|[はがをにのとも])(?!\p{Script=Hiragana})`
 const captionPattern = new RegExp(
-  String.raw`^\s*(${word}\s*${number}|${numberFirst})(?!${verb}|${particle})(?=${afterLabel})`,
+  String.raw`^\s*(${word}\s*${number}|${numberFirst})(?!${sentence}|${particle})(?=${afterLabel})`,
   'u',
 )
+/** "Table 2 de novo genome": in small type, as no sentence of the text is. */
+const smallPattern = new RegExp(String.raw`^\s*(${word}\s*${number})\s+(?!${verb})\p{Ll}`, 'u')
 const tablePattern = new RegExp(
   String.raw`^\s*(?:[A-Z][a-z ]+)?(?:${anyOf(`${table} ${shortTable}`)})|^[\d.\s]+(?:t[áa]|lent)`,
 )
@@ -63,6 +67,8 @@ function wordsOf({ text }: Pick<PdfTextLine, 'text'>): string {
 }
 
 export const isCaption = (line: PdfTextLine) => captionPattern.test(wordsOf(line))
+/** That depends on the size of the text, which a page alone doesn't tell. */
+export const mayBeCaption = (line: PdfTextLine) => isCaption(line) || smallPattern.test(wordsOf(line))
 /** Of captions. */
 export const namesTable = (line: Pick<PdfTextLine, 'text'>) => tablePattern.test(wordsOf(line))
 
@@ -78,7 +84,9 @@ const listed = /(?:\.\s*){4,}\d*\s*$/
 /** Larger words are a heading. */
 function labelOf(line: PdfTextLine, bodySize: number): string | undefined {
   if (line.size > 1.3 * bodySize || listed.test(line.text)) return undefined
-  const label = captionPattern.exec(wordsOf(line))?.[1]
+  const words = wordsOf(line)
+  const isSmall = line.size < 0.95 * bodySize
+  const label = (captionPattern.exec(words) ?? (isSmall ? smallPattern.exec(words) : null))?.[1]
   return label
     ?.replace(tableAgain, words => (words.endsWith('表') ? '表' : 'Таблица'))
     .replace(/\s+/g, ' ')
@@ -148,6 +156,17 @@ function isListed(caption: PdfTextLine, lines: readonly PdfTextLine[]): boolean 
   const isLast = /\s\d+$/.test(caption.text) && caption.wideGaps > 0
   return isLast || (row.length > 0 && row.every(({ text }) => /^[\s.\d]+$/.test(text)))
 }
+
+const mention = new RegExp(String.raw`(?<!\p{L})(?:${word})\s*(\p{Nd}+(?:${dash}\p{Nd}+)*)`, 'gu')
+
+/** What a line names, in a caption or in a sentence, and after how many letters. */
+export const labelsIn = ({ text }: PdfTextLine) =>
+  [...text.matchAll(mention)].map(({ 0: label, 1: number = '', index: place }) => ({
+    label: label.replace(/\s+/g, ' '),
+    kind: namesTable({ text: label }) ? ('table' as const) : ('figure' as const),
+    number,
+    place,
+  }))
 
 export const numberIn = (label: string) => /^\d[\d.]*\d|^\d|[\dIVX][\dIVX.\-‐-–]*$/.exec(label)?.[0]
 

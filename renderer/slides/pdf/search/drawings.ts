@@ -1,7 +1,7 @@
 // The pictures and lines of a page, as boxes: they tell where a figure is, whatever the text around it looks like.
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { type Area, areaOf, around, type Bounds, boxOf, common, heightOf, type Matrix, product, widthOf } from './boxes'
-import { isCaption, isContinuing, namesTable } from './captions'
+import { isCaption, isContinuing, mayBeCaption, namesTable } from './captions'
 import { type PageText, type PdfTextLine, pdfPageText } from './text-lines'
 
 export interface Drawing extends Area {
@@ -36,7 +36,8 @@ export async function contentOf(page: PDFPageProxy, before?: PageContent): Promi
   const isTable = before?.lines.some((line, i) => isCaption(line) && (namesTable(line) || i > before.lines.length - 5))
   const isInside = ({ y0 }: Area) => before && y0 > 0.15 * before.h && y0 < 0.85 * before.h
   const mayGoOn = isBegun || isTable || (before && before.drawings.filter(isInside).length > 3)
-  if (text.lines.length > 0 && !text.lines.some(isCaption) && !mayGoOn) return { ...text, drawings: [], isScan: false }
+  if (text.lines.length > 0 && !text.lines.some(mayBeCaption) && !mayGoOn)
+    return { ...text, drawings: [], isScan: false }
   return { ...text, ...(await pageDrawings(page, text)) }
 }
 

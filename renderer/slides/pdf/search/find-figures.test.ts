@@ -43,6 +43,8 @@ test.each([
   ['Ships and tugs .8.47 ﻞﻜﺷ', 'شكل 8.47'],
   ['סירות :3 איור', 'איור 3'],
   ['図 2 は船の写真です', undefined],
+  ['表 1 ships 的组成部分', '表 1'],
+  ['図 15.ships フォルダ', '図 15'],
   ['ตารางที่ ๑.๓: เรือ', 'ตารางที่ ๑.๓'],
 ])('the line "%s" is the caption of %s', (text, label) => {
   expect(findCaptions([textAt(text, { x0: 0, x1: 100 }, 50, 10)], 10, [])[0]?.label).toBe(label)
@@ -555,4 +557,18 @@ test('what has no picture beside its caption is named as missed, and a sentence 
   const sentence = [paragraph(50, 60), words('Figure 3. It is a long one, and it ends the whole story.', 50, 108)]
   const page = [...sentence, paragraph(50, 200), words('Figure 4: Lost.', 120, 248), paragraph(50, 262)]
   expect(await find(page.join(' '))).toEqual({ missed: ['Figure 4'], figures: [] })
+})
+
+test('a caption in small type may go on in small letters, and one that cannot be read is named as missed', async () => {
+  const plot = (top: number, caption: string, size = 8) =>
+    [block(80, top, 250, top + 60), words(caption, 80, top + 75, size)].join(' ')
+  const page = [
+    paragraph(50, 60),
+    plot(120, 'Figure 1 tons of each ship'),
+    plot(230, 'Figure 2: Ships', 20), // as large as a heading
+    plot(340, 'Figure 3 Ships'),
+    words('Figure 3 also has the ships that are drawn in Figure 4.', 50, 450),
+  ]
+  const { missed, figures } = await find(page.join(' '))
+  expect([missed, figures.map(([label]) => label)]).toEqual([['Figure 2'], ['Figure 1', 'Figure 3']])
 })

@@ -3,7 +3,7 @@
 import type { PageBox, PdfFigure } from '../../../../shared/slides/jobs'
 import { lookFrom, type Side, type SideName } from './beside-caption'
 import { type Area, areaOf, around, common, heightOf, isMostlyIn, overlapOf, widthOf } from './boxes'
-import { type Caption, isContinuing, numberIn } from './captions'
+import { type Caption, isContinuing, labelsIn, numberIn } from './captions'
 import type { PageContent } from './drawings'
 import { hasCaptions, type Page, readPage, readPaper } from './page'
 import type { Piece } from './pieces'
@@ -137,8 +137,32 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
   for (const found of all) if (isMissed(found)) addAcross(found)
   const order = [...pages.keys()]
   figures.sort((a, b) => order.indexOf(a.page) - order.indexOf(b.page) || a.box[1] - b.box[1])
-  const missed = all.filter(isMissed)
-  return { figures, missed: missed.map(({ caption: { label }, number }) => ({ label, page: number })) }
+  const missed = all.filter(isMissed).map(({ caption: { label }, number }) => ({ label, page: number }))
+  return { figures, missed: [...missed, ...findUnread(pages, all)] }
+}
+
+/** Where the text names Figure 3, and there are captions of Figures 2 and 4, that of Figure 3 couldn't be read. */
+function findUnread(pages: ReadonlyMap<number, PageContent>, all: readonly Found[]): Search['missed'] {
+  const idOf = (kind: Caption['kind'], number: string, step = 0) =>
+    `${kind} ${number.replace(/\d+$/, last => String(Number(last) + step))}`
+  const known = new Set(
+    all.flatMap(({ caption: { kind, label, lines } }) => [
+      idOf(kind, numberIn(label.replace(/[a-z]$/, '')) ?? ''),
+      ...lines.flatMap(labelsIn).map(also => idOf(also.kind, also.number)), // "Fig. 2 (top) and Fig. 3 (bottom)"
+    ]),
+  )
+  const mentions = [...pages].flatMap(([page, { lines }]) =>
+    lines.flatMap(line => labelsIn(line).map(mention => ({ ...mention, page }))),
+  )
+  // Its caption begins a line, whatever is wrong with it.
+  return mentions
+    .toSorted((a, b) => a.place - b.place)
+    .flatMap(({ label, kind, number, page }) => {
+      const isKnown = (...steps: number[]) => steps.some(step => known.has(idOf(kind, number, step)))
+      if (isKnown(0) || !isKnown(1, 2, 3) || !(isKnown(-1, -2, -3) || /\b1$/.test(number))) return []
+      known.add(idOf(kind, number))
+      return { label, page }
+    })
 }
 
 /** A sentence may begin with a label and look like a caption. The real one is set like the others. */
