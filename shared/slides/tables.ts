@@ -48,7 +48,7 @@ export function columnAligns({ cols, rows, rtl }: TableElement): Align[] {
     const cells = rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '') || []))
     const words = cells.filter(cell => !/\p{Nd}/u.test(cell))
     const length = words.join('').replace(eastAsian, 'mm').length / words.length
-    return column === names || (words.length > cells.length / 2 && length > 5) ? start : 'c'
+    return column === names || (words.length > cells.length / 2 && length > 3.5) ? start : 'c'
   })
 }
 

@@ -125,7 +125,7 @@ export interface FrameBox extends Box {
   isFilled?: boolean
   /** None of the template's slides shows it there: what they draw may lie beneath. */
   isUnused?: boolean
-  /** Of a footer: what stands there in the template's name, whatever the talk. */
+  /** Of a footer: what stands there in the template's name, whatever the talk. Empty: nothing does. */
   words?: string
 }
 

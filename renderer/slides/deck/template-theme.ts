@@ -59,7 +59,8 @@ function templateTheme(
   const isToned = !!first && first !== base.accent
   return {
     ...base,
-    ...(isToned && { accentOfShapes: first, onAccent: wordsOn(first, 2.7) }),
+    ...(isToned && { accentOfShapes: first }),
+    onAccent: wordsOn(first ?? base.accent, 2.7),
     surface: panelColor(base),
     series: toldApart([...own, ...tones, ...base.series], base.bg).slice(0, 6),
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),

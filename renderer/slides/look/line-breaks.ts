@@ -38,10 +38,13 @@ export function keepLastWordsTogether({ slide, m }: Looked): void {
   for (const text of ownTexts(slide).filter(({ name = '' }) => headings.includes(name))) {
     const [para, ...more] = text.paras
     const words = para && more.length === 0 ? runsText(para.runs).trimEnd() : ''
-    const gap = words.lastIndexOf(' ')
-    if (!para || gap < 0) continue
+    const spaces = [...words.matchAll(/ /g)].map(({ index }) => index)
+    // Two or three of the shortest are no better than one.
+    const gap = spaces.find(at => words.length - at <= 7) ?? spaces.at(-1)
+    if (!para || gap === undefined) continue
     // Most Vietnamese words have two syllables and a space between them.
-    const gaps = vietnamese.test(words) ? [gap, words.lastIndexOf(' ', gap - 1)] : [gap]
+    const from = vietnamese.test(words) ? (spaces.at(-2) ?? gap) : gap
+    const gaps = spaces.filter(at => at >= Math.min(from, gap))
     let at = 0
     const runs = para.runs.map(run => {
       const start = at

@@ -85,7 +85,10 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     const isInPlace = !!title && !!place && liesInside(title, place, 0.5) && liesInside(place, title, 0.5)
     const plate = frame.role === 'content' && isInPlace ? layout.plate : undefined
     const standing = frame.foot?.words === talk ? undefined : frame.foot?.words
-    const foot = frame.foot && { ...frame.foot, words: standing ?? footer, isUnused: !isShown('ftr') }
+    // A whole talk was given without a footer, on a master that nobody touched: a new one has none, either.
+    const hadNone = slides.length >= 5 && !isShown('ftr') && !slides.some(slide => slide.foot)
+    const usual = hadNone && isOfficeBlue(own.accents[0]) ? '' : undefined
+    const foot = frame.foot && { ...frame.foot, words: standing ?? footer ?? usual, isUnused: !isShown('ftr') }
     const num = frame.num && { ...frame.num, isUnused: !isShown('sldNum') && !slides.some(slide => slide.num) }
     const ready = { ...ground, foot, num, places: layout.texts, plate }
     const isInner = frame.role === 'content' || frame.role === 'blank'

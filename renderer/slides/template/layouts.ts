@@ -143,7 +143,11 @@ function readLayout(layout: TemplatePart, master: Sheet & { part: string }): Omi
   const showsMaster = flag(root, 'showMasterSp') !== false
   const ofType = (...types: string[]) => placeholders.filter(({ type }) => types.includes(type))
   const [title] = ofType(...titleTypes)
-  const atFoot = (place?: Placeholder) => (master.isForOtherPage ? undefined : boxOf(place))
+  const atFoot = (place?: Placeholder) => {
+    const box = master.isForOtherPage ? undefined : boxOf(place)
+    // Beside the page's words, a line that stands upright there would run through them if it were level.
+    return box?.turn ? undefined : box
+  }
   const foot = atFoot(ofType('ftr')[0])
   const footers = [...ofType('ftr'), ...master.placeholders.filter(({ type }) => type === 'ftr')]
   return {

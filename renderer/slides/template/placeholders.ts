@@ -62,7 +62,7 @@ export function placeholderBox(
   ]
   return {
     ...insideInsets(box, bodies, context, smallestBox),
-    ...(kind === 'title' && box.rot && { turn: box.rot }),
+    ...(kind !== 'body' && box.rot && { turn: box.rot }),
     size: firstOf(runs, run => sizeOf(run, context)),
     color: firstOf(runs, run => colorOf(run, context)),
     bold: firstOf(runs, boldOf),

@@ -101,6 +101,16 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
   )
 })
 
+test('a footer that stands upright beside the slide is left out, and so is that of a talk that was given without one', async () => {
+  const usual = placeholder('ftr', [40, 500, 400, 20])
+  const upright = usual.replace('<a:xfrm ', '<a:xfrm rot="5400000" ')
+  const page = { shapes: [placeholder('title', undefined, 'Why'), words('Points', [40, 100, 880, 300])] }
+  const footOf = async (place: string, pages: number) =>
+    (await framesOf(design('m', { obj: [...plain.obj, place] }), Array(pages).fill(page))).content.foot
+  expect(await footOf(upright, 2)).toBeUndefined()
+  expect([(await footOf(usual, 2))?.words, (await footOf(usual, 5))?.words]).toEqual([undefined, ''])
+})
+
 test('places left from a smaller page give no feet, but a line that the slides had at theirs does', async () => {
   const feet = [placeholder('ftr', [246, 500, 228, 30]), placeholder('sldNum', [516, 500, 168, 30])]
   const small = design('m', { obj: [...plain.obj, placeholder('ftr'), placeholder('sldNum')] })

@@ -32,10 +32,13 @@ export function fitTable(
   if (isTidy) return tidy.sized
   const fits = ({ tight, sized }: typeof tidy) => !tight && sized.h <= room.h
   const [airy, isAll] = shrinkToFloor(downTo(least), measure, fits)
-  if (!isAll || airy.sized.size >= readable) return airy.sized
+  if (isAll && airy.sized.size >= readable) return airy.sized
   // Closer rows are better than small words.
-  const [dense] = shrinkToFloor({ ...downTo(least), from: Math.min(start, readable) }, size => measure(size, 0.2), fits)
-  return dense.sized.size > airy.sized.size ? dense.sized : airy.sized
+  const sizes = { ...downTo(isAll ? least : Math.max(least, readable)), from: Math.min(start, readable) }
+  const [dense, isClose] = shrinkToFloor(sizes, size => measure(size, 0.2), fits)
+  if (!isClose || (isAll && dense.sized.size <= airy.sized.size)) return airy.sized
+  const roomier = [0.45, 0.4, 0.35, 0.3, 0.25].map(pad => measure(dense.sized.size, pad)).find(fits)
+  return (roomier ?? dense).sized
 }
 
 /** The least size of words that everybody in a room can read. */
@@ -45,7 +48,7 @@ export const readable = 12
 export function squeezeTable(table: TableSpec, room: Size, sizes: TableSizes, m: TextMeasurer): Fitted<SizedTable> {
   const sized = fitTable(table, room, sizes, m)
   if (sized.h <= room.h) return [sized, true]
-  return [fitTable(table, room, { start: sizes.least, flat: sizes.least, least: smallestSize - 1 }, m), false]
+  return [fitTable(table, room, { start: readable, flat: readable, least: smallestSize - 1 }, m), false]
 }
 
 /** The size to start from: the fewer rows, the larger. */

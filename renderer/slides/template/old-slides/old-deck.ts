@@ -1,7 +1,7 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { areaOf, bottomOf, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
-import { isContents, isFarewell, isOfOneTalk, isStamp, sectionNumber, wordmark } from './old-words'
+import { isContents, isFarewell, isOfOneTalk, isStamp, isUnfinished, sectionNumber, wordmark } from './old-words'
 
 /** From this share on, a picture lies behind the whole slide. */
 export const wholePage = 0.8
@@ -9,8 +9,11 @@ export const wholePage = 0.8
 /** More slides than a template has to show its designs: then somebody has given this talk. */
 const manySlides = 8
 
-const isPassing = ({ text, isAslant, isField }: SlideWord) =>
-  !isField && (isAslant || isStamp(text) || isOfOneTalk(text))
+/** A line at the foot that keeps a house's papers secret is no stamp on one of them. */
+function isPassing({ text, isAslant, isField, box }: SlideWord, page: Box): boolean {
+  const isStamped = isStamp(text) && (isUnfinished(text) || box.y < 0.85 * page.h)
+  return !isField && (isAslant || isStamped || isOfOneTalk(text))
+}
 
 /** Looks at the slides side by side. */
 export class OldDeck {
@@ -38,7 +41,7 @@ export class OldDeck {
     })
     const talk = this.largest(0)?.text
     const returning = slides.flatMap(({ pieces }, i) =>
-      pieces.filter(one => saidIn(one) && this.returns(one, i) && !one.words.some(isPassing)),
+      pieces.filter(one => saidIn(one) && this.returns(one, i) && !one.words.some(word => isPassing(word, page))),
     )
     const others = returning.filter(({ words }) => !words.some(({ text }) => talk && text.includes(talk)))
     const isHouse = others.length === 0 && wordmark.test(talk ?? '')

@@ -156,7 +156,7 @@ describe('example slides', () => {
   const stamp = words('NUR FÜR UNS', [800, 20, 100, 20], 10).replace('<a:xfrm ', '<a:xfrm rot="600000" ')
 
   test('the name on every slide of a finished deck stays, with its cover, and stamps and old words go', async () => {
-    const foot = ['Owl Ltd', 'since 1948', 'Offer 38', 'Old talk'].map((text, i) =>
+    const foot = ['Owl Ltd', 'since 1948', 'Internal use', 'Draft', 'Offer 38', 'Old talk'].map((text, i) =>
       words(text, [40 + 90 * i, 510, 80, 20], 12),
     )
     const slides = ['What', 'Why', 'How'].map(text => ({
@@ -165,7 +165,10 @@ describe('example slides', () => {
     const first = { shapes: [words('Old talk', [50, 200, 800, 80], 44), words('Owl Ltd', [50, 400, 200, 30], 20)] }
     const { content, cover } = await framesOf(design('m', plain), [first, ...slides])
     const said = (xml = '') => [...xml.matchAll(/<(?:a:)?t>(.*?)</g)].map(([, text]) => text)
-    expect([said(content.copy?.xml), said(cover?.copy?.xml)]).toEqual([['Owl Ltd', 'since 1948'], ['Owl Ltd']])
+    expect([said(content.copy?.xml), said(cover?.copy?.xml)]).toEqual([
+      ['Owl Ltd', 'since 1948', 'Internal use'],
+      ['Owl Ltd'],
+    ])
     expect(content.under[0]).toMatchObject({ fill: '#AA0003' })
   })
 

@@ -8,8 +8,10 @@ const speaker = /(^|[·|,–]\s*)\p{Lu}\.\s?\p{Lu}\p{Ll}+$/u
 /** What the company's own year of birth stands in. */
 const founded =
   /\b1[5-9]\d\d\b|(since|seit|depuis|desde|sinds|sedan|dal|est\.?|founded|gegründet) (en |in |im jahr )?\d{4}/gi
-const stamps =
-  /confiden[ctz]|vertraulich|poufn|конфиденц|סודי|سري|机密|機密|保密|社外秘|internal use|nur intern|uso interno|usage interne|内部|draft|preliminary|entwurf|vorläufig|brouillon|borrador|bozza|rascunho|черновик|טיוטה|مسودة|草稿|初稿|下書き/i
+const secret =
+  /confiden[ctz]|vertraulich|poufn|конфиденц|סודי|سري|机密|機密|保密|社外秘|internal use|nur intern|uso interno|usage interne|内部/i
+const unfinished =
+  /draft|preliminary|entwurf|vorläufig|brouillon|borrador|bozza|rascunho|черновик|טיוטה|مسودة|草稿|初稿|下書き/i
 
 /** What a template says where words are to go. */
 const sample =
@@ -44,7 +46,8 @@ export const sectionNumber =
 /** One word in capitals. Where no other name returns, it is the company's and no title of a talk. */
 export const wordmark = /^\p{Lu}{3,}$/u
 
-export const isStamp = (text: string) => stamps.test(text)
+export const isUnfinished = (text: string) => unfinished.test(text)
+export const isStamp = (text: string) => secret.test(text) || isUnfinished(text)
 
 /** The house's own words, which a master or layout has in its place for the footer. */
 export function standingFooter(text: string): string | undefined {

@@ -29,7 +29,8 @@ export function withoutTitle(
   const rest = looks.filter(look => !goes(look))
   const drawn = [...rest.map(({ box }) => box), ...others.flatMap(one => ('x' in one ? one : []))]
   // A line parts the title from the rest, but a logo over it needs the line as well, and ruled paper has many.
-  const isOver = (box: Box, line: Box) => bottomOf(box) <= line.y && box.x < rightOf(line) && rightOf(box) > line.x
+  const isOver = (box: Box, line: Box) =>
+    bottomOf(box) <= line.y && bottomOf(box) > line.y - 60 && box.x < rightOf(line) && rightOf(box) > line.x
   const isAlone = (line: Box) => !drawn.some(box => isOver(box, line) && box.w < 0.5 * page.w)
   const isOfPaper = (line: Box) => drawn.filter(box => Math.abs(box.w - line.w) < 1 && box.h <= 8).length > 4
   return rest.filter(({ box }) => !isRuleUnder(box, title.box) || !isAlone(box) || isOfPaper(box))
@@ -67,8 +68,8 @@ const bracketOrCorner = /prst="(halfFrame|corner|\w+Brac\w+)"/
 
 /** A short stroke, a small mark, a bracket or that of a corner, beside the title or close over or under it. */
 function isOrnament({ box, hasPicture, xml }: SlideLook, title: Box): boolean {
-  // A block at the edge of the page reaches further.
-  const reach = box.x <= 2 ? 60 : 24
+  // A block at the edge of the page reaches further, and so does an upright line.
+  const reach = box.x <= 2 ? 60 : box.w <= 4 ? 40 : 24
   const isNear =
     box.x <= rightOf(title) + 24 &&
     rightOf(box) >= title.x - reach &&
