@@ -60,7 +60,10 @@ export class WorkbookText {
       if (rows.join('\n') !== old.lines.join('\n')) {
         const cells = await rewriteRows(book, sheet, old.lines, rows)
         for (const cell of cells ?? []) changed.add(cell)
-        if (cells) isChanged = true
+        if (cells) {
+          isChanged = true
+          await renewPivots(book)
+        }
       }
       for (const cell of fillValues(sheet, wishes, book)) changed.add(cell)
       for (const cell of await tidyRows(book, sheet, wishes.page)) changed.add(cell)
@@ -89,6 +92,19 @@ function tablesOf(text: string): Table[] {
     return { name: parts[i - 1] ?? '', lines: (i < parts.length - 1 ? lines.replace(/\n\n$/, '') : lines).split('\n') }
   })
 }
+
+/** Pivot tables show a copy of their data, which Excel takes anew when it opens the file. */
+async function renewPivots({ file, notes }: WorkbookFile): Promise<void> {
+  for (const part of file.names.filter(name => /\/pivotCacheDefinition\d*\.xml$/i.test(name))) {
+    const xml = await file.text(part)
+    if (!/<(?:\w+:)?worksheetSource\s/.test(xml) || /<[^<>]*\srefreshOnLoad="(?:1|true)"/.test(xml)) continue
+    const plain = xml.replace(/\srefreshOnLoad="\w*"/, '')
+    file.putXml(part, plain.replace(/<(?:\w+:)?pivotCacheDefinition(?=\s)/, '$& refreshOnLoad="1"'))
+    if (!notes.includes(noteOnPivots)) notes.push(noteOnPivots)
+  }
+}
+
+const noteOnPivots = ' Its pivot tables take in changes of their data when Excel opens the file.'
 
 function spotsOf(cells: ReadonlySet<Cell>, { sheets }: WorkbookFile): Spot[] {
   return sheets.flatMap(({ name, xml }) =>

@@ -15,18 +15,19 @@ const book = zipSync(
         '<n:Types xmlns:n="http://schemas.openxmlformats.org/package/2006/content-types"><n:Override PartName="/xl/workbook.xml" ContentType="book"/></n:Types>',
       '_rels/.rels': links(['officeDocument', 'xl/workbook.xml']),
       'xl/workbook.xml':
-        '<workbook><sheets><sheet name="List" r:id="r0"/><sheet name="Sum" r:id="r1"/></sheets><externalReferences><externalReference r:id="r9"/></externalReferences></workbook>',
+        '<workbook><sheets><sheet name="List" r:id="r0"/><sheet name="Sum" r:id="r1"/></sheets><externalReferences><externalReference r:id="r9"/></externalReferences><definedNames><definedName name="Net">SUM(T[Net \'[£\']])</definedName></definedNames></workbook>',
       'xl/_rels/workbook.xml.rels': links(['worksheet', 'a.xml'], ['worksheet', 'b.xml']),
       'xl/a.xml': `<worksheet><sheetData><row r="1">${text('A1', 'Name')}${text('B1', 'Net [£]')}</row>
         <row r="2">${text('A2', 'Ann')}<c r="B2"><v>5</v></c></row><!-- <row> --><row r='3'><c r='A3' t='inlineStr'><is><t><![CDATA[Bob]]></t></is></c><c r='B3'><v>7</v></c></row>
         <row r="6"><c r="A6"><f>SUM(T[Net '[£']])*B6</f><v>24</v></c><c r="B6"><v>2</v></c></row>
-        <row r="7"><c r="A7"><f t="shared" si="0" ref="A7:A8">[1]X!A1+B7</f><v>1</v></c></row><row r="8"><c r="A8"><f t="shared" si="0"/><v>2</v></c></row>
+        <row r="7"><c r="A7"><f t="shared" si="0" ref="A7:A8">[1]X!A1+B7</f><v>1</v></c></row><row r="8"><c r="A8"><f t="shared" si="0"/><v>2</v></c><c r="B8"><f>Net</f><v>12</v></c></row>
       </sheetData><mergeCells><mergeCell ref="D1:E1"/></mergeCells><dataValidations><dataValidation type="list" sqref="D1:D9"><formula1>F1:F3</formula1></dataValidation></dataValidations><hyperlinks><hyperlink ref="F1" location="List!A6"/></hyperlinks><tableParts/></worksheet>`,
       'xl/_rels/a.xml.rels': links(['table', 't.xml']),
       'xl/t.xml':
         '<x:table xmlns:x="x" displayName="T" ref="A1:B3"><x:autoFilter ref="A1:B3"/><x:tableColumns><x:tableColumn id="1" name="Name"/><x:tableColumn id="2" name="Net [£]"/></x:tableColumns></x:table>',
       'xl/b.xml': `<worksheet><sheetData><row r="1"><c r="A1"><f>SUM(List:Sum!B6)</f><v>2</v></c></row>${[2, 3, 4].map(row => `<row r="${row}"><c r="A${row}"><f>List!B${row}</f><v>${row}</v></c></row>`).join('')}</sheetData></worksheet>`,
-      'xl/pivotCache/pivotCacheDefinition1.xml': '<x><worksheetSource ref="A1:B3" sheet="List"/></x>',
+      'xl/pivotCache/pivotCacheDefinition1.xml':
+        '<pivotCacheDefinition id="r1"><worksheetSource ref="A1:B3" sheet="List"/></pivotCacheDefinition>',
     }).map(([name, text]) => [name, strToU8(text)]),
   ),
 )
@@ -74,6 +75,13 @@ test.each<[what: string, change: (text: string) => string, part: string, found: 
     ['sheet="New"'],
   ],
   [
+    'what its pivot tables show',
+    text => text.replace('Bob\t7', 'Bob\t8'),
+    'pivotCache/pivotCacheDefinition1',
+    ['<pivotCacheDefinition refreshOnLoad="1" id="r1">'],
+  ],
+  ['a name for its sum', text => text.replace('Bob\t7', 'Bob\t8'), 'a', ['<f>Net</f><v>13<']],
+  [
     'merged cells that meet others',
     text => text.replace('List ---', 'List ---\nE1:F2 {merge}'),
     'a',
@@ -91,7 +99,7 @@ test.each<[what: string, change: (text: string) => string, part: string, found: 
     'a',
     [/^(?!.*<autoFilter)/s],
   ],
-  ['the order of the workbook', text => text.replace('Ann', 'Eve'), 'workbook', ['</externalReferences><calcPr']],
+  ['the order of the workbook', text => text.replace('Ann', 'Eve'), 'workbook', ['</definedNames><calcPr']],
 ])('%s is followed by all that speaks of it', async (_, change, part, found) => {
   const old = xlsxText(book)
   const changed = await (await WorkbookText.open(Buffer.from(book), old))?.rewrite(change(old))

@@ -39,10 +39,10 @@ Name\tHours
 test('dates in the way of a country are dates where the column tells the way, and else the model hears of it', async () => {
   const space = new Workspace()
   const rows = [
-    ['UK', 'US', 'Germany', '中国', 'Either', 'None'],
-    ['20/12/2026', '12/20/2026', '03.04.2026', '2026年12月3日', '03/04/2026', '31/02/2026'],
-    ['03/12/2026 14:30', '1/2/2026', '1.5.2026', '2026年1月15日', '05/06/2026', '13/13/2026'],
-    ['Total', '', '', '', '', ''],
+    ['UK', 'US', 'Germany', '中国', 'Either', 'None', 'Friends'],
+    ['20/12/2026', '12/20/2026', '03.04.2026', '2026年12月3日', '03/04/2026', '31/02/2026', '14/07/1985'],
+    ['03/12/2026 14:30', '1/2/2026', '1.5.2026', '2026年1月15日', '05/06/2026', '13/13/2026', '12/25/1990'],
+    ['Total', '', '', '', '', '', '1995. 8. 15.'],
   ]
   const made = await space.run('write_file', { path: 'a.xlsx', content: rows.map(row => row.join(',')).join('\n') })
   expect(made.text).toContain('The dates in E can be read in two ways')
@@ -51,9 +51,9 @@ test('dates in the way of a country are dates where the column tells the way, an
       .split('\n')
       .slice(2),
   ).toEqual([
-    '2026-12-20\t2026-12-20\t2026-04-03\t2026-12-03\t03/04/2026\t31/02/2026',
-    '2026-12-03 14:30\t2026-01-02\t2026-05-01\t2026-01-15\t05/06/2026\t13/13/2026',
-    'Total',
+    '2026-12-20\t2026-12-20\t2026-04-03\t2026-12-03\t03/04/2026\t31/02/2026\t1985-07-14',
+    '2026-12-03 14:30\t2026-01-02\t2026-05-01\t2026-01-15\t05/06/2026\t13/13/2026\t1990-12-25',
+    'Total\t\t\t\t\t\t1995-08-15',
   ])
   const styles = strFromU8(unzipSync(readFileSync(space.path('a.xlsx')))['xl/styles.xml'] ?? new Uint8Array())
   expect(styles).toMatch(/"dd\/mm\/yyyy".*"mm\/dd\/yyyy".*"dd\.mm\.yyyy"/s)

@@ -1,6 +1,6 @@
 /** "20/12/2026", "20.12.2026", "12-20-2026", with a time behind it or not. */
 const byCountry = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4})((?: \d{1,2}:\d\d)?)$/
-const byYear = /^(\d{4})(年|\.)(\d{1,2})(月|\.)(\d{1,2})(日?)$/
+const byYear = /^(\d{4})(年|년 ?|\. ?)(\d{1,2})(月|월 ?|\. ?)(\d{1,2})(日|일|\.|)$/
 
 interface WrittenDate {
   /** As `cellOf` knows it. */
@@ -12,22 +12,25 @@ interface WrittenDate {
 type DateReader = (text: string) => WrittenDate | undefined
 
 /**
- * Reads the dates of a column that are written in the way of some country. Where all of them could also be meant in
- * another way, as 3/4/2026 could, `isDoubtful`, and none is read.
+ * Reads the dates of a column that are written in the way of some country, or each in that of its own. Where some could
+ * also be meant in another way, as 3/4/2026 could, `isDoubtful`, and these are not read.
  */
 export function datesIn(texts: readonly string[]): { read: DateReader; isDoubtful: boolean } {
   const dates = texts.filter(text => byCountry.test(text))
-  const fits = (isDayFirst: boolean) => dates.length > 0 && dates.every(text => read(text, isDayFirst))
-  const [isDayFirst, isMonthFirst] = [fits(true), fits(false) && !dates.some(text => text.includes('.'))]
-  const isKnown = isDayFirst !== isMonthFirst
+  const ways = [true, false].filter(isDayFirst => dates.every(text => read(text, isDayFirst)))
+  const readAlone = (text: string) => {
+    const [one, other] = (ways.length > 0 ? ways : [true, false]).flatMap(isDayFirst => read(text, isDayFirst) ?? [])
+    return other ? undefined : one
+  }
   return {
-    read: text => readYear(text) ?? (isKnown ? read(text, isDayFirst) : undefined),
-    isDoubtful: isDayFirst && isMonthFirst,
+    read: text => readYear(text) ?? readAlone(text),
+    isDoubtful: dates.some(text => !readAlone(text) && (read(text, true) ?? read(text, false))),
   }
 }
 
 function read(text: string, isDayFirst: boolean): WrittenDate | undefined {
   const [, first = '', sign = '', second = '', year = '', time = ''] = byCountry.exec(text) ?? []
+  if (sign === '.' && !isDayFirst) return
   const [day, month] = isDayFirst ? [first, second] : [second, first]
   const [d, m] = first.length + second.length === 4 ? ['dd', 'mm'] : ['d', 'm']
   const format = `${isDayFirst ? d + sign + m : m + sign + d}${sign}yyyy${time && ' hh:mm'}`
@@ -35,8 +38,14 @@ function read(text: string, isDayFirst: boolean): WrittenDate | undefined {
 }
 
 function readYear(text: string): WrittenDate | undefined {
-  const [, year = '', sign, month = '', , day = '', end] = byYear.exec(text) ?? []
-  return dateOf(year, month, day, '', sign === '年' && end ? 'yyyy"年"m"月"d"日"' : 'yyyy.mm.dd')
+  const [, year = '', sign, month = '', next, day = '', end] = byYear.exec(text) ?? []
+  return dateOf(
+    year,
+    month,
+    day,
+    '',
+    sign === '.' && !end ? 'yyyy.mm.dd' : `yyyy"${sign}"m"${next}"d${end && `"${end}"`}`,
+  )
 }
 
 function dateOf(year: string, month: string, day: string, time: string, format: string): WrittenDate | undefined {

@@ -49,7 +49,7 @@ const keyOf = ({ sheet, column, row }: Spot) => `${sheet.toLowerCase()}!${column
  */
 export function renewResults(book: WorkbookFile, changed: readonly Spot[]): Reckoner {
   const formulas = new Map(book.sheets.map(sheet => [sheet, plainFormulas(sheet, book)]))
-  const names = book.names
+  const names = new Map([...book.names].map(([name, text]) => [name, withoutTableNames(text, 0, book.tables)]))
   const stale = dependentsOf([...changed, ...withoutResult(formulas, book)], formulas, names)
   const views = new Map(book.sheets.map(sheet => [sheet, viewOf(sheet, book, formulas.get(sheet) ?? new Map(), stale)]))
   const reckoner = new Reckoner([...views.values()], names)
