@@ -50,7 +50,6 @@ export const editFile: FileTool = async (args, context) => {
   const edit = { find: old, replace: next }
   if (/\.pdf$/i.test(path) && (html === null || isOverlay(edit))) return saveEditedPdf(path, [edit], context)
   const office = html === null ? await officeFile(path, file, context) : null
-  if (!old && !(office instanceof WordText)) throw new ToolInputError(translate('old_string 不能为空'))
   if (html === null && !office && isCompoundFile(file)) {
     throw new ToolInputError(
       translate(
@@ -59,6 +58,7 @@ export const editFile: FileTool = async (args, context) => {
       ),
     )
   }
+  if (!old && !(office instanceof WordText)) throw new ToolInputError(translate('old_string 不能为空'))
   if (html === null && !office) assertTextName(path, context)
   const text = html ?? office?.text
   const [found, put] = office instanceof WorkbookText ? office.wholeRows(old, next) : [old, next]

@@ -9,7 +9,7 @@ import type { ToolResult, WriteApproval } from '../../../../shared/tool'
 import { valueText } from '../../../../shared/values'
 import { wordsIn } from '../../../../shared/word-count'
 import { type DiffRow, extentText } from '../../../../shared/workspace'
-import { samePath } from '../../../shell'
+import { probeMedia, samePath } from '../../../shell'
 import { entriesIn } from '../../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../../shell/disk/text-encoding'
 import { contentHashOf } from '../../disk/content-hash'
@@ -65,7 +65,7 @@ export async function saveMade(
       return savePicture({ ...picture, detail, done: translate('已把 {0} 保存到 {1}', id, path) }, path, context)
   }
   if (!made) {
-    const documents = wanted === '.docx' && /\s\+\s/.test(id) ? await wordFiles(id, read) : null
+    const documents = wanted === '.docx' && /\s\+\s/.test(id) ? await wordFiles(id, read, context) : null
     if (documents)
       return saveBytes(
         { bytes: await joinWord(documents), detail, done: translate('已把 {0} 保存到 {1}', id, path) },
@@ -226,17 +226,26 @@ async function pictureOfPage(asked: string, read: Read, { drawPdfPage, signal }:
   return png
 }
 
-/** "a.docx + b.docx" */
-function wordFiles(asked: string, read: Read): Promise<Uint8Array[]> {
+/** "a.docx + b.docx + scan.jpg" */
+function wordFiles(asked: string, read: Read, context: FileToolContext): Promise<Uint8Array[]> {
   return Promise.all(
-    asked.split(/\s\+\s/).map(async name => {
-      const file = await read(name.trim())
-      if (file?.ext !== 'docx')
-        throw new ToolInputError(translate(file ? '不是 .docx：{0}' : '不存在：{0}', name.trim()))
+    asked.split(/\s\+\s/).map(async part => {
+      const name = part.trim()
+      const file = await read(name)
+      if (file && isPictureName(`.${file.ext}`)) {
+        const { w = 0 } = probeMedia(file.bytes) ?? {}
+        const html = `<img src="${encodeURIComponent(name)}" width="${Math.min(w || widest, widest)}">`
+        const path = resolveToolPath('picture.docx', context.roots)
+        return (await printAs('.docx', { html, path }, context)).bytes
+      }
+      if (file?.ext !== 'docx') throw new ToolInputError(translate(file ? '不是 .docx：{0}' : '不存在：{0}', name))
       return file.bytes
     }),
   )
 }
+
+/** Of a picture between the margins of a page. */
+const widest = 600
 
 /** "a.jpg + photos": files, and folders with all that is in them. */
 async function* filesOf(asked: string, read: Read, context: FileToolContext) {
