@@ -171,6 +171,21 @@ test('a table that goes on over the page is cut twice', async () => {
   expect(long.figures.map(([, , y0]) => y0)).toEqual([90, 92, 92])
 })
 
+test('a framed listing over a table of the same width, and the line between them, are no part of it', async () => {
+  const framed = (top: number, bottom: number) =>
+    [top, bottom].map(y => rule(60, 340, y)).join(' ') +
+    [60, 339].map(x => ` ${rectangle(x, top, x + 1, bottom)} f`).join(' ')
+  const page = [
+    paragraph(50, 60, 8),
+    `${framed(200, 245)} ${listing(64, 212, 3)}`,
+    words('The ships are as follows:', 60, 262),
+    `${framed(270, 320)} ${[282, 296, 310].map(row).join(' ')}`,
+    words('Table 1: Ships.', 60, 336),
+    paragraph(50, 370, 20),
+  ]
+  expect((await find(page.join(' '))).figures.map(([label, , y0]) => [label, y0])).toEqual([['Table 1', 268]])
+})
+
 test('the caption of a table may follow it on a later page, and no rule need stand under the rows before', async () => {
   const rows = (from: number, to: number) =>
     Array.from({ length: (to - from) / 20 }, (_, i) => row(from + 20 * i)).join(' ')

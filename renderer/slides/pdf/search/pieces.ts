@@ -127,6 +127,7 @@ function ruledBlocks(rules: Area[], { w, drawings, lines, borders, captionLines,
   const blocks: Area[] = []
   const sides = drawings.filter(side => widthOf(side) < 3 && heightOf(side) > 3)
   const rest = new Set(rules.filter(rule => widthOf(rule) > 0.12 * w))
+  const isWithTable = [...captionLines].some(namesTable)
   for (const first of rest) {
     if (blocks.some(block => holds(block, first))) continue // under some cells only
     const block = { ...first }
@@ -138,6 +139,7 @@ function ruledBlocks(rules: Area[], { w, drawings, lines, borders, captionLines,
         line => line.base > block.y1 && line.base < rule.y1 + 1 && overlapOf(line, first) > 0.3 * widthOf(line),
       )
       if ((between.length === 0 || endsBox(block, rule)) && rule.y0 - block.y1 > 20) break
+      if (isWithTable && between.some(line => isBetweenBoxes(line, block, rule))) break
       const isFirst = heightOf(block) === heightOf(first)
       // After some rows, whole lines from the edge are the text under the table.
       if (!isFirst && between.filter(line => isText(line, first)).length > 2) break
@@ -159,6 +161,13 @@ function ruledBlocks(rules: Area[], { w, drawings, lines, borders, captionLines,
     const isFoot = (x: number) => at(x, y1).length > 0 && at(x, y1).every(side => side.y1 < y1 + 3)
     if (!isFoot(x0) || !isFoot(x1)) return false
     return at(x0, next.y0).length === 0 || [...captionLines].some(({ base }) => base > y1 && base < next.y0)
+  }
+
+  /** Words that begin at the edge of two boxes and have no side beside them. */
+  function isBetweenBoxes(line: PdfTextLine, { x0, y1 }: Area, next: Area): boolean {
+    const hasSide = (y: number) => sides.some(side => Math.abs(side.x0 - x0) < 5 && side.y0 < y && side.y1 > y)
+    const isAtEdge = Math.abs(line.x0 - x0) < 3 && line.text.length > 12
+    return isAtEdge && hasSide(y1 - 3) && hasSide(next.y0 + 3) && !hasSide((line.y0 + line.y1) / 2)
   }
 
   function isText(line: PdfTextLine, rule: Area): boolean {
