@@ -7,6 +7,7 @@ import { type Caption, isContinuing, labelsIn, numberIn } from './captions'
 import type { PageContent } from './drawings'
 import { hasCaptions, type Page, readPage, readPaper } from './page'
 import type { Piece } from './pieces'
+import type { PdfTextLine } from './text-lines'
 
 export interface FoundFigure extends Pick<PdfFigure, 'page' | 'kind' | 'label' | 'caption' | 'box'> {
   /** How far its edges may move outwards before they meet the words around it. */
@@ -65,7 +66,7 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       box: fractionsOf(common(area, room), page),
       room: fractionsOf(room, page),
       rotation: page.rotation,
-      isDoubtful,
+      isDoubtful: isDoubtful || page.lines.some(line => !caption.lines.includes(line) && isCutThrough(line, area)),
       isStamped: page.stamps.some(stamp => areaOf(common(stamp, area)) > 0),
     })
   }
@@ -80,6 +81,7 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       const page = content && !content.isScan && readPage(content, paper)
       const picture = page && pictureAtEdge(found, page, step)
       if (!picture || cut.has(`${number} ${picture.core}`)) return false
+      if (kind === 'table' && !page.pieces.some(({ id, lines }) => id === picture.core && hasRow(lines))) return false
       cut.add(`${number} ${picture.core}`)
       add({ ...found, page, number }, picture.area, false)
       return true
@@ -190,7 +192,7 @@ function restOfTable(area: Area, page: Page, other: Page, step: number): Piece |
     .find(piece => isTold || Math.abs(widthOf(piece) - widthOf(area)) < 8)
   const whole = edge && (step < 0 ? withLastRows(edge, other) : withFirstRow(edge, other))
   const isBefore = (one: Area) => whole && one !== edge && (step > 0 ? one.y1 < whole.y0 + 2 : one.y0 > whole.y1 - 2)
-  const isTable = whole && (hasRow(whole.lines) || heightOf(whole) > 0.5 * other.h) // or a box with a note
+  const isTable = whole && (hasRow(whole.lines) || hasRules(whole, other) || heightOf(whole) > 0.5 * other.h) // or a box with a note
   const isBegun = isTable && (whole.y1 > 0.8 * other.h || other.lines.some(isContinuing))
   return (step < 0 && !isBegun) || besidesNotes(other).some(isBefore) ? undefined : whole
 }
@@ -218,6 +220,13 @@ function withLastRows(table: Piece, { pieces, bodySize }: Page): Piece {
 
 /** Whether two cells stand side by side. */
 const hasRow = (cells: readonly Area[]) => cells.some(({ y0 }, i) => Math.abs(y0 - (cells[i - 1]?.y0 ?? 0)) < 3)
+
+/** A table of one column has a rule between each two of its rows. */
+function hasRules(table: Piece, { drawings }: Page): boolean {
+  const isRule = (one: Area) => heightOf(one) < 3 && overlapOf(one, table) > 0.9 * widthOf(table)
+  const rules = drawings.filter(one => isRule(one) && one.y0 > table.y0 + 3 && one.y1 < table.y1 - 3)
+  return table.lines.length > 2 && new Set(rules.map(({ y0 }) => Math.round(y0 / 3))).size >= table.lines.length - 1
+}
 
 /** Cells at the foot of the page before that stand where those of the table do, which begins its page. */
 function rowsBefore(area: Area, page: Page, before: Page): Piece | undefined {
@@ -272,6 +281,13 @@ function pictureAtEdge({ caption, page }: Found, other: Page, step: number): Sid
   const moved = { ...caption, y0: edge, y1: edge + heightOf(caption), lines: [] }
   const side = lookFrom(moved, step < 0 ? 'over' : 'under', { ...other, captions: [...other.captions, moved] })
   return side?.drawn && side.gap < 2 * other.bodySize ? side : undefined
+}
+
+/** Whether an edge goes through the middle of a line: it belongs to what was found, or that has too much. */
+function isCutThrough(line: PdfTextLine, area: Area): boolean {
+  const { y0, y1 } = common(line, area)
+  const part = (y1 - y0) / heightOf(line)
+  return overlapOf(line, area) > 0.5 * widthOf(line) && part > 0.4 && part < 0.7
 }
 
 /** The white around what was found may reach into the words over and under it. */
