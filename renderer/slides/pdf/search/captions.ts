@@ -160,12 +160,13 @@ function isListed(caption: PdfTextLine, lines: readonly PdfTextLine[]): boolean 
 const mention = new RegExp(String.raw`(?<!\p{L})(?:${word})\s*(\p{Nd}+(?:${dash}\p{Nd}+)*)`, 'gu')
 
 /** What a line names, in a caption or in a sentence, and after how many letters. */
-export const labelsIn = ({ text }: PdfTextLine) =>
-  [...text.matchAll(mention)].map(({ 0: label, 1: number = '', index: place }) => ({
+export const labelsIn = (line: PdfTextLine, bodySize = line.size) =>
+  [...line.text.matchAll(mention)].map(({ 0: label, 1: number = '', index: place }) => ({
     label: label.replace(/\s+/g, ' '),
     kind: namesTable({ text: label }) ? ('table' as const) : ('figure' as const),
     number,
     place,
+    isLarge: place === 0 && line.size > 1.3 * bodySize && isCaption(line) && !listed.test(line.text),
   }))
 
 export const numberIn = (label: string) => /^\d[\d.]*\d|^\d|[\dIVX][\dIVX.\-‐-–]*$/.exec(label)?.[0]

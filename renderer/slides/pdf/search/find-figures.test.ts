@@ -582,8 +582,12 @@ test('a caption in small type may go on in small letters, and one that cannot be
     plot(120, 'Figure 1 tons of each ship'),
     plot(230, 'Figure 2: Ships', 20), // as large as a heading
     plot(340, 'Figure 3 Ships'),
-    words('Figure 3 also has the ships that are drawn in Figure 4.', 50, 450),
+    words('Figure 3 also has the ships that are drawn in Figure 9.', 50, 450),
+    plot(480, 'Figure 7: Ships', 20),
   ]
   const { missed, figures } = await find(page.join(' '))
-  expect([missed, figures.map(([label]) => label)]).toEqual([['Figure 2'], ['Figure 1', 'Figure 3']])
+  expect([missed, figures.map(([label]) => label)]).toEqual([
+    ['Figure 2', 'Figure 7'],
+    ['Figure 1', 'Figure 3'],
+  ])
 })

@@ -140,28 +140,36 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
   const order = [...pages.keys()]
   figures.sort((a, b) => order.indexOf(a.page) - order.indexOf(b.page) || a.box[1] - b.box[1])
   const missed = all.filter(isMissed).map(({ caption: { label }, number }) => ({ label, page: number }))
-  return { figures, missed: [...missed, ...findUnread(pages, all)] }
+  return { figures, missed: [...missed, ...findUnread(pages, all, paper)] }
 }
 
-/** Where the text names Figure 3, and there are captions of Figures 2 and 4, that of Figure 3 couldn't be read. */
-function findUnread(pages: ReadonlyMap<number, PageContent>, all: readonly Found[]): Search['missed'] {
+/**
+ * Where the text names Figure 3, and there are captions of Figures 2 and 4, that of Figure 3 couldn't be read. Nor could
+ * one that is as large as a heading.
+ */
+function findUnread(
+  pages: ReadonlyMap<number, PageContent>,
+  all: readonly Found[],
+  { bodySize }: Pick<Page, 'bodySize'>,
+): Search['missed'] {
   const idOf = (kind: Caption['kind'], number: string, step = 0) =>
     `${kind} ${number.replace(/\d+$/, last => String(Number(last) + step))}`
   const known = new Set(
     all.flatMap(({ caption: { kind, label, lines } }) => [
       idOf(kind, numberIn(label.replace(/[a-z]$/, '')) ?? ''),
-      ...lines.flatMap(labelsIn).map(also => idOf(also.kind, also.number)), // "Fig. 2 (top) and Fig. 3 (bottom)"
+      ...lines.flatMap(line => labelsIn(line)).map(also => idOf(also.kind, also.number)), // "Fig. 2 (top) and Fig. 3 (bottom)"
     ]),
   )
-  const mentions = [...pages].flatMap(([page, { lines }]) =>
-    lines.flatMap(line => labelsIn(line).map(mention => ({ ...mention, page }))),
+  const mentions = [...pages].flatMap(([page, { lines, isScan }]) =>
+    isScan ? [] : lines.flatMap(line => labelsIn(line, bodySize).map(mention => ({ ...mention, page }))),
   )
   // Its caption begins a line, whatever is wrong with it.
   return mentions
     .toSorted((a, b) => a.place - b.place)
-    .flatMap(({ label, kind, number, page }) => {
+    .flatMap(({ label, kind, number, page, isLarge }) => {
       const isKnown = (...steps: number[]) => steps.some(step => known.has(idOf(kind, number, step)))
-      if (isKnown(0) || !isKnown(1, 2, 3) || !(isKnown(-1, -2, -3) || /\b1$/.test(number))) return []
+      const isBetween = isKnown(1, 2, 3) && (isKnown(-1, -2, -3) || /\b1$/.test(number))
+      if (isKnown(0) || !(isBetween || isLarge)) return []
       known.add(idOf(kind, number))
       return { label, page }
     })
