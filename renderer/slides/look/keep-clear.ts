@@ -129,9 +129,7 @@ interface Change {
 }
 
 const asIs: Change = { scale: 1, down: 0 }
-const changes = [1, 0.9, 0.8, 0.7, 0.6].flatMap(scale =>
-  [0, -4, -8, 4, 8, 12, 16, 20, 28, 36, 44, 52].map(down => ({ scale, down })),
-)
+const changes = [1, 0.9, 0.8, 0.7, 0.6].flatMap(scale => [0, -4, -8, 4, 8, 12, 16, 20].map(down => ({ scale, down })))
 
 const withMargin = ({ x, y, w, h }: Box, margin: number): Box => ({
   x: x - margin,

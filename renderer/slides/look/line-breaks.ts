@@ -84,4 +84,23 @@ export function keepShortWords({ slide, m }: Looked): void {
 /** What follows one. In English, only "a" is short. */
 const shortWord = /(?<=(?:^|[\s(„«"])[^\P{Ll}a]) (?=\S)/gu
 
+/** No heading has a word broken behind the few letters before its hyphen, as in "e-mail". */
+export function keepPrefixes({ slide, m }: Looked): void {
+  for (const text of ownTexts(slide).filter(({ name = '' }) => headings.includes(name)))
+    text.paras = text.paras.map(para => {
+      const words = runsText(para.runs)
+      const heightUpTo = (end: number) => m.text([{ ...para, runs: [{ text: words.slice(0, end) }] }], text.w, text).h
+      const isBroken = [...words.matchAll(prefix)].some(
+        ({ index, 0: word }) => heightUpTo(index + word.indexOf('-') + 1) < heightUpTo(index + word.length),
+      )
+      const runs = para.runs.map(run => ({
+        ...run,
+        text: run.text.replace(prefix, word => word.replace('-', '\u2011')),
+      }))
+      return isBroken ? { ...para, runs } : para
+    })
+}
+
+const prefix = /(?<!\S)\p{L}{1,3}-\p{L}\S*/gu
+
 const afterHyphen = /(?<=\p{L}[-–/])(?=\p{L})/u

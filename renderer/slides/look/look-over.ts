@@ -11,7 +11,7 @@ import { breakBetweenWords } from './east-asian-lines'
 import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
 import { makeLegible, shadePhotograph, veilPhotograph } from './legible'
-import { keepLastWordsTogether, keepShortWords, keepWordsWhole } from './line-breaks'
+import { keepLastWordsTogether, keepPrefixes, keepShortWords, keepWordsWhole } from './line-breaks'
 import { type Looked, leastSize, ornaments, ownTexts, wordsBox } from './looked'
 import { fitToRules } from './ruled-page'
 
@@ -41,6 +41,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       keepWordsWhole(looked)
       keepLastWordsTogether(looked)
       keepShortWords(looked)
+      keepPrefixes(looked)
       for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       makeLegible(looked, () => true)
       veilPhotograph(looked)

@@ -1,3 +1,4 @@
+import { colorDistance } from '../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
@@ -203,7 +204,9 @@ function asOpening(cover: TemplateFrame, { title: usual, under }: TemplateFrame,
   if (!isUsual || title.turn || JSON.stringify(cover.under) !== JSON.stringify(under)) return cover
   const { size = 28 } = title
   // A band or a ribbon there would be left empty.
-  if (ground.evenness({ ...title, w: 0.7 * title.w, h: 2 * Math.max(title.h, 50) }) < 0.9) return cover
+  const place = { ...title, w: 0.7 * title.w, h: 2 * Math.max(title.h, 50) }
+  const isOnBand = colorDistance(ground.main(title), ground.main(page)) > 40
+  if (isOnBand && ground.evenness(place) < 0.9) return cover
   return {
     ...cover,
     ...cover.untitled,

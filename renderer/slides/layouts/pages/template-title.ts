@@ -28,7 +28,7 @@ export function templateTitleSlide(words: TitleWords, box: FrameBox, context: La
   const numberColor = goesAlong ? theme.accent : color
   const para = paragraph(words.title, theme.accent, { align: box.align })
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
-  const sizes = { size: 40, min: 22, max: 54, lines: 3 }
+  const sizes = { size: 40, min: 22, max: 80, lines: 3 }
   const [title, fits] = fitPlaceholder(context, [para], box, sizes)
   // A title that is too long moves the words below it down.
   const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)
@@ -100,7 +100,7 @@ interface SmallWords extends Size {
 
 /** `apartBy`: what lies between subtitle and names, of the subtitle's size. */
 function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutContext, apartBy = 0.6): SmallWords {
-  const { align, bold } = box
+  const { align, bold, caps } = box
   const setIn = (lines: string[], to = 12) => {
     const [set, fits] = shrinkToFloor(
       { from: limited(box.size ?? 20, 16, 24), to },
@@ -109,6 +109,7 @@ function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutCon
         const subtitle = m.words(words.subtitle, 0.85 * box.w, {
           ...spaced(size, 1.4),
           bold,
+          caps,
           align,
           stress: theme.accent,
         })

@@ -117,9 +117,9 @@ function bodyOf({ words, looks, layout }: DesignedSlide, title: SlideWord, text:
   const { page } = layout.context
   const heading = seenBox(title.box)
   // A title may stand upright along the side of the page.
-  const isBeside = isAlongSide(heading)
-  const top = isBeside ? heading.y : bottomOf(heading) + 16
   const own = words.find(({ ph }) => ph === 'body' || ph === 'obj')?.box ?? layout.body
+  const isBeside = isAlongSide(heading) || (!!own && rightOf(heading) < own.x + 20)
+  const top = isBeside ? heading.y : bottomOf(heading) + 16
   const isLarge = (box: FrameBox | undefined, least: number) => !!box && visibleShare(box, page) >= least
   // Where the slide's words fill little, the layout knows whether half of the page is for something else.
   const body = isLarge(own, 0.35) ? own : isLarge(layout.body, 0.15) ? layout.body : undefined

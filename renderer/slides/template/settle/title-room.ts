@@ -27,7 +27,8 @@ export function asHeading({ role, title, body, under }: TemplateFrame, { page }:
   const { size = 0 } = title
   if (role !== 'content') return { ...title, h, size: size < 20 ? undefined : size }
   const least = 1.35 * (body?.size ?? 0)
-  const own = size > 0 && size < (body?.size ?? 0) ? { ...title, size: least, h: Math.max(h, 1.3 * least) } : title
+  const own =
+    size > 0 && size < 0.8 * (body?.size ?? 0) ? { ...title, size: least, h: Math.max(h, 1.3 * least) } : title
   return underLogos(own, under, page)
 }
 
@@ -73,6 +74,7 @@ export function roomier(
   const pitch = 1.22 * (title?.size ?? 40)
   const most = title?.anchor === 'middle' ? 1.8 * pitch : 2 * pitch
   if (!title || role === 'content' || (own?.h ?? 0) > Math.max(80, most) || isAbove(sub, title)) return title
+  if (sub && isBeside(sub, title)) return title
   const line = Math.min(title.h, pitch)
   const below = (title.h - line) * { top: 1, middle: 0.5, bottom: 0 }[title.anchor ?? 'bottom']
   const free = ground.withRoomAbove(title, 110)
@@ -85,6 +87,12 @@ export function roomier(
 /** PowerPoint's own sections have the text over the title. */
 function isAbove(sub: FrameBox | undefined, title: FrameBox): boolean {
   return !!sub && sub.y < title.y && bottomOf(sub) < title.y + 0.3 * title.h
+}
+
+/** Some covers have a line between the title and the words at its side. */
+function isBeside(sub: Box, title: Box): boolean {
+  const isApart = sub.x > rightOf(title) - 20 || rightOf(sub) < title.x + 20
+  return isApart && sub.y < bottomOf(title) && bottomOf(sub) > title.y
 }
 
 function underSlant(sub: FrameBox, title: Box): FrameBox {
@@ -111,9 +119,14 @@ export function besideTitle(
   const isWhole = !own && !heading.turn && heading.y < 0.3 * most && bottomOf(heading) > ground.page.h - leastSub
   const title = isWhole ? { ...aligned, h: most - heading.y, anchor: 'bottom' as const } : aligned
   if (title.turn) return [title, own && underSlant(own, seenBox(title))]
+  if (own && isBeside(own, title))
+    return [
+      { ...title, anchor: 'middle' },
+      { ...own, anchor: 'middle' },
+    ]
   if (own && isAbove(own, title))
     return [title, { ...own, h: Math.min(bottomOf(own), title.y - 4) - own.y, anchor: 'bottom' }]
-  const small = { ...title, size: undefined, bold: false }
+  const small = { ...title, size: undefined, bold: false, caps: false }
   const below: FrameBox = { ...small, y: bottomOf(title) + 10, h: leastSub, anchor: 'top' }
   const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
   const ownPlace = isFree && { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y }
