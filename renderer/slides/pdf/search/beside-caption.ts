@@ -64,7 +64,8 @@ function flipped(page: Page): Page {
 /** What belongs to the caption over it: from the caption up, until running text or white room ends it. */
 function contentOver(caption: Caption, whole: Page, taken: ReadonlySet<unknown>): Side | null {
   const limits = limitsOf(caption, whole)
-  const page = { ...whole, pieces: whole.pieces.filter(piece => overlapOf(piece, limits) > 0.5 * widthOf(piece)) }
+  const isOwn = (piece: Area) => overlapOf(piece, limits) > 0.52 * widthOf(piece) // one that two captions share is neither's
+  const page = { ...whole, pieces: whole.pieces.filter(isOwn) }
   const straight = walkUp(caption, page, caption, taken, false)
   if (straight.box) return drawnOver(straight, straight.box, caption, page, taken)
   const walk = walkUp(caption, page, reachOf(caption, page), taken, true)

@@ -81,9 +81,11 @@ const listing = (x: number, base: number, lines = 4) =>
 const row = (base: number) => `${words('Schooner', 80, base)} ${words('120', 180, base)} ${words('9000', 250, base)}`
 
 /** The label and the box of everything found, in points. */
-async function find(...pages: string[]) {
+const find = (...pages: string[]) => findIn(pages, 792)
+
+async function findIn(pages: string[], height: number) {
   const pdf = await getDocument({
-    data: new Uint8Array(pdfOfDrawings(pages)),
+    data: new Uint8Array(pdfOfDrawings(pages, height)),
     standardFontDataUrl: join(import.meta.dirname, '../../../../node_modules/pdfjs-dist/standard_fonts/'),
     verbosity: 0,
   }).promise
@@ -94,7 +96,7 @@ async function find(...pages: string[]) {
   return {
     missed: missed.map(({ label }) => label),
     figures: figures.map(({ label, box, rotation }) => {
-      const size = rotation === 0 ? [612, 792] : [792, 612]
+      const size = rotation === 0 ? [612, height] : [height, 612]
       return [label, ...box.map((side, i) => Math.round(side * (size[i % 2] ?? 0)))]
     }),
   }
@@ -590,4 +592,15 @@ test('a caption in small type may go on in small letters, and one that cannot be
     ['Figure 2', 'Figure 7'],
     ['Figure 1', 'Figure 3'],
   ])
+})
+
+test('the small words on the bar at the head of every slide tell nothing about the size of its text', async () => {
+  const names = [10, 210, 410].map(x => words('What the keepers of the light counted', x, 10, 4)).join(' ')
+  const slide = (n: number) =>
+    [
+      `${block(0, 0, 612, 20)} ${names} ${words(`What we saw from the light in the year ${n}`, 40, 60, 12)}`,
+      `${block(250, 90, 360, 200)} ${words(`Figure ${n}: Ships`, 270, 225, 12)}`,
+    ].join(' ')
+  const { figures, missed } = await findIn([1, 2, 3].map(slide), 344)
+  expect([missed, figures]).toEqual([[], [1, 2, 3].map(n => [`Figure ${n}`, 247, 88, 363, 202])])
 })

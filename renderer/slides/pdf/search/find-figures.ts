@@ -73,6 +73,7 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
   /** Adds the picture of a caption that stands on the page before or after. */
   const addAcross = (found: Found, steps = [-1, 1]) => {
     const { kind, label } = found.caption
+    if (found.page.w > found.page.h) return false // a slide stands for itself
     const isAgain = ({ caption }: Found) => caption.kind === kind && numberIn(caption.label) === numberIn(label)
     if (all.some(other => other !== found && isAgain(other))) return false
     return steps.some(step => {
@@ -137,6 +138,7 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
         page === number && kind === caption.kind && numberIn(label) === numberIn(caption.label),
     )
   for (const found of all) if (isMissed(found)) addAcross(found)
+  for (const figure of figures) figure.isDoubtful ||= figures.some(other => holdsOther(figure, other))
   const order = [...pages.keys()]
   figures.sort((a, b) => order.indexOf(a.page) - order.indexOf(b.page) || a.box[1] - b.box[1])
   const missed = all.filter(isMissed).map(({ caption: { label }, number }) => ({ label, page: number }))
@@ -289,6 +291,13 @@ function pictureAtEdge({ caption, page }: Found, other: Page, step: number): Sid
   const moved = { ...caption, y0: edge, y1: edge + heightOf(caption), lines: [] }
   const side = lookFrom(moved, step < 0 ? 'over' : 'under', { ...other, captions: [...other.captions, moved] })
   return side?.drawn && side.gap < 2 * other.bodySize ? side : undefined
+}
+
+/** Whether a cut has all of another in it, which has a caption of its own. */
+function holdsOther({ page, label, box }: FoundFigure, other: FoundFigure): boolean {
+  const [[x0, y0, x1, y1], [left, top, right, bottom]] = [box, other.box]
+  const isAround = x0 <= left && y0 <= top && x1 >= right && y1 >= bottom
+  return page === other.page && label !== other.label && isAround
 }
 
 /** Whether an edge goes through the middle of a line: it belongs to what was found, or that has too much. */

@@ -84,7 +84,10 @@ function isGround(
 export function readPaper(texts: readonly PageContent[]): Paper {
   const lines = texts.flatMap(({ lines }) => lines)
   const code = codeFonts(lines)
-  const bodySize = bodyTextSize(lines.filter(({ font }) => !code.has(font))) // a manual may hold its program
+  // Slides say the same at their edges again and again.
+  const isDeck = texts.every(({ w, h }) => w > h)
+  const said = isDeck ? [...new Map(lines.map(line => [line.text, line])).values()] : lines
+  const bodySize = bodyTextSize(said.filter(({ font }) => !code.has(font))) // a manual may hold its program
   const plain = texts.filter(text => !hasCaptions(text, { bodySize }))
   return {
     bodySize,

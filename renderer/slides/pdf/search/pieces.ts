@@ -27,6 +27,7 @@ export function findPieces(page: Content): Piece[] {
   const frames = new Map<string, { frame: Area; content: Area }>()
   for (const { frame, ...drawing } of page.drawings) {
     if (widthOf(drawing) * heightOf(drawing) > 0.7 * page.w * page.h) continue // the page's ground
+    if (widthOf(drawing) > 0.99 * page.w && heightOf(drawing) < 0.1 * page.h) continue // the head or foot of a slide
     const key = frame && `${frame.x0} ${frame.y0} ${frame.x1} ${frame.y1}`
     const known = key && frames.get(key)
     if (known) grow(known.content, drawing)
