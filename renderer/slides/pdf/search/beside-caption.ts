@@ -14,9 +14,10 @@ import {
   widthOf,
 } from './boxes'
 import type { Caption } from './captions'
+import { hasNext, isCode, isGrid, isLabel, isNote, isPanel, isSentence, likeFirst, rowsOf } from './kinds-of-words'
 import type { Page } from './page'
 import type { Piece } from './pieces'
-import { lengthOf, type PdfTextLine } from './text-lines'
+import type { PdfTextLine } from './text-lines'
 
 export type SideName = 'over' | 'under' | 'beside'
 
@@ -261,145 +262,6 @@ function roomOver({ drawn, lines }: Piece, { kind }: Caption, { h, bodySize }: P
   if (!drawn) return isFirst ? 0.06 * h : 4 * Math.max(lines[0]?.size ?? 0, bodySize)
   if (isFirst) return 0.2 * h
   return kind === 'table' ? 2 * bodySize : 0.1 * h
-}
-
-/** Running text on a ground of its own, such as code. */
-function isPanel({ lines, ...piece }: Piece, page: Page): boolean {
-  const rows = new Set(lines.map(({ base }) => Math.round(base)))
-  const isInCode = isCode({ lines }, page)
-  if (lines.some(line => isSentence({ lines: [line] }, page))) return true
-  // The parts of a diagram have short names. A curve may be a row of dots.
-  const isLong = (line: PdfTextLine) => lengthOf(line) > 25 && /\p{L}{2}/u.test(line.text)
-  if (!isInCode && lines.filter(isLong).length < 0.5 * rows.size) return false
-  const share = isInCode ? 0.4 : 0.55
-  return rows.size * (lines[0]?.size ?? 0) > share * heightOf(piece)
-}
-
-const isCode = ({ lines }: Pick<Piece, 'lines'>, { codeFonts }: Page) =>
-  lines.length > 0 && lines.filter(({ font }) => codeFonts.has(font)).length > 0.7 * lines.length
-
-/** Whether words stand in rows and columns. */
-function isGrid(lines: readonly PdfTextLine[]): boolean {
-  return rowsOf(lines).filter(row => row.length > 1 || row.some(({ wideGaps }) => wideGaps > 0)).length > 1
-}
-
-function rowsOf(lines: readonly PdfTextLine[]): PdfTextLine[][] {
-  const rows = new Map<number, PdfTextLine[]>()
-  for (const line of lines) rows.set(Math.round(line.base), [...(rows.get(Math.round(line.base)) ?? []), line])
-  return [...rows.values()]
-}
-
-/** Beside the raised mark of a table's note, which has been taken. */
-function isNote({ lines: [line] }: Piece, words: readonly Piece[], box: Area, { kind }: Caption): boolean {
-  const isMark = ({ lines: [mark], y0 }: Piece) =>
-    line &&
-    mark &&
-    mark.text.length < 4 &&
-    mark.size < 0.9 * line.size &&
-    y0 > box.y0 - 1 &&
-    Math.abs(mark.base - line.base) < line.size &&
-    overlapOf(mark, line) > -3 * line.size
-  return kind === 'table' && words.some(isMark)
-}
-
-/** Words right over a figure belong to it: its title, or the notes of a table. */
-function isLabel(
-  { lines: [line], ...piece }: Piece,
-  box: Area,
-  { kind }: Caption,
-  page: Page,
-  words: readonly Piece[],
-): boolean {
-  if (!line) return false
-  const gap = (box.y0 - piece.y1) / line.size
-  const isInRow = page.lines.some(
-    ({ base, size }) => Math.abs(base - line.base) < line.size && size > 0.93 * page.bodySize,
-  )
-  const isOutside = page.codeFonts.has(line.font) && piece.x0 < box.x0 - 0.15 * page.w
-  if (kind === 'table' && line.size < 0.93 * page.bodySize && !isOutside) return gap < (isInRow ? 1.2 : 2)
-  const isName = words.some(other => other.lines[0] !== line && Math.abs((other.lines[0]?.base ?? 0) - line.base) < 1)
-  const overhang = isName && sharedPart(piece, box) > 0.4 ? 3 * line.size : 12
-  if (isHeading(line, words) || page.pieces.some(other => isSentence(other, page) && isUnderLine(piece, other)))
-    return false
-  const isWithin = piece.x0 > box.x0 - overhang && piece.x1 < box.x1 + overhang
-  if (!isWithin || (isSentence({ lines: [line] }, page) && !(kind === 'table' && isName))) return false
-  const isLarge = line.size > 1.15 * page.bodySize // a heading
-  if (isLarge && kind === 'table') return false
-  if (!page.plainFonts.has(line.font)) return gap < 4
-  if (isLarge) return false
-  // In the letters of the text: a title in the middle, or the names of columns.
-  const isTitle =
-    kind === 'figure' &&
-    Math.abs(piece.x0 + piece.x1 - box.x0 - box.x1) < 12 &&
-    line.size < 1.1 * page.bodySize &&
-    !page.codeFonts.has(line.font) &&
-    ![...page.borders].some(({ font }) => font === line.font)
-  return gap < (isTitle ? 4 : isName && !page.codeFonts.has(line.font) ? 1.5 : 0.6)
-}
-
-/** The last line of a paragraph may be short. */
-const isUnderLine = ({ x0, y0 }: Area, line: Piece) =>
-  Math.abs(line.y1 - y0) < 0.5 * (line.lines[0]?.size ?? 0) && x0 <= line.x0 + 1 && x0 > line.x0 - 30
-
-/** "3.2 Ships", also when the number stands apart. */
-function isHeading({ base }: PdfTextLine, words: readonly Piece[]): boolean {
-  const row = words.flatMap(({ lines }) => lines.filter(line => line.base === base)).sort((a, b) => a.x0 - b.x0)
-  return /^(?:\d+|\p{Lu}(?=\.\d))(?:\.(?:\d+|\p{Lu}))+\.?\s+\p{Lu}/u.test(row.map(({ text }) => text).join(' '))
-}
-
-/** A single line of running text, which no other beside it gives away. */
-function isSentence({ lines: [line] }: Pick<Piece, 'lines'>, { columns, bodySize, codeFonts }: Page): boolean {
-  if (!line || lengthOf(line) < 25 || codeFonts.has(line.font) || Math.abs(line.size - bodySize) > 0.05 * bodySize)
-    return false
-  return !/^\(?\w\)/.test(line.text) && columns.some(({ x0 }) => line.x0 > x0 - 2 && line.x0 < x0 + 2.5 * bodySize)
-}
-
-/** Words alone are a figure as long as they look alike, and a table as long as its rows keep their step. */
-function likeFirst(words: Piece[], { kind }: Caption, page: Page): Piece[] {
-  const { bodySize, codeFonts } = page
-  if (kind === 'table') return inStep(words, page)
-  const first = words[0]?.lines[0]
-  const isLike = (line?: PdfTextLine) => line && first && Math.abs(line.size - first.size) < 0.05 * first.size
-  const lastCode = words.findLastIndex(piece => isCode(piece, page) && isLike(piece.lines[0]))
-  // Two listings may have their names over them.
-  const isName = (line: PdfTextLine) =>
-    words.every(({ lines: [cell] }) => cell?.base !== line.base || lengthOf(cell) < 20) &&
-    words.some(({ lines: [cell] }) => cell !== line && cell?.base === line.base)
-  const isOther = (line: PdfTextLine, i: number) =>
-    first &&
-    i > lastCode && // what stands beside code is its output
-    ((codeFonts.has(first.font) && !isName(line)) ||
-      (first.size < 0.9 * bodySize && line.size > 0.95 * bodySize && isInText(line, page)))
-  const end = words.findIndex(
-    ({ lines: [line] }, i) => line && (line.size > 1.15 * bodySize || isOther(line, i) || isHeading(line, words)),
-  )
-  return end > 0 ? words.slice(0, end) : words
-}
-
-/** Whether it has the letters of the running text around it. */
-const isInText = ({ font }: PdfTextLine, { borders }: Page) => [...borders].some(line => line.font === font)
-
-/** Whether it is a cell with another one beside it. */
-const hasNext = (cell: Piece, { pieces }: Page) =>
-  pieces.some(other => other !== cell && Math.abs(other.y1 - cell.y1) < 1 && Math.abs(overlapOf(other, cell)) < 90)
-
-function inStep(words: Piece[], page: Page): Piece[] {
-  const steps: number[] = []
-  let lastGap = 0
-  for (const [i, piece] of words.entries()) {
-    const { y1, lines } = piece
-    const step = (words[i - 1]?.y1 ?? y1) - y1
-    if (step < 0.5 * (lines[0]?.size ?? 0)) continue
-    const usual = steps.toSorted((a, b) => a - b)[Math.floor(steps.length / 2)] ?? step
-    const isText =
-      isSentence(piece, page) && !words.some(word => Math.abs(word.x0 - piece.x0) < 1 && hasNext(word, page))
-    if (step > (isText ? 1.4 : 2.6) * usual) return words.slice(0, i)
-    if (step > 1.4 * usual) lastGap = i
-    // The last line of a paragraph is too short to tell; the one before it does.
-    if (isText && lastGap > i - 3 && lastGap > 0) return words.slice(0, lastGap)
-    steps.push(step)
-  }
-  return words
 }
 
 /** What stands beside it at the same height, such as a legend or the next panel. */

@@ -1,12 +1,14 @@
 // A PDF doesn't say where its figures are. A caption tells that there is one; what the page draws beside it, how far it goes.
 
 import type { PageBox, PdfFigure } from '../../../../shared/slides/jobs'
-import { lookFrom, type Side, type SideName } from './beside-caption'
-import { type Area, areaOf, around, common, heightOf, isMostlyIn, overlapOf, widthOf } from './boxes'
-import { type Caption, isContinuing, labelsIn, numberIn } from './captions'
+import { lookFrom } from './beside-caption'
+import { type Area, areaOf, common, heightOf, overlapOf, widthOf } from './boxes'
+import { type Found, sideOf, usualSide } from './caption-side'
+import { type Caption, labelsIn, numberIn } from './captions'
 import type { PageContent } from './drawings'
+import { pictureAtEdge, pictureBeyondText } from './far-pictures'
+import { hasRow, restOfTable } from './long-tables'
 import { hasCaptions, type Page, readPage, readPaper } from './page'
-import type { Piece } from './pieces'
 import type { PdfTextLine } from './text-lines'
 
 export interface FoundFigure extends Pick<PdfFigure, 'page' | 'kind' | 'label' | 'caption' | 'box'> {
@@ -23,12 +25,6 @@ export interface Search {
   figures: FoundFigure[]
   /** Captions without anything that they could name. */
   missed: Pick<PdfFigure, 'page' | 'label'>[]
-}
-
-interface Found extends Record<SideName, Side | null> {
-  number: number
-  page: Page
-  caption: Caption
 }
 
 /** The figures and tables of a PDF, page by page and from the top down. */
@@ -109,9 +105,7 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
         const number = last.number + step
         const content = pages.get(number)
         const page = content && !content.isScan && readPage(content, paper, true)
-        const rest =
-          page &&
-          (restOfTable(last.area, last.page, page, step) ?? (step < 0 && rowsBefore(last.area, last.page, page)))
+        const rest = page && restOfTable(last.area, last.page, page, step)
         if (!rest || cut.has(`${number} ${rest.id}`)) break
         cut.add(`${number} ${rest.id}`)
         add({ ...found, page, number }, rest, false)
@@ -190,109 +184,6 @@ function isQuoted({ caption, over, under, page }: Found, all: readonly Found[]):
   )
 }
 
-/** A table may go on at the top of the next page, or have begun at the foot of the one before, which may say so. */
-function restOfTable(area: Area, page: Page, other: Page, step: number): Piece | undefined {
-  const goesOn = (one: Area, from: Area) => (step > 0 ? one.y0 > from.y1 + 2 : one.y1 < from.y0 - 2)
-  if (besidesNotes(page).some(one => goesOn(one, area))) return undefined
-  const isTold = (step > 0 ? page : other).lines.some(isContinuing)
-  const edge = other.pieces
-    .filter(({ drawn }) => drawn)
-    .sort((a, b) => step * (a.y0 - b.y0))
-    // In a book, left and right pages have other margins.
-    .find(piece => isTold || Math.abs(widthOf(piece) - widthOf(area)) < 8)
-  const whole = edge && (step < 0 ? withLastRows(edge, other) : withFirstRow(edge, other))
-  const isBefore = (one: Area) => whole && one !== edge && (step > 0 ? one.y1 < whole.y0 + 2 : one.y0 > whole.y1 - 2)
-  const isTable = whole && (hasRow(whole.lines) || hasRules(whole, other) || heightOf(whole) > 0.5 * other.h) // or a box with a note
-  const isBegun = isTable && (whole.y1 > 0.8 * other.h || other.lines.some(isContinuing))
-  return (step < 0 && !isBegun) || besidesNotes(other).some(isBefore) ? undefined : whole
-}
-
-/** The names of the columns may stand over the first rule. */
-function withFirstRow(table: Piece, { pieces, bodySize }: Page): Piece {
-  const isOver = ({ y0, y1 }: Area) => y1 < table.y0 + 3 && table.y0 - y0 < 1.5 * bodySize
-  const isWithin = ({ x0, x1 }: Area) => x0 > table.x0 - 3 && x1 < table.x1 + 3
-  const names = pieces.filter(
-    piece => !piece.drawn && isOver(piece) && isWithin(piece) && !piece.lines.some(isContinuing),
-  )
-  return { ...table, ...around([table, ...names]) }
-}
-
-/** No rule need stand under the rows at the foot of a page. Their cells stand under those before. */
-function withLastRows(table: Piece, { pieces, bodySize }: Page): Piece {
-  const rows: Piece[] = []
-  for (const cell of pieces.toSorted((a, b) => a.y0 - b.y0)) {
-    const { y1 } = around([table, ...rows])
-    const isUnder = !cell.drawn && cell.y0 > table.y1 - 2 && cell.y0 - y1 < 1.5 * bodySize
-    if (isUnder && table.lines.some(({ x0 }) => Math.abs(x0 - cell.x0) < 2)) rows.push(cell)
-  }
-  return hasRow(rows) ? { ...table, ...around([table, ...rows]) } : table
-}
-
-/** Whether two cells stand side by side. */
-const hasRow = (cells: readonly Area[]) => cells.some(({ y0 }, i) => Math.abs(y0 - (cells[i - 1]?.y0 ?? 0)) < 3)
-
-/** A table of one column has a rule between each two of its rows. */
-function hasRules(table: Piece, { drawings }: Page): boolean {
-  const isRule = (one: Area) => heightOf(one) < 3 && overlapOf(one, table) > 0.9 * widthOf(table)
-  const rules = drawings.filter(one => isRule(one) && one.y0 > table.y0 + 3 && one.y1 < table.y1 - 3)
-  return table.lines.length > 2 && new Set(rules.map(({ y0 }) => Math.round(y0 / 3))).size >= table.lines.length - 1
-}
-
-/** Cells at the foot of the page before that stand where those of the table do, which begins its page. */
-function rowsBefore(area: Area, page: Page, before: Page): Piece | undefined {
-  if (besidesNotes(page).some(({ y1 }) => y1 < area.y0)) return undefined
-  const edges = page.lines.filter(line => isMostlyIn(line, area)).map(({ x0 }) => x0)
-  const rows: Piece[] = []
-  for (const cell of before.pieces.toSorted((a, b) => b.y1 - a.y1)) {
-    const isNext = rows.length === 0 || around(rows).y0 - cell.y1 < before.bodySize
-    if (cell.drawn || !isNext || !edges.some(x0 => Math.abs(x0 - cell.x0) < 1)) break
-    rows.push(cell)
-  }
-  const [last] = rows
-  if (!last || !hasRow(rows) || last.y1 < 0.8 * before.h || [...before.borders].some(({ y1 }) => y1 > last.y1))
-    return undefined
-  return { ...last, ...around(rows) }
-}
-
-/** All but the words that a table goes on, and ornaments in the head or foot. */
-function besidesNotes(page: Page): Area[] {
-  const { borders, pieces, h } = page
-  const notes = page.lines.filter(isContinuing)
-  const isNote = (one: Area) => notes.some(note => isMostlyIn(one, note))
-  const isOrnament = (one: Area) =>
-    one.y1 < 0.1 * h || (one.y0 > 0.88 * h && 'drawn' in one && page.lines.every(line => !isMostlyIn(line, one)))
-  return [...borders, ...pieces].filter(one => !isNote(one) && !isOrnament(one))
-}
-
-/** Some books explain a picture in a paragraph between it and its caption. */
-function pictureBeyondText(
-  { caption, page, number }: Found,
-  side: Usual['side'],
-  cut: ReadonlySet<string>,
-): { piece: Piece; isExplained: boolean } | undefined {
-  if (caption.kind !== 'figure') return undefined
-  const gapTo = ({ y0, y1 }: Area) => (side === 'over' ? caption.y0 - y1 : y0 - caption.y1)
-  const nearest = page.pieces
-    .filter(piece => piece.drawn && gapTo(piece) > 0 && heightOf(piece) > 3 * page.bodySize)
-    .sort((a, b) => gapTo(a) - gapTo(b))[0]
-  if (!nearest || cut.has(`${number} ${nearest.id}`) || gapTo(nearest) > 0.3 * page.h) return undefined
-  const isBetween = (one: Area) => one !== caption && gapTo(one) > 0 && gapTo(one) < gapTo(nearest)
-  const isExplained = [...page.borders].some(isBetween)
-  if (page.captions.some(isBetween) || (!isExplained && heightOf(nearest) < 5 * page.bodySize)) return undefined
-  return { piece: nearest, isExplained }
-}
-
-/** A caption may begin its page, and its picture end the one before; or the other way round. */
-function pictureAtEdge({ caption, page }: Found, other: Page, step: number): Side | undefined {
-  const isBefore = (one: Area) => (step < 0 ? one.y1 < caption.y0 + 2 : one.y0 > caption.y1 - 2)
-  if ([...page.borders, ...page.pieces].some(isBefore)) return undefined
-  const { y0, y1 } = around([...other.borders, ...other.pieces])
-  const edge = step < 0 ? y1 + 5 : y0 - 5 - heightOf(caption)
-  const moved = { ...caption, y0: edge, y1: edge + heightOf(caption), lines: [] }
-  const side = lookFrom(moved, step < 0 ? 'over' : 'under', { ...other, captions: [...other.captions, moved] })
-  return side?.drawn && side.gap < 2 * other.bodySize ? side : undefined
-}
-
 /** Whether a cut has all of another in it, which has a caption of its own. */
 function holdsOther({ page, label, box }: FoundFigure, other: FoundFigure): boolean {
   const [[x0, y0, x1, y1], [left, top, right, bottom]] = [box, other.box]
@@ -328,71 +219,6 @@ function roomAround(area: Area, { lines, w, h }: Page): Area {
     }
   }
   return room
-}
-
-interface Usual {
-  side: 'over' | 'under'
-  /** Of those that are only words, such as listings: they may have theirs on the other side. */
-  sideOfWords: 'over' | 'under'
-  isSure: boolean
-}
-
-/** Where the captions of a paper stand: over what they name, or under it. */
-function usualSide(all: Found[], kind: Caption['kind']): Usual {
-  const captions = all.filter(({ caption }) => caption.kind === kind)
-  const leadOf = (holds: (side: Side | null) => boolean | undefined) => {
-    const overs = captions.filter(({ over, under }) => holds(over) && !holds(under)).length
-    const unders = captions.filter(({ over, under }) => holds(under) && !holds(over)).length
-    return { overs, unders }
-  }
-  const { overs, unders } = leadOf(side => side?.drawn)
-  const words = leadOf(side => side?.drawn || side?.isListing)
-  const lead = overs - unders || words.overs - words.unders || (kind === 'figure' ? 1 : -1)
-  const plain = leadOf(side => side?.isListing && !side.drawn)
-  const side = lead > 0 ? 'over' : 'under'
-  const isSure = [{ overs, unders }, words].some(
-    ({ overs, unders }) => Math.max(overs, unders) > 4 * Math.min(overs, unders),
-  )
-  const leadOfWords = kind === 'table' && isSure && overs + unders > 1 ? 0 : plain.overs - plain.unders
-  const sideOfWords = leadOfWords === 0 ? side : leadOfWords > 0 ? 'over' : 'under'
-  return { side, sideOfWords, isSure }
-}
-
-function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readonly Found[]): SideName | undefined {
-  const { caption, page } = found
-  const { isSure, sideOfWords, ...common } = usual[caption.kind]
-  const side = found.over?.drawn || found.under?.drawn ? common.side : sideOfWords
-  const otherSide = side === 'over' ? 'under' : 'over'
-  /** Nearer to another caption, which stands where captions stand. */
-  const isTaken = (look: Side | null) =>
-    all.some(next => {
-      const theirs = next !== found && next.page === page && next[usual[next.caption.kind].side]
-      if (!theirs || typeof look?.core !== 'number' || theirs.core !== look.core) return false
-      return theirs.gap <= look.gap || (look !== found[side] && found[side]?.isListing)
-    })
-  const [own, other] = [found[side], found[otherSide]].map(look => (isTaken(look ?? null) ? null : look))
-  const beside = isTaken(found.beside) ? null : found.beside
-  const isPart = (look?: Side | null) => !look?.drawn || (beside && isMostlyIn(look.area, beside.area))
-  if (beside?.gap === 0 && isPart(own) && isPart(other)) return 'beside'
-  const nearest = Math.min(...[own, other].map(next => (next?.drawn ? next.gap : Number.POSITIVE_INFINITY)))
-  if (beside && beside.gap < 0.5 * nearest && nearest > 4 * page.bodySize) return 'beside'
-  if (!other) return own ? side : undefined
-  if (!own && !other.drawn && isSure && caption.kind === 'table') return undefined
-  if (!own)
-    return other.drawn || other.isListing || (caption.kind === 'figure' && side === 'over' && endsInRule(other, page))
-      ? otherSide
-      : undefined
-  if (!own.drawn && !own.isListing && caption.kind === 'table' && (other.drawn || other.isListing)) return otherSide
-  const isFar = own.drawn && other.gap + 8 < 0.15 * own.gap
-  if (!other.drawn || (isSure && !isFar && (own.drawn || caption.kind === 'figure'))) return side
-  return !own.drawn || other.gap + 8 < 0.6 * own.gap ? otherSide : side
-}
-
-/** Some papers set a figure and the caption over it between two rules as wide as the text. */
-function endsInRule({ area }: Side, { drawings, w, bodySize }: Page): boolean {
-  return drawings.some(
-    rule => heightOf(rule) < 3 && widthOf(rule) > 0.6 * w && rule.y0 > area.y1 - 3 && rule.y0 < area.y1 + 3 * bodySize,
-  )
 }
 
 function fractionsOf({ x0, y0, x1, y1 }: Area, { w, h }: Page): PageBox {
