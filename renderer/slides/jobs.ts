@@ -3,15 +3,10 @@ import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/sli
 import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
 import { showDrawing } from './drawings/show-drawing'
-import {
-  cutPdfPart,
-  fillPdfForm,
-  findFiguresInPdf,
-  joinPdfParts,
-  pdfPageSizes,
-  showPdfPage,
-  stampPdfPages,
-} from './pdf/pdf-jobs'
+import { fillPdfForm } from './pdf/change/fill-form'
+import { joinPdfParts } from './pdf/change/join-parts'
+import { stampPdfPages } from './pdf/change/stamp'
+import { cutPdfPart, findFiguresInPdf, pdfPageSizes, showPdfPage } from './pdf/pdf-jobs'
 import { convertToPng } from './pictures/canvas'
 import { figureSheet, slideSheet } from './pictures/contact-sheets'
 

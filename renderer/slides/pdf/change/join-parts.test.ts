@@ -1,16 +1,16 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { loadPdf } from '../../documents/pdf'
-import { joinPdfParts } from './pdf-jobs'
+import { loadPdf } from '../../../documents/pdf'
+import { joinPdfParts } from './join-parts'
 
 // Outside a browser the PDF reader comes in another build.
-const pdfFolder = join(import.meta.dirname, '../../../node_modules/pdfjs-dist')
+const pdfFolder = join(import.meta.dirname, '../../../../node_modules/pdfjs-dist')
 vi.mock('pdfjs-dist', () => import('pdfjs-dist/legacy/build/pdf.mjs'))
 vi.mock('pdfjs-dist/build/pdf.worker.min.mjs?url', () => ({ default: `${pdfFolder}/legacy/build/pdf.worker.mjs` }))
 
 test('a scan joins others, however it says how its picture is packed', async () => {
-  const file = readFileSync(join(import.meta.dirname, '../../../tests/documents/paper-scanned.pdf'), 'latin1')
+  const file = readFileSync(join(import.meta.dirname, '../../../../tests/documents/paper-scanned.pdf'), 'latin1')
   const written = '/Filter[/FlateDecode]/DecodeParms[<</Columns 1>>]/ColorSpace/DeviceRGB'
   const scan = file.replace('/Filter/FlateDecode/ColorSpace/DeviceRGB', written)
   expect(scan).not.toBe(file)

@@ -1,12 +1,22 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import type { PdfStamp } from '../../../shared/slides/jobs'
-import { newCanvas } from '../pictures/canvas'
+import type { JobPayload, JobResult, PdfStamp } from '../../../../shared/slides/jobs'
+import { newCanvas } from '../../pictures/canvas'
+import { readPdf } from '../read-pdf'
 
 /** What a page's editor would put there, by which the reader saves it. */
 const stampKind = 13
 
+export async function stampPdfPages({ bytes, stamps }: JobPayload<'pdf:stamp'>): Promise<JobResult<'pdf:stamp'>> {
+  const pdf = await readPdf(bytes)
+  try {
+    return await stamped(pdf, stamps, bytes.length)
+  } finally {
+    await pdf.destroy()
+  }
+}
+
 /** Puts pictures over pages. What lies below stays as it is. */
-export async function stamped(pdf: PDFDocumentProxy, stamps: PdfStamp[], before: number): Promise<Uint8Array> {
+async function stamped(pdf: PDFDocumentProxy, stamps: PdfStamp[], before: number): Promise<Uint8Array> {
   /** By the size of the picture. Of some that are alike, such as page numbers, nobody could tell which is which. */
   const colours = new Map<string, Blob[]>()
   for (const [i, { png, pages }] of stamps.entries()) {

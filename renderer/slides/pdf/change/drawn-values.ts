@@ -1,4 +1,4 @@
-import { newCanvas, type Pen } from '../pictures/canvas'
+import { newCanvas, type Pen } from '../../pictures/canvas'
 
 /** What stands in a field of a form. */
 export interface FieldValue {
