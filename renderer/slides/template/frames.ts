@@ -8,10 +8,10 @@ import { readLayouts, type TemplateLayout, underlay } from './layouts'
 import { contentsFrame } from './old-slides/contents-page'
 import { contentFrame, pageFrame, plainFrame } from './old-slides/example-frames'
 import { readExampleSlide } from './old-slides/example-slide'
-import { firstWord, usualText } from './old-slides/headings'
+import { firstWord, headingOf, usualText } from './old-slides/headings'
 import { isLike } from './old-slides/old-deck'
 import { type DesignedSlide, footerOf, withoutContent } from './old-slides/own-looks'
-import { type Examples, lookCover, sortExamples } from './old-slides/sort-examples'
+import { type Examples, isGeneric, lookCover, sortExamples } from './old-slides/sort-examples'
 import { tableColorsOf } from './old-slides/tables'
 import { typefacesOf } from './old-slides/typefaces'
 import { withoutTitleOfLayout } from './old-slides/untitled'
@@ -245,7 +245,7 @@ function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): C
   }
   const ofLayouts = layouts
     .filter(layout => layout.title && !Object.values(roles).some(holds => holds(layout)))
-    .map((layout): Candidate => ({ frame: layoutFrame(layout, 'content'), bonus: bonusOf(layout) }))
+    .map((layout): Candidate => ({ frame: usualPage(layout, contents), bonus: bonusOf(layout) }))
   const usual = layouts.find(({ type, body }) => type === 'obj' && body) ?? {}
   const text = usualText(contents)
   const ofSlides = contents.flatMap((slide): Candidate[] => {
@@ -260,6 +260,14 @@ function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): C
     return own ? [{ frame: own, bonus: bonus + design }, plain] : [plain]
   })
   return [...ofLayouts, ...ofSlides]
+}
+
+/** Where a program made up the layout, the slides on the same master have the designer's colour for titles. */
+function usualPage(layout: TemplateLayout, contents: DesignedSlide[]): TemplateFrame {
+  const frame = layoutFrame(layout, 'content')
+  const alike = isGeneric(layout) ? contents.filter(slide => slide.layout.master === layout.master) : []
+  const color = alike.flatMap(slide => headingOf(slide)?.box.color ?? [])[0]
+  return frame.title && color ? { ...frame, title: { ...frame.title, color } } : frame
 }
 
 /** How good slides will look in it, 0 to about 1: room, the place of the title, and words that can be read. */

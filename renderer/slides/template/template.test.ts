@@ -135,14 +135,20 @@ test('a small ring in the midst of the words is hidden, and what else the master
   expect(content.copy?.instead).toHaveLength(2)
 })
 
-test('where LibreOffice made up the layouts, the slides tell where the words of a cover stand', async () => {
-  const { master, ...rest } = design('m', { ...plain, title: plain.obj })
+test('where LibreOffice made up the layouts, the slides tell where the words of a cover stand, and the colour of titles', async () => {
+  const { master, ...rest } = design('m', { ...plain, title: plain.obj, blank: [] })
   const bare = { ...rest, master: { ...master, xml: master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, '') } }
   const slides = [
     { shapes: [words('Owls', [60, 300, 500, 60], 44), words('at night', [60, 370, 500, 40])], layout: 'm/title' },
     { shapes: [placeholder('title', undefined, 'Why'), placeholder('body', undefined, 'Mice')] },
   ]
   expect((await framesOf(bare, slides)).cover).toMatchObject({ title: near({ x: 60, w: 500 }), sub: near({ y: 370 }) })
+  const food = words('Food', [700, 100, 200, 40], 40).replace('sz="4000"/>', `sz="4000">${fill('0062A8')}</a:rPr>`)
+  const page = { shapes: [food, words('Mice', [700, 200, 90, 30])], layout: 'm/blank' }
+  expect((await framesOf(bare, [...slides.slice(0, 1), page])).content).toMatchObject({
+    part: 'm/obj',
+    title: { color: '#0062A8' },
+  })
 })
 
 test("a slide without a title hides the master's marks for one, and has the rest itself", async () => {
