@@ -47,6 +47,8 @@ test('small values can be told apart, a long unit is written once, and names are
   const { ticks, texts } = draw([[0.004, 0.012]], { unit: 'USD', axis: '<b>Cost' })
   expect(ticks).toEqual(['0', '0.0025', '0.005', '0.0075', '0.01', '0.0125'])
   expect(texts()).toEqual(expect.arrayContaining(['<b>Cost (USD)', '0.004', '0.012']))
+  const millions = draw([[-2, 6]], { unit: '$m', axis: 'Profit' })
+  expect([millions.ticks[0], millions.texts()]).toEqual(['−2', expect.arrayContaining(['Profit ($m)'])])
 })
 
 test('numbers are written in the way of their language, alike on all of an axis', () => {

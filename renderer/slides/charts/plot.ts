@@ -57,9 +57,9 @@ export function showsValues({ type, labels, series }: ChartSpec): boolean {
   return type === 'bar' && labels.length * series.length <= 16
 }
 
-/** A short unit stands behind every number of the axis, a long one once, in its title. */
+/** A short unit stands behind every number of the axis, a long one once, in its title, as does "$m": nobody writes "6$m". */
 export function shortUnit({ unit = '' }: ChartSpec): string {
-  return unit.length <= 2 ? unit : ''
+  return unit.length <= 2 && !/^\p{Sc}./u.test(unit) ? unit : ''
 }
 
 /** All of the chart but the values themselves. */
