@@ -89,7 +89,9 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     // A whole talk was given without a footer, on a master that nobody touched: a new one has none, either.
     const hadNone = slides.length >= 5 && !isShown('ftr') && !slides.some(slide => slide.foot)
     const usual = hadNone && isOfficeBlue(own.accents[0]) ? '' : undefined
-    const foot = frame.foot && { ...frame.foot, words: standing ?? footer ?? usual, isUnused: !isShown('ftr') }
+    const foot = frame.foot
+      ? { ...frame.foot, words: standing ?? footer ?? usual, isUnused: !isShown('ftr') }
+      : uprightFoot(frame, layout, slides, footer)
     const num = frame.num && { ...frame.num, isUnused: !isShown('sldNum') && !slides.some(slide => slide.num) }
     const ready = { ...ground, foot, num, places: layout.texts, plate }
     const isInner = frame.role === 'content' || frame.role === 'blank'
@@ -118,6 +120,19 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const marks = withOwnColor(layoutOf(chosen.part).marks, slides)
   const table = tableColorsOf(parts, layoutOf)
   return { fonts, marks, table, content, roomier, cover, agenda, section, end: last, blank }
+}
+
+/** Upright beside the slide stands what the house says there, but no title of a talk, nor who gave it. */
+function uprightFoot(
+  { role }: TemplateFrame,
+  { uprightFoot: place }: TemplateLayout,
+  slides: DesignedSlide[],
+  footer: string | undefined,
+): FrameBox | undefined {
+  const own = place?.words
+  const isOnCover = !!own && slides[0]?.words.some(({ text }) => text.includes(own) || own.includes(text))
+  const words = (isOnCover ? undefined : own) ?? footer
+  return role === 'content' && place && words ? { ...place, words } : undefined
 }
 
 /** Where the points of the slides agree on a colour for their bullets, that counts more than what their master says. */

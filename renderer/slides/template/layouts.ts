@@ -39,6 +39,8 @@ export interface TemplateLayout extends Places {
   /** Its frames for pictures. */
   pictures: FrameBox[]
   foot?: FrameBox
+  /** The same where it stands upright beside the slide. */
+  uprightFoot?: FrameBox
   num?: FrameBox
   /** Where the layout's master has the body. */
   masterBody?: FrameBox
@@ -143,13 +145,15 @@ function readLayout(layout: TemplatePart, master: Sheet & { part: string }): Omi
   const showsMaster = flag(root, 'showMasterSp') !== false
   const ofType = (...types: string[]) => placeholders.filter(({ type }) => types.includes(type))
   const [title] = ofType(...titleTypes)
+  const inPlace = (place?: Placeholder) => (master.isForOtherPage ? undefined : boxOf(place))
   const atFoot = (place?: Placeholder) => {
-    const box = master.isForOtherPage ? undefined : boxOf(place)
+    const box = inPlace(place)
     // Beside the page's words, a line that stands upright there would run through them if it were level.
     return box?.turn ? undefined : box
   }
-  const foot = atFoot(ofType('ftr')[0])
   const footers = [...ofType('ftr'), ...master.placeholders.filter(({ type }) => type === 'ftr')]
+  const ownFoot = inPlace(ofType('ftr')[0])
+  const foot = ownFoot && { ...ownFoot, words: footers.flatMap(({ sp }) => standingFooter(wordsOf(sp)) ?? [])[0] }
   return {
     part,
     name: attribute(child(root, 'cSld'), 'name') ?? '',
@@ -157,7 +161,8 @@ function readLayout(layout: TemplatePart, master: Sheet & { part: string }): Omi
     hasCtr: ofType('ctrTitle').length > 0,
     ...placesOf(placeholders, context.page, boxOf),
     pictures: ofType('pic').flatMap(one => boxOf(one) ?? []),
-    foot: foot && { ...foot, words: footers.flatMap(({ sp }) => standingFooter(wordsOf(sp)) ?? [])[0] },
+    foot: foot?.turn ? undefined : foot,
+    uprightFoot: foot?.turn ? foot : undefined,
     num: num ?? (showsMaster ? master.num : undefined) ?? atFoot(ofType('sldNum')[0] ?? master.spareNum),
     texts: textPlacesOf(placeholders, master.placeholders, context),
     marks: marksOf(ofType('body', 'obj')[0], master.placeholders, context),

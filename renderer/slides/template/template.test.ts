@@ -101,13 +101,15 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
   )
 })
 
-test('a footer that stands upright beside the slide is left out, and so is that of a talk that was given without one', async () => {
+test("upright beside the slide stands only the house's name, and a talk that was given without a footer has none", async () => {
   const usual = placeholder('ftr', [40, 500, 400, 20])
-  const upright = usual.replace('<a:xfrm ', '<a:xfrm rot="5400000" ')
-  const page = { shapes: [placeholder('title', undefined, 'Why'), words('Points', [40, 100, 880, 300])] }
+  const upright = (text?: string) =>
+    placeholder('ftr', [740, 260, 400, 20], text).replace('<a:xfrm ', '<a:xfrm rot="5400000" ')
+  const page = { shapes: [placeholder('title', undefined, 'Why'), words('Points', [40, 100, 860, 300])] }
   const footOf = async (place: string, pages: number) =>
     (await framesOf(design('m', { obj: [...plain.obj, place] }), Array(pages).fill(page))).content.foot
-  expect(await footOf(upright, 2)).toBeUndefined()
+  expect(await footOf(upright('Owl Ltd'), 2)).toMatchObject({ words: 'Owl Ltd', turn: 90 })
+  for (const text of [undefined, 'Why', 'Owl Day 2018']) expect(await footOf(upright(text), 2)).toBeUndefined()
   expect([(await footOf(usual, 2))?.words, (await footOf(usual, 5))?.words]).toEqual([undefined, ''])
 })
 

@@ -40,7 +40,7 @@ export function footerElements(
 /** The alignment of `words` and `color` hold where the template's box names none. */
 function placeholderText(name: string, words: TextPara[], box: FrameBox, color: string, most: number) {
   const { w, h, bold, anchor: valign = 'middle' } = box
-  const style = { ...spaced(limited(box.size ?? 10, 10, most), 1.3), bold, valign, nowrap: true }
+  const style = { ...spaced(limited(box.size ?? 10, 10, most), 1.3), bold, valign, nowrap: true, turn: box.turn }
   const paras = words.map(para => ({ ...para, align: box.align ?? para.align }))
   const text = textAt(name, { ...style, paras, w, h }, box.x, box.y, box.color ?? color)
   return text && box.isFilled ? { ...text, tpl: true } : text

@@ -38,11 +38,13 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
   const heading = fromStart(place(frame.title, forLargeWords), frame.title)
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
-  const foot = atFoot(frame.foot, !!frame.foot?.words, atEase)
+  const foot = frame.foot?.turn ? undefined : atFoot(frame.foot, !!frame.foot?.words, atEase)
   const num = atFoot(spotOf(frame.num), true, asOrnament)
   const [ownTitle, sub, room] =
     title && frame.role !== 'content' ? besideTitle(title, frame, ground, card) : [title, frame.sub]
   const body = place(frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet, forWords)
+  const isFree = (box: Box) => [ownTitle, body].every(one => !one || areaOf(overlapOf(seenBox(one), box)) === 0)
+  const upright = frame.foot?.turn && isFree(seenBox(frame.foot)) ? place(frame.foot, atEase) : undefined
   return {
     ...frame,
     title:
@@ -53,7 +55,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
       : inTone(fromStart(place(sub, forWords), sub), ownTitle, palette, ground),
     room,
     mark: place(frame.mark, forLargeWords),
-    foot,
+    foot: foot ?? upright,
     num,
     colors: colorsOn(ground, body ?? title ?? ground.page, {
       texts: [...given(body?.color ?? ownTitle?.color), ...palette.texts],
