@@ -8,6 +8,18 @@ export function plainName(name: string): string {
   return name.replace(/(?:[\\/:*?"<>|\x00-\x1f\u202a-\u202e\u2066-\u2069]|\s{2,})+\s?/g, ' ')
 }
 
+/** Pictures that a page can show, by their endings. */
+export const pictureTypes: Readonly<Record<string, string>> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  bmp: 'image/bmp',
+  webp: 'image/webp',
+  svg: 'image/svg+xml',
+  ico: 'image/x-icon',
+}
+
 /** Files that are surely text. Others are looked into. */
 export const textExtensions: ReadonlySet<string> = new Set(
   `txt md markdown csv tsv json jsonl xml yaml yml toml ini cfg conf log tex bib rst org py ipynb js jsx ts tsx mjs cjs

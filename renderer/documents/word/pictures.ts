@@ -1,21 +1,10 @@
-import { fileExt } from '../../../shared/file-types'
+import { fileExt, pictureTypes } from '../../../shared/file-types'
 import { lookUp } from '../../../shared/look-up'
 import type { Relationship } from '../relationships'
 import type { Zip } from '../zip'
 
 /** A picture as the page can show it, or the format that it can't. */
 export type WordPicture = { src: string } | { unsupported: string }
-
-const types: Record<string, string> = {
-  png: 'image/png',
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  gif: 'image/gif',
-  bmp: 'image/bmp',
-  webp: 'image/webp',
-  svg: 'image/svg+xml',
-  ico: 'image/x-icon',
-}
 
 /** The pictures inside the document, by the id that the text calls them by. What lies elsewhere is not fetched. */
 export function wordPictures(zip: Zip, related: Relationship[]): (id: string) => WordPicture | undefined {
@@ -31,7 +20,7 @@ export function wordPictures(zip: Zip, related: Relationship[]): (id: string) =>
 
 function pictureOf(zip: Zip, entry: string): WordPicture {
   const extension = fileExt(entry)
-  const type = lookUp(types, extension)
+  const type = lookUp(pictureTypes, extension)
   const bytes = type && zip.bytes(entry)
   return bytes ? { src: `data:${type};base64,${base64(bytes)}` } : { unsupported: extension }
 }

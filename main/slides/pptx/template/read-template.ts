@@ -1,4 +1,4 @@
-import { extname } from 'node:path'
+import { fileExt, pictureTypes } from '../../../../shared/file-types'
 import { lookUp } from '../../../../shared/look-up'
 import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../../../../shared/office/xml'
 import { isHexColor } from '../../../../shared/slides/colors'
@@ -28,17 +28,6 @@ export interface LoadedTemplate {
 }
 
 const mostSlides = 30
-
-/** Pictures that a browser can show. */
-const templatePictureTypes = {
-  png: 'image/png',
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  gif: 'image/gif',
-  bmp: 'image/bmp',
-  webp: 'image/webp',
-  svg: 'image/svg+xml',
-}
 
 /** What is missing inside an otherwise good file is left out. */
 export async function readPptxTemplate(bytes: Buffer, name: string): Promise<LoadedTemplate> {
@@ -128,7 +117,7 @@ function templatePart({ part, xml, links }: OpenPart): TemplatePart {
 async function picturesOf(file: OfficePackage, parts: TemplatePart[]): Promise<TemplateParts['media']> {
   const media: TemplateParts['media'] = {}
   for (const part of new Set(parts.flatMap(({ rels }) => Object.values(rels)))) {
-    const type = lookUp(templatePictureTypes, extname(part).slice(1).toLowerCase())
+    const type = lookUp(pictureTypes, fileExt(part))
     const isMetafile = /\.[ew]mf$/i.test(part)
     const bytes = type || isMetafile ? await file.picture(part) : undefined
     if (!bytes) continue
