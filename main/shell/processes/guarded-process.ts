@@ -1,4 +1,4 @@
-import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
+import { ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
 import { holdProcess } from '../../../desktop'
 import { endSessions, rememberSession } from './process-sessions'
 import { programPath } from './program-path'
@@ -9,10 +9,10 @@ const held = new WeakMap<ChildProcess, NonNullable<ReturnType<typeof holdProcess
 
 /**
  * Starts a program that ends with ours, together with all it has started, also when ours is killed. It leads a session
- * of its own for that. On Windows it gets no console window.
+ * of its own for that. On Windows it gets no console window. Never throws: why it can't be started, its 'error' tells.
  */
 export function spawnGuarded(command: string, args: readonly string[], options: SpawnOptions = {}): ChildProcess {
-  const child = spawn(programPath(command), args, { ...options, detached: !isWindows, windowsHide: true })
+  const child = startOrTell(programPath(command), args, { ...options, detached: !isWindows, windowsHide: true })
   if (child.pid === undefined) return child
   if (!isWindows) rememberSession(child.pid)
   const hold = holdProcess(child.pid)
@@ -21,6 +21,17 @@ export function spawnGuarded(command: string, args: readonly string[], options: 
     child.on('exit', hold.forgetIfEnded)
   }
   return child
+}
+
+/** Node tells of a missing program by an event, but throws for most other reasons. */
+function startOrTell(path: string, args: readonly string[], options: SpawnOptions): ChildProcess {
+  try {
+    return spawn(path, args, options)
+  } catch (error) {
+    const never = new ChildProcess()
+    setImmediate(() => never.emit('error', error))
+    return never
+  }
 }
 
 /** Ends a guarded program and all it has started, which may outlive it. They get a second to clean up. Never fails. */

@@ -14,12 +14,14 @@ test('a program that is missing, too slow or no longer wanted is an answer too',
   const endless = node('setInterval(() => {}, 1000)')
   const endings = await Promise.all([
     runToEnd('no-such-program', []),
+    runToEnd(...node('\0')),
     // Wine can't end a program that is still starting.
     runToEnd(...endless, { timeoutMs: process.env.WINEPREFIX ? 10_000 : 50 }),
     runToEnd(...endless, { signal: AbortSignal.abort() }),
   ])
   expect(endings).toMatchObject([
     { code: null, failure: expect.stringContaining('ENOENT') },
+    { code: null, failure: expect.stringContaining('null bytes') },
     { timedOut: true },
     { timedOut: false },
   ])
