@@ -265,6 +265,18 @@ test('a word across each page, a frame round it, and the rules of its head and f
   ])
 })
 
+test('the letters of a word across each page may be drawings, and are no part of the picture they lie over', async () => {
+  const letters = Array.from({ length: 8 }, (_, i) => rectangle(60 + 30 * i, 340 - 32 * i, 90 + 30 * i, 370 - 32 * i))
+  const page = (top: number) => [
+    ...letters.map(letter => `0.8 g ${letter} f 0 g`),
+    ...[block(60, top, 110, top + 50), rule(110, 200, top + 25), block(200, top, 250, top + 50)],
+    ...[words(`Figure ${top}: Ships.`, 60, top + 70), paragraph(50, 60, (top - 70) / 12), paragraph(50, top + 100, 12)],
+  ]
+  const tops = [130, 202, 250]
+  const { figures } = await find(...tops.map(top => page(top).join(' ')))
+  expect(figures).toEqual(tops.map(top => [`Figure ${top}`, 57, top - 2, 253, top + 52]))
+})
+
 test('panels with captions of their own are one figure, and two figures side by side are two', async () => {
   const panels = [
     block(60, 80, 200, 180),

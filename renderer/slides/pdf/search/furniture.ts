@@ -14,7 +14,7 @@ const isFramed = (line: Area, { drawings }: { drawings: readonly Drawing[] }) =>
   drawings.some(({ frame }) => frame && areaOf(common(frame, line)) > 0.5 * areaOf(line))
 const isNumber = ({ text }: PdfTextLine) => /^\W*(?:\d+|[ivxl]+)\W*$/.test(text)
 
-const isLarge = (thing: Area) => Math.min(widthOf(thing), heightOf(thing)) > 20
+const isLarge = (thing: Area, size = 20) => Math.min(widthOf(thing), heightOf(thing)) > size
 
 const isLong = (rule: Area, w: number) => heightOf(rule) < 3 && widthOf(rule) > 0.4 * w
 
@@ -24,6 +24,7 @@ export function findFurniture(
 ): (thing: Area, page: PageText & { drawings: readonly Drawing[] }) => boolean {
   const places = new Map<string, number>()
   const numbered = new WeakMap<PageText, Set<Area>>()
+  const overText = new Map<string, boolean>()
   // On a sheet with crop marks the text begins further down.
   const top = medianOf(pages.flatMap(({ lines: [first], h }) => (first ? first.y1 / h : [])))
   const margin = Math.max(0.15, Math.min(top + 0.005, 0.18))
@@ -37,7 +38,7 @@ export function findFurniture(
       ...lines
         .filter(line => inMargin(line, h) && !isFramed(line, page))
         .map(line => `${Math.round(line.base)} ${wordsOf(line)}`),
-      ...[...drawings, ...turned, ...lines.filter(isLarge)].map(placeOf),
+      ...[...drawings, ...turned, ...lines.filter(line => isLarge(line))].map(placeOf),
     ]
     for (const key of new Set(keys)) places.set(key, (places.get(key) ?? 0) + 1)
   }
@@ -85,16 +86,24 @@ export function findFurniture(
   }
 
   /** A word or picture across each page, or along its side. The name of an axis may come again at its place, too. */
-  function isStamp(thing: Area, { lines, turned, w, h }: PageText): boolean {
+  function isStamp(thing: Area, { turned, w, h }: PageText): boolean {
     const isOnEach = (places.get(placeOf(thing)) ?? 0) >= Math.max(3, 0.4 * drawnPages)
     if (!('text' in thing) && heightOf(thing) > 0.85 * h && isOnEach) return true // the side of a frame round the page
     const isWords = 'text' in thing || turned.includes(thing)
     const isAtSide = isWords && (thing.x1 < 0.08 * w || thing.x0 > 0.92 * w)
-    if (!isLarge(thing) && !isAtSide) return false
-    const all = isWords ? pages.length : drawnPages
-    if ((places.get(placeOf(thing)) ?? 0) < Math.max(3, 0.4 * all)) return false
-    const isOver = ({ text, ...line }: PdfTextLine) => text.length > 40 && areaOf(common(line, thing)) > 0
-    return isWords || lines.filter(isOver).length > 2
+    if (!isWords) return isOnEach && isLarge(thing, 10) && isOverText(thing)
+    return (isLarge(thing) || isAtSide) && (places.get(placeOf(thing)) ?? 0) >= Math.max(3, 0.4 * pages.length)
+  }
+
+  /** The letters of a word across the pages may be drawings. Text runs through them, though not on each page. */
+  function isOverText(drawing: Area): boolean {
+    const key = placeOf(drawing)
+    const isOver = ({ text, ...line }: PdfTextLine) => text.length > 40 && areaOf(common(line, drawing)) > 0
+    const linesUnder = ({ drawings, lines }: Pages[number]) =>
+      drawings.some(one => placeOf(one) === key) ? lines.filter(isOver) : []
+    const isOften = overText.get(key) ?? pages.flatMap(linesUnder).length > 2
+    overText.set(key, isOften)
+    return isOften
   }
 
   function isRunning(line: PdfTextLine, page: PageText): boolean {

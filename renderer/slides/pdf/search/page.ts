@@ -40,7 +40,7 @@ export function readPage(
   const ruled = content.drawings.filter(drawing => !isFurniture(drawing, content))
   const footnotes = findFootnotes({ ...content, lines }, ruled, columns, bodySize)
   const drawings = ruled.filter(drawing => drawing !== footnotes?.rule)
-  const stamps = content.turned.filter(words => isFurniture(words, content))
+  const stamps = [...content.turned, ...content.drawings].filter(thing => isFurniture(thing, content))
   // On a page that lies on its side, the head and foot stand at the sides.
   const turned = content.turned.filter(
     words =>
