@@ -365,6 +365,23 @@ test('the head of the page belongs to no figure, and one that lies on its side i
   ])
 })
 
+test('what a figure or table begins its page with is no head, though others begin alike', async () => {
+  const names = `${words('Ship', 80, 72)} ${words('Tons', 180, 72)} ${words('Crew', 250, 72)}`
+  const table = (n: number) =>
+    [60, 78, 130].map(y => rule(60, 330, y)).join(' ') +
+    ` ${names} ${[94, 108, 122].map(row).join(' ')} ${words(`Table ${n}: Ships.`, 130, 146)}`
+  const plot = (n: number) =>
+    `${words('2', 150, 68)} ${block(60, 70, 300, 170)} ${words(`Figure ${n}: Tugs.`, 130, 190)}`
+  const foot = (i: number) => `${paragraph(50, 230, 10)} ${words(String(i + 1), 300, 760)}`
+  const { figures } = await find(...[table(1), table(2), plot(1), plot(2)].map((page, i) => `${page} ${foot(i)}`))
+  expect(figures.map(([label, , top]) => [label, top])).toEqual([
+    ['Table 1', 58],
+    ['Table 2', 58],
+    ['Figure 1', 58],
+    ['Figure 2', 58],
+  ])
+})
+
 test('neither the ruled rows at the head of each page nor the ground behind a picture and the text beside it is cut', async () => {
   const head = [rule(50, 560, 30), rule(50, 560, 50), rule(50, 560, 70), words('The keepers', 60, 44), row(64)]
   const ground = `0.9 0.9 1 rg ${rectangle(40, 90, 570, 260)} f 0 g`

@@ -2,6 +2,7 @@
 import { type Area, areaOf, common, heightOf, widthOf } from './boxes'
 import { isCaption } from './captions'
 import type { Drawing } from './drawings'
+import { rowsOf } from './kinds-of-words'
 import type { PageText, PdfTextLine } from './text-lines'
 
 type Pages = readonly (PageText & { drawings: readonly Drawing[] })[]
@@ -42,7 +43,15 @@ export function findFurniture(
     ]
     for (const key of new Set(keys)) places.set(key, (places.get(key) ?? 0) + 1)
   }
-  const head = headOf(pages, margin)
+  const order = new Map(pages.map((page, i) => [page.lines, i]))
+  const countAt = (line: PdfTextLine, { lines, h }: PageText) =>
+    `${Number(line.text.replace(/\D/g, '')) - (order.get(lines) ?? 0)} ${line.y0 < h / 2}`
+  const counts = new Map<string, number>()
+  for (const page of pages) {
+    const numbers = page.lines.filter(line => inMargin(line, page.h) && isNumber(line))
+    for (const key of new Set(numbers.map(line => countAt(line, page)))) counts.set(key, (counts.get(key) ?? 0) + 1)
+  }
+  const head = headOf(pages, margin, timesOf)
   const drawnPages = pages.filter(({ drawings }) => drawings.length > 0).length // elsewhere they weren't read
   return (thing, page) => {
     const { lines, w, h } = page
@@ -113,8 +122,8 @@ export function findFurniture(
     if (head !== null && Math.abs(base - head) < 1.5) return true
     if (isNumber(line)) {
       const isOuter = [lines[0], lines.at(-1)].some(outer => outer && Math.abs(outer.base - base) < 2)
-      // A list of numbers may begin the page too.
-      return isOuter && (pages.length < 4 || !/\d/.test(line.text) || timesOf(line) > 1)
+      // A list of numbers, or a figure with numbers in it, may begin the page too.
+      return isOuter && (pages.length < 4 || !/\d/.test(line.text) || isCounting(line, page))
     }
     return isRepeated(line, page)
   }
@@ -125,7 +134,15 @@ export function findFurniture(
     // The names of a table's columns come again too, right over its rows.
     const next = line.y0 < h / 2 && lines.find(({ base }) => base > line.y1)
     const isOverRow = next && next.y0 - line.y1 < 0.6 * line.size && !isOften(next)
-    return !isOverRow && (wordsOf(line).length > 2 || isDate(line))
+    return !isOverRow && !namesColumns(line, lines) && (wordsOf(line).length > 2 || isDate(line))
+  }
+
+  /** Whether it grows from page to page, as their numbers do. */
+  function isCounting(line: PdfTextLine, page: PageText): boolean {
+    if (page.w > page.h) return timesOf(line) > 1 // a slide may be shown in steps
+    const timesAt = (one: PdfTextLine) =>
+      (inMargin(one, page.h) && isNumber(one) && counts.get(countAt(one, page))) || 0
+    return timesAt(line) > 1 && page.lines.every(other => timesAt(other) <= timesAt(line))
   }
 
   /** On how many pages its words stand there, whatever their numbers. */
@@ -138,15 +155,28 @@ export function findFurniture(
 /** A table may begin or end in the margin. It has more rules of that length, with its rows between them. */
 function isOfTable(rule: Area, { drawings, lines, h }: PageText & { drawings: readonly Drawing[] }): boolean {
   const alike = drawings.filter(({ x0, x1 }) => Math.abs(x0 - rule.x0) < 1 && Math.abs(x1 - rule.x1) < 1)
-  if (alike.length < 3 || Math.min(widthOf(rule), heightOf(rule)) > 3) return alike.length > 2
+  if (alike.length < 2 || Math.min(widthOf(rule), heightOf(rule)) > 3) return alike.length > 2
   const gapTo = ({ y0, y1 }: Area) => (rule.y0 < h / 2 ? y0 - rule.y1 : rule.y0 - y1)
   const gap = Math.min(...alike.map(gapTo).filter(gap => gap > 1))
   const between = lines.filter(line => gapTo(line) > -2 && gapTo(line) < gap)
+  // The head and the foot of a page have a rule each, too.
+  if (alike.length === 2 && rowsOf(between).filter(isInCells).length < 0.6 * rowsOf(between).length) return false
   return gap < 8 || (between.length > 0 && !between.some(isCaption))
 }
 
-/** Where the heads of the pages stand, whatever they say: on a line of its own, farther from the text than its lines are. */
-function headOf(pages: Pages, margin: number): number | null {
+const isInCells = (row: readonly PdfTextLine[]) => row.length > 1 && row.some(({ text }) => text.length < 25)
+
+/** Whether cells stand right under it and what is beside it. */
+function namesColumns(line: PdfTextLine, lines: readonly PdfTextLine[]): boolean {
+  const names = lines.filter(({ base }) => Math.abs(base - line.base) < 1)
+  const next = rowsOf(lines.filter(({ base }) => base > line.y1 && base < line.y1 + 6 * line.size)).filter(isInCells)
+  const isOver = (name: PdfTextLine, cell: PdfTextLine) =>
+    Math.abs(name.x0 - cell.x0) < 1 || Math.abs(name.x0 + name.x1 - cell.x0 - cell.x1) < 2
+  return next.some(row => names.filter(name => row.some(cell => isOver(name, cell))).length > 1)
+}
+
+/** Where the heads of the pages stand: on a line of its own, farther from the text than its lines are. */
+function headOf(pages: Pages, margin: number, timesOf: (line: PdfTextLine) => number): number | null {
   const tops = pages.flatMap(({ lines, h }) => {
     const [first, second, third] = [...new Set(lines.map(({ base }) => Math.round(base)))].sort((a, b) => a - b)
     return first && second && third && first < margin * h ? { first, gap: second - first, step: third - second } : []
@@ -154,7 +184,10 @@ function headOf(pages: Pages, margin: number): number | null {
   const usual = medianOf(tops.map(({ first }) => first))
   const alike = tops.filter(({ first }) => Math.abs(first - usual) <= 1)
   const isApart = medianOf(alike.map(({ gap }) => gap)) > 1.25 * medianOf(alike.map(({ step }) => step))
-  return alike.length > Math.max(2, 0.5 * pages.length) && isApart ? usual : null
+  // Heads change with the chapter, but not with each page.
+  const again = pages.filter(({ lines }) => lines.some(line => Math.abs(line.base - usual) <= 1 && timesOf(line) > 1))
+  const isUsual = alike.length > Math.max(2, 0.5 * pages.length) && again.length > 0.4 * alike.length
+  return isUsual && isApart ? usual : null
 }
 
 /** Some papers number their lines. */
