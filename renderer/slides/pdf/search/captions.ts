@@ -1,5 +1,5 @@
 import type { PdfFigure } from '../../../../shared/slides/jobs'
-import { type Area, overlapOf, spanAround } from './boxes'
+import { type Area, overlapOf, spanAround, widthOf } from './boxes'
 import { isTableRow, type PdfTextLine } from './text-lines'
 
 export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {
@@ -110,7 +110,7 @@ export function findCaptions(
       isListed(first, lines)
     )
       return []
-    const own = linesOf(first, lines.slice(i + 1), bodySize, rules, codeFonts)
+    const own = linesOf(first, lines, bodySize, rules, codeFonts)
     if (own.some(({ text }) => listed.test(text))) return []
     for (const line of own) taken.add(line)
     return {
@@ -173,20 +173,32 @@ export const numberIn = (label: string) => /^\d[\d.]*\d|^\d|[\dIVX][\dIVX.\-‐-
 
 /** A label may stand apart from its words. */
 const isRestOf = (label: PdfTextLine, line: PdfTextLine) =>
-  label.text.length < 15 &&
+  !/[\p{L}\d]/u.test(label.text.replace(captionPattern, '')) &&
   Math.abs(line.base - label.base) < 1 &&
   line.x0 > label.x1 &&
-  line.x0 - label.x1 < 1.5 * label.size
+  line.x0 - label.x1 < 3 * label.size
+
+/** Whether a row begins where the next line of a caption does, or stands in its middle. */
+function goesUnder(row: readonly PdfTextLine[], own: readonly PdfTextLine[]): boolean {
+  const [{ x0, x1 }, last] = [spanAround(row), spanAround(own.slice(-1))]
+  const isHanging = own.length === 1 && x0 > last.x0 && x0 < last.x0 + 0.4 * widthOf(last)
+  const isInMiddle = Math.abs(x0 + x1 - last.x0 - last.x1) < 4 && (row.length === 1 || x0 > last.x0)
+  return Math.abs(x0 - last.x0) < 2 || isInMiddle || isHanging
+}
 
 function linesOf(
   first: PdfTextLine,
-  later: readonly PdfTextLine[],
+  lines: readonly PdfTextLine[],
   bodySize: number,
   rules: readonly Area[],
   codeFonts: ReadonlySet<string>,
 ): PdfTextLine[] {
   const own = [first]
   let last = first
+  const later = lines.slice(lines.indexOf(first) + 1)
+  /** In the column beside it. */
+  const isInText = (line: PdfTextLine) =>
+    lines.some(one => one !== last && Math.abs(one.base - last.base) < 3 && Math.abs(one.x0 - line.x0) < 2)
   for (const line of later) {
     const label = labelOf(line, bodySize)
     // The same in a second language.
@@ -209,13 +221,16 @@ function linesOf(
     }
     // Words of another size are what follows it closely: running text, or the head of its table.
     if (label || (line.base > last.y1 && Math.abs(line.size - last.size) > 0.08 * last.size)) break
-    const row = later.filter(other => Math.abs(other.base - line.base) <= 1 && overlapOf(other, spanAround(own)) > -60)
+    const row = later.filter(
+      other =>
+        Math.abs(other.base - line.base) <= 1 &&
+        overlapOf(other, spanAround(own)) > -60 &&
+        (other === line || !isInText(other)),
+    )
     const isRuled = rules.some(
       rule => rule.y0 > line.base && rule.y0 < line.y1 + 0.5 * line.size && overlapOf(rule, line) > 0,
     )
-    const isHead =
-      row.length > 1 &&
-      (row.every(({ font }) => font !== last.font) || (isRuled && Math.min(...row.map(({ x0 }) => x0)) < first.x0 - 2))
+    const isHead = (row.length > 1 && row.every(({ font }) => font !== last.font)) || (isRuled && !goesUnder(row, own))
     if (line.base > last.y1 && !isFull && (isHead || isTableRow(...row))) break
     own.push(line)
     last = line

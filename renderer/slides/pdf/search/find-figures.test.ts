@@ -5,7 +5,7 @@ import { escaped, pdfOfDrawings } from '../../../../tests/services/pdf'
 import { findCaptions } from './captions'
 import { contentOf, type PageContent } from './drawings'
 import { findFigures } from './find-figures'
-import { codeFonts, textAt } from './text-lines'
+import { codeFonts, type PdfTextLine, textAt } from './text-lines'
 
 // Outside a browser the PDF reader comes in another build.
 vi.mock('pdfjs-dist', () => import('pdfjs-dist/legacy/build/pdf.mjs'))
@@ -50,10 +50,19 @@ test.each([
   expect(findCaptions([textAt(text, { x0: 0, x1: 100 }, 50, 10)], 10, [])[0]?.label).toBe(label)
 })
 
-test('the words of a caption may stand apart from its label', () => {
-  const label = textAt('Figure 7.2', { x0: 100, x1: 140 }, 50, 9)
-  const rest = [50, 61].map(base => textAt('Ships and tugs', { x0: 150, x1: 400 }, base, 9))
-  expect(findCaptions([label, ...rest], 10, [])[0]?.text).toBe('Figure 7.2 Ships and tugs Ships and tugs')
+test.each(['Figure 7.2', 'Table 2.2.1.2.1.2-1'])('the words of a caption may stand apart from "%s"', text => {
+  const label = textAt(text, { x0: 100, x1: 140 }, 50, 9)
+  const rest = [50, 61].map(base => textAt('Ships and tugs', { x0: 165, x1: 400 }, base, 9))
+  expect(findCaptions([label, ...rest], 10, [])[0]?.text).toBe(`${text} Ships and tugs Ships and tugs`)
+})
+
+test('neither the names of columns over the first rule nor the text beside a caption are its next line', () => {
+  const rule = { x0: 80, x1: 320, y0: 65, y1: 65.5 }
+  const caption = (x0: number, ...next: PdfTextLine[]) =>
+    findCaptions([textAt('Table 1: Ships', { x0, x1: 300 }, 50, 9), ...next], 10, [rule])[0]?.text
+  expect(caption(140, textAt('Name Tons', { x0: 84, x1: 190 }, 61, 9))).toBe('Table 1: Ships')
+  const text = [50, 61].map(base => textAt('The keepers counted', { x0: 20, x1: 170 }, base, 9, 'text'))
+  expect(caption(180, ...text, textAt('and tugs', { x0: 180, x1: 220 }, 61, 9))).toBe('Table 1: Ships and tugs')
 })
 
 test('a caption may come again in a second language, a little further down', () => {
