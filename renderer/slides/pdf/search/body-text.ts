@@ -87,21 +87,32 @@ export function findBodyTextLines(
 /** Rows of a table without rules: a column of short words, with longer ones beside it. */
 function findCells(lines: readonly PdfTextLine[]): Set<PdfTextLine> {
   const isShort = (line: PdfTextLine) => lengthOf(line) <= 20
-  const besides = (line: PdfTextLine) =>
-    lines.filter(other => other !== line && Math.abs(other.base - line.base) < 1 && overlapOf(other, line) > -120)
+  /** The cells of its row, without the text of another column. */
+  const besides = (line: PdfTextLine) => {
+    const row = lines.filter(({ base }) => Math.abs(base - line.base) < 1)
+    const near = new Set([line])
+    for (const cell of near) for (const next of row) if (overlapOf(next, cell) > -130) near.add(next)
+    near.delete(line)
+    return [...near]
+  }
   const cells = new Set<PdfTextLine>()
   for (const edge of new Set(lines.map(({ x0 }) => Math.round(x0)))) {
     const column = lines.filter(({ x0 }) => Math.round(x0) === edge)
-    let run: PdfTextLine[] = []
-    for (const line of [...column.toSorted((a, b) => a.base - b.base), null]) {
-      const others = line ? besides(line) : []
-      if (line && others.some(other => isShort(line) || (isShort(other) && other.x0 < line.x0))) {
-        run.push(line)
-        continue
-      }
-      if (run.length > 2) for (const cell of run) for (const one of [cell, ...besides(cell)]) cells.add(one)
+    let run: { line: PdfTextLine; row: PdfTextLine[] }[] = []
+    const end = () => {
+      if (run.filter(({ row }) => row.length > 0).length > 2)
+        for (const { line, row } of run) for (const cell of [line, ...row]) cells.add(cell)
       run = []
     }
+    for (const line of column.toSorted((a, b) => a.base - b.base)) {
+      const row = besides(line)
+      const gap = line.y0 - (run.at(-1)?.line.y1 ?? line.y0)
+      const isInRow = row.some(other => isShort(line) || (isShort(other) && other.x0 < line.x0))
+      const isNextLine = row.length === 0 && gap < 0.4 * line.size && run[0]?.row.some(({ x0 }) => x0 < line.x0)
+      if (gap > 3 * line.size || !(isInRow || isNextLine)) end()
+      if (isInRow || isNextLine) run.push({ line, row })
+    }
+    end()
   }
   return cells
 }

@@ -1,6 +1,6 @@
 // On which side of its figure a caption stands: the paper's others tell, where the page itself leaves a choice.
 import type { Side, SideName } from './beside-caption'
-import { heightOf, isMostlyIn, widthOf } from './boxes'
+import { areaOf, common, heightOf, isMostlyIn, overlapOf, widthOf } from './boxes'
 import type { Caption } from './captions'
 import type { Page } from './page'
 
@@ -44,14 +44,16 @@ export function sideOf(
   all: readonly Found[],
 ): SideName | undefined {
   const { caption, page } = found
-  const { isSure, sideOfWords, ...common } = usual[caption.kind]
-  const side = found.over?.drawn || found.under?.drawn ? common.side : sideOfWords
+  const { isSure, sideOfWords, side: sideOfDrawn } = usual[caption.kind]
+  const side = found.over?.drawn || found.under?.drawn ? sideOfDrawn : sideOfWords
   const otherSide = side === 'over' ? 'under' : 'over'
   /** Nearer to another caption, which stands where captions stand. */
   const isTaken = (look: Side | null) =>
     all.some(next => {
       const theirs = next !== found && next.page === page && next[usual[next.caption.kind].side]
-      if (!theirs || typeof look?.core !== 'number' || theirs.core !== look.core) return false
+      if (!theirs || !look || theirs.core !== look.core) return false
+      if (look.core === null && (areaOf(common(theirs.area, look.area)) === 0 || overlapOf(next.caption, caption) < 0))
+        return false
       return theirs.gap <= look.gap || (look !== found[side] && found[side]?.isListing)
     })
   const [own, other] = [found[side], found[otherSide]].map(look => (isTaken(look ?? null) ? null : look))
@@ -61,7 +63,6 @@ export function sideOf(
   const nearest = Math.min(...[own, other].map(next => (next?.drawn ? next.gap : Number.POSITIVE_INFINITY)))
   if (beside && beside.gap < 0.5 * nearest && nearest > 4 * page.bodySize) return 'beside'
   if (!other) return own ? side : undefined
-  if (!own && !other.drawn && isSure && caption.kind === 'table') return undefined
   if (!own)
     return other.drawn || other.isListing || (caption.kind === 'figure' && side === 'over' && endsInRule(other, page))
       ? otherSide

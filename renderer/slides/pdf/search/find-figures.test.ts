@@ -521,11 +521,13 @@ test('a diagram keeps all its parts and the names at its edges, whatever stands 
 })
 
 test('a table without rules may have cells as long as running text', async () => {
-  const rows = [0, 1, 2, 3].map(i => `${words(`ship${i}`, 50, 92 + 30 * i)} ${paragraph(100, 92 + 30 * i, 2)}`)
-  const page = [words('Table 1: Ships.', 120, 70), ...rows, words('2 Tugs', 50, 250, 14), paragraph(50, 280, 9)]
+  const rows = [92, 122, 212, 242].map(
+    (base, i) => `${words(`ship${i}`, 50, base)} ${paragraph(100, base, i === 1 ? 7 : 2)}`,
+  )
+  const page = [words('Table 1: Ships.', 120, 70), ...rows, words('2 Tugs', 50, 310, 14), paragraph(50, 340, 9)]
   const { figures } = await find(page.join(' '))
   expect(figures.map(([label, left, top]) => [label, left, top])).toEqual([['Table 1', 47, 82]])
-  expect(figures[0]?.[4]).toBeGreaterThan(190)
+  expect(figures[0]?.[4]).toBeGreaterThan(250)
 })
 
 test('text between two ruled tables ends the first, even if one path draws the rules of both', async () => {
@@ -600,7 +602,7 @@ test('where the captions of a paper stand over its tables, the text over an empt
   }
   const lost = [
     paragraph(50, 210, 5),
-    ...[280, 292, 304].map(row),
+    ...['Schooners', 'Tugs and boats', 'Barges'].map((text, i) => words(text, 80, 280 + 12 * i)),
     words('Table 4: Lost.', 60, 330),
     paragraph(50, 500),
   ]
