@@ -1,6 +1,6 @@
 import type { PdfFigure } from '../../../../shared/slides/jobs'
 import { type Area, overlapOf, spanAround, widthOf } from './boxes'
-import { isTableRow, type PdfTextLine } from './text-lines'
+import { isTableRow, type PdfTextLine, type Type } from './text-lines'
 
 export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {
   /** What the caption is known by: "Fig. 3" and "Fig 3" are one. */
@@ -42,7 +42,7 @@ const captionPattern = new RegExp(
   String.raw`^\s*(${word}\s*${number}|${numberFirst})(?!${sentence}|${particle})(?=${afterLabel})`,
   'u',
 )
-/** "Table 2 de novo genome": in small type, as no sentence of the text is. */
+/** "Table 2 de novo genome": in other type than the sentences of the text. */
 const smallPattern = new RegExp(String.raw`^\s*(${word}\s*${number})\s+(?!${verb})\p{Ll}`, 'u')
 const tablePattern = new RegExp(
   String.raw`^\s*(?:[A-Z][a-z ]+)?(?:${anyOf(`${table} ${shortTable}`)})|^[\d.\s]+(?:t[áa]|lent)`,
@@ -67,7 +67,7 @@ function wordsOf({ text }: Pick<PdfTextLine, 'text'>): string {
 }
 
 export const isCaption = (line: PdfTextLine) => captionPattern.test(wordsOf(line))
-/** That depends on the size of the text, which a page alone doesn't tell. */
+/** That depends on the type of the text, which a page alone doesn't tell. */
 export const mayBeCaption = (line: PdfTextLine) => isCaption(line) || smallPattern.test(wordsOf(line))
 /** Of captions. */
 export const namesTable = (line: Pick<PdfTextLine, 'text'>) => tablePattern.test(wordsOf(line))
@@ -82,27 +82,22 @@ export const isContinuing = ({ text }: Pick<Caption, 'text'>) => text.length < 8
 const listed = /(?:\.\s*){4,}\d*\s*$/
 
 /** Larger words are a heading. */
-function labelOf(line: PdfTextLine, bodySize: number): string | undefined {
+function labelOf(line: PdfTextLine, { bodySize, textFonts }: Type): string | undefined {
   if (line.size > 1.3 * bodySize || listed.test(line.text)) return undefined
   const words = wordsOf(line)
-  const isSmall = line.size < 0.95 * bodySize
-  const label = (captionPattern.exec(words) ?? (isSmall ? smallPattern.exec(words) : null))?.[1]
+  const isText = line.size > 0.95 * bodySize && textFonts.has(line.font)
+  const label = (captionPattern.exec(words) ?? (isText ? null : smallPattern.exec(words)))?.[1]
   return label
     ?.replace(tableAgain, words => (words.endsWith('表') ? '表' : 'Таблица'))
     .replace(/\s+/g, ' ')
     .replace(/(Fig|FIG) /, 'Fig. ')
 }
 
-export function findCaptions(
-  lines: readonly PdfTextLine[],
-  bodySize: number,
-  drawings: readonly Area[],
-  codeFonts: ReadonlySet<string> = new Set(),
-): Caption[] {
+export function findCaptions(lines: readonly PdfTextLine[], drawings: readonly Area[], type: Type): Caption[] {
   const rules = drawings.filter(({ x0, y0, x1, y1 }) => y1 - y0 < 3 && x1 - x0 > 30)
   const taken = new Set<PdfTextLine>()
   return lines.flatMap((first, i) => {
-    const label = labelOf(first, bodySize)
+    const label = labelOf(first, type)
     if (
       !label ||
       taken.has(first) ||
@@ -110,7 +105,7 @@ export function findCaptions(
       isListed(first, lines)
     )
       return []
-    const own = linesOf(first, lines, bodySize, rules, codeFonts)
+    const own = linesOf(first, lines, rules, type)
     if (own.some(({ text }) => listed.test(text))) return []
     for (const line of own) taken.add(line)
     return {
@@ -186,13 +181,7 @@ function goesUnder(row: readonly PdfTextLine[], own: readonly PdfTextLine[]): bo
   return Math.abs(x0 - last.x0) < 2 || isInMiddle || isHanging
 }
 
-function linesOf(
-  first: PdfTextLine,
-  lines: readonly PdfTextLine[],
-  bodySize: number,
-  rules: readonly Area[],
-  codeFonts: ReadonlySet<string>,
-): PdfTextLine[] {
+function linesOf(first: PdfTextLine, lines: readonly PdfTextLine[], rules: readonly Area[], type: Type): PdfTextLine[] {
   const own = [first]
   let last = first
   const later = lines.slice(lines.indexOf(first) + 1)
@@ -200,27 +189,29 @@ function linesOf(
   const isInText = (line: PdfTextLine) =>
     lines.some(one => one !== last && Math.abs(one.base - last.base) < 3 && Math.abs(one.x0 - line.x0) < 2)
   for (const line of later) {
-    const label = labelOf(line, bodySize)
+    const label = labelOf(line, type)
     // The same in a second language.
     const isAgain =
       label !== undefined &&
       line.base > last.base &&
-      numberIn(label) === numberIn(labelOf(first, bodySize) ?? '') &&
+      numberIn(label) === numberIn(labelOf(first, type) ?? '') &&
       namesTable(line) === namesTable(first)
     if (own.length === 13 || line.y0 - last.y1 > (isAgain ? 1.5 : 0.7) * last.size) break
     const isBeside = overlapOf(line, spanAround(own)) < -4
     if (isBeside && !(last === first && isRestOf(first, line))) continue // of the column beside it
     if (rules.some(rule => rule.y0 > last.base && rule.y1 < line.base && overlapOf(rule, line) > 0)) break
     const isFull = Math.abs(line.x0 - last.x0) < 2 && Math.abs(line.x1 - last.x1) < 2 // formulas have gaps too
-    const isCode = codeFonts.has(line.font) && !codeFonts.has(first.font)
-    if (isCode && !isFull && line.base > last.base) break // a listing under it
+    const isCode = type.codeFonts.has(line.font) && !type.codeFonts.has(first.font)
+    // A listing under it stands apart from its lines, or is longer than the last.
+    const isNext = line.base - last.base < 1.27 * last.size && line.x1 < last.x1 + 3
+    if (isCode && !isFull && !isNext && line.base > last.base) break
     if (isAgain) {
       own.push(line)
       last = line
       continue
     }
     // Words of another size are what follows it closely: running text, or the head of its table.
-    if (label || (line.base > last.y1 && Math.abs(line.size - last.size) > 0.08 * last.size)) break
+    if (label || (line.base > last.y1 && Math.abs(line.size - last.size) > (isNext ? 0.15 : 0.08) * last.size)) break
     const row = later.filter(
       other =>
         Math.abs(other.base - line.base) <= 1 &&

@@ -10,6 +10,8 @@ import { codeFonts, type PdfTextLine, textAt } from './text-lines'
 // Outside a browser the PDF reader comes in another build.
 vi.mock('pdfjs-dist', () => import('pdfjs-dist/legacy/build/pdf.mjs'))
 
+const type = { bodySize: 10, textFonts: new Set(['']), codeFonts: new Set<string>() }
+
 test.each([
   ['Fig 3. Results', 'Fig. 3'],
   ['Extended  Data Fig. 4 | More', 'Extended Data Fig. 4'],
@@ -47,19 +49,28 @@ test.each([
   ['図 15.ships フォルダ', '図 15'],
   ['ตารางที่ ๑.๓: เรือ', 'ตารางที่ ๑.๓'],
 ])('the line "%s" is the caption of %s', (text, label) => {
-  expect(findCaptions([textAt(text, { x0: 0, x1: 100 }, 50, 10)], 10, [])[0]?.label).toBe(label)
+  expect(findCaptions([textAt(text, { x0: 0, x1: 100 }, 50, 10)], [], type)[0]?.label).toBe(label)
+})
+
+test.each([
+  [10, '', []],
+  [10, 'bold', ['Table 2']],
+  [8, '', ['Table 2']],
+])('"Table 2 de novo ships" is no caption where it is set like the text: %d points %s', (size, font, labels) => {
+  const line = textAt('Table 2 de novo ships', { x0: 0, x1: 100 }, 50, size, font)
+  expect(findCaptions([line], [], type).map(({ label }) => label)).toEqual(labels)
 })
 
 test.each(['Figure 7.2', 'Table 2.2.1.2.1.2-1'])('the words of a caption may stand apart from "%s"', text => {
   const label = textAt(text, { x0: 100, x1: 140 }, 50, 9)
   const rest = [50, 61].map(base => textAt('Ships and tugs', { x0: 165, x1: 400 }, base, 9))
-  expect(findCaptions([label, ...rest], 10, [])[0]?.text).toBe(`${text} Ships and tugs Ships and tugs`)
+  expect(findCaptions([label, ...rest], [], type)[0]?.text).toBe(`${text} Ships and tugs Ships and tugs`)
 })
 
 test('neither the names of columns over the first rule nor the text beside a caption are its next line', () => {
   const rule = { x0: 80, x1: 320, y0: 65, y1: 65.5 }
   const caption = (x0: number, ...next: PdfTextLine[]) =>
-    findCaptions([textAt('Table 1: Ships', { x0, x1: 300 }, 50, 9), ...next], 10, [rule])[0]?.text
+    findCaptions([textAt('Table 1: Ships', { x0, x1: 300 }, 50, 9), ...next], [rule], type)[0]?.text
   expect(caption(140, textAt('Name Tons', { x0: 84, x1: 190 }, 61, 9))).toBe('Table 1: Ships')
   const text = [50, 61].map(base => textAt('The keepers counted', { x0: 20, x1: 170 }, base, 9, 'text'))
   expect(caption(180, ...text, textAt('and tugs', { x0: 180, x1: 220 }, 61, 9))).toBe('Table 1: Ships and tugs')
@@ -67,7 +78,7 @@ test('neither the names of columns over the first rule nor the text beside a cap
 
 test('a caption may come again in a second language, a little further down', () => {
   const lines = ['图 2.2 船', 'Fig. 2.2 Ships'].map((text, i) => textAt(text, { x0: 100, x1: 180 }, 50 + 22 * i, 10))
-  expect(findCaptions(lines, 10, []).map(({ label }) => label)).toEqual(['图 2.2'])
+  expect(findCaptions(lines, [], type).map(({ label }) => label)).toEqual(['图 2.2'])
 })
 
 // Places are in points from the top left, as in the answers.
@@ -503,7 +514,8 @@ test('a paper in another script has code, too', () => {
   const lines = (text: string, font: string) =>
     Array.from({ length: 6 }, (_, i) => textAt(text, { x0: 0, x1: 6 * text.length }, 12 * i, 10, font))
   const paper = lines('모든 배를 세는 등대지기는 날마다 그 수를 적는다', 'text')
-  expect([...codeFonts([...paper, ...lines('count(ship.tons)', 'code')])]).toEqual(['code'])
+  const code = [...lines('count(ship.tons)', 'code'), ...lines('if ( ship . tons ) {', 'monospace 2').slice(0, 1)]
+  expect([...codeFonts([...paper, ...code])]).toEqual(['code', 'monospace 2'])
 })
 
 test('a diagram keeps all its parts and the names at its edges, whatever stands in the column beside it', async () => {

@@ -14,8 +14,7 @@ function ruledRest(area: Area, page: Page, other: Page, step: number): Piece | u
   const goesOn = (one: Area, from: Area) => (step > 0 ? one.y0 > from.y1 + 2 : one.y1 < from.y0 - 2)
   if (besidesNotes(page).some(one => goesOn(one, area))) return undefined
   const isTold = (step > 0 ? page : other).lines.some(isContinuing)
-  const edge = other.pieces
-    .filter(({ drawn }) => drawn)
+  const edge = withColumns(other.pieces.filter(({ drawn }) => drawn))
     .sort((a, b) => step * (a.y0 - b.y0))
     // In a book, left and right pages have other margins.
     .find(piece => isTold || Math.abs(widthOf(piece) - widthOf(area)) < 8)
@@ -40,6 +39,14 @@ function rowsBefore(area: Area, page: Page, before: Page): Piece | undefined {
   if (!last || !hasRow(rows) || last.y1 < 0.8 * before.h || [...before.borders].some(({ y1 }) => y1 > last.y1))
     return undefined
   return { ...last, ...around(rows) }
+}
+
+/** Each column may have a ground of its own. */
+function withColumns(drawn: readonly Piece[]): Piece[] {
+  return drawn.map(piece => {
+    const columns = drawn.filter(({ y0, y1 }) => Math.abs(y0 - piece.y0) < 1 && Math.abs(y1 - piece.y1) < 1)
+    return { ...piece, ...around(columns), lines: columns.flatMap(({ lines }) => lines) }
+  })
 }
 
 /** The names of the columns may stand over the first rule. */

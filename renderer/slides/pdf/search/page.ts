@@ -6,13 +6,11 @@ import { type Caption, findCaptions } from './captions'
 import type { Drawing, PageContent } from './drawings'
 import { findFurniture } from './furniture'
 import { findPieces, type Piece } from './pieces'
-import { bodyTextSize, codeFonts, type PdfTextLine } from './text-lines'
+import { codeFonts, type PdfTextLine, type Type, typeOfText } from './text-lines'
 
-export interface Page extends PageContent {
+export interface Page extends PageContent, Type {
   /** Words across the page, such as "Draft". */
   stamps: Area[]
-  bodySize: number
-  codeFonts: ReadonlySet<string>
   plainFonts: ReadonlySet<string>
   columns: Span[]
   captions: Caption[]
@@ -21,20 +19,15 @@ export interface Page extends PageContent {
   pieces: Piece[]
 }
 
-interface Paper {
-  bodySize: number
-  codeFonts: ReadonlySet<string>
+interface Paper extends Type {
   /** Those of pages without figures. */
   plainFonts: ReadonlySet<string>
   isFurniture: ReturnType<typeof findFurniture>
 }
 
 /** `goesOn`: a table of the page before or after may go on here, without a caption. */
-export function readPage(
-  content: PageContent,
-  { bodySize, codeFonts, plainFonts, isFurniture }: Paper,
-  goesOn = false,
-): Page {
+export function readPage(content: PageContent, { isFurniture, ...paper }: Paper, goesOn = false): Page {
+  const { bodySize, codeFonts } = paper
   const lines = content.lines.filter(line => !isFurniture(line, content))
   const columns = findTextColumns({ ...content, lines }, bodySize)
   const ruled = content.drawings.filter(drawing => !isFurniture(drawing, content))
@@ -46,7 +39,7 @@ export function readPage(
     words =>
       !stamps.includes(words) && (content.w < content.h || (words.x0 > 0.1 * content.w && words.x1 < 0.9 * content.w)),
   )
-  const captions = findCaptions(lines, bodySize, drawings, codeFonts)
+  const captions = findCaptions(lines, drawings, paper)
   const text = {
     ...content,
     lines,
@@ -65,7 +58,7 @@ export function readPage(
   const pieces = findPieces({ ...text, borders, captionLines, bodySize })
   // What stands in a picture or a frame is no running text.
   for (const { drawn, lines } of pieces) for (const line of lines) if (drawn) borders.delete(line)
-  return { ...text, stamps, bodySize, codeFonts, plainFonts, columns, captions, borders, pieces }
+  return { ...text, ...paper, stamps, columns, captions, borders, pieces }
 }
 
 /** A box behind a caption, and behind more than that, is no part of a picture. */
@@ -87,15 +80,17 @@ export function readPaper(texts: readonly PageContent[]): Paper {
   // Slides say the same at their edges again and again.
   const isDeck = texts.every(({ w, h }) => w > h)
   const said = isDeck ? [...new Map(lines.map(line => [line.text, line])).values()] : lines
-  const bodySize = bodyTextSize(said.filter(({ font }) => !code.has(font))) // a manual may hold its program
-  const plain = texts.filter(text => !hasCaptions(text, { bodySize }))
-  return {
-    bodySize,
+  const type = {
+    ...typeOfText(said.filter(({ font }) => !code.has(font))), // a manual may hold its program
     codeFonts: code,
+  }
+  const plain = texts.filter(text => !hasCaptions(text, type))
+  return {
+    ...type,
     plainFonts: new Set(plain.flatMap(text => text.lines.map(({ font }) => font))),
     isFurniture: findFurniture(texts),
   }
 }
 
-export const hasCaptions = ({ lines, drawings }: PageContent, { bodySize }: Pick<Paper, 'bodySize'>) =>
-  findCaptions(lines, bodySize, drawings).length > 0
+export const hasCaptions = ({ lines, drawings }: PageContent, type: Type) =>
+  findCaptions(lines, drawings, type).length > 0

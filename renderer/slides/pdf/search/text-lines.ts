@@ -7,7 +7,7 @@ export interface PdfTextLine extends Area {
   text: string
   base: number
   size: number
-  /** The font of most of it, by the name that the reader gives it. */
+  /** The font of most of it: its family and the name that the reader gives it. */
   font: string
   /** How many of its gaps are wider than those between words. */
   wideGaps: number
@@ -24,7 +24,7 @@ export interface PageText extends Size {
 
 /** The text of a page, as it is read: a page whose text runs up or down is turned first. */
 export async function pdfPageText(page: PDFPageProxy): Promise<PageText> {
-  const { items } = await page.getTextContent()
+  const { items, styles } = await page.getTextContent()
   const texts = items.flatMap(item => ('str' in item && item.str.trim() ? item : []))
   const rotation = rotationOf(texts, page.rotate)
   const viewport = page.getViewport({ scale: 1, rotation })
@@ -36,8 +36,9 @@ export async function pdfPageText(page: PDFPageProxy): Promise<PageText> {
     if (height === 0 || along === 0) continue
     const scale = scaleOf(width / str.length / height)
     const size = height * scale
+    const font = `${styles[fontName]?.fontFamily} ${fontName}`
     if (Math.abs(b) <= 0.01 * size && a > 0)
-      pieces.push(textAt(withWholeCharacters(str), { x0: x, x1: x + width }, base, size, fontName))
+      pieces.push(textAt(withWholeCharacters(str), { x0: x, x1: x + width }, base, size, font))
     else
       turned.push(
         areaAround(
@@ -164,29 +165,43 @@ export function isTableRow(...lines: PdfTextLine[]): boolean {
 /** A Chinese character takes the room of two letters. */
 export const lengthOf = ({ text }: PdfTextLine) => text.replace(/[\u3000-\u9fff\uff00-\uffef]/g, '..').length
 
-/** The size in which most characters are set. */
-export function bodyTextSize(lines: readonly PdfTextLine[]): number {
-  const characters = new Map<number, number>()
+/** What a paper is set in. */
+export interface Type {
+  bodySize: number
+  /** Those of its sentences. */
+  textFonts: ReadonlySet<string>
+  codeFonts: ReadonlySet<string>
+}
+
+/** The size in which most characters are set, and in which fonts. */
+export function typeOfText(lines: readonly PdfTextLine[]): Pick<Type, 'bodySize' | 'textFonts'> {
+  const sizes = new Map<number, { size: number; length: number; fonts: Map<string, number> }>()
   for (const line of lines) {
     if (!/\p{L}/u.test(line.text)) continue // some programs draw a curve with dots
     const size = Math.round(line.size * 2) / 2
-    characters.set(size, (characters.get(size) ?? 0) + lengthOf(line))
+    const known = sizes.get(size) ?? { size, length: 0, fonts: new Map() }
+    known.length += lengthOf(line)
+    known.fonts.set(line.font, (known.fonts.get(line.font) ?? 0) + lengthOf(line))
+    sizes.set(size, known)
   }
-  return [...characters].toSorted(([, a], [, b]) => b - a)[0]?.[0] ?? 10
+  const [most] = [...sizes.values()].sort((a, b) => b.length - a.length)
+  const often = [...(most?.fonts ?? [])].filter(([, length]) => length > 0.05 * (most?.length ?? 0))
+  return { bodySize: most?.size ?? 10, textFonts: new Set(often.map(([font]) => font)) }
 }
 
 /** Fonts whose letters are all equally wide: a paper sets its code in them. None when the paper itself is set so. */
 export function codeFonts(lines: readonly PdfTextLine[]): Set<string> {
-  const widths = new Map<string, number[]>()
-  for (const { font, size, text, x0, x1 } of lines) {
-    if (text.length < 10 || /[^\0-\u024f]/.test(text)) continue
-    widths.set(font, [...(widths.get(font) ?? []), (x1 - x0) / text.length / size])
-  }
-  const fixed = [...widths].filter(([, all]) => {
-    const usual = all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? 0
-    return all.length > 2 && all.filter(width => Math.abs(width - usual) < 0.01 * usual).length > 0.6 * all.length
+  const long = lines.filter(({ text }) => text.length >= 10)
+  const fixed = [...new Set(long.map(({ font }) => font))].filter(font => {
+    const own = long.filter(line => line.font === font)
+    const latin = own.filter(({ text }) => !/[^\0-\u024f]/.test(text)) // all Chinese characters are equally wide
+    if (font.startsWith('monospace') && latin.length > 0.5 * own.length) return true
+    const widths = latin.map(({ size, text, x0, x1 }) => (x1 - x0) / text.length / size).sort((a, b) => a - b)
+    const usual = widths[Math.floor(widths.length / 2)] ?? 0
+    const alike = widths.filter(width => Math.abs(width - usual) < 0.01 * usual)
+    return widths.length > 2 && alike.length > 0.6 * widths.length
   })
-  const fonts = new Set(fixed.map(([font]) => font))
+  const fonts = new Set(fixed)
   const lengthOfAll = (some: readonly PdfTextLine[]) => some.reduce((sum, line) => sum + lengthOf(line), 0)
   return lengthOfAll(lines.filter(({ font }) => fonts.has(font))) > 0.7 * lengthOfAll(lines) ? new Set() : fonts
 }
