@@ -145,7 +145,7 @@ function drawnOver(
   }
 }
 
-const noteWord = /^(?:Notes?|Sources?|Anmerkung|Quelle|Nota|Fuente|Fonte)\s*[.:—–]/i
+const noteWord = /^(?:(?:Notes?|Sources?|Anmerkung|Quelle|Nota|Fuente|Fonte)\s*[.:—–]|[*†‡])/i
 
 /** A note may be set like the text around it, or a little smaller. */
 function withNote(table: Area, { lines, borders, captions, bodySize }: Page): Area {
@@ -157,7 +157,7 @@ function withNote(table: Area, { lines, borders, captions, bodySize }: Page): Ar
     const gap = ((note.at(-1) ?? table).y0 - line.y1) / line.size
     if (gap < -0.5) continue
     const isSmall = borders.has(line) && line.size < 0.95 * bodySize
-    const reach = note.length > 0 ? 0.5 : noteWord.test(line.text) ? 1 : isSmall ? 0.7 : Number.NEGATIVE_INFINITY
+    const reach = note.length > 0 ? 0.5 : noteWord.test(line.text) ? 1.5 : isSmall ? 0.7 : Number.NEGATIVE_INFINITY
     if (gap > reach) break
     note.push(line)
   }

@@ -261,10 +261,14 @@ test('a table may draw its rules in parts and only under some cells, and keeps t
     ...[rule(180, 300, top + 38), rule(180, 300, top + 54), rule(60, 300, top + 70)],
   ]
   const note = [words('1', 62, 178, 6), words('Not counted in winter', 67, 182)]
-  const page = [...table(100), ...note, ...table(210), paragraph(50, 320, 10)]
+  const asText = [
+    words('*1 The keepers counted every ship that passed the light', 60, 300),
+    words('at night.', 60, 312),
+  ]
+  const page = [...table(100), ...note, ...table(210), ...asText, paragraph(50, 340, 10)]
   expect((await find(page.join(' '))).figures).toEqual([
     ['Table 100', 57, 104, 303, 186],
-    ['Table 210', 57, 214, 303, 282],
+    ['Table 210', 57, 214, 310, 316],
   ])
 })
 
