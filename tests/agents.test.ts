@@ -82,8 +82,7 @@ test('a teammate is written to and interrupted from the panel, and goes on after
   )
   await expect.poll(() => standing('ann')).toBe('Idle')
   await program.page.keyboard.press('Control+t')
-  // News of the teammate may come after the answer, and the practice model then goes on with its script once more.
-  await find('.team-task', 'Read it all').first().waitFor()
+  await find('.team-task', 'Read it all').waitFor()
 
   const tell = async (text: string) => {
     await button('Message it').click()
@@ -101,8 +100,7 @@ test('a teammate is written to and interrupted from the panel, and goes on after
   await find('.conv-open').first().click()
   await expect.poll(() => standing('ann')).not.toBe('Working')
   await say(program.page, `${call('send_message', { to: 'ann', message: 'Where are you?' })} #then #say Sent.`)
-  await find('.msg-assistant:not(.live)', 'Sent.').waitFor()
-  await card('Reads').last().locator('.tool-head').click()
+  await card('Reads').nth(1).locator('.tool-head').click()
   await find('.agent-report', 'Nearly through.').waitFor()
   const asked = service.requests.map(({ body }) => JSON.stringify(body.messages.slice(1)))
   expect(asked).toContainEqual(expect.stringMatching(/"Ready\.".*Go on.*Where are you/))

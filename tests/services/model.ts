@@ -1,4 +1,5 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
+import { deliversNews } from '../../main/chat/state/turn-texts'
 import type { ProviderMessage } from '../../shared/chat'
 import type { ProviderEntry } from '../../shared/providers'
 import { sentNotePattern } from '../../shared/sent-note'
@@ -154,8 +155,11 @@ export function nextActs(request: ChatBody, answer: (asked: string, request: Cha
   const scripted = stream || asked.startsWith('#') ? scriptIn(asked) : null
   const check = checks.find(([question]) => question.test(asked))?.[1]
   const steps = scripted ?? scriptIn(check ?? answer(asked, request)) ?? []
-  const answered = messages.slice(from + 1).filter(message => message.role === 'assistant').length
-  return steps[answered] ?? [{ word: 'say', text: 'Done.' }]
+  const since = messages.slice(from + 1)
+  // A turn that news begins is sent the one before as a single answer, however many steps of the script that played.
+  const isOver = since.some(message => message.role === 'user' && deliversNews(wordsOf(message)))
+  const answered = since.filter(message => message.role === 'assistant').length
+  return (isOver ? undefined : steps[answered]) ?? [{ word: 'say', text: 'Done.' }]
 }
 
 /** What the user typed, without the notes and the files' texts that the program adds around it. */
