@@ -1,9 +1,9 @@
-import { spawn } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { App, AppEvents, AppWindow } from './api'
 import { closeBrowser, type RunningBrowser } from './browser/launch'
 import { Emitter, heldEvent } from './emitter'
 import { makeWayForNextCopy, onSecondStart } from './system/single-copy'
+import { startOrTell } from './system/start-or-tell'
 
 interface AppServices {
   browser(): RunningBrowser
@@ -43,7 +43,7 @@ export class RunningApp extends Emitter<AppEvents> implements App {
   }
 
   startProgram(path: string, args: string[], o: { hidden?: boolean } = {}): void {
-    spawn(path, args, { detached: true, stdio: 'ignore', windowsHide: o.hidden })
+    startOrTell(path, args, { detached: true, stdio: 'ignore', windowsHide: o.hidden })
       .on('error', () => {}) // a program that has gone in the meantime
       .unref()
   }

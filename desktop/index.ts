@@ -27,6 +27,7 @@ export type * from './hands/protocol'
 export { facts } from './system/facts'
 export { MissingProgram } from './system/programs'
 export { claimSingleCopy } from './system/single-copy'
+export { startOrTell } from './system/start-or-tell'
 
 const system = { linux, darwin, win32 }[facts.platform]
 /** The same dialogs as the platform's, for a program that could not start the platform. */

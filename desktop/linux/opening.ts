@@ -1,6 +1,6 @@
-import { spawn } from 'node:child_process'
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { startOrTell } from '../system/start-or-tell'
 import type { Bus, Remote } from './bus'
 
 const fileManager: Remote = {
@@ -13,9 +13,9 @@ const patience = 5000
 /** Hands a file, folder or address to the program that the user has for it. Answers what went wrong, or "". */
 export function open(target: string): Promise<string> {
   return new Promise(resolve => {
-    const opener = spawn('xdg-open', [target], { detached: true, stdio: ['ignore', 'ignore', 'pipe'] })
+    const opener = startOrTell('xdg-open', [target], { detached: true, stdio: ['ignore', 'ignore', 'pipe'] })
     let errors = ''
-    opener.stderr.on('data', piece => {
+    opener.stderr?.on('data', piece => {
       errors += piece
     })
     opener.on('error', error => resolve(error.message))

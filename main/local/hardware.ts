@@ -1,7 +1,6 @@
-import { execFile } from 'node:child_process'
 import { cpus, totalmem } from 'node:os'
 import type { GraphicsCard, HardwareInfo } from '../../shared/models/local-models'
-import { programPath } from '../shell'
+import { runToEnd } from '../shell'
 
 /** Runs a program without a shell. Whatever goes wrong gives an empty text. */
 export type Probe = (program: string, args: string[], timeoutMs: number) => Promise<string>
@@ -30,12 +29,10 @@ export async function detectHardware(gpu: () => Promise<string>): Promise<Hardwa
   )
 }
 
-const probe: Probe = (program, args, timeout) =>
-  new Promise(resolve => {
-    execFile(programPath(program), args, { timeout, maxBuffer: 1024 ** 2, windowsHide: true }, (error, output) =>
-      resolve(error ? '' : output),
-    )
-  })
+const probe: Probe = async (program, args, timeoutMs) => {
+  const { code, out } = await runToEnd(program, args, { timeoutMs })
+  return code === 0 ? out.toString() : ''
+}
 
 export async function measureHardware(computer: Computer, run: Probe): Promise<HardwareInfo> {
   const { platform, ramMB } = computer

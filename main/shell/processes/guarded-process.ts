@@ -1,5 +1,5 @@
-import { ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
-import { holdProcess } from '../../../desktop'
+import type { ChildProcess, SpawnOptions } from 'node:child_process'
+import { holdProcess, startOrTell } from '../../../desktop'
 import { endSessions, rememberSession } from './process-sessions'
 import { programPath } from './program-path'
 
@@ -23,17 +23,6 @@ export function spawnGuarded(command: string, args: readonly string[], options: 
   return child
 }
 
-/** Node tells of a missing program by an event, but throws for most other reasons. */
-function startOrTell(path: string, args: readonly string[], options: SpawnOptions): ChildProcess {
-  try {
-    return spawn(path, args, options)
-  } catch (error) {
-    const never = new ChildProcess()
-    setImmediate(() => never.emit('error', error))
-    return never
-  }
-}
-
 /** Ends a guarded program and all it has started, which may outlive it. They get a second to clean up. Never fails. */
 export async function killProcessTree(child: ChildProcess): Promise<void> {
   const { pid } = child
@@ -43,7 +32,7 @@ export async function killProcessTree(child: ChildProcess): Promise<void> {
   if (hold) return hold.end()
   if (child.exitCode !== null || child.signalCode !== null) return // its number may be another program's by now
   await new Promise(resolve => {
-    const killer = spawn(programPath('taskkill'), ['/pid', String(pid), '/T', '/F'], {
+    const killer = startOrTell(programPath('taskkill'), ['/pid', String(pid), '/T', '/F'], {
       windowsHide: true,
       stdio: 'ignore',
     })

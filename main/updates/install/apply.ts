@@ -1,10 +1,11 @@
 /** The second process: it waits until the program has quit, swaps its archive, and takes back one that does not start. */
-import { spawn, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { constants, createReadStream, existsSync, rmSync } from 'node:fs'
 import { open, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { startOrTell } from '../../../desktop'
 import { shape } from '../../../shared/shape'
 import { messageOf } from '../../../shared/values'
 import { digestOfFile, log, readJsonFile, writeFileAtomic } from '../../shell'
@@ -58,7 +59,8 @@ export async function applyOrder(orderFile: string, patience = usualPatience): P
     log('apply: could not say what was done', error)
   }
   if (relaunch) {
-    const child = spawn(exe, [...exeArgs, ...(hidden ? ['--tavrin-hidden'] : [])], { detached: true, stdio: 'ignore' })
+    const again = [...exeArgs, ...(hidden ? ['--tavrin-hidden'] : [])]
+    const child = startOrTell(exe, again, { detached: true, stdio: 'ignore' })
     await once(child, 'spawn').catch(error => log('apply: could not open Tavrin again', error))
   }
   return 0

@@ -1,5 +1,6 @@
-import { execFile } from 'node:child_process'
+import { type ExecFileException, execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
+import { promisify } from 'node:util'
 import { programPath } from '../../shell'
 
 interface GitResult {
@@ -15,12 +16,14 @@ interface GitResult {
 const mostOutput = 8 * 1024 * 1024
 
 /** Runs git in a folder. Never throws. */
-export function runGit(args: string[], cwd: string, timeoutMs = 30_000): Promise<GitResult> {
-  return new Promise(resolve => {
+export async function runGit(args: string[], cwd: string, timeoutMs = 30_000): Promise<GitResult> {
+  try {
     const options = { cwd, timeout: timeoutMs, maxBuffer: mostOutput, windowsHide: true }
-    execFile(programPath('git'), args, options, (error, out, errors) => {
-      const missing = error?.code === 'ENOENT' && existsSync(cwd) // a folder that is gone fails in the same way
-      resolve({ ok: !error, out, err: errors || error?.message || '', missing })
-    })
-  })
+    const { stdout, stderr } = await promisify(execFile)(programPath('git'), args, options)
+    return { ok: true, out: stdout, err: stderr, missing: false }
+  } catch (error) {
+    const { code, stdout = '', stderr, message } = error as ExecFileException
+    const missing = code === 'ENOENT' && existsSync(cwd) // a folder that is gone fails in the same way
+    return { ok: false, out: stdout, err: stderr || message, missing }
+  }
 }

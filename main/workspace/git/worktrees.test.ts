@@ -44,9 +44,9 @@ test.skipIf(lacks.git)(
   'agents get worktrees of their own, and leave none behind when they change nothing',
   async () => {
     const { space, git } = repository()
-    expect(await createWorktree(space.root, 'x', unasked)).toEqual({
-      error: `"${space.root}" is not inside a git repository`,
-    })
+    for (const place of [space.root, space.path('src/a.txt')]) {
+      expect(await createWorktree(place, 'x', unasked)).toEqual({ error: `"${place}" is not inside a git repository` })
+    }
     git('init', '-q')
     expect(await createWorktree(space.root, 'x', unasked)).toEqual({ error: 'the repository has no commits yet' })
     git('add', '.')
