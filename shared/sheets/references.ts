@@ -7,14 +7,18 @@ export interface RowMove {
   count: number
   /** There was nothing before, so that nothing moves. */
   isFree?: boolean
+  /** The new rows are made of those above, such as their sums: no range takes them in that they only touch. */
+  isApart?: boolean
 }
 
 /** Which new rows belong to a range, besides those within it: directly below its last row, or above its first, too. */
 export type TakesIn = 'below' | 'around' | undefined
 
 /** Null when all of it vanishes. */
-export function movedArea(area: Area, { at, count, isFree }: RowMove, takesIn?: TakesIn): Area | null {
+export function movedArea(area: Area, move: RowMove, asked?: TakesIn): Area | null {
+  const { at, count, isFree } = move
   const { top, bottom } = area
+  const takesIn = move.isApart ? undefined : asked
   if (count >= 0) {
     const grows = takesIn !== undefined && bottom === at - 1 && bottom > top
     if (isFree) return grows ? { ...area, bottom: bottom + count } : area

@@ -56,8 +56,9 @@ function sumsOf(name: string, table: string[][], separator: string, query: strin
 /** Years, dates and the numbers of accounts are no amounts. */
 const isName = (cell: string) => /^(?:(?:19|20)\d\d|\d{6,})$/.test(cell)
 
-const total = /^(?:(?:grand |sub-?)?totals?|sum|合计|总计|小计|共计)\s*[:：]?$/i
-const isTotal = (row: string[]) => total.test(row.find(cell => cell.trim())?.trim() ?? '')
+const total = /^(?:(?:grand |sub-?)?totals?|sum|all|year|averages?|mean|合计|总计|小计|共计|平均(?:值|数)?)\s*[:：]?$/i
+/** Whether a row is named after what it makes of the others. */
+export const isTotal = (row: readonly string[]) => total.test(row.find(cell => cell.trim())?.trim() ?? '')
 
 /** Whatever a row is called: where its amounts are the sums of those above, they must not count twice. */
 function withoutTotals(rows: readonly string[][], separator: string): string[][] {

@@ -152,6 +152,14 @@ test('rows come and go in the middle of a sheet, and all that speaks of them fol
   expect(errors).toEqual([])
 })
 
+test('averages below a list are no more of it, other new rows are', async () => {
+  const { edit, part } = await cashBook()
+  const { formulas } = await edit('All\t10', 'In\t4\n\nAverage\t=AVERAGE(B2:B6)\n中位数\t=MEDIAN(B2:B6)\nAll\t10')
+  expect(formulas.slice(-5)).toEqual(['C5+B6', 'B6/2', 'AVERAGE(B2:B6)', 'MEDIAN(B2:B6)', 'SUM(B2:B6)'])
+  expect(part('xl/charts/chart1.xml')).toContain('Cash&apos;!$B$2:$B$6<')
+  expect(part('xl/worksheets/sheet1.xml')).toMatch(/sqref="B2:B6".*B2&lt;0.*sqref="A2:A6"/)
+})
+
 test('where a program wrote zeros until Excel reckons, a change brings all results', async () => {
   const { file } = await writeWorkbook('Hours\tPay\n40\t=A2*10\n30\t=A3*10\nAll\t=SUM(B2:B3)')
   const part = file.names.find(name => name.includes('worksheets/')) ?? ''

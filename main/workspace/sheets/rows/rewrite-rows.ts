@@ -1,6 +1,8 @@
 import { escapeXml } from '../../../../shared/office/write-xml'
+import { areaOf, piecesOf } from '../../../../shared/sheets/formula'
 import { changeReferences, copiedFormula, movedArea } from '../../../../shared/sheets/references'
 import { linesBetween } from '../../../../shared/sheets/sheet-text'
+import { isTotal } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { makeRoom } from '../cells/fill-sheet'
@@ -48,7 +50,20 @@ export async function rewriteRows(
 
 const cellsOf = (text = '') => text.split('\t')
 const isNumber = (text: string) => /^[-+$£€¥￥]*[\d,.]+%?$/.test(text)
+const isBlank = (row: readonly string[]) => row.every(text => !text.trim())
 const isDigits = (text: string) => /^[\d\s+-]+$/.test(text)
+
+/** Whether a new row is made of those above it. `place`: its own, from 0. */
+function sumsUp(row: readonly string[], place: number): boolean {
+  const isOfOwnColumn = (text: string, column: number) =>
+    text.startsWith('=') &&
+    piecesOf(text.slice(1))?.some(piece => {
+      if (piece.kind !== 'area' || piece.sheet) return false
+      const { left, top, right, bottom } = areaOf(piece.cells)
+      return left <= column && column <= right && top < bottom && bottom < place
+    })
+  return isTotal(row) || (row.some(isOfOwnColumn) && !row.some(isNumber))
+}
 
 /** The rows of the sheet beside the lines that the model has read of them. */
 function textRows({ xml }: Sheet, old: readonly string[]): { row: Row; text: string }[] {
@@ -134,14 +149,16 @@ export class RowWriter {
     const twoAbove = above && this.rowAt(above.number - 1)
     const runsOn = this.columnsAlike(above, below)
     const alike = runsOn.length > 0 ? runsOn : this.columnsAlike(twoAbove, above)
-    this.take(
-      await moveRows(this.book, this.sheet, {
-        sheet: this.sheet.name,
-        at,
-        count: rows.length,
-        ...(isFree && { isFree }),
-      }),
-    )
+    const sums = rows.findIndex((row, i) => sumsUp(row, at + i))
+    /** So many are more of what stands above. */
+    const more = sums < 0 ? rows.length : rows.findLastIndex((row, i) => i < sums && !isBlank(row)) + 1
+    for (const move of [
+      { at, count: more },
+      { at: at + more, count: rows.length - more, isApart: true },
+    ]) {
+      if (move.count === 0) continue
+      this.take(await moveRows(this.book, this.sheet, { sheet: this.sheet.name, ...move, ...(isFree && { isFree }) }))
+    }
     const isFirst = above === this.sheet.xml.rows.find(({ cells }) => cells.length > 1)
     const like = below && (isFirst || this.likeness(below, rows[0]) > this.likeness(above, rows[0])) ? below : above
     const made = rows.map((texts, i) => {
@@ -157,9 +174,11 @@ export class RowWriter {
       this.change(row, [], texts)
       return row
     })
-    if (above) {
-      const filled = alike.filter(column => rows.every(texts => !texts[column] || isNumber(texts[column] ?? '')))
-      this.copyFormulas(filled, above, made)
+    if (above && more > 0) {
+      const filled = alike.filter(column =>
+        rows.slice(0, more).every(texts => !texts[column] || isNumber(texts[column] ?? '')),
+      )
+      this.copyFormulas(filled, above, made.slice(0, more))
       // A running balance goes through the new rows.
       if (below)
         this.copyFormulas(

@@ -1,5 +1,6 @@
 import { columnOf } from '../../../../shared/sheets/formula'
 import { CellError, compare, type Scalar } from '../../../../shared/sheets/values'
+import { isTotal } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 import { renewResults } from '../formulas/results'
@@ -7,8 +8,6 @@ import type { SheetPage } from '../rules'
 import { type Cell, isTextCell, type Row, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { RowWriter } from './rewrite-rows'
-
-const total = /^(?:(?:grand |sub-?)?totals?|sum|all|year|合计|总计|小计|共计)\s*[:：]?$/i
 
 /** Sorts a table, and takes out what stands in it twice. Its titles and a last row of sums stay where they are. */
 export async function tidyRows(book: WorkbookFile, sheet: Sheet, { sort, unique }: SheetPage): Promise<Set<Cell>> {
@@ -78,7 +77,7 @@ function dataRows({ xml }: Sheet, { strings }: WorkbookFile): Row[] {
   const found: Row[] = []
   for (const row of rows.slice(head + (hasHead ? 1 : 0))) {
     const [first] = filled(row)
-    const isSum = first && total.test(storedText(first, strings).trim())
+    const isSum = first && isTotal([storedText(first, strings)])
     if (!first || isSum || (found.length > 0 && row.number !== (found.at(-1)?.number ?? 0) + 1)) break
     found.push(row)
   }
