@@ -59,8 +59,9 @@ test('what a joined part speaks of is there', async () => {
   })
   const rich = file({
     ...root,
-    'word/d.xml': `<w:document ${w}><w:body><w:p><w:pPr><w:pStyle w:val="A"/></w:pPr></w:p><w:p> <w:pPr/> </w:p></w:body></w:document>`,
-    'word/_rels/d.xml.rels': links('footnotes', 'styles', 'numbering'),
+    'word/d.xml': `<w:document ${w}><w:body><w:p><w:pPr><w:pStyle w:val="A"/></w:pPr></w:p><w:p> <w:pPr/> </w:p><w:p><w:commentReference w:id="0"/></w:p></w:body></w:document>`,
+    'word/_rels/d.xml.rels': links('footnotes', 'styles', 'numbering', 'comments'),
+    'word/comments.xml': `<w:comments ${w}><w:comment w:id="0">Why?</w:comment></w:comments>`,
     'word/styles.xml': `<w:styles ${w}\nxmlns:w14="w14"><w:style w:styleId="A"><w14:glow/></w:style><w:style w:styleId="N" w:type="paragraph" w:default="1"/></w:styles>`,
     'word/numbering.xml': `<w:numbering ${w} xmlns:w15="w15"><w:abstractNum w:abstractNumId="0" w15:x="0"/><w:num w:numId="1"/></w:numbering>`,
     'word/footnotes.xml': `<w:footnotes ${w}><w:footnote w:id="1"><a r:embed="r0"/></w:footnote></w:footnotes>`,
@@ -75,6 +76,8 @@ test('what a joined part speaks of is there', async () => {
   expect(text('footnotes.xml')).toMatch(
     /<w:footnotes [^<>]*[^/]><w:footnote w:id="1"><a r:embed="d2r0"\/>.*<\/w:footnotes>$/s,
   )
+  expect(text('d2-comments.xml')).toMatch(/w:id="0">Why.*w:id="1">Why/s)
+  expect(text('d.xml')).toMatch(/<w:commentReference w:id="0"\/>.*<w:commentReference w:id="1"\/>/s)
   expect(text('_rels/footnotes.xml.rels')).toMatch(/Id="d2r0"[^<>]*Target="d2-image.xml"/)
   expect(text('d2-image.xml')).toBe('picture')
 })

@@ -5,8 +5,8 @@ import { type Link, OfficePackage, relationship } from '../../../shell/disk/offi
 
 /** Parts that belong to the file as a whole: the joined one has its own. */
 const ofTheFile =
-  /^(?:styles|stylesWithEffects|settings|webSettings|fontTable|theme|numbering|customXml|glossaryDocument|comments|people)/
-const notes = ['footnote', 'endnote'] as const
+  /^(?:styles|stylesWithEffects|settings|webSettings|fontTable|theme|numbering|customXml|glossaryDocument|comments\w|people)/
+const notes = ['footnote', 'endnote', 'comment'] as const
 const style = elementPattern('w:style')
 
 /** Word files as one, each on a new page, with its own styles, lists, pictures, heads and feet. */
@@ -50,12 +50,10 @@ class WordBody {
     added = await this.takeStyles(other, mark, await this.takeLists(other, added))
     added = await this.takeNotes(other, mark, added)
     added = await this.takeParts(other, mark, added)
-    added = added
-      .replace(/<w:comment(?:RangeStart|RangeEnd|Reference)\b[^<>]*>/g, '')
-      .replace(
-        /(<w:bookmark(?:Start|End)\b[^<>]*?w:id=")(\d+)/g,
-        (_, start, id) => start + (Number(id) + this.blocks.length),
-      )
+    added = added.replace(
+      /(<w:bookmark(?:Start|End)\b[^<>]*?w:id=")(\d+)/g,
+      (_, start, id) => start + (Number(id) + this.blocks.length),
+    )
     this.start = withPrefixes(this.start, other.start)
     const from = added.lastIndexOf('<w:sectPr')
     this.blocks = endSection(this.blocks, this.section) + this.withOwnEdges(added.slice(0, from), mark, true)
@@ -196,14 +194,18 @@ class WordBody {
     let moved = body
     for (const kind of notes) {
       const [part, from] = [this.partOf(`${kind}s`), other.partOf(`${kind}s`)]
+      const places = `<w:${kind}(?:Reference|Range)[^<>]*?`
+      if (!from) moved = moved.replace(new RegExp(`${places}/>`, 'g'), '') // of notes that somebody took out
       if (!part || !from) continue // without notes of its own, the file takes over the whole part
       const written = await other.file.text(from)
       const own = withPrefixes(await this.file.text(part), written)
-      const by = Math.max(0, ...[...own.matchAll(/\sw:id="(\d+)"/g)].map(([, id]) => Number(id)))
+      const by = Math.max(-1, ...[...own.matchAll(/\sw:id="(\d+)"/g)].map(([, id]) => Number(id))) + 1
       const move = (_: string, start: string, id: string) => start + (Number(id) + by)
       const theirs = written.match(elementPattern(`w:${kind}`)) ?? []
       const added = theirs.flatMap(note =>
-        /\sw:type="/.test(note.slice(0, note.indexOf('>'))) ? [] : note.replace(/(\sw:id=")(\d+)/, move),
+        /\sw:type="/.test(note.slice(0, note.indexOf('>')))
+          ? []
+          : note.replace(/\sw14:paraId="[^"]*"/g, '').replace(/(\sw:id=")(\d+)/, move),
       )
       const links = await other.file.linksOf(from)
       const inNotes = withMarkedLinks(added.join(''), links, mark)
@@ -213,7 +215,7 @@ class WordBody {
         undefined,
         [...(await this.file.linksOf(part)), ...(await this.taken(other, mark, links, part))],
       )
-      moved = moved.replace(new RegExp(`(<w:${kind}Reference\\b[^<>]*?w:id=")(\\d+)`, 'g'), move)
+      moved = moved.replace(new RegExp(`(${places}w:id=")(\\d+)`, 'g'), move)
     }
     return moved
   }
