@@ -81,6 +81,7 @@ test('a teammate is written to and interrupted from the panel, and goes on after
     `${start} #then ${call('task_create', { subject: 'Read it all', description: 'Every page' })} #then #say Team is up.`,
   )
   await expect.poll(() => standing('ann')).toBe('Idle')
+  await find('.msg-assistant:not(.live)', 'Team is up.').waitFor() // without a task, the key does nothing
   await program.page.keyboard.press('Control+t')
   await find('.team-task', 'Read it all').waitFor()
 
