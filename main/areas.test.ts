@@ -100,7 +100,7 @@ test('natural words bring the tool that they need, and plain questions none of t
     if (!isRight) wrong.push(`${need}: ${text}`)
   }
   expect(wrong).toEqual([])
-}, 120_000)
+})
 
 test('a wish in words that nobody foresaw still gets its tools, when the model asks for them', async () => {
   const { service, ask } = await openOnline()

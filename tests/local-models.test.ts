@@ -77,7 +77,7 @@ test('the engine installs although the program is killed again and again, answer
   await program.page.getByRole('img', { name: "Kilnor's model is loaded, ready to answer" }).waitFor()
   await program.stop()
   expect(isRunning(practice.told('server')[0]?.pid)).toBe(false)
-}, 180_000)
+})
 
 test('Ollama’s settings show what is on the graphics card, and free it', async () => {
   const ollama = await startOllama([{ name: 'small:8b' }])

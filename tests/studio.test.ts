@@ -60,4 +60,4 @@ test('a video is edited, compared with its original and taken back, and gets an 
   const joined = await work('Joined.', 'edit_video', { clips: [{ src: 'v3' }, { src: 'v1' }] })
   expect(joined.told).toMatch(/^Done: v4 — .*160×90, 0:03 \(2\.5 s\)/)
   await expect.poll(async () => (await playable()).at(-1)).toBe('160×90')
-}, 180_000)
+})

@@ -1,10 +1,10 @@
 import { execFile } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { endWine, hasWine, prepareWindows, windowsPath } from '../scripts/windows.mjs'
 import { settingsDefaults } from '../shared/settings'
 import { openDisplay } from './program/display'
@@ -63,16 +63,17 @@ test.runIf(hasWine())(
       await openNewestChat(program.page)
       await answerEndsWith(program.page, 'Ran.')
 
-      const mark = join(folder, `running-${process.pid}`)
+      const mark = `running-${process.pid}`
+      writeFileSync(join(folder, mark), 'It runs.')
       await say(
         program.page,
-        `#call run_command ${JSON.stringify({ command: `echo 1 > ${basename(mark)} & ping -n 300 127.0.0.1` })}`,
+        `#call run_command ${JSON.stringify({ command: `type ${mark} & ping -n 300 127.0.0.1` })}`,
         '#say Never.',
       )
       await allow()
-      await vi.waitUntil(() => existsSync(mark))
+      await program.page.locator('.thread').getByText('It runs.').waitFor() // then the program holds it
       await program.stop('SIGKILL')
-      await expect.poll(() => isRunning(basename(mark))).toBe(false)
+      await expect.poll(() => isRunning(mark)).toBe(false)
       program = await start()
       await openNewestChat(program.page)
       await program.page.locator('.thread').getByText('Ran.', { exact: true }).waitFor() // the cut answer may go on

@@ -43,7 +43,7 @@ export async function startWorkflows(options: TeamOptions & { staggerMs?: number
     /** Runs a main turn that starts a workflow, and answers the run once it has ended. */
     async run(...turn: Parameters<typeof team.results>): Promise<WorkflowRunDetail & { note: string }> {
       expect(await team.results(...turn)).toEqual([expect.stringMatching(/^Started the workflow/)])
-      await expect.poll(async () => (await runs()).at(-1)?.endedAt, { timeout: 110_000 }).toBeDefined()
+      await expect.poll(async () => (await runs()).at(-1)?.endedAt, { timeout: 290_000 }).toBeDefined()
       const notes = team.readNews()
       // A run that is quicker than its turn has been read by the model already.
       const note =

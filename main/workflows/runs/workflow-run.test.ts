@@ -182,7 +182,7 @@ test('a run has a thousand agents and no more', async () => {
   )
   expect(JSON.parse(run.result ?? '')).toEqual(['Error: this run has started 1000 agents, the most one run may'])
   expect(run.large).toBe(true)
-}, 120_000)
+})
 
 test('a failure is told with its place, and a long result with the way to its rest', async () => {
   const flows = await startWorkflows()

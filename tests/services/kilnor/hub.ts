@@ -66,7 +66,7 @@ async function serve(file: Buffer, { habits, asked }: Hub, incoming: IncomingMes
 
 async function pour(bytes: Buffer, reply: ServerResponse, { bytesPerSecond = Number.POSITIVE_INFINITY }: HubHabits) {
   const began = performance.now()
-  const piece = 256 * 1024
+  const piece = Math.min(256 * 1024, bytesPerSecond / 4)
   for (let at = 0; at < bytes.length && !reply.destroyed; at += piece) {
     const early = began + ((at + piece) / bytesPerSecond) * 1000 - performance.now()
     if (early > 0) await sleep(early)

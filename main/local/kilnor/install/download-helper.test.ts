@@ -159,11 +159,11 @@ describe.concurrent('the download helper', () => {
     const { expect } = context
     const { practice, hub, run, otherHub } = await prepare(context)
     const mirror = await otherHub()
-    hub.habits = { bytesPerSecond: mib / 8 }
+    hub.habits = { bytesPerSecond: mib / 32 }
     const slice = (start: number) => model.subarray(start, start + 5000)
     const tensor = (start: number) => ({ name: `t${start}`, start, bytes: 5000, sha: sha256(slice(start)) })
     practice.wishes.tensors = [7, 70_000].map(tensor)
-    const env = { TAVRIN_HF_MIRROR: `${mirror.origin}/` }
+    const env = { TAVRIN_HF_MIRROR: `${mirror.origin}/`, TAVRIN_KILNOR_PROBE_S: '1' }
     expect(await run(env)).toMatchObject({ code: 0, whole: true, parts: [], via: [{ name: mirror.host }] })
     expect(String(practice.told('tensors from'))).toContain(mirror.host)
     const tensors = join(practice.root, 'data/mtp')
