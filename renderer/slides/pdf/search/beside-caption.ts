@@ -268,7 +268,12 @@ function roomOver({ drawn, lines }: Piece, { kind }: Caption, { h, bodySize }: P
 function withSides(start: Area, caption: Caption, page: Page, taken: ReadonlySet<unknown>): Area {
   let box = start
   const limits = limitsOf(caption, page)
-  const rest = new Set(page.pieces.filter(({ id }) => !taken.has(id)))
+  // The rules of a table are as long as its rows. What stands beside them is a note in the margin.
+  const isRuled =
+    caption.kind === 'table' &&
+    page.pieces.some(piece => piece.isRuled && isMostlyIn(start, piece) && sharedPart(caption, piece) > 0.9)
+  const isOwn = ({ id, drawn }: Piece) => !taken.has(id) && (drawn || !isRuled)
+  const rest = new Set(page.pieces.filter(isOwn))
   const walls = [...page.borders, ...page.pieces.filter(({ id }) => taken.has(id))]
   const others = page.columns.filter(column => overlapOf(column, start) <= 0 && overlapOf(column, caption) <= 0)
   const middle = (area: Span) => Math.abs((area.x0 + area.x1 - caption.x0 - caption.x1) / 2)
@@ -280,7 +285,9 @@ function withSides(start: Area, caption: Caption, page: Page, taken: ReadonlySet
         continue
       if (others.some(column => overlapOf(column, piece) > 0.5 * widthOf(piece))) continue
       const wider = around([box, piece])
-      if (overlapOf(piece, box) < -60 && middle(wider) > middle(box)) continue // a panel far off, if the caption stands between
+      const isLevel = piece.isRuled && Math.abs(piece.y0 - box.y0) < 1 && Math.abs(piece.y1 - box.y1) < 1
+      // A panel far off, if the caption stands between.
+      if (overlapOf(piece, box) < -60 && !isLevel && middle(wider) > middle(box)) continue
       rest.delete(piece)
       if (wider.x0 < limits.x0 || wider.x1 > limits.x1 || wider.y1 > caption.y0 + 4) continue
       if (walls.some(line => overlapOf(line, wider) > 1 && line.y1 > wider.y0 + 1 && line.y0 < wider.y1 - 1)) continue

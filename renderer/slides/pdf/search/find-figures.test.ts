@@ -193,6 +193,18 @@ test('a table that goes on over the page is cut twice', async () => {
   expect(long.figures.map(([, , y0]) => y0)).toEqual([90, 92, 92])
 })
 
+test('the rules of a table tell how wide it is: a note in the margin beside it is no row, and it may be narrow', async () => {
+  const ruled = (x0: number, x1: number, top: number) => [0, 16, 58].map(down => rule(x0, x1, top + down)).join(' ')
+  const wide = [words('Table 1: Ships.', 130, 130), ruled(60, 300, 140), ...[152, 168, 180, 192].map(row)]
+  const narrow = [words('Table 2: Tons.', 130, 310), ruled(140, 200, 320)]
+  const tons = [332, 348, 360, 372].map(base => words('9000', 155, base)).join(' ')
+  const page = [paragraph(50, 60), ...wide, words('New', 15, 168, 8), paragraph(50, 240), ...narrow, tons]
+  expect((await find([...page, paragraph(50, 420)].join(' '))).figures).toEqual([
+    ['Table 1', 57, 138, 303, 200],
+    ['Table 2', 137, 318, 203, 380],
+  ])
+})
+
 test('a framed listing over a table of the same width, and the line between them, are no part of it', async () => {
   const framed = (top: number, bottom: number) =>
     [top, bottom].map(y => rule(60, 340, y)).join(' ') +

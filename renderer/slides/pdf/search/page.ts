@@ -55,7 +55,7 @@ export function readPage(content: PageContent, { isFurniture, ...paper }: Paper,
     goesOn || captions.some(({ kind }) => kind === 'table'),
   )
   const borders = new Set([...paragraphs, ...captionLines, ...(footnotes?.lines ?? [])])
-  const pieces = findPieces({ ...text, borders, captionLines, bodySize })
+  const pieces = findPieces({ ...text, borders, captionLines, columns, bodySize })
   // What stands in a picture or a frame is no running text.
   for (const { drawn, lines } of pieces) for (const line of lines) if (drawn) borders.delete(line)
   return { ...text, ...paper, stamps, columns, captions, borders, pieces }

@@ -1,5 +1,5 @@
 // What a page shows besides its running text, in pieces that belong together.
-import { type Area, around, heightOf, isMostlyIn, overlapOf, widthOf } from './boxes'
+import { type Area, around, heightOf, isMostlyIn, overlapOf, type Span, sharedPart, widthOf } from './boxes'
 import { namesTable } from './captions'
 import type { Drawing } from './drawings'
 import type { PageText, PdfTextLine } from './text-lines'
@@ -18,6 +18,7 @@ interface Content extends PageText {
   drawings: readonly Drawing[]
   borders: ReadonlySet<PdfTextLine>
   captionLines: ReadonlySet<PdfTextLine>
+  columns: readonly Span[]
   bodySize: number
 }
 
@@ -121,13 +122,16 @@ function joinedRules(rules: Area[]): Area[] {
 }
 
 const continues = (rule: Area, next: Area) =>
-  Math.abs(rule.y0 - next.y0) < 1 && Math.abs(rule.y1 - next.y1) < 1 && next.x0 - rule.x1 < 2 && next.x0 >= rule.x0 - 1
+  Math.abs(rule.y0 - next.y0) < 1 && Math.abs(rule.y1 - next.y1) < 1 && next.x0 - rule.x1 < 3 && next.x0 >= rule.x0 - 1
 
 /** What lies between rules of one length, such as a table. */
-function ruledBlocks(rules: Area[], { w, drawings, lines, borders, captionLines, bodySize }: Content): Area[] {
+function ruledBlocks(rules: Area[], { w, columns, drawings, lines, borders, captionLines, bodySize }: Content): Area[] {
   const blocks: Area[] = []
   const sides = drawings.filter(side => widthOf(side) < 3 && heightOf(side) > 3)
-  const rest = new Set(rules.filter(rule => widthOf(rule) > 0.12 * w))
+  /** Like the wires of a drawing, or the rules round a note in the margin. */
+  const isShort = (rule: Area) => widthOf(rule) < 0.12 * w
+  const isInText = (rule: Area) => columns.some(column => sharedPart(rule, column) > 0.9)
+  const rest = new Set(rules.filter(rule => widthOf(rule) > 0.08 * w && (!isShort(rule) || isInText(rule))))
   const isWithTable = [...captionLines].some(namesTable)
   for (const first of rest) {
     if (blocks.some(block => holds(block, first))) continue // under some cells only
@@ -137,8 +141,12 @@ function ruledBlocks(rules: Area[], { w, drawings, lines, borders, captionLines,
       if (rule.y0 <= block.y1 || Math.abs(rule.x0 - first.x0) > 3 || Math.abs(rule.x1 - first.x1) > 3) continue
       if (heightOf(rule) > 3 && rule.y0 - block.y1 > 1.5 * heightOf(rule)) break // the ground of every second row
       const between = lines.filter(
-        line => line.base > block.y1 && line.base < rule.y1 + 1 && overlapOf(line, first) > 0.3 * widthOf(line),
+        line =>
+          line.base > block.y1 &&
+          line.base < rule.y1 + 1 &&
+          overlapOf(line, first) > (captionLines.has(line) ? 0 : 0.3 * widthOf(line)),
       )
+      if (isShort(first) && (between.length === 0 || between.some(({ x0 }) => x0 < first.x0 - 5))) break
       if ((between.length === 0 || endsBox(block, rule)) && rule.y0 - block.y1 > 20) break
       if (isWithTable && between.some(line => isBetweenBoxes(line, block, rule))) break
       const isFirst = heightOf(block) === heightOf(first)
