@@ -57,6 +57,7 @@ test("the user's own Excel file gets new cells and rows, and all else in it stay
   const people = strFromU8(unzipSync(readFileSync(space.path('bills.xlsx')))['xl/c.xml'] ?? new Uint8Array())
   expect(people).toMatch(/"A2"><v>139<.*"B2" t="inlineStr"><is><t[^>]*>139<(?!.*"A3").*"A79"/s)
   expect((await edit('90.5', '91')).ok).toBe(false)
+  expect((await edit('\n\nAll', '\n=Costs!A1\nAll')).text).toContain('Costs')
   await edit('90.5\n\nAll', '90.5\nDec\t1\nJan\t2\nAll')
   const coloured = await edit('Bills ---', 'Bills ---\nA2:D6 if $B2>60 {bold}')
   expect(coloured.text).toContain('2 of 5 rows: Oct, Nov.')

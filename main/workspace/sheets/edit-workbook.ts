@@ -3,7 +3,7 @@ import type { OfficePackage } from '../../shell/disk/office-package'
 import { ToolInputError } from '../tool-failure'
 import { arrange, fillValues, notesOn } from './arrange'
 import { renameSheet } from './formulas/rename-sheet'
-import { renewResults, type Spot } from './formulas/results'
+import { refuseLostSheets, renewResults, type Spot } from './formulas/results'
 import { renewTitles } from './formulas/table-titles'
 import { rewriteRows } from './rows/rewrite-rows'
 import { tidyRows } from './rows/tidy-rows'
@@ -80,6 +80,7 @@ export class WorkbookText {
     for (const [sheet, wishes] of arranged) book.notes.push(...notesOn(wishes, sheet, reckoner))
     const added = next.filter(isNew).map(({ name, lines }) => `--- ${name} ---\n${lines.join('\n')}`)
     if (added.length > 0) await addTables(added.join('\n'), book)
+    refuseLostSheets(book, changed)
     return book.finish()
   }
 }

@@ -34,6 +34,8 @@ Name\tHours
 李雷\t-7.25`)
   const broken = await space.run('write_file', { path: 'b.xlsx', content: 'Sum\n=SUM(A1:A2' })
   expect(broken.text).toContain('=SUM(A1:A2')
+  const lost = await space.run('write_file', { path: 'b.xlsx', content: 'Sum\n=Costs!A1' })
+  expect(lost).toMatchObject({ ok: false, text: expect.stringMatching(/Costs.*Sheet1/) })
 })
 
 test('dates in the way of a country are dates where the column tells the way, and else the model hears of it', async () => {
@@ -78,7 +80,8 @@ test('formulas that lead out of the file stay text', async () => {
   ]
   const cells = ['5', '=IF(A1>1,10,0)', '=SUM(A1:A2)', '=SUM(A1:A1)', '=SUM(A1:XFD1048576)', `=${'a'.repeat(30_000)}`]
   const content = [...cells, ...live, ...text].map(cell => `"${cell.replaceAll('"', '""')}"`).join('\n')
-  expect((await space.run('write_file', { path: 'a.xlsx', content })).ok).toBe(true)
+  const others = "\n--- My 'own' sheet ---\n1\n--- Other ---\n2,1"
+  expect((await space.run('write_file', { path: 'a.xlsx', content: content + others })).ok).toBe(true)
   const sheet = strFromU8(unzipSync(readFileSync(space.path('a.xlsx')))['xl/worksheets/sheet1.xml'] ?? new Uint8Array())
   const formulas = [...sheet.matchAll(/<f>(.*?)<\/f>(?:<v>(.*?)<)?/g)].map(([, formula, value]) => [formula, value])
   expect(formulas).toEqual([
@@ -88,7 +91,7 @@ test('formulas that lead out of the file stay text', async () => {
       ['SUM(A1:A1)', '5'],
       ['SUM(A1:XFD1048576)', undefined],
     ],
-    ...live.map((formula, i) => [escapeXml(formula.slice(1)), ['There', 'mailto:5', 'There', '#REF!', 'IMAGE(5'][i]]),
+    ...live.map((formula, i) => [escapeXml(formula.slice(1)), ['There', 'mailto:5', 'There', '1', 'IMAGE(5'][i]]),
   ])
   expect(sheet.match(/<is>/g)).toHaveLength(text.length + 1)
 })

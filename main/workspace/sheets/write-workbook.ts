@@ -2,7 +2,7 @@ import { csvRows } from '../../../shared/tables/csv'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { arrange, fillValues, notesOn } from './arrange'
 import { fillSheet, fitColumns } from './cells/fill-sheet'
-import { renewResults } from './formulas/results'
+import { refuseLostSheets, renewResults } from './formulas/results'
 import { leadsOut } from './formulas/ways-out'
 import { tidyRows } from './rows/tidy-rows'
 import { type SheetWishes, takeRules } from './rules'
@@ -29,6 +29,11 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
   const spots = sheets.flatMap(({ name, xml }) =>
     xml.rows.flatMap(({ number, cells }) => cells.map(({ column }) => ({ sheet: name, column, row: number - 1 }))),
   )
+  for (const { xml } of sheets)
+    refuseLostSheets(
+      book,
+      xml.rows.flatMap(({ cells }) => cells),
+    )
   const reckoner = renewResults(book, spots)
   for (const [i, sheet] of sheets.entries()) {
     fitColumns(sheet, book)
@@ -72,9 +77,9 @@ export function freeName(title: string, taken: ReadonlySet<string>): string {
     title
       .replace(/[[\]:*?/\\]|^'|'$/g, ' ')
       .trim()
-      .slice(0, 28) || 'Sheet'
+      .slice(0, 31) || 'Sheet'
   let name = plain
-  for (let i = 2; taken.has(name.toLowerCase()); i++) name = `${plain} ${i}`
+  for (let i = 2; taken.has(name.toLowerCase()); i++) name = `${plain.slice(0, 28)} ${i}`
   return name
 }
 

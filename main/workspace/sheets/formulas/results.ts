@@ -4,6 +4,8 @@ import { type Area, areaOf, lastColumn, lastRow, piecesOf } from '../../../../sh
 import { Reckoner, type SheetCells } from '../../../../shared/sheets/reckon'
 import { copiedFormula } from '../../../../shared/sheets/references'
 import { CellError, type Scalar } from '../../../../shared/sheets/values'
+import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../tool-failure'
 import { type Cell, type Row, setType, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { withoutTableNames } from './table-names'
@@ -63,6 +65,20 @@ export function renewResults(book: WorkbookFile, changed: readonly Spot[]): Reck
     }
   }
   return reckoner
+}
+
+/** Excel takes a file for a damaged one where a formula names a sheet that isn't there. `cells`: those that were written. */
+export function refuseLostSheets({ sheets }: WorkbookFile, cells: Iterable<Cell>): void {
+  const known = sheets.map(({ name }) => name.toLowerCase())
+  for (const { inner } of cells) {
+    const [, formula = ''] = /<f\b[^>]*>([^<]*)/.exec(inner) ?? []
+    const pieces = formula.includes('!') ? piecesOf(decodeEntities(formula)) : null
+    const named = pieces?.flatMap(piece => ('sheet' in piece && piece.sheet?.split(':')) || []) // "Jan:Dec" are several
+    const lost = named?.find(name => !name.includes('[') && !known.includes(name.toLowerCase()))
+    if (lost === undefined) continue
+    const names = sheets.map(({ name }) => name).join(translate('、'))
+    throw new ToolInputError(translate('公式里的工作表 {0} 不存在。有：{1}', lost, names))
+  }
 }
 
 /** Many programs leave the results to Excel, and some write 0 until then. */
