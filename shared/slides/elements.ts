@@ -282,6 +282,8 @@ export interface ChartElement extends Photographed {
   zero?: string
   /** The language in whose way they are written. Default: English. */
   lang?: string
+  /** Their unit stands apart from them, as in "3 cm". */
+  isUnitApart?: boolean
 }
 
 export interface DrawElement extends Photographed {

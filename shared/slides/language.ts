@@ -63,6 +63,12 @@ export function numberLanguageIn(slides: readonly LaidSlide[]): string {
   return countOf(/\p{Script=Latin}/gu) > most ? latinLanguageIn(slides) : 'en-US'
 }
 
+/** The deck itself writes "3 cm", and not "3cm". */
+export function writesApart(unit: string, slides: readonly LaidSlide[]): boolean {
+  const words = wordsIn(slides).split(/[ \u00a0\u202f]/)
+  return words.some((word, i) => /\d$/.test(words[i - 1] ?? '') && word.replace(/[),.;:!?]+$/, '') === unit)
+}
+
 function wordsIn(slides: readonly LaidSlide[]): string {
   const texts = slides.flatMap(({ els, notes = '' }) => [
     notes,

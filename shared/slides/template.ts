@@ -121,6 +121,8 @@ export interface FrameBox extends Box {
   align?: Align
   anchor?: VerticalAlign
   face?: TemplateFaces
+  /** Of a slide's title: how far a long one may go beyond its box, upwards and downwards. */
+  spare?: { above: number; below: number }
   /** The template writes there itself, on every slide. */
   isFilled?: boolean
   /** None of the template's slides shows it there: what they draw may lie beneath. */

@@ -149,6 +149,22 @@ test('a title moves away from a line of the template; other words that one cross
   expect([heightOf(lined) > heightOf(plain), lined.warnings]).toEqual([true, []])
 })
 
+test('a long title takes a line more of the page, in even lines, and never the logo over it', async () => {
+  const long = 'Our nearest branch is two buses away for every fourth member'
+  const titleUnder = async (...drawn: string[]) => {
+    const template = templateOf(960, 540)
+    const places = [placeholder('title', [40, 40, 620, 40]), placeholder('body', [40, 110, 880, 380])]
+    template.layouts = [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }]
+    template.master.xml = sheet('sldMaster', [block([40, 84, 60, 3]), ...drawn])
+    const { texts } = await lay([{ ...points, title: long }], template)
+    const title = texts.find(({ name }) => name === 'Title')
+    return { y: title?.y ?? 0, size: title?.size ?? 0, words: runsText(title?.paras[0]?.runs ?? []) }
+  }
+  const [free, crowded] = [await titleUnder(), await titleUnder(block([40, 4, 620, 30]))]
+  expect([free.y < 34, free.size > 1.1 * crowded.size, crowded.y]).toEqual([true, true, 40])
+  expect(free.words).toMatch(/buses away\u00a0for/)
+})
+
 test('a word that is too long for its place is set smaller, and not broken', async () => {
   const label = 'Donaudampfschifffahrtsgesellschaft'
   const { texts } = await lay([{ layout: 'metrics', title: 'Numbers', metrics: Array(4).fill({ value: '1', label }) }])

@@ -8,6 +8,13 @@ export const baseSize = 12
 export interface DrawnChart extends ChartSpec {
   /** The language in whose way its numbers are written. */
   lang: string
+  /** The unit stands apart from its number. */
+  isUnitApart?: boolean
+}
+
+/** What follows a number. */
+export function unitBehind({ unit = '', isUnitApart }: DrawnChart): string {
+  return isUnitApart ? `\u00a0${unit}` : unit
 }
 
 export interface Words {

@@ -17,18 +17,19 @@ interface ChartLook {
   zero?: string
   /** The language in whose way its numbers are written. */
   lang?: string
+  isUnitApart?: boolean
 }
 
 export function chartSvg(
   chart: ChartSpec,
   theme: DeckTheme,
   { w, h }: Size,
-  { rtl, zoom = 1, zero, lang = 'en-US' }: ChartLook = {},
+  { rtl, zoom = 1, zero, lang = 'en-US', isUnitApart }: ChartLook = {},
 ): string {
   const size = { w: w / zoom, h: h / zoom }
   const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${size.w} ${size.h}` }
   const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style: 'display:block' }
-  const marks = marksOf({ ...chart, lang }, theme, size)
+  const marks = marksOf({ ...chart, lang, isUnitApart }, theme, size)
   const inDigits = (mark: string) => (zero ? mark.replace(/>[^<>]+<\/text>/g, words => withDigits(words, zero)) : mark)
   return tag('svg', { ...frame, ...look }, ...marks.map(inDigits))
 }

@@ -2,7 +2,15 @@ import type { Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { tag } from '../markup'
 import { labelWords, seriesColor } from './chart-colors'
-import { baseSize, chartText, type DrawnChart, fitWithEllipsis, formatChartNumber, widestOf } from './chart-text'
+import {
+  baseSize,
+  chartText,
+  type DrawnChart,
+  fitWithEllipsis,
+  formatChartNumber,
+  unitBehind,
+  widestOf,
+} from './chart-text'
 import { drawLegend, legendOf, legendPitch } from './legend'
 
 /** A ranking: label, bars and their values in a row, without axes. */
@@ -10,7 +18,7 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const fonts = theme.body.css
   const { labels, series, highlight } = chart
   const values = series.flatMap(one => labels.map((_, i) => one.values[i] ?? 0))
-  const written = (value: number) => formatChartNumber(value, chart.lang) + (chart.unit ?? '')
+  const written = (value: number) => formatChartNumber(value, chart.lang) + unitBehind(chart)
   const left = Math.min(0.36 * w, Math.max(widestOf(labels, fonts), 30) + 14)
   const longest = w - left - (Math.max(widestOf(values.map(written), fonts, baseSize, 600), 20) + 10)
   const largest = Math.max(1e-9, ...values.map(Math.abs))

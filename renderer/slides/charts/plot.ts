@@ -9,6 +9,7 @@ import {
   chartTextWidth,
   type DrawnChart,
   fitWithEllipsis,
+  unitBehind,
   widestOf,
   withAllDigits,
 } from './chart-text'
@@ -57,9 +58,12 @@ export function showsValues({ type, labels, series }: ChartSpec): boolean {
   return type === 'bar' && labels.length * series.length <= 16
 }
 
-/** A short unit stands behind every number of the axis, a long one once, in its title, as does "$m": nobody writes "6$m". */
+/**
+ * A short unit stands behind every number of the axis, a long one once, in its title, as do "$m" and "万元": nobody
+ * writes "6$m".
+ */
 export function shortUnit({ unit = '' }: ChartSpec): string {
-  return unit.length <= 2 && !/^\p{Sc}./u.test(unit) ? unit : ''
+  return unit.length <= 2 && !/^(\p{Sc}.|\p{Script=Han}{2})/u.test(unit) ? unit : ''
 }
 
 /** All of the chart but the values themselves. */
@@ -88,7 +92,7 @@ function axisTitle(chart: ChartSpec): string {
 
 /** A tick with all its digits: rounded, 0.125 and 1002.5 would stand on the wrong lines. */
 function tickLabel(tick: number, chart: DrawnChart): string {
-  return withAllDigits(tick, chart.lang) + shortUnit(chart)
+  return withAllDigits(tick, chart.lang) + (shortUnit(chart) && unitBehind(chart))
 }
 
 function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {

@@ -1,7 +1,7 @@
 import { twoDecimals } from '../../../shared/slides/paths'
 import { tag } from '../markup'
 import { highlighted, labelWords, seriesColor } from './chart-colors'
-import { baseSize, chartText, chartTextWidth, formatChartNumber } from './chart-text'
+import { baseSize, chartText, chartTextWidth, formatChartNumber, unitBehind } from './chart-text'
 import { type Plot, shortUnit, showsValues, smallSize } from './plot'
 
 export function bars({ chart, theme, x: left, slot, yOf }: Plot): string[] {
@@ -70,7 +70,8 @@ function line(plot: Plot, values: number[], index: number, picked: boolean): str
 
 /** Over its point, but inside the picture however long the unit is. */
 function lastValue({ value, cx, cy }: Point, { chart, theme, width }: Plot): string {
-  const text = formatChartNumber(value, chart.lang) + (shortUnit(chart) || (chart.unit ? ` ${chart.unit}` : ''))
+  const text =
+    formatChartNumber(value, chart.lang) + (shortUnit(chart) ? unitBehind(chart) : chart.unit ? ` ${chart.unit}` : '')
   const most = width - chartTextWidth(text, theme.body.css, baseSize, 700) / 2
   return chartText(text, Math.min(cx, most), cy - 10, { fill: theme.accent, weight: 700, anchor: 'middle' })
 }

@@ -1,4 +1,4 @@
-import { colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import { channelsOf, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, hasChinese, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
@@ -49,7 +49,10 @@ function templateTheme(
   const [accent, accent2] = accents
   const lent = { background, text, accent, accent2 }
   // The page is the template's, whatever colour the deck would like.
-  const style = { ...lent, ...deck.style, background }
+  // Orange in a dark ground makes a brown panel.
+  const [red = 0, , blue = 0] = channelsOf(accent ?? text)
+  const surface = luminance(background) < 0.1 && red > blue ? mixColor(text, background, 0.12) : undefined
+  const style = { ...lent, surface, ...deck.style, background }
   const base = pickDeckTheme({ ...deck, style })
   const asFill = (color: string, i: number) => (color === accents[i] ? (fills[i] ?? color) : color)
   const own = [...[base.accent, base.accent2].map(asFill), ...fills.slice(2)]

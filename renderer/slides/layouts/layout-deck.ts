@@ -9,7 +9,7 @@ import type {
   TextPlace,
 } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
-import { numberLanguageIn } from '../../../shared/slides/language'
+import { numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
@@ -64,7 +64,11 @@ export function layoutDeck(
   m.done()
   if (template) evenTitles(result.slides)
   const lang = numberLanguageIn(result.slides)
-  for (const element of result.slides.flatMap(({ els }) => els)) if (element.t === 'chart') element.lang = lang
+  for (const element of result.slides.flatMap(({ els }) => els)) {
+    if (element.t !== 'chart') continue
+    const { unit } = element.chart
+    Object.assign(element, { lang, ...(unit && writesApart(unit, result.slides) && { isUnitApart: true }) })
+  }
   return result
 }
 

@@ -18,8 +18,9 @@ const inShapes = 1.4
 export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette): GroundColors {
   const background = ground.main(box)
   const text = clearest(texts, ground, box, forWords)
-  // Red on dark blue reaches the contrast, and yet nobody likes to read it.
-  const isDim = (accent: string) => luminance(background) < 0.1 && contrast(accent, background) < forWords
+  // Red on dark blue reaches the contrast, and yet nobody likes to read it. On dark grey it does well.
+  const least = chroma(background) < 30 ? forLargeWords : forWords
+  const isDim = (accent: string) => luminance(background) < 0.1 && contrast(accent, background) < least
   // What has the ground's own colour would come out as one pale tone of it.
   const others = accents.filter(accent => colorDistance(accent, background) > 60)
   const ordered = (others.length > 0 ? others : accents).toSorted(

@@ -5,6 +5,7 @@ import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { sum } from '../layouts/pieces/geometry'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
+import { evenest } from './even-lines'
 
 const headings = ['Title', 'Subtitle', 'Quote', 'Statement', 'Takeaway', 'Card Title', 'Column Title', 'Item']
 
@@ -54,32 +55,6 @@ function evenLines(
   }
 }
 
-/** Which phrases begin the further lines, so that these differ least in length. Nothing where one is too long. */
-function evenest(widths: number[], lines: number, most: number): number[] | undefined {
-  // For each phrase the best way to set all from there on, in one line, in two …
-  let ways = widths.map((_, i) => wayOf(sum(widths.slice(i)), most))
-  for (let count = 2; count <= lines; count++) {
-    const shorter = ways
-    ways = widths.map((_, i) => {
-      const tried = shorter.slice(i + 1).map((rest, j): Way => {
-        const next = i + 1 + j
-        const first = wayOf(sum(widths.slice(i, next)), most)
-        return { cost: first.cost + rest.cost, starts: [next, ...rest.starts] }
-      })
-      return tried.reduce((best, one) => (one.cost < best.cost ? one : best), { cost: Infinity, starts: [] })
-    })
-  }
-  const [best] = ways
-  return best && best.cost < Infinity ? best.starts : undefined
-}
-
-interface Way {
-  cost: number
-  starts: number[]
-}
-
-const wayOf = (width: number, most: number): Way => ({ cost: width > most ? Infinity : width ** 2, starts: [] })
-
 /** One or two characters that are alone on the last line take the words before them along. */
 function withoutRest(para: TextPara, text: TextElement, theme: DeckTheme, m: TextMeasurer): TextPara {
   const words = runsText(para.runs).trimEnd()
@@ -96,7 +71,7 @@ function withoutRest(para: TextPara, text: TextElement, theme: DeckTheme, m: Tex
   return Math.max(...counts(joined)) <= Math.max(...usual) ? joined : para
 }
 
-function linesIn(para: TextPara, text: TextElement, theme: DeckTheme, m: TextMeasurer): number {
+export function linesIn(para: TextPara, text: TextElement, theme: DeckTheme, m: TextMeasurer): number {
   return Math.round(m.text([{ ...para, before: 0 }], text.w, text).h / paragraphShape(para, text, theme).line)
 }
 

@@ -119,7 +119,7 @@ export class Ground {
   private besideCorner(box: Box, isClear: (strip: Box) => boolean, evenness: (part: Box) => number): Box | undefined {
     const depths = Array.from({ length: Math.floor((0.2 * box.w) / grain) }, (_, i) => i * grain)
     const last = depths.findLast(depth => !isClear(fromRight(box, depth)[0]))
-    const rest = last === undefined ? undefined : fromRight(box, last + grain + 8)[1]
+    const rest = last === undefined ? undefined : fromRight(box, last + grain + 16)[1]
     return rest && evenness(rest) > 0.9995 ? rest : undefined
   }
 
@@ -140,11 +140,12 @@ export class Ground {
     return { ...box, h: Math.max(h, 5 * grain) }
   }
 
-  /** A box with the free ground above it, up to `most`. */
-  withRoomAbove(box: Box, most: number): Box {
+  /** A box with the free ground above it, up to `most`, but for the page's margin. */
+  withRoomAbove(box: Box, most: number, margin = 24): Box {
     const evenness = this.fieldOf(box)
     let { y } = box
-    while (y - grain >= Math.max(24, box.y - most) && evenness({ ...box, y: y - grain, h: grain }) >= 0.95) y -= grain
+    while (y - grain >= Math.max(margin, box.y - most) && evenness({ ...box, y: y - grain, h: grain }) >= 0.95)
+      y -= grain
     return { ...box, y, h: box.h + box.y - y }
   }
 

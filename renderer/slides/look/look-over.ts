@@ -11,7 +11,7 @@ import { breakBetweenWords } from './east-asian-lines'
 import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
 import { makeLegible, shadePhotograph, veilPhotograph } from './legible'
-import { keepLastWordsTogether, keepPrefixes, keepShortWords, keepWordsWhole } from './line-breaks'
+import { evenHeadings, keepLastWordsTogether, keepPrefixes, keepShortWords, keepWordsWhole } from './line-breaks'
 import { type Looked, leastSize, ornaments, ownTexts, wordsBox } from './looked'
 import { fitToRules } from './ruled-page'
 
@@ -42,6 +42,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       keepLastWordsTogether(looked)
       keepShortWords(looked)
       keepPrefixes(looked)
+      evenHeadings(looked)
       for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       makeLegible(looked, () => true)
       veilPhotograph(looked)

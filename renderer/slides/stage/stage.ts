@@ -49,8 +49,7 @@ const painters: Painters = {
   math: (math, _, index) => partBox(math, index, mathHtml(math)),
   chart(part, { theme, page }, index) {
     // An upright page is seen from afar.
-    const look = { rtl: part.rtl, zero: part.zero, lang: part.lang, zoom: isUpright(page) ? 1.3 : 1 }
-    return partBox(part, index, chartSvg(part.chart, theme, part, look))
+    return partBox(part, index, chartSvg(part.chart, theme, part, { ...part, zoom: isUpright(page) ? 1.3 : 1 }))
   },
   draw: (draw, { theme }, index) => partBox(draw, index, drawingHtml(draw, theme)),
 }

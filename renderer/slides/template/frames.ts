@@ -71,6 +71,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const talk = slides[0] && firstWord(slides[0].words)?.text
   const paper = usual.main(page)
   const seen = await seenColors([chosen, frames.cover], paper, draw)
+  const bullets = (layoutOf(chosen.part).marks ?? []).flatMap(mark => mark?.color ?? [])
   const isWhite = (element: SlideElement) => element.t === 'rect' && element.fill === '#FFFFFF'
   const isDesigned = [chosen, frames.cover].some(({ under }) => !under.every(isWhite))
   const isShown = (type: string) => slides.some(({ words }) => words.some(({ ph }) => ph === type))
@@ -79,7 +80,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     const own = paletteOf(layout)
     const palette = isOfficeBlue(own.accents[0])
       ? withDrawn(own, drawn, seen, paper, isDesigned ? mutedColors(layouts, slides, own, paper) : [])
-      : withoutLeftovers(usedFirst(own, ofMaster), drawn, seen)
+      : withoutLeftovers(usedFirst(own, ofMaster), drawn, [...seen, ...bullets], paper)
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame
     const { title = chosen.title } = frame
     const place = frame.title && layout.title

@@ -77,9 +77,10 @@ export function mutedColors(
 }
 
 /** A main colour that a template shows nowhere was left over in its theme: those that it draws in take its place. */
-export function withoutLeftovers(own: Palette, drawn: string[], seen: string[]): Palette {
+export function withoutLeftovers(own: Palette, drawn: string[], seen: string[], page: string): Palette {
   const [main] = own.accents
-  const [first] = drawn
+  // The tones of a dark page itself would not show on it.
+  const [first] = drawn.filter(color => luminance(page) > 0.1 || contrast(color, page) >= forWords)
   if (!main || !first || chroma(main) < 60) return own
   if ([...drawn, ...seen].some(color => hueDistance(color, main) < 0.08)) return own
   const second = drawn.find(color => hueDistance(color, first) >= 0.08)

@@ -304,6 +304,14 @@ test.each([
   expect([content.body?.color, content.colors?.text]).toEqual([text, text])
 })
 
+test("a dark page's own tone doesn't take the place of the main colour", async () => {
+  const { content } = await framesOf({
+    ...design('m', plain, [], background('103A5E')),
+    theme: themeXml.replace('4472c4', 'FF8A1F'),
+  })
+  expect(content.colors?.accents[0]).toBe('#FF8A1F')
+})
+
 test.each([
   ['C8322B', '#C8322B'],
   ['003B5D', '#0076BA'], // a dark tone of it

@@ -86,7 +86,7 @@ export function fitBullets(context: LayoutContext, items: BulletItem[], given: S
   const room = { ...given, h: given.h - (isReplaced ? 1.36 * sizes.from : 0) }
   const parasWith = (gap: number) => bulletParas(items, context.theme.accent, gap, context.build)
   const [usual, fits] = fitText(context, parasWith(12), room, sizes)
-  if (!fits) return [fitText(context, parasWith(5), room, { ...sizes, from: sizes.to })[0], false]
+  if (!fits) return fitText(context, parasWith(5), room, { ...sizes, from: sizes.to })
   const widest = limited(room.h / 18, 24, 44)
   for (const gap of items.length > 1 ? [1, 0.875, 0.75, 0.625].map(share => Math.round(share * widest)) : []) {
     const airy = context.m.text(parasWith(gap), room.w, spaced(usual.size, 1.36))

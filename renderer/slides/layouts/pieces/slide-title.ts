@@ -1,10 +1,10 @@
 import type { TitleLook } from '../../../../shared/slides/deck'
-import type { Box, ImageElement, SlideElement } from '../../../../shared/slides/elements'
+import type { Box, ImageElement, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext, Logo } from '../context'
-import { fitPlaceholder, shrink } from './fit'
-import { bottomOf, isUpright, liesInside, seenBox } from './geometry'
+import { fitPlaceholder, type PlaceholderOptions, reserve, shrink } from './fit'
+import { bottomOf, isUpright, liesInside, limited, seenBox } from './geometry'
 import { white } from './ink'
 import { bar, type Layer, layers, rect } from './shapes'
 import { heading, paragraph, spaced, type TextBlock, textAt } from './text'
@@ -31,11 +31,11 @@ export function slideTitle(text: string, context: LayoutContext): SlideTitle {
 
 function titleInTemplate(text: string, place: FrameBox, context: LayoutContext): SlideTitle {
   const { theme, frame, page } = context
-  const box = (place.turn ?? 0) % 90 === 0 ? place : onSlant(place, page)
+  const own = (place.turn ?? 0) % 90 === 0 ? place : onSlant(place, page)
   // Beside the content, a title has a narrow column of its own.
-  const lines = box.w < 300 ? 7 : isUpright(page) ? 3 : 2
-  const paras = [paragraph(text, theme.accent, { align: box.align })]
-  const [block, fits] = fitPlaceholder(context, paras, box, { size: 28, min: 16, max: 44, lines })
+  const lines = own.w < 300 ? 7 : isUpright(page) ? 3 : 2
+  const paras = [paragraph(text, theme.accent, { align: own.align })]
+  const [box, block, fits] = fitLongTitle(context, paras, own, { size: 28, min: 16, max: 44, lines })
   if (!fits) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
   return {
@@ -49,8 +49,27 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
         color,
       ),
     ),
-    bottom: frame?.body ? frame.body.y - 24 : bottomOf(box) + 2,
+    bottom: frame?.body ? Math.max(frame.body.y - 24, box === own ? 0 : bottomOf(box) - 6) : bottomOf(box) + 2,
   }
+}
+
+/** Rather than come out hardly larger than the points below it, a long title takes a line more of the page. */
+function fitLongTitle(
+  context: LayoutContext,
+  paras: TextPara[],
+  own: FrameBox,
+  options: PlaceholderOptions,
+): [box: FrameBox, block: TextBlock, fits: boolean] {
+  const [usual, fits] = fitPlaceholder(context, paras, own, options)
+  const { above, below } = own.spare ?? { above: 0, below: 0 }
+  const wanted = limited(own.size ?? options.size, options.min, options.max)
+  if (usual.size >= 0.85 * wanted || above + below < 4) return [own, usual, fits]
+  const [larger, isFound] = fitPlaceholder(context, paras, { ...own, h: own.h + above + below }, options)
+  if (!isFound || larger.size < 1.1 * usual.size) return [own, usual, fits]
+  const more = Math.max(0, context.m.text(paras, reserve * own.w, larger).h - own.h)
+  const up = limited({ top: 0, middle: 0.5, bottom: 1 }[own.anchor ?? 'middle'] * more, more - below, above)
+  const box = { ...own, y: own.y - up, h: own.h + more }
+  return [box, { ...larger, h: box.h }, true]
 }
 
 /** A title that slants is one line, which ends where it would leave the page. */

@@ -48,7 +48,8 @@ export const readable = 12
 export function squeezeTable(table: TableSpec, room: Size, sizes: TableSizes, m: TextMeasurer): Fitted<SizedTable> {
   const sized = fitTable(table, room, sizes, m)
   if (sized.h <= room.h) return [sized, true]
-  return [fitTable(table, room, { start: readable, flat: readable, least: smallestSize - 1 }, m), false]
+  const squeezed = fitTable(table, room, { start: readable, flat: readable, least: smallestSize - 1 }, m)
+  return [squeezed, squeezed.h <= room.h && squeezed.size >= readable - 0.5]
 }
 
 /** The size to start from: the fewer rows, the larger. */

@@ -235,19 +235,17 @@ describe('example slides', () => {
     expect([y > 220, y + h <= 331]).toEqual([true, true])
   })
 
-  test('brackets beside a title and the line under it go with it, but not the line under a logo or those of ruled paper', async () => {
+  test('brackets beside a title and the line under it go with it, but not a logo over the line or the lines of ruled paper', async () => {
     const brackets = ['leftBracket', 'rightBracket'].map((name, i) =>
       shape(`${xfrm([40 + 800 * i, 20, 20, 50])}<a:prstGeom prst="${name}"/><a:ln w="12700">${fill('AA0005')}</a:ln>`),
     )
     const line = block([40, 100, 880, 2], 'AA0006')
-    const logoAt = (x: number) => picture('photo', [x, 20, 30, 40])
     const untitled = async (...more: string[]) => {
       const slide = { shapes: [...brackets, line, ...more, words('Why', [70, 30, 760, 40], 28), body] }
       return (await framesOf(design('m', plain), [cover, slide, slide])).content.untitled?.under
     }
     expect(await untitled()).toEqual([])
-    expect(await untitled(logoAt(880))).toMatchObject([{ fill: '#AA0006' }, { src: 'tpl:photo.png' }])
-    expect(await untitled(logoAt(922))).toMatchObject([{ src: 'tpl:photo.png' }])
+    expect(await untitled(picture('photo', [880, 20, 30, 40]))).toMatchObject([{ src: 'tpl:photo.png' }])
     const paper = [1, 2, 3, 4].map(i => block([40, 100 + 80 * i, 880, 2], 'AA0006'))
     expect(await untitled(...paper)).toHaveLength(5)
   })

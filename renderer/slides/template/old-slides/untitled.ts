@@ -28,12 +28,9 @@ export function withoutTitle(
     look === plate || marks.includes(look) || marks.some(mark => isBesideAlike(mark.box, look.box))
   const rest = looks.filter(look => !goes(look))
   const drawn = [...rest.map(({ box }) => box), ...others.flatMap(one => ('x' in one ? one : []))]
-  // A line parts the title from the rest, but a logo over it needs the line as well, and ruled paper has many.
-  const isOver = (box: Box, line: Box) =>
-    bottomOf(box) <= line.y && bottomOf(box) > line.y - 60 && box.x < rightOf(line) && rightOf(box) > line.x
-  const isAlone = (line: Box) => !drawn.some(box => isOver(box, line) && box.w < 0.5 * page.w)
+  // A line parts the title from the rest, but ruled paper has many.
   const isOfPaper = (line: Box) => drawn.filter(box => Math.abs(box.w - line.w) < 1 && box.h <= 8).length > 4
-  return rest.filter(({ box }) => !isRuleUnder(box, title.box) || !isAlone(box) || isOfPaper(box))
+  return rest.filter(({ box }) => !isRuleUnder(box, title.box) || isOfPaper(box))
 }
 
 /** A band across the top for nothing but the title: without it, it would look forgotten. */
@@ -41,7 +38,7 @@ function bandOf(looks: SlideLook[], title: Box, page: Size, others: SlideElement
   const holds = (outer: Box, inner: Box) => areaOf(overlapOf(outer, inner)) >= 0.8 * areaOf(inner)
   const band = looks.find(
     ({ box, hasPicture }) =>
-      !hasPicture && box.w >= 0.9 * page.w && box.h < 0.25 * page.h && box.y < 0.2 * page.h && holds(box, title),
+      !hasPicture && box.w >= 0.9 * page.w && box.h < 0.35 * page.h && box.y < 0.2 * page.h && holds(box, title),
   )
   const drawn = [
     ...looks.flatMap(look => (look === band ? [] : look.box)),

@@ -6,7 +6,7 @@ import { clearest, colorsOn, forLargeWords, forWords, isStrong, type Palette } f
 import type { DrawGround, Ground } from '../../look/ground'
 import { given } from '../palette'
 import { aboveFoot, cardOf, roomFor, within } from './body-room'
-import { asHeading, besideTitle, downTo, fromStart, plain, roomier, startOf } from './title-room'
+import { asHeading, besideTitle, downTo, fromStart, plain, roomier, startOf, withSpare } from './title-room'
 
 /** Looks at what lies beneath a frame: its boxes keep clear of pictures and shapes, and get colours that can be read. */
 export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
@@ -48,7 +48,9 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   return {
     ...frame,
     title:
-      frame.role === 'content' && ownTitle && body && !frame.plate ? downTo(body, ownTitle, frame, ground) : ownTitle,
+      frame.role === 'content' && ownTitle && body && !frame.plate
+        ? withSpare(downTo(body, ownTitle, frame, ground), body, frame, ground)
+        : ownTitle,
     body: body && frame.role === 'content' ? roomFor(body, title && seenBox(title), [foot, num], frame.under) : body,
     sub: isOnPhotograph(sub, frame, ground)
       ? sub

@@ -53,16 +53,36 @@ export function downTo(body: Box, title: FrameBox, { under }: TemplateFrame, gro
   const line = Math.min(title.h, pitch)
   const room = { ...boxOf(title), y: bottomOf(title), h: body.y - 10 - bottomOf(title) }
   if (title.turn || title.h > 1.7 * pitch || title.h + room.h < 1.6 * pitch || room.h < 0.5 * pitch) return title
+  if (!isFree(room, under, ground)) return title
+  // A single line stays where it was.
+  const above = (title.h - line) * { top: 0, middle: 0.5, bottom: 1 }[title.anchor ?? 'middle']
+  return { ...title, y: title.y + above, h: title.h - above + room.h, anchor: 'top' }
+}
+
+/** Nothing is drawn there, not even a line that is too thin to be seen in the ground. */
+function isFree(room: Box, under: SlideElement[], ground: Ground): boolean {
   const isDrawnIn = under.some(one => {
     const box = one.t === 'line' ? { x: one.x1, y: one.y1 - 1, w: one.x2 - one.x1, h: 2 } : one
     const isGround = one.t !== 'image' && areaOf(box) >= 0.5 * areaOf(ground.page)
     return !isGround && areaOf(overlapOf(box, room)) > 0
   })
-  if (isDrawnIn || ground.evenness(room) < 0.99) return title
-  // A single line stays where it was.
-  const above = (title.h - line) * { top: 0, middle: 0.5, bottom: 1 }[title.anchor ?? 'middle']
-  return { ...title, y: title.y + above, h: title.h - above + room.h, anchor: 'top' }
+  return !isDrawnIn && ground.evenness(room) >= 0.99
 }
+
+/** A long title may take a line more than its box holds, from the free ground over it or from the body's room. */
+export function withSpare(title: FrameBox, body: Box, { under }: TemplateFrame, ground: Ground): FrameBox {
+  const pitch = 1.22 * (title.size ?? 28)
+  if (title.turn || isAlongSide(title) || body.y < title.y + 0.5 * title.h) return title
+  const free = ground.withRoomAbove(title, pitch + footGap, 0)
+  const y = Math.min(title.y, Math.max(leastMargin, free.y + footGap))
+  const above = { ...boxOf(title), y, h: title.y - y }
+  const below = { ...boxOf(title), y: bottomOf(title), h: Math.max(0, body.y - bottomOf(title)) + pitch }
+  const heightOf = (room: Box) => (isFree(room, under, ground) ? room.h : 0)
+  return { ...title, spare: { above: heightOf(above), below: Math.max(0, heightOf(below) - 10) } }
+}
+
+/** Between the page's edge and a title. */
+const leastMargin = 18
 
 /** On a page of its own, a title whose box holds one line grows upwards. */
 export function roomier(
