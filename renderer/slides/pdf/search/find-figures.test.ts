@@ -327,10 +327,17 @@ test('panels with captions of their own are one figure, and two figures side by 
     block(290, 280, 540, 380),
     words('Fig. 3. The cape.', 360, 400),
   ]
-  expect((await find([...panels, ...pair, paragraph(50, 440)].join(' '))).figures).toEqual([
+  const close = [60, 323].flatMap((x, i) => [
+    block(x, 480, x + 220, 580),
+    words(`Fig. ${4 + i}. The keepers counted every ship that pass`, x, 600),
+    paragraph(x, 612, 2),
+  ])
+  expect((await find([...panels, ...pair, paragraph(50, 440, 2), ...close].join(' '))).figures).toEqual([
     ['Fig. 1', 57, 78, 373, 196],
     ['Fig. 2', 57, 278, 283, 382],
     ['Fig. 3', 287, 278, 543, 382],
+    ['Fig. 4', 57, 478, 283, 582],
+    ['Fig. 5', 320, 478, 546, 582],
   ])
 })
 

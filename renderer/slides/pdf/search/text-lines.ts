@@ -124,7 +124,14 @@ function joinRaised(mark: PdfTextLine, lines: PdfTextLine[]): boolean {
 /** Where so many lines begin that it must be a column: the gap before it may be no wider than that between words. */
 function edgesOf(pieces: PdfTextLine[]): (x: number) => boolean {
   const starts = new Map<number, number>()
-  for (const { x0 } of pieces) starts.set(Math.round(x0), (starts.get(Math.round(x0)) ?? 0) + 1)
+  const labels = pieces.filter(({ text }) => captionWord.test(text))
+  // Under a caption beside another stand its other lines.
+  const isBeside = (piece: PdfTextLine) =>
+    labels.includes(piece) && labels.some(({ base, x0 }) => Math.abs(base - piece.base) < 1 && x0 < piece.x0 - 60)
+  for (const piece of pieces) {
+    const x = Math.round(piece.x0)
+    starts.set(x, (starts.get(x) ?? 0) + (isBeside(piece) ? 8 : 1))
+  }
   return x => [-1, 0, 1].reduce((sum, by) => sum + (starts.get(Math.round(x) + by) ?? 0), 0) >= 8
 }
 
@@ -153,7 +160,7 @@ function append(line: PdfTextLine, piece: PdfTextLine): void {
 }
 
 function isWideGap(left: PdfTextLine, right: PdfTextLine): boolean {
-  return right.x0 - left.x1 >= 1.1 * Math.max(left.size, right.size)
+  return right.x0 - left.x1 >= 1.05 * Math.max(left.size, right.size)
 }
 
 /** Whether lines that stand side by side are a table's row. Cells that stand close have been read as one line. */
