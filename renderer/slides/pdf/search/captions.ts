@@ -203,7 +203,7 @@ function linesOf(first: PdfTextLine, lines: readonly PdfTextLine[], rules: reado
     const isFull = Math.abs(line.x0 - last.x0) < 2 && Math.abs(line.x1 - last.x1) < 2 // formulas have gaps too
     const isCode = type.codeFonts.has(line.font) && !type.codeFonts.has(first.font)
     // A listing under it stands apart from its lines, or is longer than the last.
-    const isNext = line.base - last.base < 1.27 * last.size && line.x1 < last.x1 + 3
+    const isNext = line.base - last.base < 1.35 * last.size && line.x1 < last.x1 + 3
     if (isCode && !isFull && !isNext && line.base > last.base) break
     if (isAgain) {
       own.push(line)

@@ -184,7 +184,7 @@ export interface Type {
 export function typeOfText(lines: readonly PdfTextLine[]): Pick<Type, 'bodySize' | 'textFonts'> {
   const sizes = new Map<number, { size: number; length: number; fonts: Map<string, number> }>()
   for (const line of lines) {
-    if (!/\p{L}/u.test(line.text)) continue // some programs draw a curve with dots
+    if (line.size < 4 || !/\p{L}/u.test(line.text)) continue // some programs draw a curve with dots
     const size = Math.round(line.size * 2) / 2
     const known = sizes.get(size) ?? { size, length: 0, fonts: new Map() }
     known.length += lengthOf(line)
