@@ -10,15 +10,15 @@ export function pdfOf(pages: string[]): Uint8Array {
 
 export const escaped = (text: string) => text.replace(/[\\()]/g, '\\$&')
 
-/** A PDF of pages in its own drawing language, 612 points wide, with Helvetica as F1 and Courier as F2. Each ends at 792 points. */
-export function pdfOfDrawings(pages: string[], height = 792): Uint8Array {
+/** A PDF of pages in its own drawing language, 612 points wide, with Helvetica as F1 and Courier as F2. Each ends at 792 points. `more`: entries for each. */
+export function pdfOfDrawings(pages: string[], height = 792, more = ''): Uint8Array {
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
     `<< /Type /Pages /Count ${pages.length} /Kids [${pages.map((_, i) => `${5 + 2 * i} 0 R`).join(' ')}] >>`,
     '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>',
     '<< /Type /Font /Subtype /Type1 /BaseFont /Courier >>',
     ...pages.flatMap((drawing, i) => [
-      `<< /Type /Page /Parent 2 0 R /MediaBox [0 ${792 - height} 612 792] /Contents ${6 + 2 * i} 0 R /Resources << /Font << /F1 3 0 R /F2 4 0 R >> >> >>`,
+      `<< /Type /Page /Parent 2 0 R /MediaBox [0 ${792 - height} 612 792] /Contents ${6 + 2 * i} 0 R /Resources << /Font << /F1 3 0 R /F2 4 0 R >> >> ${more} >>`,
       `<< /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`,
     ]),
   ]

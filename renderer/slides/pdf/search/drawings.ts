@@ -1,6 +1,18 @@
 // The pictures and lines of a page, as boxes: they tell where a figure is, whatever the text around it looks like.
 import type { PDFPageProxy } from 'pdfjs-dist'
-import { type Area, areaOf, around, type Bounds, boxOf, common, heightOf, type Matrix, product, widthOf } from './boxes'
+import {
+  type Area,
+  areaOf,
+  around,
+  type Bounds,
+  boxOf,
+  common,
+  heightOf,
+  isMostlyIn,
+  type Matrix,
+  product,
+  widthOf,
+} from './boxes'
 import { isCaption, isContinuing, mayBeCaption, namesTable } from './captions'
 import { type PageText, type PdfTextLine, pdfPageText } from './text-lines'
 
@@ -26,6 +38,7 @@ interface State {
 /** A PDF's number for text that is only there to be searched and copied. */
 const unseenText = 3
 const square = [0, 0, 1, 1]
+const nothing: Area = { x0: 0, y0: 0, x1: -1, y1: -1 }
 
 /**
  * Drawings are read where they can matter: that takes longer than the text. A table of the page `before` may go on here.
@@ -53,10 +66,7 @@ async function pageDrawings(
   page: PDFPageProxy,
   { rotation, lines }: PageText,
 ): Promise<Pick<PageContent, 'drawings' | 'isScan'>> {
-  const [{ fnArray, argsArray }, { OPS }] = await Promise.all([
-    page.getOperatorList({ annotationMode: 0 }),
-    import('pdfjs-dist'),
-  ])
+  const [{ fnArray, argsArray }, { OPS }] = await Promise.all([page.getOperatorList(), import('pdfjs-dist')])
   const viewport = page.getViewport({ scale: 1, rotation })
   const whole: Area = { x0: 0, y0: 0, x1: viewport.width, y1: viewport.height }
   const isMostOfPage = (box: Area) => areaOf(common(box, whole)) > 0.7 * areaOf(whole)
@@ -127,6 +137,15 @@ async function pageDrawings(
       if (bbox) cutTo(boxOf(bbox, state.matrix))
     },
     [OPS.paintFormXObjectEnd]: restore,
+    // Some papers attach their pictures, whose words can't be read. What lies over words marks them.
+    [OPS.beginAnnotation]([, bounds]: [string, Bounds | null]) {
+      const box = boxOf(bounds ?? [], viewport.transform)
+      save()
+      set({ clip: whole, frame: null })
+      if (!lines.some(line => isMostlyIn(line, box))) draw(box)
+      set({ clip: nothing })
+    },
+    [OPS.endAnnotation]: restore,
     [OPS.shadingFill]: () => draw(state.clip),
     [OPS.paintImageXObject]: drawPicture,
     [OPS.paintInlineImageXObject]: drawPicture,

@@ -103,9 +103,9 @@ const row = (base: number) => `${words('Schooner', 80, base)} ${words('120', 180
 /** The label and the box of everything found, in points. */
 const find = (...pages: string[]) => findIn(pages, 792)
 
-async function findIn(pages: string[], height: number) {
+async function findIn(pages: string[], height: number, more?: string) {
   const pdf = await getDocument({
-    data: new Uint8Array(pdfOfDrawings(pages, height)),
+    data: new Uint8Array(pdfOfDrawings(pages, height, more)),
     standardFontDataUrl: join(import.meta.dirname, '../../../../node_modules/pdfjs-dist/standard_fonts/'),
     verbosity: 0,
   }).promise
@@ -134,6 +134,21 @@ test('a picture is cut at its own edges: with its names, without the text, code 
     paragraph(50, 310),
   ]
   expect(await find(page.join(' '))).toEqual({ missed: [], figures: [['Figure 1', 63, 128, 253, 247]] })
+})
+
+test('a picture may be attached to its page, and a mark over words is none', async () => {
+  const page = [paragraph(50, 60), words('Figure 1: Ships', 140, 232), paragraph(50, 260)]
+  const notes = [
+    [100, 130, 260, 210],
+    [48, 50, 290, 100],
+  ].map(([x0, y0 = 0, x1, y1 = 0]) => {
+    const place = [x0, 792 - y1, x1, 792 - y0].join(' ')
+    return `<< /Type /Annot /Subtype /FileAttachment /F 4 /Rect [${place}] /AP << /N 8 0 R >> >>`
+  })
+  expect(await findIn([page.join(' '), block(0, 0, 90, 90)], 792, `/Annots [${notes.join(' ')}]`)).toEqual({
+    missed: [],
+    figures: [['Figure 1', 97, 128, 263, 212]],
+  })
 })
 
 test('a paragraph may explain a picture over its caption, and a listing stand under its own', async () => {
