@@ -238,12 +238,17 @@ function contentAround(caption: Caption, page: Page): Side | null {
 function contentBeside(caption: Caption, page: Page): Side | null {
   const surrounding = contentAround(caption, page)
   if (surrounding) return surrounding
-  const gapTo = (piece: Area) => -overlapOf(caption, piece)
+  const gapTo = (piece: Span) => -overlapOf(caption, piece)
+  /** A narrow one stands in the middle of its column. */
+  const gapToColumn = (piece: Span) => {
+    const column = page.columns.find(one => overlapOf(one, piece) > 0 && gapTo(one) > 0)
+    return column ? gapTo(spanAround([piece, column])) : gapTo(piece)
+  }
   const level = page.pieces.filter(
     piece => piece.drawn && piece.y0 < caption.y1 && piece.y1 > caption.y0 && heightOf(piece) > 4 * page.bodySize,
   )
   const nearest = level
-    .filter(piece => gapTo(piece) > 0 && gapTo(piece) < 0.07 * page.w)
+    .filter(piece => gapTo(piece) > 0 && gapToColumn(piece) < 0.07 * page.w)
     .sort((a, b) => gapTo(a) - gapTo(b))[0]
   if (!nearest) return null
   const isBetween = (line: Area) =>
@@ -254,7 +259,7 @@ function contentBeside(caption: Caption, page: Page): Side | null {
     gapTo(line) < gapTo(nearest)
   return [...page.borders].some(isBetween)
     ? null
-    : { area: padded(nearest), core: nearest.id, gap: gapTo(nearest), drawn: true }
+    : { area: padded(nearest), core: nearest.id, gap: gapToColumn(nearest), drawn: true }
 }
 
 /** How much white may lie under a piece before it belongs to something else. */

@@ -58,7 +58,9 @@ export function findBodyTextLines(
   columns: readonly Span[],
   bodySize: number,
   codeFonts: ReadonlySet<string>,
-  hasTable = false,
+  /** The captions of tables. */
+  tables: readonly Area[],
+  goesOn: boolean,
 ): Set<PdfTextLine> {
   const narrowest = Math.min(...columns.map(widthOf))
   function roomOf(line: PdfTextLine): number {
@@ -66,7 +68,17 @@ export function findBodyTextLines(
     const column = columns.find(({ x0, x1 }) => centre >= x0 - 4 && centre <= x1 + 4)
     return column ? widthOf(column) : narrowest
   }
-  const cells = hasTable ? findCells(lines) : new Set()
+  const isNextTo = (line: PdfTextLine, other: PdfTextLine) =>
+    areNeighbours(line, other) && Math.abs(line.x0 - other.x0) <= 3
+  /** The first of two lines, of which the second is short. */
+  const fills = (line: PdfTextLine) =>
+    !goesOn &&
+    lengthOf(line) > 40 &&
+    /(?:\S+\s+){5}|\p{Lo}{5}/u.test(line.text) &&
+    columns.some(({ x0, x1 }) => Math.abs(line.x0 - x0) < 2 && line.x1 > x1 - 2) &&
+    lines.some(next => next.font === line.font && next.base > line.base && isNextTo(line, next)) &&
+    !tables.some(({ y1 }) => line.y0 > y1 - 1 && line.y0 < y1 + 2 * bodySize)
+  const cells = goesOn || tables.length > 0 ? findCells(lines) : new Set()
   const sized = lines.filter(
     line => hasSize(line, bodySize) && !codeFonts.has(line.font) && !isTableRow(line) && !cells.has(line),
   )
@@ -74,13 +86,11 @@ export function findBodyTextLines(
   const long = sized.filter(line => lengthOf(line) > 15)
   const full = long.filter(line =>
     wide.includes(line)
-      ? wide.some(other => areNeighbours(line, other))
+      ? fills(line) || wide.some(other => areNeighbours(line, other))
       : long.some(other => areNeighbours(line, other) && areFlush(line, other)),
   )
   const rows = withRest(full, lines)
-  const short = sized.filter(line =>
-    rows.some(other => areNeighbours(line, other) && Math.abs(line.x0 - other.x0) <= 3),
-  )
+  const short = sized.filter(line => rows.some(other => isNextTo(line, other)))
   return new Set(withRest([...rows, ...short], lines))
 }
 

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { getDocument } from 'pdfjs-dist'
 import { expect, test, vi } from 'vitest'
 import { escaped, pdfOfDrawings } from '../../../../tests/services/pdf'
+import { findBodyTextLines } from './body-text'
 import { findCaptions } from './captions'
 import { contentOf, type PageContent } from './drawings'
 import { findFigures } from './find-figures'
@@ -374,6 +375,20 @@ test('a caption may stand beside its picture, and a table may have striped rows,
     ['Table 1', 57, 408, 303, 482],
     ['Table 2', 77, 580, 275, 636],
   ])
+})
+
+test('two lines are a paragraph, though the second is short', () => {
+  const column = { x0: 50, x1: 300 }
+  const lines = [textAt('The keepers counted every ship that passed the light and', column, 60, 10)]
+  lines.push(textAt('wrote it down', { x0: 50, x1: 110 }, 72, 10))
+  expect(findBodyTextLines(lines, [column], 10, new Set(), [], false)).toEqual(new Set(lines))
+})
+
+test('a caption in the margin may name a table that stands in the middle of its column', async () => {
+  const table = [60, 76, 122].map(y => rule(110, 230, 100 + y)).join(' ')
+  const cells = [172, 190, 204, 218].map(y => words('Tug', 150, y)).join(' ')
+  const page = [paragraph(50, 60, 8), table, cells, words('Table 1. Tugs.', 320, 170, 8), paragraph(50, 250, 8)]
+  expect((await find(page.join(' '))).figures).toEqual([['Table 1', 107, 158, 233, 224]])
 })
 
 test('a caption may stand where its drawing leaves room, and the parts over and beside that belong to it, too', async () => {

@@ -52,7 +52,8 @@ export function readPage(content: PageContent, { isFurniture, ...paper }: Paper,
     columns,
     bodySize,
     codeFonts,
-    goesOn || captions.some(({ kind }) => kind === 'table'),
+    captions.filter(({ kind }) => kind === 'table'),
+    goesOn,
   )
   const borders = new Set([...paragraphs, ...captionLines, ...(footnotes?.lines ?? [])])
   const pieces = findPieces({ ...text, borders, captionLines, columns, bodySize })
