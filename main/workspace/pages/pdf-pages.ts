@@ -3,6 +3,7 @@ import type { PdfPart } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { FileToolContext } from '../files/file-tool'
 import { ToolInputError } from '../tool-failure'
+import type { Printed } from './folder-page'
 import { printFile } from './print'
 
 const largestPdfs = 80 * 1024 * 1024
@@ -15,7 +16,7 @@ export async function joinPdfPages(
   asked: string,
   read: (file: string) => Promise<{ bytes: Uint8Array; ext: string } | null>,
   context: FileToolContext,
-): Promise<Uint8Array | null> {
+): Promise<Printed | null> {
   if (!/#\d[\d\s,-]*$|\s\+\s/.test(asked)) return null
   const parts: PdfPart[] = []
   for (const part of asked.split(/\s\+\s/)) {
@@ -27,8 +28,12 @@ export async function joinPdfPages(
   }
   const size = parts.reduce((sum, { bytes }) => sum + bytes.length, 0)
   if (size > largestPdfs) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(size)))
-  return context.takePdfPages?.(parts, context.signal) ?? null
+  const joined = await context.takePdfPages?.(parts, context.signal)
+  return joined ? { bytes: joined.bytes, missing: [], ...(joined.hadFields && { note: noteOnFields }) } : null
 }
+
+const noteOnFields =
+  ' The form in it can no longer be filled, and values in its fields may be missing. Look at it, and tell the user.'
 
 /** "2, 4-5, 8-": the last one goes to the end. */
 function rangesIn(pages: string): PdfPart['ranges'] {

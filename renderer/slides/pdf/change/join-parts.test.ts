@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import type { PdfPart } from '../../../../shared/slides/jobs'
 import { loadPdf } from '../../../documents/pdf'
 import { joinPdfParts } from './join-parts'
 
@@ -16,7 +17,19 @@ test('a scan joins others, however it says how its picture is packed', async () 
   expect(scan).not.toBe(file)
   const bytes = new Uint8Array(Buffer.from(scan, 'latin1'))
   const joined = await joinPdfParts({ parts: [1, 2].map(() => ({ bytes, ranges: [[1, 1]] })) })
-  const pdf = await loadPdf(joined)
+  expect(joined.hadFields).toBe(false)
+  const pdf = await loadPdf(joined.bytes)
   expect(pdf.numPages).toBe(2)
   await pdf.destroy()
+})
+
+test('a form among the parts is told of', async () => {
+  const form = `%PDF-1.4
+    1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>>>> endobj
+    2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+    3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [4 0 R]>> endobj
+    4 0 obj <</Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (Ada) /Rect [0 0 50 20]>> endobj
+    trailer <</Root 1 0 R>>`
+  const part: PdfPart = { bytes: new TextEncoder().encode(form), ranges: [[1]] }
+  expect((await joinPdfParts({ parts: [part, part] })).hadFields).toBe(true)
 })

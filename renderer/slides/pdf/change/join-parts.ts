@@ -16,9 +16,10 @@ export async function joinPdfParts({ parts: given }: JobPayload<'pdf:join'>): Pr
       before += wanted.length
       return { document, includePages: pages.map(page => page - 1), pageIndices }
     })
-    const joined = await open[0]?.extractPages(taken)
-    if (!joined) throw new Error('these pages could not be taken out of the PDF')
-    return joined
+    const bytes = await open[0]?.extractPages(taken)
+    if (!bytes) throw new Error('these pages could not be taken out of the PDF')
+    const fields = await Promise.all(open.map(pdf => pdf.getFieldObjects()))
+    return { bytes, hadFields: fields.some(Boolean) }
   } finally {
     await Promise.all(open.map(pdf => pdf.destroy()))
   }
