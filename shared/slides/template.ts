@@ -127,6 +127,8 @@ export interface FrameBox extends Box {
   isFilled?: boolean
   /** None of the template's slides shows it there: what they draw may lie beneath. */
   isUnused?: boolean
+  /** A program put it there, and not the designer: its start, too, may be on something. */
+  isMadeUp?: boolean
   /** Of a footer: what stands there in the template's name, whatever the talk. Empty: nothing does. */
   words?: string
 }

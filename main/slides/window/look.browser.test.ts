@@ -116,6 +116,45 @@ test("a template's white subtitle stays white on a photograph of water, which ge
   expect(laid.slides[0]?.els.map(({ name }) => name)).toContain('Shade')
 })
 
+test('where the ground runs from black to white, words have the colour that shows there, and a table has paper', async () => {
+  const grey = Array.from({ length: 96 * 54 }, (_, i) => Array(3).fill(Math.floor((Math.floor(i / 96) / 53) * 255)))
+  const raw = { width: 96, height: 54, channels: 3 } as const
+  const photo = await sharp(Buffer.from(grey.flat()), { raw }).png().toBuffer()
+  const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 130, 880, 360])]
+  const { laid, texts } = await lay(
+    [
+      points,
+      {
+        layout: 'table',
+        title: 'Table',
+        rows: [
+          ['1', '2'],
+          ['3', '4'],
+        ],
+      },
+    ],
+    {
+      size: { cx: 12192000, cy: 6858000 },
+      theme: themeXml,
+      master: {
+        part: 'm',
+        rels: { photo: 'photo.png' },
+        xml: sheet('sldMaster', [picture('photo', [0, 0, 960, 540])]),
+      },
+      layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }],
+      others: [],
+      slides: [],
+      media: { 'photo.png': dataUrlOf('image/png', photo) },
+    },
+  )
+  expect(texts.slice(0, 3).map(({ name, color }) => [name, color])).toEqual([
+    ['Title', '#FFFFFF'],
+    ['Takeaway', '#000000'],
+    ['Content', '#FFFFFF'],
+  ])
+  expect(laid.slides[1]?.els.map(({ name }) => name)).toContain('Sheet')
+})
+
 test('what covers a badge in the middle of the page is named', async () => {
   const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 100, 880, 420])]
   const rows = Array.from({ length: 8 }, () => ['One', 'Two'])

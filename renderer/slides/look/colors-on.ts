@@ -54,7 +54,9 @@ export function clearest(colors: string[], ground: Ground, box: Box, ratio: numb
   const [own] = colors
   const main = ground.main(box)
   const usual = ratio === forLargeWords ? 2.2 : forLargeWords
-  if (isStrong(main) && (!own || luminance(own) < 0.02) && shareOf('#FFFFFF', usual) >= 0.8) return '#FFFFFF'
+  // On a dark grey, too, black was left there by a program.
+  const isForWhite = isStrong(main) || luminance(main) < 0.17
+  if (isForWhite && (!own || luminance(own) < 0.02) && shareOf('#FFFFFF', usual) >= 0.8) return '#FFFFFF'
   // Large words in a template's own colour are as its designer wanted them, if they can be read at all.
   if (own && shareOf(own, usual) >= 0.8) {
     return chroma(own) < 40 ? own : deepened(own, luminance(main) > 0.4 ? '#000000' : '#FFFFFF', main, ratio)

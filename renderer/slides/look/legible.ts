@@ -5,25 +5,33 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { bottomOf, liesInside, rightOf, sum } from '../layouts/pieces/geometry'
 import { veilColor, white } from '../layouts/pieces/ink'
 import { rect } from '../layouts/pieces/shapes'
-import { forLargeWords } from './colors-on'
+import { forLargeWords, forWords } from './colors-on'
 import type { Ground } from './ground'
-import { besideTitle, kindOf, type Looked, ownTexts, wordsBox } from './looked'
+import { besideTitle, kindOf, type Looked, linesOn, ownTexts, wordsBox } from './looked'
 
 /** Gives words a colour that can be read where they stand. Those of one kind keep one colour. */
-export function makeLegible({ slide, theme, m, ground }: Looked, isOurs: (color: string) => boolean): void {
+export function makeLegible(looked: Looked, isOurs: (color: string) => boolean): void {
+  const { slide, theme, ground } = looked
   const boxes = new Map<string, Box[]>()
   // The words under a title go together.
   const groupOf = (text: TextElement) => (besideTitle.includes(text.name ?? '') ? text.color : kindOf(text))
-  for (const text of ownTexts(slide))
-    boxes.set(groupOf(text), [...(boxes.get(groupOf(text)) ?? []), wordsBox(text, m, theme)])
+  const lines = new Map(ownTexts(slide).map(text => [text, linesOn(looked, text)]))
+  for (const [text, own] of lines) boxes.set(groupOf(text), [...(boxes.get(groupOf(text)) ?? []), ...own])
   slide.els = slide.els.map(element => {
     if (element.t !== 'text' && element.t !== 'math') return element
     const places = element.t === 'math' ? [element] : boxes.get(groupOf(element))
     // What a template has at its foot is pale on purpose.
     const isOfTemplate = !!slide.theme && element.t === 'text' && element.name === 'Footer'
     if (!places || element.tpl || isOfTemplate) return element
-    const readable = (color: string, { size = element.size, bold }: Partial<TextRun> = {}) =>
-      isOurs(color) ? nearest(color, places, bold ? size * 1.25 : size, theme, ground) : color
+    const own = element.t === 'text' ? lines.get(element) : undefined
+    const readable = (color: string, { size = element.size, bold }: Partial<TextRun> = {}) => {
+      if (!isOurs(color)) return color
+      const seen = bold ? size * 1.25 : size
+      const alike = nearest(color, places, seen, theme, ground)
+      // From black to white, the ground may leave none that can be read in all places.
+      const isLost = own?.some(line => ground.readable(alike, line, 2.4) < 0.5)
+      return own && isLost ? nearest(color, own, seen, theme, ground) : alike
+    }
     if (element.t === 'math') return { ...element, color: readable(element.color) }
     const paras = element.paras.map(para => ({
       ...para,
@@ -35,12 +43,16 @@ export function makeLegible({ slide, theme, m, ground }: Looked, isOurs: (color:
 
 /** The colour itself when it can be read in all the boxes, else the one of the theme's that is most like it. */
 function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, ground: Ground): string {
-  const shareOf = (one: string, ratio: number) => sum(boxes.map(box => ground.readable(one, box, ratio))) / boxes.length
+  const width = sum(boxes.map(({ w }) => w))
+  const shareOf = (one: string, ratio: number) =>
+    sum(boxes.map(box => ground.readable(one, box, ratio) * box.w)) / width
   const ratio = size >= 18 ? forLargeWords : 4
   // A little darker, or paler, a colour is still the one that was chosen.
   const tones = [1, 0.9, 0.8, 0.7].map(weight => mixColor(color, theme.text, weight))
   const tone = tones.find(one => shareOf(one, ratio) >= 0.85)
-  if (tone || shareOf(color, size >= 20 ? 2.4 : forLargeWords) >= 0.85) return tone ?? color
+  // Nobody chose black where white is clearer.
+  const isLeftOver = luminance(color) < 0.02 && shareOf(white, forWords) > 0.6
+  if (!isLeftOver && (tone || shareOf(color, size >= 20 ? 2.4 : forLargeWords) >= 0.85)) return tone ?? color
   const others = [theme.accent, theme.accent2, theme.muted, theme.text, theme.onAccent, '#FFFFFF', '#000000']
   const shares = [color, ...others].map(one => ({ one, share: shareOf(one, ratio) }))
   const isGrey = (one: string) => chroma(one) < 40
@@ -52,6 +64,20 @@ function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, gr
   const [clearest] = fine.length > 0 ? fine : shares.toSorted((a, b) => b.share - a.share)
   // On a ground of all tones nothing is clear, and what is hardly clearer is not worth another colour.
   return clearest && clearest.share > (shares[0]?.share ?? 0) + 0.2 ? clearest.one : color
+}
+
+/** The words of a table or a chart have one colour, which a ground that runs from black to white needs paper for. */
+export function putOnPaper({ slide, theme, ground }: Looked): void {
+  slide.els = slide.els.flatMap(element => {
+    if (element.tpl || (element.t !== 'table' && element.t !== 'chart')) return element
+    if (ground.readable(theme.text, element, forLargeWords) >= 0.85) return element
+    const { x, y, w, h } = element
+    const box = { x: x - 10, y: y - 8, w: w + 20, h: h + 16 }
+    const fill = luminance(theme.text) < 0.3 ? white : veilColor
+    // A chart keeps lines away from its numbers in the colour behind them.
+    if (slide.theme) slide.theme = { ...slide.theme, bg: fill }
+    return [rect(box, fill, { alpha: 0.8, radius: 6, name: 'Sheet' }), element]
+  })
 }
 
 /** Pale words on a template's photograph stay as they are: what lies beneath them gets a little darker, without an edge. */

@@ -10,9 +10,9 @@ import { describeElement } from '../layouts/pieces/warnings'
 import { breakBetweenWords } from './east-asian-lines'
 import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
-import { makeLegible, shadePhotograph, veilPhotograph } from './legible'
+import { makeLegible, putOnPaper, shadePhotograph, veilPhotograph } from './legible'
 import { evenHeadings, keepLastWordsTogether, keepPrefixes, keepShortWords, keepWordsWhole } from './line-breaks'
-import { type Looked, leastSize, ornaments, ownTexts, wordsBox } from './looked'
+import { type Looked, leastSize, linesOn, ornaments, ownTexts, wordsBox } from './looked'
 import { fitToRules } from './ruled-page'
 
 /** On these the model places and colours things itself, so it is told. Only what it left to the theme is mended. */
@@ -45,6 +45,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       evenHeadings(looked)
       for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       makeLegible(looked, () => true)
+      putOnPaper(looked)
       veilPhotograph(looked)
     }
     tellOfFaintWords(looked)
@@ -66,13 +67,14 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
   m.done()
 }
 
-function tellOfFaintWords({ slide, theme, m, ground, tell }: Looked): void {
+function tellOfFaintWords(looked: Looked): void {
+  const { slide, ground, tell } = looked
   const faint = ownTexts(slide).filter(text => {
     const colors = [
       ...new Set([text.color, ...text.paras.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? []))]),
     ]
-    const box = wordsBox(text, m, theme)
-    return (text.alpha ?? 1) > 0.5 && colors.every(color => ground.readable(color, box, 2) < 0.5)
+    const isLost = (line: Box) => colors.every(color => ground.readable(color, line, 2) < 0.5)
+    return (text.alpha ?? 1) > 0.5 && linesOn(looked, text).some(isLost)
   })
   for (const text of faint.slice(0, 4))
     tell(`"${describeElement(text)}" can hardly be read on what lies under it — give it another colour`)

@@ -4,6 +4,7 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { seenBox } from '../layouts/pieces/geometry'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
 import type { Ground } from './ground'
+import { linesOf } from './set-lines'
 
 export const besideTitle = ['Subtitle', 'Authors']
 
@@ -38,4 +39,12 @@ export function wordsBox(text: TextElement, m: TextMeasurer, theme: DeckTheme): 
   const above = { top: 0, middle: 0.5, bottom: 1 }[valign]
   const box = { x: x + (w - width) * left, y: y + Math.max(0, h - height) * above, w: width, h: height }
   return text.turn ? seenBox({ ...text, ...box, x: x + (w - width) / 2, y: y + (h - height) / 2 }) : box
+}
+
+/** The same, line by line where the ground changes: what lies beside a short line is under no word. */
+export function linesOn({ theme, m, ground }: Looked, text: TextElement): Box[] {
+  const box = wordsBox(text, m, theme)
+  const isEven = ground.readable(ground.main(box), box, 1.1) < 0.02
+  const lines = text.turn || isEven ? [] : linesOf(text, { theme, page: ground.page })
+  return lines.length > 0 ? lines : [box]
 }

@@ -154,12 +154,15 @@ function readLayout(layout: TemplatePart, master: Sheet & { part: string }): Omi
   const footers = [...ofType('ftr'), ...master.placeholders.filter(({ type }) => type === 'ftr')]
   const ownFoot = inPlace(ofType('ftr')[0])
   const foot = ownFoot && { ...ownFoot, words: footers.flatMap(({ sp }) => standingFooter(wordsOf(sp)) ?? [])[0] }
+  const places = placesOf(placeholders, context.page, boxOf)
   return {
     part,
     name: attribute(child(root, 'cSld'), 'name') ?? '',
     type: attribute(root, 'type') ?? '',
     hasCtr: ofType('ctrTitle').length > 0,
-    ...placesOf(placeholders, context.page, boxOf),
+    ...places,
+    // LibreOffice writes no styles, and makes up the places without a look at what its masters draw.
+    title: places.title && { ...places.title, isMadeUp: !context.textStyles },
     pictures: ofType('pic').flatMap(one => boxOf(one) ?? []),
     foot: foot?.turn ? undefined : foot,
     uprightFoot: foot?.turn ? foot : undefined,

@@ -151,6 +151,15 @@ test('where LibreOffice made up the layouts, the slides tell where the words of 
     part: 'm/obj',
     title: { color: '#0062A8' },
   })
+  // Beside the photograph that its slide showed, a title had less room than it has beside the master's panel.
+  const panel = bare.master.xml.replace('</p:spTree>', `${block([0, 0, 230, 540], '0893AF')}$&`)
+  const team = food.replace('<p:nvPr>', '$&<p:ph type="title"/>')
+  const beside = { shapes: [picture('photo', [50, 60, 360, 400]), team, words('Mice', [592, 200, 90, 30])] }
+  const { content } = await framesOf({ ...bare, master: { ...bare.master, xml: panel } }, [
+    ...slides.slice(0, 1),
+    beside,
+  ])
+  expect(content).toMatchObject({ title: { ...near({ x: 244, y: 100 }), color: '#0062A8' }, body: near({ x: 244 }) })
 })
 
 test("a slide without a title hides the master's marks for one, and has the rest itself", async () => {

@@ -17,7 +17,8 @@ export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBo
   const title = headingOf(slide)
   const { page } = slide.layout.context
   const plate = title && plateOf(slide.looks, title, page)
-  const places = title ? { title: headingBox(title, slide, plate), body: bodyOf(slide, title, text) } : usual
+  const heading = title && headingBox(title, slide, plate)
+  const places = heading ? { title: heading, body: bodyOf(slide, heading, text) } : usual
   const plain = title ? withoutTitle(slide.looks, title, page, slide.layout.deco) : slide.looks
   const { under, copy } = frameOf({ ...slide, looks: plain })
   return {
@@ -100,7 +101,10 @@ function withOwnRoom(title: FrameBox, { alike, layout }: DesignedSlide): FrameBo
   const isUsual = alike.some(({ ph }) => titleTypes.includes(ph))
   const isMoved = !!own && (title.w < 0.85 * own.w || title.x > own.x + 0.15 * own.w)
   if (!isMoved || own.turn || title.turn || isUsual) return title
-  return { ...title, ...boxOf(own), align: own.align, anchor: own.anchor }
+  // How high titles stand, a program that made the layout up doesn't know.
+  const { x, w, h, align } = own
+  if (isGeneric(layout)) return { ...title, x, w, h: Math.max(h, title.h), align, isMadeUp: true }
+  return { ...title, ...boxOf(own), align, anchor: own.anchor }
 }
 
 /** The box of a heading that is no placeholder is often only as wide as its words were. */
@@ -113,9 +117,10 @@ function headingBox({ box, ph }: SlideWord, slide: DesignedSlide, plate: SlideLo
 }
 
 /** All that is left between the title and the foot: what stands there on the ground is found by looking at it. */
-function bodyOf({ words, looks, layout }: DesignedSlide, title: SlideWord, text: FrameBox | undefined): FrameBox {
+function bodyOf(slide: DesignedSlide, title: FrameBox, text: FrameBox | undefined): FrameBox {
+  const { words, looks, layout } = slide
   const { page } = layout.context
-  const heading = seenBox(title.box)
+  const heading = seenBox(title)
   // A title may stand upright along the side of the page.
   const own = words.find(({ ph }) => ph === 'body' || ph === 'obj')?.box ?? layout.body
   const isBeside = isAlongSide(heading) || (!!own && rightOf(heading) < own.x + 20)
@@ -124,9 +129,9 @@ function bodyOf({ words, looks, layout }: DesignedSlide, title: SlideWord, text:
   // Where the slide's words fill little, the layout knows whether half of the page is for something else.
   const body = isLarge(own, 0.35) ? own : isLarge(layout.body, 0.15) ? layout.body : undefined
   if (body) return { ...body, y: Math.max(body.y, top), h: Math.max(120, bottomOf(body) - Math.max(body.y, top)) }
-  const look = longest(words.filter(word => word !== title))?.box ?? text
+  const look = longest(words.filter(word => word !== headingOf(slide)))?.box ?? text
   // A title in the middle says little of where the text begins.
-  const aligned = title.box.align === 'c' && look ? Math.max(36, Math.min(heading.x, look.x)) : heading.x
+  const aligned = title.align === 'c' && look ? Math.max(36, Math.min(heading.x, look.x)) : heading.x
   const left = isBeside ? Math.max(rightOf(heading) + 24, layout.masterBody?.x ?? 0) : aligned
   const x = left < 0.3 * page.w ? left : 48
   const near = Math.max(top, Math.min(look?.y ?? top, top + 12))
@@ -137,7 +142,7 @@ function bodyOf({ words, looks, layout }: DesignedSlide, title: SlideWord, text:
     ...look,
     x,
     y: start,
-    w: page.w - x - Math.max(36, x),
+    w: page.w - x - (x > 0.15 * page.w ? 48 : Math.max(36, x)),
     h: Math.max(120, page.h - 34 - start),
     align: 'l',
     anchor: 'top',

@@ -36,7 +36,9 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   }
   const card = cardOf(frame)
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
-  const heading = fromStart(place(frame.title, forLargeWords), frame.title)
+  const free = place(frame.title, forLargeWords)
+  const isLoose = frame.role === 'content' && frame.title?.isMadeUp
+  const heading = isLoose ? free : fromStart(free, frame.title)
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
   const foot = frame.foot?.turn ? undefined : atFoot(frame.foot, !!frame.foot?.words, atEase)
   const num = atFoot(spotOf(frame.num), true, asOrnament)
