@@ -81,7 +81,7 @@ test('a teammate is written to and interrupted from the panel, and goes on after
     `${start} #then ${call('task_create', { subject: 'Read it all', description: 'Every page' })} #then #say Team is up.`,
   )
   await expect.poll(() => standing('ann')).toBe('Idle')
-  await find('.msg-assistant:not(.live)', 'Team is up.').waitFor() // without a task, the key does nothing
+  await find('.agent-panel-toggle', 'Tasks 0/1').waitFor() // without a task, the key does nothing
   await program.page.keyboard.press('Control+t')
   await find('.team-task', 'Read it all').waitFor()
 
@@ -101,7 +101,7 @@ test('a teammate is written to and interrupted from the panel, and goes on after
   await find('.conv-open').first().click()
   await expect.poll(() => standing('ann')).not.toBe('Working')
   await say(program.page, `${call('send_message', { to: 'ann', message: 'Where are you?' })} #then #say Sent.`)
-  await card('Reads').nth(1).locator('.tool-head').click()
+  await card('Reads').nth(1).locator('.tool-head').press('Enter') // a click may miss it: news moves the thread
   await find('.agent-report', 'Nearly through.').waitFor()
   const asked = service.requests.map(({ body }) => JSON.stringify(body.messages.slice(1)))
   expect(asked).toContainEqual(expect.stringMatching(/"Ready\.".*Go on.*Where are you/))
