@@ -101,7 +101,8 @@ function walkUp(caption: Caption, page: Page, reach: Span, taken: ReadonlySet<un
       walk.box = around([walk.box ?? piece, piece])
     } else walk.words.push(piece)
     top = Math.min(top, piece.y0)
-    const isRow = caption.kind === 'table' && !piece.drawn && hasNext(piece, page)
+    const isUnderCell = walk.words.some(cell => cell !== piece && Math.abs(cell.x0 - piece.x0) < 1)
+    const isRow = caption.kind === 'table' && !piece.drawn && (isUnderCell || hasNext(piece, page))
     if (piece.drawn || (isRow && rows - piece.y1 < 2 * page.bodySize)) rows = top
     if (walk.box || widens) range = spanAround([range, walk.box ?? piece])
   }

@@ -595,6 +595,21 @@ test('a table without rules may have cells as long as running text', async () =>
   expect(figures[0]?.[4]).toBeGreaterThan(250)
 })
 
+test('the rows of a table may be drawings with words beside them, and points with small squares under a caption are text', async () => {
+  const cell = ['Tug', 'Two masts', 'Wood', 'Built here', 'Lost']
+  const rows = [100, 170, 240].flatMap(top => [
+    block(60, top + 10, 110, top + 50),
+    ...cell.map((text, i) => words(text, 130, top + 8 + 12 * i)),
+  ])
+  const drawn = [words('Table 1: Tugs.', 130, 80), ...rows, paragraph(50, 400, 24)]
+  const point = (top: number) =>
+    `${block(62, top - 5, 65, top - 2)} ${words('The keepers counted every ship that passed', 72, top)}`
+  const ruled = [rule(60, 300, 80), rule(60, 300, 96), rule(60, 300, 150), ...[92, 110, 126, 142].map(row)]
+  const points = [words('Table 2: Ships.', 120, 168), ...[200, 224, 248].map(point), paragraph(50, 300, 30)]
+  expect((await find(drawn.join(' '))).figures).toEqual([['Table 1', 57, 98, 181, 300]])
+  expect((await find([...ruled, ...points].join(' '))).figures).toEqual([['Table 2', 57, 78, 303, 152]])
+})
+
 test('text between two ruled tables ends the first, even if one path draws the rules of both', async () => {
   const rules = [180, 196, 212, 228, 400, 416].map(y => `60 ${792 - y} m 310 ${792 - y} l`).join(' ')
   const first = [words('Table 1: Ships', 130, 172), ...[192, 208, 224].map(row)]

@@ -2,7 +2,7 @@
 import { type Area, around, heightOf, isMostlyIn, overlapOf, type Span, sharedPart, widthOf } from './boxes'
 import { namesTable } from './captions'
 import type { Drawing } from './drawings'
-import type { PageText, PdfTextLine } from './text-lines'
+import { lengthOf, type PageText, type PdfTextLine } from './text-lines'
 
 export interface Piece extends Area {
   /** A picture, a diagram, a ruled table: not only words. */
@@ -77,7 +77,7 @@ export function findPieces(page: Content): Piece[] {
     // A line under words, or a ground behind them, makes no picture of them. Nor does a ring round a word.
     if (
       heightOf(piece) < Math.max(3, piece.lines.length === 0 ? widthOf(piece) / 30 : 0) ||
-      (isMark && [...page.borders].some(line => touches(line, piece, 0))) ||
+      (isMark && ([...page.borders].some(line => touches(line, piece, 0)) || isBullet(piece, page))) ||
       (line &&
         piece.lines.every(({ base }) => base === line.base) &&
         widthOf(around(piece.lines)) > 0.2 * widthOf(piece) &&
@@ -88,6 +88,17 @@ export function findPieces(page: Content): Piece[] {
   }
   return pieces.filter(({ drawn, lines }) => drawn || lines.length > 0)
 }
+
+/** Before the first line of a point. */
+const isBullet = (mark: Area, { lines }: Content) =>
+  lines.some(
+    line =>
+      lengthOf(line) > 25 &&
+      line.x0 > mark.x1 &&
+      line.x0 - mark.x1 < 1.5 * line.size &&
+      line.y0 < mark.y0 &&
+      line.y1 > mark.y1,
+  )
 
 /** Also a short part of one, as between two cells. */
 const isRule = (drawing: Area, bodySize: number) =>

@@ -180,11 +180,14 @@ export interface Type {
   codeFonts: ReadonlySet<string>
 }
 
+/** Some programs draw a curve with dots or tiny letters. */
+const isRead = ({ size, text }: PdfTextLine) => size >= 4 && /\p{L}/u.test(text)
+
 /** The size in which most characters are set, and in which fonts. */
 export function typeOfText(lines: readonly PdfTextLine[]): Pick<Type, 'bodySize' | 'textFonts'> {
   const sizes = new Map<number, { size: number; length: number; fonts: Map<string, number> }>()
   for (const line of lines) {
-    if (line.size < 4 || !/\p{L}/u.test(line.text)) continue // some programs draw a curve with dots
+    if (!isRead(line)) continue
     const size = Math.round(line.size * 2) / 2
     const known = sizes.get(size) ?? { size, length: 0, fonts: new Map() }
     known.length += lengthOf(line)
@@ -201,7 +204,7 @@ export function codeFonts(lines: readonly PdfTextLine[]): Set<string> {
   const long = lines.filter(({ text }) => text.length >= 10)
   const fixed = [...new Set(long.map(({ font }) => font))].filter(font => {
     const own = long.filter(line => line.font === font)
-    const latin = own.filter(({ text }) => !/[^\0-\u024f]/.test(text)) // all Chinese characters are equally wide
+    const latin = own.filter(line => isRead(line) && !/[^\0-\u024f]/.test(line.text)) // all Chinese characters are equally wide
     if (font.startsWith('monospace') && latin.length > 0.5 * own.length) return true
     const widths = latin.map(({ size, text, x0, x1 }) => (x1 - x0) / text.length / size).sort((a, b) => a - b)
     const usual = widths[Math.floor(widths.length / 2)] ?? 0
@@ -209,6 +212,7 @@ export function codeFonts(lines: readonly PdfTextLine[]): Set<string> {
     return widths.length > 2 && alike.length > 0.6 * widths.length
   })
   const fonts = new Set(fixed)
-  const lengthOfAll = (some: readonly PdfTextLine[]) => some.reduce((sum, line) => sum + lengthOf(line), 0)
-  return lengthOfAll(lines.filter(({ font }) => fonts.has(font))) > 0.7 * lengthOfAll(lines) ? new Set() : fonts
+  const lengthOfAll = (some: readonly PdfTextLine[]) =>
+    some.reduce((sum, line) => sum + (isRead(line) ? lengthOf(line) : 0), 0)
+  return lengthOfAll(lines.filter(({ font }) => fonts.has(font))) > 0.85 * lengthOfAll(lines) ? new Set() : fonts
 }
