@@ -29,11 +29,10 @@ export async function joinPdfPages(
   const size = parts.reduce((sum, { bytes }) => sum + bytes.length, 0)
   if (size > largestPdfs) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(size)))
   const joined = await context.takePdfPages?.(parts, context.signal)
-  return joined ? { bytes: joined.bytes, missing: [], ...(joined.hadFields && { note: noteOnFields }) } : null
+  if (!joined) return null
+  const note = joined.hadFields && translate('。里面的表单不能再填写，填过的内容也可能缺失')
+  return { bytes: joined.bytes, missing: [], ...(note && { note }) }
 }
-
-const noteOnFields =
-  ' The form in it can no longer be filled, and values in its fields may be missing. Look at it, and tell the user.'
 
 /** "2, 4-5, 8-": the last one goes to the end. */
 function rangesIn(pages: string): PdfPart['ranges'] {
