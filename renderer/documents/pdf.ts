@@ -18,6 +18,7 @@ export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   const [pdfjs, worker] = await Promise.all([import('pdfjs-dist'), import('pdfjs-dist/build/pdf.worker.min.mjs?url')])
   pdfjs.GlobalWorkerOptions.workerSrc = worker.default
   allowEveryPage(pdfjs.PagesMapper.instance)
+  drawDots()
   const options = {
     data: bytes.slice(), // the reader takes the bytes away
     isEvalSupported: false,
@@ -44,6 +45,24 @@ export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
  */
 function allowEveryPage(pagesOfAll: object): void {
   Object.defineProperty(pagesOfAll, 'pagesNumber', { get: () => Number.MAX_SAFE_INTEGER, set() {}, configurable: true })
+}
+
+/** A PDF draws dots as lines without length, which a canvas leaves out. The reader gives it a path for each. */
+function drawDots(): void {
+  const Path = globalThis.Path2D
+  if (!Path || 'hasDots' in Path) return
+  globalThis.Path2D = class extends Path {
+    static readonly hasDots = true
+    private last = [Number.NaN, Number.NaN]
+    override moveTo(x: number, y: number): void {
+      super.moveTo(x, y)
+      this.last = [x, y]
+    }
+    override lineTo(x: number, y: number): void {
+      super.lineTo(x === this.last[0] && y === this.last[1] ? x + 0.001 : x, y)
+      this.last = [x, y]
+    }
+  }
 }
 
 export async function pdfText(

@@ -176,6 +176,17 @@ describe('the PDF tools', () => {
     ])
   })
 
+  test('a dot, which is a line without length, is drawn', async () => {
+    const dot = '1 J 1 0 0 RG 40 w 306 396 m 306 396 l S'
+    const pdf = { id: 'f1', name: 'dot.pdf', ref: await slides.store('sent.pdf', pdfOfDrawings([dot])) }
+    const turn = turnOn(slides, { pdfs: [pdf] })
+    const { meta } = await turn.call<PdfFigureCard & { kind: 'pdf' }>(runPdfTool, 'pdf_page', {
+      page: 1,
+      box: [40, 40, 60, 60],
+    })
+    expect(pixelOf(await turn.pictureAt(meta.src), 0.5, 0.5)).toEqual([255, 0, 0, 255])
+  })
+
   test('a scan is called one, and its page can be looked at and cut by hand', async () => {
     const turn = turnOn(slides, { pdfs: pdfs.slice(2, 3), look: 'full' })
     const call = (name: string, args: object) =>

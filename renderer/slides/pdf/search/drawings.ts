@@ -195,9 +195,10 @@ function partsOf(path: Path | null, whole: Area, matrix: Matrix): Area[] {
   return parts.length > 1 ? parts : [whole]
 }
 
-/** A thick line may be a whole bar. */
+/** A thick line may be a whole bar, and one without length a dot. */
 function stroked({ x0, y0, x1, y1 }: Area, { lineWidth, matrix }: State): Area {
   const half = (lineWidth * Math.hypot(matrix[0] ?? 1, matrix[1] ?? 0)) / 2
-  const [x, y] = [y1 - y0 < 0.01 ? 0 : half, x1 - x0 < 0.01 ? 0 : half]
+  const isDot = Math.max(x1 - x0, y1 - y0) < 0.01
+  const [x, y] = [y1 - y0 < 0.01 && !isDot ? 0 : half, x1 - x0 < 0.01 && !isDot ? 0 : half]
   return { x0: x0 - x, x1: x1 + x, y0: y0 - y, y1: y1 + y }
 }
