@@ -73,7 +73,7 @@ const chineseFontTable: { name: RegExp; ea: string; latin?: string; css: string 
 const serifFacePattern = /times|georgia|cambria|garamond|palatino|book antiqua|minion|serif/i
 
 const wideFacePattern =
-  /verdana|orbitron|montserrat|poppins|gotham|proxima|century gothic|raleway|open sans|nunito|exo|bold|black|heavy/i
+  /verdana|orbitron|montserrat|poppins|gotham|proxima|century gothic|raleway|open sans|noto sans|lucida|lexend|manrope|nunito|exo|bold|black|heavy/i
 
 /** For a Latin face that this computer lacks: what takes about its room, so that words fit where it is there. */
 export function standIns(name: string): string[] {

@@ -12,55 +12,101 @@ const scripts: [RegExp, string][] = [
   [/\p{Script=Greek}{2}/u, 'el-GR'],
   [/\p{Script=Devanagari}{2}/u, 'hi-IN'],
   [/\p{Script=Thai}{2}/u, 'th-TH'],
+  [/\p{Script=Bengali}{2}/u, 'bn-BD'],
+  [/\p{Script=Tamil}{2}/u, 'ta-IN'],
+  [/\p{Script=Georgian}{2}/u, 'ka-GE'],
+  [/\p{Script=Armenian}{2}/u, 'hy-AM'],
 ]
 
-/** Short words that hardly a sentence does without, and letters that few other languages have. */
+/** Short words that hardly a sentence does without. After the line: letters that few other languages have. */
 const usualWords = {
   'en-US': 'the and of to is in for that with are we our it',
-  'de-DE': 'der die das und ist nicht mit für von den dem ein eine auf im zu wir sind ß ä ü',
-  'fr-FR': 'le la les des est et une pour dans que avec sur du nous sont au ê è œ',
-  'es-ES': 'el la los las que y es para con una por del en son se ñ ¿',
+  'de-DE': 'der die das und ist nicht mit für von den dem ein eine auf im zu wir sind | ß ä ü',
+  'fr-FR': 'le la les des est et une pour dans que avec sur du nous sont au | ê è œ',
+  'es-ES': 'el la los las que y es para con una por del en son se | ñ ¿',
+  'ca-ES': 'el la els les i que és per amb una del en són es | ŀ ç à',
   'it-IT': 'il lo gli di che è per con una del della sono nel i si',
-  'pt-BR': 'o os as que é para com uma por do da não são em no ã õ',
-  'nl-NL': 'de het een en van is voor met niet op zijn we in ij',
-  'pl-PL': 'i w na z się nie jest do że są ł ż ą ę',
-  'sv-SE': 'och att det som är för med en av till inte på vi i å ä ö',
-  'da-DK': 'og det som er for med en af til ikke på vi i å ø æ at efter hvad os nu op ud uden mellem uge',
-  'nb-NO': 'og det som er for med en av til ikke på vi i å ø æ etter hva oss nå opp ut uten mellom uke',
-  'fi-FI': 'ja on ei että se ovat sekä myös tai kun jos ä ö',
-  'cs-CZ': 'a v na se je že do pro jsou za od ě ř ů',
-  'hu-HU': 'a az és egy hogy nem is van meg ő ű á',
-  'vi-VN': 'và của là có cho được không với các trong đ ơ ư',
+  'pt-BR': 'o os as que é para com uma por do da não são em no | ã õ',
+  'nl-NL': 'de het een en van is voor met niet op zijn we in',
+  'af-ZA': 'die van en is in nie met vir ons het te op na wat',
+  'pl-PL': 'i w na z się nie jest do że są | ł ż ą ę',
+  'sv-SE': 'och att det som är för med en av till inte på vi i | å ä ö',
+  'da-DK': 'og det som er for med en af til ikke på vi i at efter hvad os nu op ud uden mellem uge | å ø æ',
+  'nb-NO': 'og det som er for med en av til ikke på vi i etter hva oss nå opp ut uten mellom uke | å ø æ',
+  'is-IS': 'og að er í á sem til við með en um | þ ð æ',
+  'fi-FI': 'ja on ei että se ovat sekä myös tai kun jos | ä ö',
+  'et-EE': 'ja on ei et see ning või kui meie ka mis | õ ä ü',
+  'lv-LV': 'un ir ar par no uz kas ka lai vai tas pie | ā ē ī ū ķ ļ ņ',
+  'lt-LT': 'ir yra su iš į kad kas tai per ar bei nuo | ė ų ū į',
+  'cs-CZ': 'a v na se je že do pro jsou za od | ě ř ů č š ž',
+  'sk-SK': 'a v na sa je že do pre sú za od ktoré | ľ ĺ ŕ ô ä č š ž ť ď',
+  'sl-SI': 'in je na za se ki da so v s z iz po pri ne ob | č š ž',
+  'hr-HR': 'i je na za se koji da su u s od iz po ne | ć đ č š ž',
+  'hu-HU': 'a az és egy hogy nem is van meg | ő ű á',
+  'vi-VN': 'và của là có cho được không với các trong | đ ơ ư',
   'id-ID': 'dan yang di untuk dengan ini dari tidak pada kami akan',
-  'ro-RO': 'și de la în pe cu nu este care sunt o ă ș ț',
-  'tr-TR': 've bir bu için ile daha çok ı ş ğ',
+  'fil-PH': 'ang ng sa mga na at ay para namin natin ito',
+  'ro-RO': 'și de la în pe cu nu este care sunt o | ă ș ț',
+  'sq-AL': 'dhe e të në një për me nga është që i | ë ç',
+  'tr-TR': 've bir bu için ile daha çok | ı ş ğ',
+  'az-Latn-AZ': 'və bir bu üçün ilə daha çox | ə ı ş ğ',
 }
-const languages = Object.entries(usualWords).map(([lang, words]) => ({ lang, usual: new Set(words.split(' ')) }))
+/** A letter isn't the word that it is in some languages. */
+const asLetter = (letter: string) => `-${letter}`
+const languages = Object.entries(usualWords).map(([lang, usual]) => {
+  const [words = '', letters = ''] = usual.split(' | ')
+  return { lang, usual: new Set([...words.split(' '), ...letters.split(' ').map(asLetter)]) }
+})
 
-/** The language of a text in Latin letters, when it says enough to tell. Neighbours differ in what only one of them has. */
-function latinLanguageOf(text: string): string | undefined {
+/**
+ * The language of a text in Latin letters, when it says enough to tell. Neighbours differ in what only one of them has.
+ * A long text is in the likeliest in any case.
+ */
+function latinLanguageOf(text: string, isLong = false): string | undefined {
   const words = text.toLowerCase().match(/\p{L}+/gu) ?? []
-  const signs = [...words, ...text.toLowerCase().replace(/[\0-\x7f]/g, '')]
+  const signs = [...words, ...[...text.toLowerCase().replace(/[\0-\x7f]/g, '')].map(asLetter)]
   const found = languages.map(({ lang, usual }) => ({ lang, usual, own: signs.filter(sign => usual.has(sign)) }))
   const [first, second] = found.sort((one, other) => other.own.length - one.own.length)
   if (!first || !second || first.own.length < 3) return undefined
   const only = first.own.filter(sign => !second.usual.has(sign)).length
-  return only > 1.3 * second.own.filter(sign => !first.usual.has(sign)).length ? first.lang : undefined
+  const isClear = only > 1.3 * second.own.filter(sign => !first.usual.has(sign)).length
+  return isClear || (isLong && first.own.length >= 12) ? first.lang : undefined
 }
 
-/** What most of a deck's Latin words are in. */
-export function latinLanguageIn(slides: readonly LaidSlide[]): string {
-  return latinLanguageOf(wordsIn(slides)) ?? 'en-US'
+/** Letters that tell languages in Cyrillic apart, the rarest first. */
+const cyrillicLetters: [RegExp, string][] = [
+  [/ў/i, 'be-BY'],
+  [/[әғқңұһ]/i, 'kk-KZ'],
+  [/[їєґ]/i, 'uk-UA'],
+  [/[ѓќѕ]/i, 'mk-MK'],
+  [/[ђћљњџ]/i, 'sr-Cyrl-RS'],
+  [/[өү]/i, 'mn-MN'],
+  [/[ыэ]/i, 'ru-RU'],
+  [/ъ/i, 'bg-BG'],
+]
+
+export interface DeckLanguages {
+  /** Of its words in Latin letters, and of those in Cyrillic ones. */
+  latin: string
+  cyrillic: string
+  /** Of most of its words. */
+  main: string
+}
+
+export function languagesIn(slides: readonly LaidSlide[]): DeckLanguages {
+  const words = wordsIn(slides)
+  const latin = latinLanguageOf(words, true) ?? 'en-US'
+  const cyrillic = cyrillicLetters.find(([letters]) => letters.test(words))?.[1] ?? 'ru-RU'
+  const countOf = (letters: RegExp) => words.match(letters)?.length ?? 0
+  const isLatin = countOf(/\p{Script=Latin}/gu) > countOf(/\p{L}/gu) / 2
+  const script = isLatin ? undefined : scripts.find(([letters]) => letters.test(words))?.[1]
+  return { latin, cyrillic, main: script === 'ru-RU' ? cyrillic : (script ?? latin) }
 }
 
 /** The language whose way to write numbers a deck follows. Most of Asia writes them as English does. */
 export function numberLanguageIn(slides: readonly LaidSlide[]): string {
-  const words = wordsIn(slides)
-  const countOf = (letters: RegExp) => words.match(letters)?.length ?? 0
-  const most = countOf(/\p{L}/gu) / 2
-  if (countOf(/\p{Script=Cyrillic}/gu) > most) return 'ru-RU'
-  if (countOf(/\p{Script=Greek}/gu) > most) return 'el-GR'
-  return countOf(/\p{Script=Latin}/gu) > most ? latinLanguageIn(slides) : 'en-US'
+  const { latin, cyrillic, main } = languagesIn(slides)
+  return [latin, cyrillic, 'el-GR'].includes(main) ? main : 'en-US'
 }
 
 /** The deck itself writes "3 cm", and not "3cm". */
@@ -83,11 +129,13 @@ function wordsIn(slides: readonly LaidSlide[]): string {
 
 /**
  * For the spell check. A text without words, such as a number, is in the language of those `around` it, and one that
- * doesn't tell its language in that of the deck, `latin`.
+ * doesn't tell its language in that of the deck.
  */
-export function languageOf(text: string, around: string, latin: string): { lang: string; altLang: string } {
-  const find = (words: string) =>
-    scripts.find(([script]) => script.test(words))?.[1] ??
-    (/\p{Script=Latin}/u.test(words) ? (latinLanguageOf(around) ?? latin) : undefined)
-  return { lang: find(text) ?? find(around) ?? latin, altLang: 'en-US' }
+export function languageOf(text: string, around: string, deck: DeckLanguages): { lang: string; altLang: string } {
+  const find = (words: string) => {
+    const script = scripts.find(([letters]) => letters.test(words))?.[1]
+    if (script) return script === 'ru-RU' ? deck.cyrillic : script
+    return /\p{Script=Latin}/u.test(words) ? (latinLanguageOf(around) ?? deck.latin) : undefined
+  }
+  return { lang: find(text) ?? find(around) ?? deck.main, altLang: 'en-US' }
 }

@@ -3,6 +3,7 @@ import { firstFree } from '../../../shared/first-free'
 import type { Relationship } from '../../../shared/office/relationships'
 import { el, elementPattern, namespaces } from '../../../shared/office/write-xml'
 import { attributeOf } from '../../../shared/office/xml'
+import { languagesIn } from '../../../shared/slides/language'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { type OfficePackage, relationship } from '../../shell/disk/office-package'
 import { notesMasterList, putNotesMaster, writeNotesSlide } from './package/notes'
@@ -52,7 +53,7 @@ export async function addNotes(file: OfficePackage, slide: string, notes: string
   const links = await file.linksOf(slide)
   const own = partOfKind(links, 'notesSlide')
   const part = own ?? freePart(file, 'ppt/notesSlides/notesSlide.xml')
-  file.putXml(part, writeNotesSlide(notes, 'en-US'), 'presentationml.notesSlide+xml')
+  file.putXml(part, writeNotesSlide(notes, languagesIn([{ els: [], notes }])), 'presentationml.notesSlide+xml')
   if (own) return
   file.setRelationships(part, [
     relationship('rId1', 'notesMaster', part, await notesMasterOf(file)),

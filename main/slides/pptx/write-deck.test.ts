@@ -65,6 +65,7 @@ test('a title that its template has turned is turned in the file', async () => {
 test.each([
   ['de-DE', 'Der Regen ist frei, und die Straße spart am meisten', 'Wir sind im Plan'],
   ['fr-FR', 'Les citernes sont dans la rue, et la pluie est gratuite', 'Une citerne pour la rue'],
+  ['hu-HU', 'A víz akkor is meleg, és nem fizet senki, ha a medence üres', 'Esti fürdőzés'],
   ['en-US', 'The rain is free, and the naïve plan of the café is with us', 'Rain'],
 ])('a deck in Latin letters is spell-checked as %s, and a foreign sentence as what it is', async (lang, ...lines) => {
   const foreign = 'Het regent niet voor ons'
@@ -74,11 +75,11 @@ test.each([
 })
 
 test('words are spell-checked in the language of their script, and numbers in that of the words beside them', async () => {
-  const runs = ['Saved ', '34%', ' by α', ' 用 React', ' Это', ' مياه'].map(text => ({ text }))
+  const runs = ['Saved ', '34%', ' by α', ' 用 React', ' Наша вода', ' Її', ' مياه'].map(text => ({ text }))
   const { values } = await written([
     { els: [{ ...text, paras: [{ runs }, { runs: [{ text: '水' }, { text: '5' }] }] }] },
   ])
-  expect(values(slide(1), 'a:rPr', 'lang').join(' ')).toBe('en-US zh-CN en-US zh-CN ru-RU ar-SA zh-CN zh-CN')
+  expect(values(slide(1), 'a:rPr', 'lang').join(' ')).toBe('en-US zh-CN en-US zh-CN uk-UA uk-UA ar-SA zh-CN zh-CN')
 })
 
 test.each([deckThemes.clarity, deckThemes.ink])(

@@ -76,7 +76,7 @@ describe('the layouts', () => {
     ['two-column', { left: { table }, leftTitle: long }, 'the table in a column has too many rows to fit'],
     ['table', table, 'the table has too many rows to fit'],
     ['equation', { where: many(8, { symbol: 'x', meaning: long }) }, 'the equation and its symbols do not fit'],
-    ['cards', { cards: many(6, { title: 'Card', text: long + long }) }, 'too much text in the cards'],
+    ['cards', { cards: many(6, { title: 'Card', text: long.repeat(3) }) }, 'too much text in the cards'],
     ['framework', { parts: many(2, { title: 'Part', items: many(8, long) }), base: '' }, 'too much in the framework'],
     [
       'profile',

@@ -58,6 +58,12 @@ test('numbers are written in the way of their language, alike on all of an axis'
   expect(draw([[3.5, 12]], {}, 'fr-FR').ticks).toEqual(['0', '2,5', '5', '7,5', '10', '12,5'])
 })
 
+test('labels that are too long for their bars stand in two lines, and all of them are there', () => {
+  const labels = ['Mill Valley', 'Lakeside', 'Upper Farms', 'St Bride', 'Harbour', 'Old Town', 'New Town', 'West End']
+  const { texts } = draw([Array(8).fill(7)], { type: 'line', labels })
+  expect(texts()).toEqual(expect.arrayContaining(['Mill', 'Valley', 'Lakeside', 'Upper', 'Farms', 'Bride', 'End']))
+})
+
 test('all series are named, however long their names are', () => {
   const { all, texts } = draw([[1], [2], [3]], {
     series: ['left', 'a series with a long name', 'x'.repeat(99)].map(name => ({ name, values: [1] })),

@@ -25,6 +25,8 @@ export interface Plot extends Box {
   ticks: number[]
   /** The width that each label has. */
   slot: number
+  /** The labels in their lines. */
+  names: string[][]
   yOf(value: number): number
 }
 
@@ -43,7 +45,9 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
     return Math.max(widestOf(labels, theme.body.css, smallSize), 16) + 12
   }
   const y = topOf(chart, theme, size.w - besideTicks(), legend)
-  const h = size.h - y - 30
+  const slotBeside = (x: number) => (size.w - x - 6) / Math.max(1, chart.labels.length)
+  const names = namesUnder(chart, slotBeside(besideTicks()), theme.body.css)
+  const h = size.h - y - 30 - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
   const last = () => ticks.at(-1) ?? 1
   const yOf = (value: number) => y + h - ((value - first) / (last() - first || 1)) * h
   // The number over the tallest bar needs room too, also below what stands over the plot.
@@ -51,7 +55,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   if (showsValues(chart) && most > 0 && yOf(most) - 6 - baseSize < above) ticks.push(tidy(last() + second - first))
   const x = besideTicks()
   const w = size.w - x - 6
-  return { chart, theme, width: size.w, legend, x, y, w, h, ticks, slot: w / Math.max(1, chart.labels.length), yOf }
+  return { chart, theme, width: size.w, legend, x, y, w, h, ticks, slot: slotBeside(x), names, yOf }
 }
 
 export function showsValues({ type, labels, series }: ChartSpec): boolean {
@@ -117,18 +121,37 @@ function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {
   })
 }
 
-/** The labels under the plot. Where they would touch, only every second or third is written. */
-function categories({ chart, theme, x, y, h, slot }: Plot): string[] {
+/** The labels under the plot. Where they would touch in two lines, too, only every second or third is written. */
+function categories({ chart, theme, x, y, h, slot, names }: Plot): string[] {
   const fonts = theme.body.css
-  const every = Math.max(1, Math.ceil(widestOf(chart.labels, fonts) / (0.94 * slot)))
-  return chart.labels.flatMap((label, i) => {
+  const every = Math.max(1, Math.ceil(widestOf(names.flat(), fonts) / (0.94 * slot)))
+  return names.flatMap((lines, i) => {
     if (i % every !== 0) return []
-    const words = labelWords(highlighted(chart) === 'label' && label === chart.highlight, theme)
-    return chartText(fitWithEllipsis(label, 0.94 * every * slot, fonts), x + (i + 0.5) * slot, y + h + 20, {
-      ...words,
-      anchor: 'middle',
-    })
+    const words = labelWords(highlighted(chart) === 'label' && chart.labels[i] === chart.highlight, theme)
+    return lines.map((line, row) =>
+      chartText(fitWithEllipsis(line, 0.94 * every * slot, fonts), x + (i + 0.5) * slot, y + h + 20 + row * linePitch, {
+        ...words,
+        anchor: 'middle',
+      }),
+    )
   })
+}
+
+const linePitch = 15
+
+/** Each label in its lines: in two where that gives all of them room. */
+function namesUnder({ labels }: DrawnChart, slot: number, fonts: string): string[][] {
+  const whole = labels.map(label => [label])
+  const fits = (names: string[][]) => widestOf(names.flat(), fonts) <= 0.94 * slot
+  const halves = labels.map(label => inTwo(label, fonts))
+  return !fits(whole) && fits(halves) ? halves : whole
+}
+
+/** Broken at the space that leaves the shorter lines. */
+function inTwo(label: string, fonts: string): string[] {
+  const ways = [...label.matchAll(/ /g)].map(({ index }) => [label.slice(0, index), label.slice(index + 1)])
+  const widths = ways.map(way => widestOf(way, fonts))
+  return ways[widths.indexOf(Math.min(...widths))] ?? [label]
 }
 
 /** About five round values that reach from below `least` to above `most`. Bars stand on zero; lines get some air. */

@@ -45,6 +45,9 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
 /** Black on it can be read, and white is what anybody would choose. */
 export const isStrong = (color: string) => chroma(color) > 80 && luminance(color) < 0.4
 
+/** Titles on a gradient may be faint at one end of it. `shareOf`: the share of their place where they reach a contrast. */
+export const isAsDesigned = (shareOf: (least: number) => number) => shareOf(1.7) >= 0.95 && shareOf(2.2) >= 0.5
+
 /**
  * The template's own colour where it can be read, or a tone of it. Else the first that can be read nearly everywhere in
  * the box; on a ground of many tones a little less will do, or the most that there is.
@@ -53,7 +56,8 @@ export function clearest(colors: string[], ground: Ground, box: Box, ratio: numb
   const shareOf = (color: string, least: number) => ground.readable(color, box, least)
   const [own] = colors
   const main = ground.main(box)
-  const usual = ratio === forLargeWords ? 2.2 : forLargeWords
+  const isLarge = ratio === forLargeWords
+  const usual = isLarge ? 2.2 : forLargeWords
   // On a dark grey, too, black was left there by a program.
   const isForWhite = isStrong(main) || luminance(main) < 0.17
   if (isForWhite && (!own || luminance(own) < 0.02) && shareOf('#FFFFFF', usual) >= 0.8) return '#FFFFFF'
@@ -61,6 +65,11 @@ export function clearest(colors: string[], ground: Ground, box: Box, ratio: numb
   if (own && shareOf(own, usual) >= 0.8) {
     return chroma(own) < 40 ? own : deepened(own, luminance(main) > 0.4 ? '#000000' : '#FFFFFF', main, ratio)
   }
+  if (own && isLarge && isAsDesigned(least => shareOf(own, least))) return own
+  // A pale green on white is a darker green.
+  const darker = own && isLarge && chroma(own) > 80 && luminance(main) > 0.4 && !isYellow(own)
+  const tone = darker && contrast(own, main) > 1.4 ? deepened(own, '#000000', main) : undefined
+  if (tone && shareOf(tone, 2.8) >= 0.93) return tone
   const all = [...colors, '#FFFFFF', '#000000']
   for (const least of [ratio, Math.min(ratio, forLargeWords), 2.4]) {
     const fine = all.find(color => shareOf(color, least) >= 0.93)

@@ -5,7 +5,7 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { bottomOf, liesInside, rightOf, sum } from '../layouts/pieces/geometry'
 import { veilColor, white } from '../layouts/pieces/ink'
 import { rect } from '../layouts/pieces/shapes'
-import { forLargeWords, forWords } from './colors-on'
+import { forLargeWords, forWords, isAsDesigned } from './colors-on'
 import type { Ground } from './ground'
 import { besideTitle, kindOf, type Looked, linesOn, ownTexts, wordsBox } from './looked'
 
@@ -37,7 +37,12 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
       ...para,
       runs: para.runs.map(run => (run.color ? { ...run, color: readable(run.color, { ...element, ...run }) } : run)),
     }))
-    return { ...element, color: readable(element.color, element), paras }
+    const isFine =
+      !!slide.theme &&
+      element.name === 'Title' &&
+      luminance(element.color) > 0.02 &&
+      places.every(box => isAsDesigned(least => ground.readable(element.color, box, least)))
+    return { ...element, color: isFine ? element.color : readable(element.color, element), paras }
   })
 }
 

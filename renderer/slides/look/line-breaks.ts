@@ -1,5 +1,5 @@
 // Words that no designer would leave at the end of a line, or alone on the last one.
-import type { TextRun } from '../../../shared/slides/elements'
+import type { TextElement, TextRun } from '../../../shared/slides/elements'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import { reserve } from '../layouts/pieces/fit'
 import { sum } from '../layouts/pieces/geometry'
@@ -37,9 +37,11 @@ export function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
   if (tooLong[0]) tell(`"${describeElement(tooLong[0])}" has a word that is too long for its place — shorten it`)
 }
 
-/** A word alone on the last line of a heading or a quote takes the one before it along. */
-export function keepLastWordsTogether({ slide, m }: Looked): void {
+/** Headings and quotes have even lines, or at least no word alone on the last one. */
+export function breakHeadings(looked: Looked): void {
+  const { slide, m } = looked
   for (const text of ownTexts(slide).filter(({ name = '' }) => headings.includes(name))) {
+    if (evenLines(text, looked)) continue
     const [para, ...more] = text.paras
     const words = para && more.length === 0 ? runsText(para.runs).trimEnd() : ''
     const spaces = [...words.matchAll(/ /g)].map(({ index }) => index)
@@ -105,34 +107,37 @@ export function keepPrefixes({ slide, m }: Looked): void {
     })
 }
 
-/** The lines of a heading or a quote are about as long as each other, and end where one would pause, if they can. */
-export function evenHeadings({ slide, theme, m }: Looked): void {
-  for (const text of ownTexts(slide).filter(({ name = '' }) => headings.includes(name))) {
-    const [para, ...more] = text.paras
-    const words = para && more.length === 0 ? (runsText(para.runs).match(/[^ ]+ */g) ?? []) : []
-    const count = para ? linesIn(para, text, theme, m) : 0
-    if (!para || count < 2 || words.length < 4 || words.some(word => word.includes('\n'))) continue
-    const widths = words.map(word => m.width([{ runs: [{ text: word.replace(' ', '\u00a0') }] }], text))
-    const widthOf = (from: number, to: number) => sum(widths.slice(from, to))
-    const starts = evenest(widths, count, reserve * text.w, i => badBefore(words[i - 1] ?? '')) ?? []
-    // What begins a line is held together up to the word that is too much for the line before, also in another program.
-    const held = starts.map((start, i) => {
-      const room = 1.08 * text.w - widthOf(starts[i - 1] ?? 0, start)
-      const over = words.findIndex((_, j) => j >= start && widthOf(start, j + 1) > room)
-      return { start, end: Math.min(over < 0 ? words.length : over + 1, starts[i + 1] ?? words.length) }
-    })
-    // What is too long for a line would be broken within a word.
-    if (held.some(({ start, end }) => widthOf(start, end) > 0.8 * text.w)) continue
-    const ends = words.map((_, i) => words.slice(0, i + 1).join('').length - 1)
-    const spaces = new Set(held.flatMap(({ start, end }) => ends.slice(start, end - 1)))
-    let at = 0
-    const runs = para.runs.map(run => {
-      const start = at
-      at += run.text.length
-      return { ...run, text: run.text.replace(/ /g, (space, i) => (spaces.has(start + i) ? '\u00a0' : space)) }
-    })
-    if (linesIn({ ...para, runs }, text, theme, m) === count) text.paras = [{ ...para, runs }]
-  }
+/**
+ * The lines of a heading or a quote are about as long as each other, and end where one would pause, if they can. Answers
+ * whether they do now.
+ */
+function evenLines(text: TextElement, { theme, m }: Looked): boolean {
+  const [para, ...more] = text.paras
+  const words = para && more.length === 0 ? (runsText(para.runs).match(/[^ ]+ */g) ?? []) : []
+  const count = para ? linesIn(para, text, theme, m) : 0
+  if (!para || count < 2 || words.length < 4 || words.some(word => word.includes('\n'))) return false
+  const widths = words.map(word => m.width([{ runs: [{ text: word.replace(' ', '\u00a0') }] }], text))
+  const widthOf = (from: number, to: number) => sum(widths.slice(from, to))
+  const starts = evenest(widths, count, reserve * text.w, i => badBefore(words[i - 1] ?? '')) ?? []
+  // What begins a line is held together up to the word that is too much for the line before, also in another program.
+  const held = starts.map((start, i) => {
+    const room = 1.08 * text.w - widthOf(starts[i - 1] ?? 0, start)
+    const over = words.findIndex((_, j) => j >= start && widthOf(start, j + 1) > room)
+    return { start, end: Math.min(over < 0 ? words.length : over + 1, starts[i + 1] ?? words.length) }
+  })
+  // What is too long for a line would be broken within a word.
+  if (held.length === 0 || held.some(({ start, end }) => widthOf(start, end) > 0.8 * text.w)) return false
+  const ends = words.map((_, i) => words.slice(0, i + 1).join('').length - 1)
+  const spaces = new Set(held.flatMap(({ start, end }) => ends.slice(start, end - 1)))
+  let at = 0
+  const runs = para.runs.map(run => {
+    const start = at
+    at += run.text.length
+    return { ...run, text: run.text.replace(/ /g, (space, i) => (spaces.has(start + i) ? '\u00a0' : space)) }
+  })
+  if (linesIn({ ...para, runs }, text, theme, m) !== count) return false
+  text.paras = [{ ...para, runs }]
+  return true
 }
 
 /** How bad a line's end is: good at a pause, bad after a short word, as "for" and "the" belong to what follows them. */

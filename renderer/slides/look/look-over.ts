@@ -11,7 +11,7 @@ import { breakBetweenWords } from './east-asian-lines'
 import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
 import { makeLegible, putOnPaper, shadePhotograph, veilPhotograph } from './legible'
-import { evenHeadings, keepLastWordsTogether, keepPrefixes, keepShortWords, keepWordsWhole } from './line-breaks'
+import { breakHeadings, keepPrefixes, keepShortWords, keepWordsWhole } from './line-breaks'
 import { type Looked, leastSize, linesOn, ornaments, ownTexts, wordsBox } from './looked'
 import { fitToRules } from './ruled-page'
 
@@ -39,10 +39,9 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       makeLegible(looked, color => color === laid.theme.text)
     } else {
       keepWordsWhole(looked)
-      keepLastWordsTogether(looked)
+      breakHeadings(looked)
       keepShortWords(looked)
       keepPrefixes(looked)
-      evenHeadings(looked)
       for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       makeLegible(looked, () => true)
       putOnPaper(looked)

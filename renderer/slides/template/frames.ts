@@ -165,7 +165,10 @@ function withOtherRoom(ranked: { frame: TemplateFrame; body?: FrameBox }[]): Tem
   if (!first) return []
   const chosen = [first]
   for (const one of rest) {
-    if (chosen.every(({ body }) => one.body.w > 1.15 * body.w || one.body.h > 1.15 * body.h)) chosen.push(one)
+    // What stands further to the right than all else looks like an oversight.
+    const isInLine = one.body.x < first.body.x + 24
+    if (isInLine && chosen.every(({ body }) => one.body.w > 1.15 * body.w || one.body.h > 1.15 * body.h))
+      chosen.push(one)
   }
   return chosen.slice(1, 4).map(({ frame }) => frame)
 }

@@ -1,6 +1,6 @@
 import { type Attributes, el, escapeXml, namespaces, presentationRoot, wrap } from '../../../../shared/office/write-xml'
 import type { LaidSlide } from '../../../../shared/slides/elements'
-import { languageOf } from '../../../../shared/slides/language'
+import { type DeckLanguages, languageOf } from '../../../../shared/slides/language'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
@@ -46,11 +46,11 @@ function writeNotesMaster(): string {
   )
 }
 
-export function writeNotesSlide(notes: string, latin: string): string {
+export function writeNotesSlide(notes: string, languages: DeckLanguages): string {
   const lines = linesOf(notes).map(
     line =>
       (runsLeftwards(line) ? '<a:pPr algn="r" rtl="1"/>' : '') +
-      wrap('a:r', el('a:rPr', { ...languageOf(line, notes, latin), dirty: 0 }), wrap('a:t', escapeXml(line))),
+      wrap('a:r', el('a:rPr', { ...languageOf(line, notes, languages), dirty: 0 }), wrap('a:t', escapeXml(line))),
   )
   const shapes = shapeTree(
     placeholder('picture', { noRot: 1, noChangeAspect: 1 }, '<p:spPr/>'),

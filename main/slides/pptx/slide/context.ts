@@ -1,3 +1,4 @@
+import type { DeckLanguages } from '../../../../shared/slides/language'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { BuildEntry } from './timing'
 import type { Scaled } from './units'
@@ -5,8 +6,7 @@ import type { Scaled } from './units'
 /** What the shapes of one slide have of their deck, and what they leave for the slide. */
 export interface SlideWriteContext extends Scaled {
   theme: DeckTheme
-  /** The language of the deck's words in Latin letters. */
-  latin: string
+  languages: DeckLanguages
   /** The part that holds a picture or video, which is added on first use. None when the deck lacks it. */
   mediaPart(key: string | undefined): string | undefined
   /** Makes the slide point at a part. Answers the relationship's id. */

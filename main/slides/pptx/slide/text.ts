@@ -103,7 +103,7 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
     'a:p',
     settings,
     ...para.runs.map(run => run.text && writeTextRuns(run, words, own, context)),
-    el('a:endParaRPr', { ...languageOf(words, '', context.latin), sz: fontSize(size, own, context), dirty: 0 }),
+    el('a:endParaRPr', { ...languageOf(words, '', context.languages), sz: fontSize(size, own, context), dirty: 0 }),
   )
 }
 
@@ -128,7 +128,7 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
     run.mono || look.font === 'mono'
       ? { latin: theme.mono.latin, ea: theme.body.ea }
       : (ownFace ?? theme[look.font ?? 'body'])
-  const language = languageOf(run.text, around, context.latin)
+  const language = languageOf(run.text, around, context.languages)
   const inherited = look.fills?.look
   const [isBold, ink] = [!!(run.bold || look.bold), run.color ?? look.color]
   const attributes = {

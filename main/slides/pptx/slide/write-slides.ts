@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Relationship } from '../../../../shared/office/relationships'
 import { el, presentationRoot, wrap } from '../../../../shared/office/write-xml'
 import type { LaidSlide } from '../../../../shared/slides/elements'
-import { latinLanguageIn } from '../../../../shared/slides/language'
+import { languagesIn } from '../../../../shared/slides/language'
 import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
 import { background, masterColors, shapeTree } from '../package/masters'
 import { notesOf, writeNotesSlide } from '../package/notes'
@@ -28,7 +28,7 @@ export interface SlidesOptions extends Scaled {
 /** Makes the slide point at a part, or at an address outside the file. Answers the relationship's id. */
 export type Relate = (type: string, to: string, external?: boolean) => string
 
-type Deck = Pick<SlideWriteContext, 'theme' | 'latin' | 'emuScale' | 'mediaPart'>
+type Deck = Pick<SlideWriteContext, 'theme' | 'languages' | 'emuScale' | 'mediaPart'>
 
 /** Puts the slides into the package, with their notes, pictures and videos. Answers their parts. */
 export async function writeSlides(
@@ -38,7 +38,7 @@ export async function writeSlides(
 ): Promise<string[]> {
   const deck = {
     theme: input.theme,
-    latin: latinLanguageIn(input.slides),
+    languages: languagesIn(input.slides),
     emuScale: options.emuScale,
     mediaPart: mediaParts(file, input.media, options.prefix),
   }
@@ -70,7 +70,7 @@ function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, 
   const notes = notesOf(slide)
   if (notes) {
     const notesPart = `ppt/notesSlides/notesSlide${n}.xml`
-    file.putXml(notesPart, writeNotesSlide(notes, deck.latin), 'presentationml.notesSlide+xml', [
+    file.putXml(notesPart, writeNotesSlide(notes, deck.languages), 'presentationml.notesSlide+xml', [
       relationship('rId1', 'notesMaster', notesPart, options.notesMaster),
       relationship('rId2', 'slide', notesPart, part),
     ])

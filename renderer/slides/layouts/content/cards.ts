@@ -22,6 +22,8 @@ import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 
 const gap = 20
 const pad = 20
+/** Over and under the words, where there are many. */
+const closePad = 12
 
 /** What all cards of a slide have alike. */
 interface Design {
@@ -29,6 +31,8 @@ interface Design {
   pictureH: number
   /** Without pictures and tags, and with room for it, a card has a large number at its top and its words at its foot. */
   numbered: boolean
+  /** Over and under the words, and twice as much as between them. */
+  air: number
   labelH: number
   titleH: number
   textH: number
@@ -58,13 +62,14 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
   const { w, left } = columnsIn(room, perRow, gap)
   const most = (room.h - (rows - 1) * gap) / rows
   const pictureH = cards.some(card => card.image) ? Math.min(Math.round(w * 0.5), Math.round(most * 0.42)) : 0
-  const tryOut = (numbered: boolean) =>
+  const tryOut = (numbered: boolean, air = pad) =>
     squeeze(
       { from: pictureH ? 15 : 16, to: 11.5, step: 0.5 },
-      size => measureCards(cards, w - 2 * pad, { pictureH, numbered }, size, context),
+      size => measureCards(cards, w - 2 * pad, { pictureH, numbered, air }, size, context),
       tried => tried.needed <= most,
     )
-  const usual = tryOut(false)
+  const airy = tryOut(false)
+  const usual = airy[1] ? airy : tryOut(false, closePad)
   const large = pictureH || cards.some(card => card.tag?.trim()) ? undefined : tryOut(true)
   // Before the words get smaller, the numbers do.
   const isRoomy = large?.[1] && large[0].size >= Math.min(15, usual[0].size)
@@ -93,23 +98,26 @@ function cardsPerRow(cards: Card[], room: Size): number {
 function measureCards(
   cards: Card[],
   w: number,
-  { pictureH, numbered }: Pick<Design, 'pictureH' | 'numbered'>,
+  { pictureH, numbered, air }: Pick<Design, 'pictureH' | 'numbered' | 'air'>,
   size: number,
   { m, theme }: LayoutContext,
 ) {
   const titleSize = Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
   const labelStyle = numbered ? { ...heading, size: 30, line: 38 } : { size: 12.5, line: 18, bold: true, letter: 0.4 }
+  // Numbers that nobody asked for are worth less than words that can be read.
+  const tagOf = ({ tag }: Card, i: number) => tag?.trim() || (air < pad ? '' : twoDigits(i + 1))
   const measured = cards.map((card, i) => ({
     image: card.image,
-    label: m.text(plain(card.tag?.trim() || twoDigits(i + 1)), w, labelStyle),
+    label: m.text(plain(tagOf(card, i)), w, labelStyle),
     title: m.words(card.title, w, { ...heading, ...spaced(titleSize, 1.32) }),
     text: m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent }),
   }))
   const heightOf = (piece: 'label' | 'title' | 'text') => tallest(measured.map(card => card[piece]))
-  const [labelH, titleH, textH] = [heightOf('label') + (numbered ? 8 : 6), heightOf('title'), heightOf('text')]
-  const design = { pictureH, numbered, labelH, titleH, textH }
-  const words = labelH + titleH + withGap(10, { h: textH })
-  return { size, measured, design, needed: (pictureH ? pictureH + 18 : 22) + words + pad }
+  const [tagH, titleH, textH] = [heightOf('label'), heightOf('title'), heightOf('text')]
+  const labelH = tagH && tagH + (numbered ? 8 : 6)
+  const design = { pictureH, numbered, air, labelH, titleH, textH }
+  const words = labelH + titleH + withGap(air / 2, { h: textH })
+  return { size, measured, design, needed: (pictureH ? pictureH + 18 : air + 2) + words + air }
 }
 
 function drawCard(
@@ -119,15 +127,15 @@ function drawCard(
   context: LayoutContext,
 ): Layer {
   const { theme } = context
-  const { pictureH, numbered, labelH, titleH, textH } = design
+  const { pictureH, numbered, air, labelH, titleH, textH } = design
   const x = box.x + pad
-  const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : pad)
-  const titleY = numbered ? bottomOf(box) - pad - titleH - withGap(10, { h: textH }) : labelY + labelH
+  const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : air)
+  const titleY = numbered ? bottomOf(box) - air - titleH - withGap(air / 2, { h: textH }) : labelY + labelH
   return [
     rect(box, theme.surface, { radius: 12 }),
     image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture', round: true },
     textAt(numbered ? 'Number' : 'Tag', label, x, labelY, theme.accent),
     textAt('Card Title', { ...title, h: titleH }, x, titleY, theme.text),
-    textAt('Card Text', text, x, titleY + titleH + 10, theme.muted),
+    textAt('Card Text', text, x, titleY + titleH + air / 2, theme.muted),
   ]
 }

@@ -29,16 +29,25 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const rows = Math.ceil(metrics.length / perRow)
   const { w, left } = columnsIn(room, perRow, 24)
   const style = styleIn(perRow)
-  const measured = metrics.map(({ value, label, note }) => ({
-    value: m.text(plain(value, 'c'), w - 28, style),
-    label: m.words(label, w - 20, { ...spaced(largestSize(16, room, context), 1.38), align: 'c' }),
-    note: m.words(note, w - 20, { ...spaced(largestSize(12.5, room, context), 1.44), align: 'c' }),
-  }))
-  const heightOf = (piece: 'value' | 'label' | 'note') => tallest(measured.map(metric => metric[piece]))
-  const pad = rows > 1 ? 16 : 32
-  const labelTop = pad + heightOf('value') + pad / 2 + 2
+  const measureAt = (scale: number) => {
+    const sized = (size: number, pitch: number) => spaced(Math.round(2 * scale * size) / 2, pitch)
+    const measured = metrics.map(({ value, label, note }) => ({
+      value: m.text(plain(value, 'c'), w - 28, { ...style, ...sized(style.size, 1.2) }),
+      label: m.words(label, w - 20, { ...sized(largestSize(16, room, context), 1.38), align: 'c' }),
+      note: m.words(note, w - 20, { ...sized(largestSize(12.5, room, context), 1.44), align: 'c' }),
+    }))
+    const heightOf = (piece: 'value' | 'label' | 'note') => tallest(measured.map(metric => metric[piece]))
+    const pad = Math.round(scale * (rows > 1 ? 16 : 32))
+    const labelTop = pad + heightOf('value') + pad / 2 + 2
+    const needed = labelTop + heightOf('label') + withGap(8, { h: heightOf('note') }) + pad
+    return { measured, pad, labelTop, needed }
+  }
   const most = (room.h - 16 * (rows - 1)) / rows
-  const needed = labelTop + heightOf('label') + withGap(8, { h: heightOf('note') }) + pad
+  const [{ measured, pad, labelTop, needed }] = shrinkToFloor(
+    { from: 1, to: 0.65, step: 0.05 },
+    measureAt,
+    tried => tried.needed <= most,
+  )
   const h = Math.min(most, Math.max(needed, isUpright(room) ? Math.min(180, 0.8 * most) : 0))
   const whole = rows * h + 16 * (rows - 1)
   const top = contentTop(room, whole)

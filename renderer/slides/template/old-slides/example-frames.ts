@@ -1,7 +1,8 @@
 // Frames out of a template's own slides.
+import type { Box } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
-import { bottomOf, boxOf, isAlongSide, rightOf, seenBox, spanOf } from '../../layouts/pieces/geometry'
+import { bottomOf, boxOf, isAlongSide, liesInside, rightOf, seenBox, spanOf } from '../../layouts/pieces/geometry'
 import { underlay } from '../layouts'
 import type { Places } from '../placeholders'
 import { atFoot, type SlideLook, type SlideWord, visibleShare } from './example-slide'
@@ -136,7 +137,9 @@ function bodyOf(slide: DesignedSlide, title: FrameBox, text: FrameBox | undefine
   const x = left < 0.3 * page.w ? left : 48
   const near = Math.max(top, Math.min(look?.y ?? top, top + 12))
   // Under a band for the title, the slide's own words keep more distance.
-  const bands = looks.flatMap(({ box }) => (box.w > 0.5 * page.w && bottomOf(box) < near + 4 ? bottomOf(box) : []))
+  const drawn = [...looks.map(({ box }) => box), ...layout.deco.flatMap(one => ('x' in one ? one : []))]
+  const isOver = (box: Box) => bottomOf(box) < near + 4 || (bottomOf(box) < 0.4 * page.h && liesInside(heading, box, 4))
+  const bands = drawn.flatMap(box => (box.w > 0.5 * page.w && isOver(box) ? bottomOf(box) : []))
   const start = Math.max(near, Math.min(look?.y ?? near, Math.max(0, ...bands) + 24))
   return {
     ...look,

@@ -1,5 +1,6 @@
 // Some of what a template draws goes with a title: the plate under it, the brackets and marks beside it, the line that
 // parts it from the rest. A slide without a title does without them.
+import { chroma } from '../../../../shared/slides/colors'
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template'
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
@@ -40,12 +41,12 @@ function bandOf(looks: SlideLook[], title: Box, page: Size, others: SlideElement
     ({ box, hasPicture }) =>
       !hasPicture && box.w >= 0.9 * page.w && box.h < 0.35 * page.h && box.y < 0.2 * page.h && holds(box, title),
   )
-  const drawn = [
-    ...looks.flatMap(look => (look === band ? [] : look.box)),
-    ...others.flatMap(one => ('x' in one ? one : [])),
-  ]
-  return band && !drawn.some(box => box.h > 8 && holds(band.box, box)) ? band : undefined
+  const drawn = [...looks.flatMap(look => (look === band ? [] : look.els)), ...others].filter(one => !isFlag(one))
+  return band && !drawn.some(one => 'x' in one && one.h > 8 && holds(band.box, one)) ? band : undefined
 }
+
+/** In its strong colour, it does as well without the band under it. */
+const isFlag = (element: SlideElement) => element.t === 'rect' && chroma(element.fill ?? '#FFFFFF') > 120
 
 /** Two blocks side by side make one mark. */
 function isBesideAlike(mark: Box, box: Box): boolean {
