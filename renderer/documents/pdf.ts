@@ -17,7 +17,6 @@ const reasons: Record<string, string> = {
 export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   const [pdfjs, worker] = await Promise.all([import('pdfjs-dist'), import('pdfjs-dist/build/pdf.worker.min.mjs?url')])
   pdfjs.GlobalWorkerOptions.workerSrc = worker.default
-  allowEveryPage(pdfjs.PagesMapper.instance)
   drawDots()
   const options = {
     data: bytes.slice(), // the reader takes the bytes away
@@ -36,15 +35,6 @@ export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
     const reason = error instanceof Error && reasons[error.name]
     throw reason ? new ClosedFile(translate(reason), { cause: error }) : error
   }
-}
-
-/**
- * The reader keeps one number of pages for all open documents, that of the one opened last, and refuses pages beyond it:
- * a short PDF would cut off a long one. The number only serves an editor that moves pages, and each document's own worker
- * refuses the pages that it lacks.
- */
-function allowEveryPage(pagesOfAll: object): void {
-  Object.defineProperty(pagesOfAll, 'pagesNumber', { get: () => Number.MAX_SAFE_INTEGER, set() {}, configurable: true })
 }
 
 /** A PDF draws dots as lines without length, which a canvas leaves out. The reader gives it a path for each. */

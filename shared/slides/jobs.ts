@@ -22,7 +22,7 @@ export interface SlidesJobs {
   /** With a grid over it. */
   'pdf:page'(job: PdfFile & { page: number }): { png: Uint8Array; pages: number } & Size
   /** All parts in one new PDF. */
-  'pdf:join'(job: { parts: PdfPart[] }): JoinedPdf
+  'pdf:join'(job: { parts: PdfPart[] }): Uint8Array
   /** Of the pages as one sees them, in points. */
   'pdf:sizes'(job: { bytes: Uint8Array }): Size[]
   'pdf:stamp'(job: { bytes: Uint8Array; stamps: PdfStamp[] }): Uint8Array
@@ -88,12 +88,6 @@ export interface PdfFile {
 }
 
 /** Some pages of a PDF, in the order in which they are wanted. */
-export interface JoinedPdf {
-  bytes: Uint8Array
-  /** There was a form. Its fields can't be filled any more, and those without a drawing of their value show none. */
-  hadFields: boolean
-}
-
 export interface PdfPart {
   bytes: Uint8Array
   /** Counted from 1. Without a last page a range goes to the end. */

@@ -1,6 +1,6 @@
 import type { Picture } from '../../../desktop'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
-import type { Drawing, FilledForm, JoinedPdf, PdfFile, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
+import type { Drawing, FilledForm, PdfFile, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
 
@@ -92,7 +92,7 @@ export async function drawPdfPage(
 }
 
 /** Pages of PDFs as one new PDF. */
-export function takePdfPages(window: SlidesWindow, parts: PdfPart[], signal: AbortSignal): Promise<JoinedPdf> {
+export function takePdfPages(window: SlidesWindow, parts: PdfPart[], signal: AbortSignal): Promise<Uint8Array> {
   return window.queueSlidesJob('pdf:join', { parts }, signal)
 }
 

@@ -1,6 +1,6 @@
 import type { ContentPart } from '../../../shared/chat'
 import type { Size } from '../../../shared/slides/elements'
-import type { FilledForm, JoinedPdf, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
+import type { FilledForm, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { deniedText, type Writer } from '../approve-action'
@@ -54,7 +54,7 @@ export type DrawPdfPage = (
 ) => Promise<{ png: Uint8Array; pages: number }>
 
 /** They become one new PDF. */
-export type TakePdfPages = (parts: PdfPart[], signal: AbortSignal) => Promise<JoinedPdf>
+export type TakePdfPages = (parts: PdfPart[], signal: AbortSignal) => Promise<Uint8Array>
 
 /** In points. */
 export type PdfPageSizes = (bytes: Uint8Array, signal: AbortSignal) => Promise<Size[]>

@@ -3,7 +3,6 @@ import type { PdfPart } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { FileToolContext } from '../files/file-tool'
 import { ToolInputError } from '../tool-failure'
-import type { Printed } from './folder-page'
 import { printFile } from './print'
 
 const largestPdfs = 80 * 1024 * 1024
@@ -16,7 +15,7 @@ export async function joinPdfPages(
   asked: string,
   read: (file: string) => Promise<{ bytes: Uint8Array; ext: string } | null>,
   context: FileToolContext,
-): Promise<Printed | null> {
+): Promise<Uint8Array | null> {
   if (!/#\d[\d\s,-]*$|\s\+\s/.test(asked)) return null
   const parts: PdfPart[] = []
   for (const part of asked.split(/\s\+\s/)) {
@@ -28,10 +27,7 @@ export async function joinPdfPages(
   }
   const size = parts.reduce((sum, { bytes }) => sum + bytes.length, 0)
   if (size > largestPdfs) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(size)))
-  const joined = await context.takePdfPages?.(parts, context.signal)
-  if (!joined) return null
-  const note = joined.hadFields && translate('。里面的表单不能再填写，填过的内容也可能缺失')
-  return { bytes: joined.bytes, missing: [], ...(note && { note }) }
+  return context.takePdfPages?.(parts, context.signal) ?? null
 }
 
 /** "2, 4-5, 8-": the last one goes to the end. */

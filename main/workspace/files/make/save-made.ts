@@ -73,7 +73,7 @@ export async function saveMade(
         context,
       )
     const joined = wanted === '.pdf' && (await joinPdfPages(id, read, context))
-    if (joined) return savePrinted({ ...joined, detail }, path, context)
+    if (joined) return savePrinted({ bytes: joined, missing: [], detail }, path, context)
     throw new ToolInputError(translate('这个对话里没有文件 {0}', id))
   }
   const ending = made.ext && `.${made.ext}`

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { PdfPart } from '../../../../shared/slides/jobs'
 import { loadPdf } from '../../../documents/pdf'
+import { formFields } from '../../../documents/pdf-form'
 import { joinPdfParts } from './join-parts'
 
 // Outside a browser the PDF reader comes in another build.
@@ -17,19 +18,21 @@ test('a scan joins others, however it says how its picture is packed', async () 
   expect(scan).not.toBe(file)
   const bytes = new Uint8Array(Buffer.from(scan, 'latin1'))
   const joined = await joinPdfParts({ parts: [1, 2].map(() => ({ bytes, ranges: [[1, 1]] })) })
-  expect(joined.hadFields).toBe(false)
-  const pdf = await loadPdf(joined.bytes)
+  const pdf = await loadPdf(joined)
   expect(pdf.numPages).toBe(2)
   await pdf.destroy()
 })
 
-test('a form among the parts is told of', async () => {
-  const form = `%PDF-1.4
-    1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>>>> endobj
-    2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
-    3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [4 0 R]>> endobj
-    4 0 obj <</Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (Ada) /Rect [0 0 50 20]>> endobj
-    trailer <</Root 1 0 R>>`
-  const part: PdfPart = { bytes: new TextEncoder().encode(form), ranges: [[1]] }
-  expect((await joinPdfParts({ parts: [part, part] })).hadFields).toBe(true)
+test('a form that joins others can still be filled', async () => {
+  const read = (name: string) => readFileSync(join(import.meta.dirname, '../../../../tests/documents', name))
+  const parts = ['report.pdf', 'form.pdf'].map(
+    (name): PdfPart => ({ bytes: new Uint8Array(read(name)), ranges: [[1]] }),
+  )
+  const fieldsOf = async (bytes: Uint8Array) => {
+    const pdf = await loadPdf(bytes)
+    const fields = await formFields(pdf)
+    await pdf.destroy()
+    return fields.map(({ key, value }) => [key, value]).sort()
+  }
+  expect(await fieldsOf(await joinPdfParts({ parts }))).toEqual(await fieldsOf(new Uint8Array(read('form.pdf'))))
 })
