@@ -137,6 +137,12 @@ test('a picture is cut at its own edges: with its names, without the text, code 
   expect(await find(page.join(' '))).toEqual({ missed: [], figures: [['Figure 1', 63, 128, 253, 247]] })
 })
 
+test('a plot of very many dots is found soon', async () => {
+  const dots = Array.from({ length: 12_000 }, (_, i) => `${100 + (i % 300)} ${600 + (i % 97)} 0.4 0.4 re f`)
+  const page = [...dots, words('Figure 1: Ships', 200, 215)].join(' ')
+  expect((await find(page)).figures).toEqual([['Figure 1', 97, 94, 402, 194]])
+})
+
 test('a picture may be attached to its page, and a mark over words is none', async () => {
   const page = [paragraph(50, 60), words('Figure 1: Ships', 140, 232), paragraph(50, 260)]
   const notes = [

@@ -61,15 +61,13 @@ export function findFurniture(
     if (isStamp(thing, page)) return true
     if (page.turned.includes(thing) || !inMargin(thing, h)) return false
     if (!('text' in thing)) {
+      const isUnderHead = (line: PdfTextLine) => Math.abs(line.base - thing.y0) < 1.6 * line.size
+      const isRule = isLong(thing, w) && lines.some(line => isUnderHead(line) && isRunning(line, page))
+      if (!isRule && !isAtUsualPlace(thing)) return false
       const isInHead = lines.some(
         line => (line.y0 < h / 2 ? thing.y1 < line.y1 + 3 : thing.y0 > line.y0 - 3) && isRunning(line, page),
       )
-      if (!isInHead && lines.some(isCaption) && isOfTable(thing, page)) return false
-      return (
-        isAtUsualPlace(thing) ||
-        (isLong(thing, w) &&
-          lines.some(line => isRunning(line, page) && Math.abs(line.base - thing.y0) < 1.6 * line.size))
-      )
+      return isInHead || !lines.some(isCaption) || !isOfTable(thing, page)
     }
     const row = lines.filter(line => line === thing || line.base === (thing as PdfTextLine).base)
     // A picture's frame may reach over the head. Only what other pages say there too is no part of the picture.
