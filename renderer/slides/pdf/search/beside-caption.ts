@@ -205,13 +205,19 @@ function endsFigure(piece: Piece, { y0, core }: Area & { core?: Piece }, { kind 
   return isOther || y0 - piece.y1 > (kind === 'table' ? 2.5 * page.bodySize : 0.12 * page.h)
 }
 
+/** That of a table begins or ends its frame. Others are named in a cell. */
+function isInCell({ kind, y0, y1, ...span }: Caption, { lines }: Piece): boolean {
+  const near = lines.filter(line => overlapOf(line, span) > 0)
+  return kind === 'table' && near.some(line => line.y1 < y0 + 2) && near.some(line => line.y0 > y1 - 2)
+}
+
 /** A caption may stand in a corner that its drawing leaves free. What surrounds that drawing is a part of it. */
 function contentAround(caption: Caption, page: Page): Side | null {
-  if (caption.kind === 'table') return null
   const holder = page.pieces.find(piece => piece.drawn && isMostlyIn(caption, piece))
   if (!holder || page.captions.some(other => other !== caption && areaOf(common(holder, other)) > 0)) return null
   const sentences = holder.lines.filter(line => isSentence({ lines: [line] }, page))
   const isGround = holder.lines.length === 0 && heightOf(holder) < heightOf(caption) + 3 * page.bodySize
+  if (isInCell(caption, holder) || areaOf(holder) > 0.7 * page.w * page.h) return null
   if (isGround || sentences.length > 2) return null
   const borders = bordersOf(caption, page)
   // Its ground may reach under the text over and under it.
@@ -220,7 +226,7 @@ function contentAround(caption: Caption, page: Page): Side | null {
   )
   let area: Area = { ...holder, y0: over?.y1 ?? holder.y0, y1: under?.y0 ?? holder.y1 }
   const rest = new Set(page.pieces.filter(piece => piece !== holder))
-  for (let grown = true; grown; ) {
+  for (let grown = caption.kind === 'figure'; grown; ) {
     grown = false
     for (const piece of rest) {
       const reach = (piece.drawn ? 3 : 1) * page.bodySize
@@ -249,7 +255,7 @@ function contentBeside(caption: Caption, page: Page): Side | null {
     piece => piece.drawn && piece.y0 < caption.y1 && piece.y1 > caption.y0 && heightOf(piece) > 4 * page.bodySize,
   )
   const nearest = level
-    .filter(piece => gapTo(piece) > 0 && gapToColumn(piece) < 0.07 * page.w)
+    .filter(piece => gapTo(piece) > 0 && gapToColumn(piece) < 0.11 * page.w)
     .sort((a, b) => gapTo(a) - gapTo(b))[0]
   if (!nearest) return null
   const isBetween = (line: Area) =>

@@ -397,6 +397,22 @@ test('a caption in the margin may name a table that stands in the middle of its 
   expect((await find(page.join(' '))).figures).toEqual([['Table 1', 107, 158, 233, 224]])
 })
 
+test('a table may have its caption in its frame, and what only reaches into the place of a picture is no part of it', async () => {
+  const frame = `${rectangle(60, 120, 300, 200)} S ${[140, 154, 168].map(row).join(' ')}`
+  const table = [paragraph(50, 60), frame, words('Table 1: Ships.', 130, 190), paragraph(50, 230)]
+  const place = `q ${rectangle(60, 340, 380, 480)} W n ${block(70, 380, 360, 460)} Q`
+  const picture = [
+    words('The size of all ships and tugs', 30, 354, 13),
+    place,
+    words('Figure 1: Tugs.', 130, 500),
+    paragraph(50, 530),
+  ]
+  expect((await find([...table, ...picture].join(' '))).figures).toEqual([
+    ['Table 1', 57, 118, 304, 203],
+    ['Figure 1', 67, 378, 363, 462],
+  ])
+})
+
 test('a caption may stand where its drawing leaves room, and the parts over and beside that belong to it, too', async () => {
   // The ground of the drawing reaches under the text.
   const bay = `60 632 m 60 462 l 400 462 l S ${words('Bay', 80, 290)} ${words('Figure 1. The bay and', 240, 220)}`

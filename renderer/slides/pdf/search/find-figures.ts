@@ -97,7 +97,8 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
     cut.add(`${found.number} ${side.core}`)
     const isShared = side.core !== null && others.some(other => coreOf(other) === side.core)
     add(found, side.area, isShared || side.isVague === true)
-    if (caption.kind === 'table' && (side.drawn || side.isListing)) tables.push({ found, area: side.area })
+    const isFramed = name === 'beside' && side.gap === 0
+    if (caption.kind === 'table' && !isFramed && (side.drawn || side.isListing)) tables.push({ found, area: side.area })
   }
   for (const { found, area } of tables) {
     for (const step of [-1, 1]) {

@@ -1,5 +1,5 @@
 // What the words near a caption are: running text, a heading, program code, the cells of a table or the names in a drawing.
-import { type Area, heightOf, overlapOf, sharedPart } from './boxes'
+import { type Area, heightOf, isMostlyIn, overlapOf, sharedPart } from './boxes'
 import type { Caption } from './captions'
 import type { Page } from './page'
 import type { Piece } from './pieces'
@@ -41,6 +41,9 @@ export function isLabel(
   if (!isWithin || (isSentence({ lines: [line] }, page) && !(kind === 'table' && isName))) return false
   const isLarge = line.size > 1.15 * page.bodySize // a heading
   if (isLarge && kind === 'table') return false
+  const isAlike = (other: Piece) => other.lines.some(({ font }) => font === line.font)
+  const isListing = page.codeFonts.has(line.font) && rowsOf(words.filter(isAlike).flatMap(one => one.lines)).length > 2
+  if (kind === 'figure' && isListing && !page.pieces.some(one => isAlike(one) && isMostlyIn(one, box))) return false
   if (!page.plainFonts.has(line.font)) return gap < 4
   if (isLarge) return false
   // In the letters of the text: a title in the middle, or the names of columns.

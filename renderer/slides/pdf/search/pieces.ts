@@ -41,8 +41,9 @@ export function findPieces(page: Content): Piece[] {
     const isLoose = [...page.borders].some(
       line => holds(frame, line) && (page.captionLines.has(line) || line.y1 < content.y0 - page.bodySize),
     )
+    const others = content.y0 - frame.y0 > page.bodySize ? linesInto(frame, content, page.lines) : []
     for (const words of [...page.lines, ...page.turned]) {
-      if (!holds(frame, words) || page.borders.has(words as PdfTextLine)) continue
+      if (!holds(frame, words) || page.borders.has(words as PdfTextLine) || others.includes(words)) continue
       if (!isLoose || touches(content, words, 0.5 * page.bodySize)) grow(content, words)
     }
     addTo(groups, content, -1) // pictures may stand side by side without a gap
@@ -99,6 +100,19 @@ const isBullet = (mark: Area, { lines }: Content) =>
       line.y0 < mark.y0 &&
       line.y1 > mark.y1,
   )
+
+/** Lines that reach into a picture's place from above or from the side, such as the last ones of a listing. */
+function linesInto(frame: Area, { y0 }: Area, lines: readonly PdfTextLine[]): Area[] {
+  const outside: PdfTextLine[] = []
+  for (const line of lines.filter(({ y1, size }) => y1 < y0 + size)) {
+    const goesOn = outside.some(
+      last => last.font === line.font && overlapOf(last, line) > 0 && Math.abs(line.y0 - last.y1) < 0.4 * line.size,
+    )
+    const sticksOut = line.x0 < frame.x0 - line.size || line.x1 > frame.x1 + line.size
+    if (goesOn || sticksOut || !holds(frame, line)) outside.push(line)
+  }
+  return outside
+}
 
 /** Also a short part of one, as between two cells. */
 const isRule = (drawing: Area, bodySize: number) =>
