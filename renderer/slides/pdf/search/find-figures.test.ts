@@ -625,11 +625,20 @@ test('the rows of a table may be drawings with words beside them, and points wit
   ])
   const drawn = [words('Table 1: Tugs.', 130, 80), ...rows, paragraph(50, 400, 24)]
   const point = (top: number) =>
-    `${block(62, top - 5, 65, top - 2)} ${words('The keepers counted every ship that passed', 72, top)}`
-  const ruled = [rule(60, 300, 80), rule(60, 300, 96), rule(60, 300, 150), ...[92, 110, 126, 142].map(row)]
-  const points = [words('Table 2: Ships.', 120, 168), ...[200, 224, 248].map(point), paragraph(50, 300, 30)]
+    `${block(62, top - 6, 66, top - 2)} ${words('The keepers counted every ship that passed', 72, top)}`
+  const ruled = (top: number) => [
+    ...[0, 16, 70].map(down => rule(60, 300, top + down)),
+    ...[12, 30, 46, 62].map(down => row(top + down)),
+  ]
+  const others = [200, 220].map(top => [
+    words(`Table ${top}: Ships.`, 120, top - 8),
+    ...ruled(top),
+    paragraph(50, 320, 30),
+  ])
+  const points = [words('Table 4: Ships.', 120, 258), ...[290, 320, 350].map(point), paragraph(50, 390, 20)]
   expect((await find(drawn.join(' '))).figures).toEqual([['Table 1', 57, 98, 181, 300]])
-  expect((await find([...ruled, ...points].join(' '))).figures).toEqual([['Table 2', 57, 78, 303, 152]])
+  const { figures } = await find(...[...others, [...ruled(170), ...points]].map(page => page.join(' ')))
+  expect(figures.at(-1)).toEqual(['Table 4', 57, 168, 303, 242])
 })
 
 test('text between two ruled tables ends the first, even if one path draws the rules of both', async () => {
