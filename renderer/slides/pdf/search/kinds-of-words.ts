@@ -76,7 +76,8 @@ export function isNote({ lines: [line] }: Piece, words: readonly Piece[], box: A
 /** Running text on a ground of its own, such as code. */
 export function isPanel({ lines, ...piece }: Piece, page: Page): boolean {
   const rows = new Set(lines.map(({ base }) => Math.round(base)))
-  const isInCode = isCode({ lines }, page) && lines.some(line => lengthOf(line) > 10) // names in a diagram are shorter
+  // Names in a diagram are short or stand side by side.
+  const isInCode = isCode({ lines }, page) && lines.length < 1.5 * rows.size && lines.some(line => lengthOf(line) > 10)
   if (lines.some(line => isSentence({ lines: [line] }, page))) return true
   // The parts of a diagram have short names. A curve may be a row of dots.
   const isLong = (line: PdfTextLine) => lengthOf(line) > 25 && /\p{L}{2}/u.test(line.text)
