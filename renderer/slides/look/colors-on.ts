@@ -46,7 +46,7 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
 export const isStrong = (color: string) => chroma(color) > 80 && luminance(color) < 0.4
 
 /** Titles on a gradient may be faint at one end of it. `shareOf`: the share of their place where they reach a contrast. */
-export const isAsDesigned = (shareOf: (least: number) => number) => shareOf(1.7) >= 0.95 && shareOf(2.2) >= 0.5
+export const isAsDesigned = (shareOf: (least: number) => number) => shareOf(1.7) >= 0.8 && shareOf(2.2) >= 0.5
 
 /**
  * The template's own colour where it can be read, or a tone of it. Else the first that can be read nearly everywhere in

@@ -51,6 +51,9 @@ export function breakHeadings(looked: Looked): void {
     // Most Vietnamese words have two syllables and a space between them.
     const from = vietnamese.test(words) ? (spaces.at(-2) ?? gap) : gap
     const gaps = spaces.filter(at => at >= Math.min(from, gap))
+    const together = words.slice(words.lastIndexOf(' ', Math.min(from, gap) - 1) + 1)
+    // What is too long for a line would be broken within a word.
+    if (m.width([{ runs: [{ text: together }] }], text) > reserve * text.w) continue
     let at = 0
     const runs = para.runs.map(run => {
       const start = at

@@ -30,7 +30,7 @@ import { leastSub } from './settle/title-room'
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
 export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: DrawGround): Promise<TemplateFrames> {
-  const layouts = [parts, ...parts.others].flatMap(design => readLayouts(design, parts.size, page))
+  const layouts = withUsualBody([parts, ...parts.others].flatMap(design => readLayouts(design, parts.size, page)))
   const [first] = layouts
   if (!first) throw new Error('the template has no slide layout')
   const layoutOf = (part: string) =>
@@ -121,6 +121,14 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const marks = withOwnColor(layoutOf(chosen.part).marks, slides)
   const table = tableColorsOf(parts, layoutOf)
   return { fonts, marks, table, content, roomier, cover, agenda, section, end: last, blank }
+}
+
+/** A layout for a title alone leaves its slides the room that others of its master have, and not what that began with. */
+function withUsualBody(layouts: TemplateLayout[]): TemplateLayout[] {
+  return layouts.map(layout => {
+    const usual = layouts.find(({ type, master, body }) => type === 'obj' && master === layout.master && body)
+    return { ...layout, masterBody: usual?.body ?? layout.masterBody }
+  })
 }
 
 /** Upright beside the slide stands what the house says there, but no title of a talk, nor who gave it. */
