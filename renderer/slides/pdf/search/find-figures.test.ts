@@ -413,6 +413,14 @@ test('a table may have its caption in its frame, and what only reaches into the 
   ])
 })
 
+test('the names over a figure that begins its page belong to it, wherever they stand', async () => {
+  const names = [words('The harbour in May', 90, 60, 10, 'F2'), words('of 1900', 90, 74, 10, 'F2')]
+  const quay = `${rectangle(60, 100, 300, 200)} S ${words('Quay', 100, 150, 10, 'F2')}`
+  const page = [names, quay, words('Figure 1: Ships.', 130, 220), paragraph(50, 250, 8)]
+  const plain = [paragraph(50, 60, 20), listing(50, 320)].join(' ')
+  expect((await find(page.flat().join(' '), plain)).figures).toEqual([['Figure 1', 57, 50, 304, 203]])
+})
+
 test('a caption may stand where its drawing leaves room, and the parts over and beside that belong to it, too', async () => {
   // The ground of the drawing reaches under the text.
   const bay = `60 632 m 60 462 l 400 462 l S ${words('Bay', 80, 290)} ${words('Figure 1. The bay and', 240, 220)}`

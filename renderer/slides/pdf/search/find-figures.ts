@@ -62,7 +62,10 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       box: fractionsOf(common(area, room), page),
       room: fractionsOf(room, page),
       rotation: page.rotation,
-      isDoubtful: isDoubtful || page.lines.some(line => !caption.lines.includes(line) && isCutThrough(line, area)),
+      isDoubtful:
+        isDoubtful ||
+        heightOf(area) < page.bodySize || // hardly more than a rule
+        page.lines.some(line => !caption.lines.includes(line) && isCutThrough(line, area)),
       isStamped: page.stamps.some(stamp => areaOf(common(stamp, area)) > 0),
     })
   }

@@ -22,7 +22,7 @@ function isHeading({ base }: PdfTextLine, words: readonly Piece[]): boolean {
 export function isLabel(
   { lines: [line], ...piece }: Piece,
   box: Area,
-  { kind }: Caption,
+  { kind, y0: under }: Caption,
   page: Page,
   words: readonly Piece[],
 ): boolean {
@@ -43,15 +43,22 @@ export function isLabel(
   if (isLarge && kind === 'table') return false
   const isAlike = (other: Piece) => other.lines.some(({ font }) => font === line.font)
   const isListing = page.codeFonts.has(line.font) && rowsOf(words.filter(isAlike).flatMap(one => one.lines)).length > 2
-  if (kind === 'figure' && isListing && !page.pieces.some(one => isAlike(one) && isMostlyIn(one, box))) return false
+  const isInBox = page.pieces.some(one => isAlike(one) && isMostlyIn(one, box))
+  if (kind === 'figure' && isListing && !isInBox) return false
   if (!page.plainFonts.has(line.font)) return gap < 4
   if (isLarge) return false
+  // Over all else on the page, and over no other figure. Where the text begins, the last line of a paragraph may stand.
+  const isFirst =
+    page.columns.every(({ x0 }) => Math.abs(piece.x0 - x0) > 2) &&
+    [...page.borders].every(({ y0 }) => y0 > piece.y0) &&
+    words.every(other => other.lines.every(one => lengthOf(one) < 50)) &&
+    page.captions.filter(({ y0 }) => Math.abs(y0 - under) < 20).length < 2
   // In the letters of the text: a title in the middle, or the names of columns.
   const isTitle =
     kind === 'figure' &&
-    Math.abs(piece.x0 + piece.x1 - box.x0 - box.x1) < 12 &&
+    (isFirst || Math.abs(piece.x0 + piece.x1 - box.x0 - box.x1) < 12) &&
     line.size < 1.1 * page.bodySize &&
-    !page.codeFonts.has(line.font) &&
+    (isInBox || !page.codeFonts.has(line.font)) &&
     ![...page.borders].some(({ font }) => font === line.font)
   return gap < (isTitle ? 4 : isName && !page.codeFonts.has(line.font) ? 1.5 : 0.6)
 }
