@@ -1,5 +1,6 @@
 import type { PdfFigure } from '../../../../shared/slides/jobs'
 import { type Area, overlapOf, spanAround, widthOf } from './boxes'
+import { namesColumns } from './kinds-of-words'
 import { isTableRow, type PdfTextLine, type Type } from './text-lines'
 
 export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {
@@ -221,7 +222,10 @@ function linesOf(first: PdfTextLine, lines: readonly PdfTextLine[], rules: reado
     const isRuled = rules.some(
       rule => rule.y0 > line.base && rule.y0 < line.y1 + 0.5 * line.size && overlapOf(rule, line) > 0,
     )
-    const isHead = (row.length > 1 && row.every(({ font }) => font !== last.font)) || (isRuled && !goesUnder(row, own))
+    const isHead =
+      (row.length > 1 && row.every(({ font }) => font !== last.font)) ||
+      (isRuled && !goesUnder(row, own)) ||
+      namesColumns(line, [...row, ...later.filter(({ base }) => base > line.y1)])
     if (line.base > last.y1 && !isFull && (isHead || isTableRow(...row))) break
     own.push(line)
     last = line

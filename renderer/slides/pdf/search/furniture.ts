@@ -2,7 +2,7 @@
 import { type Area, areaOf, common, heightOf, widthOf } from './boxes'
 import { isCaption } from './captions'
 import type { Drawing } from './drawings'
-import { rowsOf } from './kinds-of-words'
+import { isInCells, namesColumns, rowsOf } from './kinds-of-words'
 import type { PageText, PdfTextLine } from './text-lines'
 
 type Pages = readonly (PageText & { drawings: readonly Drawing[] })[]
@@ -160,17 +160,6 @@ function isOfTable(rule: Area, { drawings, lines, h }: PageText & { drawings: re
   // The head and the foot of a page have a rule each, too.
   if (alike.length === 2 && rowsOf(between).filter(isInCells).length < 0.6 * rowsOf(between).length) return false
   return gap < 8 || (between.length > 0 && !between.some(isCaption))
-}
-
-const isInCells = (row: readonly PdfTextLine[]) => row.length > 1 && row.some(({ text }) => text.length < 25)
-
-/** Whether cells stand right under it and what is beside it. */
-function namesColumns(line: PdfTextLine, lines: readonly PdfTextLine[]): boolean {
-  const names = lines.filter(({ base }) => Math.abs(base - line.base) < 1)
-  const next = rowsOf(lines.filter(({ base }) => base > line.y1 && base < line.y1 + 6 * line.size)).filter(isInCells)
-  const isOver = (name: PdfTextLine, cell: PdfTextLine) =>
-    Math.abs(name.x0 - cell.x0) < 1 || Math.abs(name.x0 + name.x1 - cell.x0 - cell.x1) < 2
-  return next.some(row => names.filter(name => row.some(cell => isOver(name, cell))).length > 1)
 }
 
 /** Where the heads of the pages stand: on a line of its own, farther from the text than its lines are. */
