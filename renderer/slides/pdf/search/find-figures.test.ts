@@ -137,6 +137,11 @@ test('a picture is cut at its own edges: with its names, without the text, code 
   expect(await find(page.join(' '))).toEqual({ missed: [], figures: [['Figure 1', 63, 128, 253, 247]] })
 })
 
+test('a caption may stand close to the text beside it', async () => {
+  const page = [paragraph(50, 60, 12), block(320, 60, 400, 110), words('Figure 1 Tug', 312, 132)]
+  expect(await find(page.join(' '))).toEqual({ missed: [], figures: [['Figure 1', 317, 58, 403, 112]] })
+})
+
 test('a plot of very many dots is found soon', async () => {
   const dots = Array.from({ length: 12_000 }, (_, i) => `${100 + (i % 300)} ${600 + (i % 97)} 0.4 0.4 re f`)
   const page = [...dots, words('Figure 1: Ships', 200, 215)].join(' ')

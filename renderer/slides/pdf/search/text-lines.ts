@@ -77,11 +77,11 @@ export function textAt(text: string, span: Span, base: number, size: number, fon
 function joinPieces(pieces: PdfTextLine[]): PdfTextLine[] {
   const parts = new Map<PdfTextLine, PdfTextLine[]>()
   const lines: PdfTextLine[] = []
-  const edges = edgesOf(pieces)
+  const isBetweenColumns = columnsOf(pieces)
   for (const piece of pieces.toSorted((a, b) => Math.round(2 * a.base) - Math.round(2 * b.base) || a.x0 - b.x0)) {
     const line = lines.slice(-8).findLast(other => continues(other, piece))
     const isNumber = line && /^(?:Fig|Tab)\w*\.?$/i.test(line.text) && /^\d/.test(piece.text)
-    if (line && (isNumber || !(piece.x0 - line.x1 > 0.7 * piece.size && edges(piece.x0)))) {
+    if (line && (isNumber || !(piece.x0 - line.x1 > 0.7 * piece.size && isBetweenColumns(line, piece)))) {
       append(line, piece)
       parts.get(line)?.push(piece)
     } else {
@@ -121,18 +121,22 @@ function joinRaised(mark: PdfTextLine, lines: PdfTextLine[]): boolean {
   return line !== undefined
 }
 
-/** Where so many lines begin that it must be a column: the gap before it may be no wider than that between words. */
-function edgesOf(pieces: PdfTextLine[]): (x: number) => boolean {
-  const starts = new Map<number, number>()
+/** Where so many lines begin or end that it must be a column: the gap there may be no wider than that between words. */
+function columnsOf(pieces: PdfTextLine[]): (left: PdfTextLine, right: PdfTextLine) => boolean {
+  const [starts, ends] = [new Map<number, number>(), new Map<number, number>()]
+  const add = (edges: Map<number, number>, x: number, times = 1) =>
+    edges.set(Math.round(x), (edges.get(Math.round(x)) ?? 0) + times)
   const labels = pieces.filter(({ text }) => captionWord.test(text))
   // Under a caption beside another stand its other lines.
   const isBeside = (piece: PdfTextLine) =>
     labels.includes(piece) && labels.some(({ base, x0 }) => Math.abs(base - piece.base) < 1 && x0 < piece.x0 - 60)
   for (const piece of pieces) {
-    const x = Math.round(piece.x0)
-    starts.set(x, (starts.get(x) ?? 0) + (isBeside(piece) ? 8 : 1))
+    add(starts, piece.x0, isBeside(piece) ? 8 : 1)
+    add(ends, piece.x1)
   }
-  return x => [-1, 0, 1].reduce((sum, by) => sum + (starts.get(Math.round(x) + by) ?? 0), 0) >= 8
+  const isEdge = (edges: Map<number, number>, x: number) =>
+    [-1, 0, 1].reduce((sum, by) => sum + (edges.get(Math.round(x) + by) ?? 0), 0) >= 8
+  return (left, right) => isEdge(starts, right.x0) || (left.text.length > 25 && isEdge(ends, left.x1))
 }
 
 /** A caption may be stretched to the width of its column, so that its words stand far apart. */
