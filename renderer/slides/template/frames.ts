@@ -10,7 +10,7 @@ import { contentFrame, pageFrame, plainFrame } from './old-slides/example-frames
 import { readExampleSlide } from './old-slides/example-slide'
 import { firstWord, headingOf, usualText } from './old-slides/headings'
 import { isLike } from './old-slides/old-deck'
-import { type DesignedSlide, footerOf, withoutContent } from './old-slides/own-looks'
+import { type DesignedSlide, footerOf, isOfTalk, withoutContent } from './old-slides/own-looks'
 import { type Examples, isGeneric, lookCover, sortExamples } from './old-slides/sort-examples'
 import { tableColorsOf } from './old-slides/tables'
 import { typefacesOf } from './old-slides/typefaces'
@@ -139,8 +139,7 @@ function uprightFoot(
   footer: string | undefined,
 ): FrameBox | undefined {
   const own = place?.words
-  const isOnCover = !!own && slides[0]?.words.some(({ text }) => text.includes(own) || own.includes(text))
-  const words = (isOnCover ? undefined : own) ?? footer
+  const words = (own && isOfTalk(own, slides[0]) ? undefined : own) ?? footer
   return role === 'content' && place && words ? { ...place, words } : undefined
 }
 

@@ -2,7 +2,17 @@
 import type { Box } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
-import { bottomOf, boxOf, isAlongSide, liesInside, rightOf, seenBox, spanOf } from '../../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  boxOf,
+  isAlongSide,
+  liesInside,
+  overlapOf,
+  rightOf,
+  seenBox,
+  spanOf,
+} from '../../layouts/pieces/geometry'
 import { underlay } from '../layouts'
 import type { Places } from '../placeholders'
 import { atFoot, type SlideLook, type SlideWord, visibleShare } from './example-slide'
@@ -114,7 +124,17 @@ function headingBox({ box, ph }: SlideWord, slide: DesignedSlide, plate: SlideLo
   if (plate) return { ...box, w: Math.max(box.w, rightOf(plate.box) - box.x - Math.max(8, box.x - plate.box.x)) }
   if (ph) return withOwnRoom(box, slide)
   if (box.align !== 'l') return box
-  return { ...box, w: Math.max(box.w, page.w - box.x - Math.min(box.x, 56)) }
+  const x = chapterNumber(box, slide)?.x ?? box.x
+  return { ...box, x, w: Math.max(rightOf(box), page.w - Math.min(x, 56)) - x }
+}
+
+/** What counts the chapters right before a heading. The new one begins in its place, if nothing is drawn for it. */
+function chapterNumber(heading: FrameBox, { words, looks }: DesignedSlide): FrameBox | undefined {
+  const isBefore = ({ text, box }: SlideWord) =>
+    sectionNumber.test(text) && Math.abs(box.y - heading.y) < 8 && Math.abs(rightOf(box) - heading.x) < 40
+  const number = words.find(isBefore)?.box
+  const isOn = ({ box }: SlideLook) => !!number && box.w < 3 * number.w && areaOf(overlapOf(box, number)) > 0
+  return looks.some(isOn) ? undefined : number
 }
 
 /** All that is left between the title and the foot: what stands there on the ground is found by looking at it. */

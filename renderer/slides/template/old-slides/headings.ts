@@ -1,6 +1,7 @@
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { SlideWord } from './example-slide'
+import { sectionNumber } from './old-words'
 import type { DesignedSlide } from './own-looks'
 
 /** The title of a content page is in its upper part. */
@@ -27,7 +28,9 @@ export function firstWord(words: SlideWord[]): SlideWord | undefined {
 function titleWord(words: SlideWord[], lowest = Infinity): SlideWord | undefined {
   const likely = words.filter(({ size, box }) => size >= 14 && box.y + box.h / 2 < lowest)
   const titles = words.filter(({ ph }) => titleTypes.includes(ph))
-  return biggest(titles) ?? biggest(likely.sort((a, b) => a.box.y - b.box.y))
+  // The number of a chapter stands before its title, as large as that.
+  const isNumber = ({ text }: SlideWord) => Number(sectionNumber.test(text))
+  return biggest(titles) ?? biggest(likely.sort((a, b) => isNumber(a) - isNumber(b) || a.box.y - b.box.y))
 }
 
 /** The first of equal ones. */

@@ -79,6 +79,9 @@ export class OldDeck {
     const [x, y] = [(box.x + box.w / 2) / this.page.w, box.y / this.page.h]
     const isInMargin = y <= 0.12 || y >= 0.85 || x <= 0.06 || x >= 0.94
     if (!isCount(text) || !isInMargin) return false
+    // Where the page has its number at its foot, another one over it counts the chapters.
+    const isAtFoot = (other: SlideWord) => isCount(other.text) && other.box.y >= 0.85 * this.page.h
+    if (y <= 0.12 && this.wordsOn(slide).some(isAtFoot)) return false
     return this.slides.some(({ pieces }, i) => {
       const others = i === slide ? [] : pieces.flatMap(({ words }) => words)
       return others.some(one => isCount(one.text) && one.text !== text && one.box.x === box.x && one.box.y === box.y)

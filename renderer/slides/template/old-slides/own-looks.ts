@@ -4,8 +4,9 @@ import { luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
+import { firstWord } from './headings'
 import { OldDeck, saidIn, wholePage } from './old-deck'
-import { isStamp, standingFooter } from './old-words'
+import { isPerson, isSecret, isStamp, isUnfinished, standingFooter } from './old-words'
 
 /** One of a template's slides with its words, and with those of its looks that a new slide may take. */
 export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
@@ -68,10 +69,25 @@ function numberOf(fixtures: SlidePiece[]): FrameBox | undefined {
 /** What the old slides say in their place for the footer, when that is not the title of their talk. */
 export function footerOf(slides: DesignedSlide[]): string | undefined {
   const [first, ...others] = slides.flatMap(({ words }) => words.flatMap(({ ph, text }) => (ph === 'ftr' ? text : [])))
-  const isOnCover = slides[0]?.words.some(({ text }) => text.includes(first ?? '') || first?.includes(text))
   const isAlike = others.length > 0 && others.every(text => text === first)
-  // After the house's name stands the department that gave the talk.
-  return first && isAlike && !isOnCover && !isStamp(first) ? standingFooter(first)?.split(/ [|·•–—] /)[0] : undefined
+  if (!first || !isAlike || isUnfinished(first) || isOfTalk(first, slides[0])) return undefined
+  // After the house's name stands the department that gave the talk, or that all of it is secret.
+  const [house = '', ...more] = standingFooter(first)?.split(/(?= [|·•–—] )/) ?? []
+  return [house, ...more.filter(isSecret)].join('') || undefined
+}
+
+/** The title of the old talk, or who gave it: on the cover a speaker has a line. The house's name may be there, too. */
+export function isOfTalk(said: string, cover: DesignedSlide | undefined): boolean {
+  const title = cover && firstWord(cover.words)
+  return !!cover?.words.some(word => {
+    const { text } = word
+    if (word === title) return text.includes(said) || said.includes(text)
+    // A longer name goes on with another word, and lines follow each other without a space.
+    if (said.includes(text)) return !/^ \p{L}/u.test(said.slice(said.indexOf(text) + text.length))
+    const at = text.indexOf(said)
+    const isLine = at >= 0 && !/[\s,·|–-]$/.test(text.slice(0, at)) && !/^[\s,·|–-]/.test(text.slice(at + said.length))
+    return isLine && isPerson(said)
+  })
 }
 
 /** A ground of its own lay under the picture. */

@@ -121,6 +121,16 @@ function underSlant(sub: FrameBox, title: Box): FrameBox {
   return { ...sub, y, h: Math.max(leastSub, bottomOf(sub) - y), anchor: 'top' }
 }
 
+/** Where a title ends, or the line that is drawn close under it. */
+function underRule(title: FrameBox, under: SlideElement[]): number {
+  const ends = under.flatMap(one => {
+    const { x, y, w, h } = one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : one
+    const isClose = y >= bottomOf(title) - 4 && y < bottomOf(title) + leastSub
+    return isClose && w > 60 && Math.abs(h) <= 12 && x < rightOf(title) && x + w > title.x ? y + h : []
+  })
+  return Math.max(bottomOf(title), ...ends)
+}
+
 /**
  * A place for the words that go with a title: their own, else below it, closer to it, above, or in its box if that is
  * high. With it comes the room of them all, where they stand below each other.
@@ -147,7 +157,7 @@ export function besideTitle(
   if (own && isAbove(own, title))
     return [title, { ...own, h: Math.min(bottomOf(own), title.y - 4) - own.y, anchor: 'bottom' }]
   const small = { ...title, size: undefined, bold: false, caps: false }
-  const below: FrameBox = { ...small, y: bottomOf(title) + 10, h: leastSub, anchor: 'top' }
+  const below: FrameBox = { ...small, y: underRule(title, under) + 10, h: leastSub, anchor: 'top' }
   const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
   const ownPlace = isFree && { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y }
   const places = (ownPlace ? [ownPlace, below] : [below]).map((place): FrameBox => {
