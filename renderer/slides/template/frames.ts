@@ -197,8 +197,11 @@ function pagesBeside(
   // Where the slides carry the look, a bare layout is what their program began with.
   const isUnused = ({ deco, bg }: TemplateLayout) =>
     !!content.copy?.xml && deco.length === 0 && JSON.stringify(bg) === JSON.stringify(usual?.bg)
+  // A logo that was put on the master is for its paper.
+  const isForLogo = ({ isSwapped, deco }: TemplateLayout) =>
+    !isSwapped || !deco.some(one => one.t === 'image' && one.h < 80)
   const page = (role: keyof typeof roles) => {
-    const layout = others.find(roles[role])
+    const layout = others.filter(isForLogo).find(roles[role])
     return layout && !isUnused(layout) ? layoutFrame(layout, role) : undefined
   }
   const subOf = (master: string) => layouts.find(layout => layout.master === master && roles.cover(layout))?.sub

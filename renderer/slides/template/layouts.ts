@@ -9,6 +9,7 @@ import type {
 } from '../../../shared/slides/template'
 import { rightOf, spanOf } from '../layouts/pieces/geometry'
 import { readBackground } from './drawing/background'
+import type { TemplatePalette } from './drawing/colors'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { textOf } from './drawing/text'
@@ -32,6 +33,8 @@ export interface TemplateLayout extends Places {
   /** The path of its master. */
   master: string
   name: string
+  /** Its words are light where those of its master are dark, or the other way round. */
+  isSwapped: boolean
   /** What it says it is for: "title", "obj", "secHead" … */
   type: string
   /** The layout has the title of a cover. */
@@ -78,23 +81,36 @@ export function readLayouts(
   page: Box,
 ): TemplateLayout[] {
   const [theme, root] = [readTheme(themeXml), soundRootOf(master)]
-  const map = Object.fromEntries([...(child(root, 'clrMap')?.attributes ?? [])].map(({ name, value }) => [name, value]))
-  const sheet = readSheet(root, {
-    pal: { scheme: theme.scheme, map },
-    theme,
-    rels: master.rels,
-    page,
-    k: page.w / size.cx,
-    textStyles: child(root, 'txStyles'),
-  })
+  const inColors = (map: TemplatePalette['map']) =>
+    readSheet(root, {
+      pal: { scheme: theme.scheme, map },
+      theme,
+      rels: master.rels,
+      page,
+      k: page.w / size.cx,
+      textStyles: child(root, 'txStyles'),
+    })
+  const map = mapOf(child(root, 'clrMap'))
+  const sheet = inColors(map)
   const isNumbered = layouts.some(({ xml }) => xml.includes('type="sldNum"'))
   const spareNum = isNumbered ? undefined : sheet.placeholders.find(({ type }) => type === 'sldNum')
   const isForOtherPage = fitsOtherPage(sheet.placeholders, size.cx)
-  return layouts.map(layout => ({
-    ...readLayout(layout, { ...sheet, spareNum, isForOtherPage, part: master.part }),
-    master: master.part,
-  }))
+  return layouts.map(layout => {
+    const layoutRoot = soundRootOf(layout)
+    // Some layouts swap what is dark and what is light, also in what their master draws.
+    const own = child(layoutRoot, 'clrMapOvr', 'overrideClrMapping')
+    const isSwapped = !!own && attribute(own, 'bg1') !== map.bg1
+    const inherited = isSwapped ? inColors(mapOf(own)) : sheet
+    return {
+      ...readLayout(layout, layoutRoot, { ...inherited, spareNum, isForOtherPage, part: master.part }),
+      isSwapped,
+      master: master.part,
+    }
+  })
 }
+
+/** Which of the theme's colours stand for paper, words and the rest. */
+const mapOf = (node: Node) => Object.fromEntries([...(node?.attributes ?? [])].map(({ name, value }) => [name, value]))
 
 /** The widths of the pages that programs begin with. */
 const usualWidths = [9144000, 12192000]
@@ -137,9 +153,11 @@ function writtenNumber(tree: Node, context: PartContext): FrameBox | undefined {
   return box && { ...box, isFilled: true }
 }
 
-function readLayout(layout: TemplatePart, master: Sheet & { part: string }): Omit<TemplateLayout, 'master'> {
-  const { part, rels } = layout
-  const root = soundRootOf(layout)
+function readLayout(
+  { part, rels }: TemplatePart,
+  root: Node,
+  master: Sheet & { part: string },
+): Omit<TemplateLayout, 'master' | 'isSwapped'> {
   const { tree, placeholders, bg, deco, context, num } = readSheet(root, { ...master.context, rels })
   const boxOf = (placeholder?: Placeholder) => placeholder && placeholderBox(placeholder, master.placeholders, context)
   const showsMaster = flag(root, 'showMasterSp') !== false

@@ -2,7 +2,7 @@
 import { bottomOf, sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { firstWord, headingOf } from './headings'
-import { isContents, isFarewell } from './old-words'
+import { isContents, isFarewell, sectionNumber } from './old-words'
 import type { DesignedSlide } from './own-looks'
 
 /** Slides by what they are for. Contents and dividers are no content pages. */
@@ -39,11 +39,14 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
         slide.hasOtherGround ||
         lookCover(slide) >= usual + 0.15 ||
         (isTitleAlone(slide) && paperOf(slide) !== paper) ||
-        isLargeInMiddle(slide)),
+        isLargeInMiddle(slide) ||
+        isNumbered(slide)),
   )
+  // What ends a talk, in whatever words, may name who drew the template.
+  const isLast = (slide: DesignedSlide) => Number(slide === last)
   return {
     cover,
-    dividers: dividers.toSorted((a, b) => lookCover(b) - lookCover(a)),
+    dividers: dividers.toSorted((a, b) => isLast(a) - isLast(b) || lookCover(b) - lookCover(a)),
     contents: inner.filter(slide => !dividers.includes(slide)),
     end,
   }
@@ -57,6 +60,12 @@ const isLargeInMiddle = ({ words, layout }: DesignedSlide) =>
   isGeneric(layout) &&
   [1, 2].includes(words.length) &&
   words.every(({ size, box, text }) => size >= 20 && box.y > 0.3 * layout.context.page.h && !/\d/.test(text))
+
+/** A chapter's number beside its title, both large. */
+const isNumbered = ({ words, layout }: DesignedSlide) =>
+  isGeneric(layout) &&
+  words.some(({ text, size }) => size >= 40 && sectionNumber.test(text)) &&
+  words.some(({ text, size }) => size >= 40 && text.length > 3 && !/\d/.test(text))
 
 const paperOf = ({ bg, layout }: DesignedSlide) => JSON.stringify(bg ?? layout.bg)
 
