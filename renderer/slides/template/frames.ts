@@ -14,7 +14,7 @@ import { type DesignedSlide, footerOf, isOfTalk, withoutContent } from './old-sl
 import { type Examples, isGeneric, lookCover, sortExamples } from './old-slides/sort-examples'
 import { tableColorsOf } from './old-slides/tables'
 import { typefacesOf } from './old-slides/typefaces'
-import { withoutTitleOfLayout } from './old-slides/untitled'
+import { withoutStrays } from './old-slides/untitled'
 import {
   drawnColors,
   isOfficeBlue,
@@ -96,7 +96,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     const num = frame.num && { ...frame.num, isUnused: !isShown('sldNum') && !slides.some(slide => slide.num) }
     const ready = { ...ground, foot, num, places: layout.texts, plate }
     const isInner = frame.role === 'content' || frame.role === 'blank'
-    return settle(isInner ? withoutTitleOfLayout(ready, layout, title) : ready, palette, draw)
+    return settle(withoutStrays(ready, layout, isInner ? title : undefined), palette, draw)
   }
   const covers = alike.filter(layout => layout.title && roles.cover(layout) && layout.part !== frames.cover.part)
   const firstCover = await ready(frames.cover)

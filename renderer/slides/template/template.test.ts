@@ -95,6 +95,26 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
     ])
   ).content
   expect(foot?.words).toBe('Owl Ltd')
+  const footAfter = async (about: string, said: string) => {
+    const page = { shapes: [placeholder('title', undefined, 'Why'), placeholder('ftr', undefined, said)] }
+    const shapes = [words('Our year', [50, 200, 800, 80], 44), words(about, [50, 300, 800, 40], 20)]
+    return (await framesOf(design('m', { obj: [...plain.obj, ...feet('')] }), [{ shapes }, page, page])).content.foot
+  }
+  // On the cover, the house's name may stand in a line with more, or be longer elsewhere. A speaker has a line.
+  const houses = [
+    ['Owl Rescue, 2018', 'Owl Rescue'],
+    ['Owl Rescue', 'Owl Rescue Bern'],
+    ['Bern', 'Owls · Confidential'],
+    ['Anna Owl', 'Anna Owl'],
+    ['Bern', 'Owl Care, meeting on lamps'],
+  ] as const
+  expect(await Promise.all(houses.map(async ([about, said]) => (await footAfter(about, said))?.words))).toEqual([
+    'Owl Rescue',
+    'Owl Rescue Bern',
+    'Owls · Confidential',
+    undefined,
+    undefined,
+  ])
   const talk = [{ shapes: [words('Owls', [50, 200, 800, 80], 44)] }, old]
   expect((await framesOf(design('m', { obj: [...plain.obj, ...feet('Owls')] }), talk)).content.foot?.words).toBe(
     undefined,
@@ -171,6 +191,35 @@ test("a slide without a title hides the master's marks for one, and has the rest
     under: [{ fill: '#112233' }],
     copy: { slide: 'm/obj', instead: [{ part: 'm' }, { part: 'm', xml: expect.stringContaining('"old"') }] },
   })
+})
+
+test('the day of an old talk goes from what the master draws, with the number in its line, and names stay', async () => {
+  const said = ['Owl Day, 14 June 2018', 'Owl meeting 2018', 'Owls since 1998', '© 2018 Owl Ltd']
+  const master = design(
+    'm',
+    plain,
+    said.map((text, i) => words(text, [40 + 220 * i, 510, 200, 20], 10)),
+  )
+  const { content, cover } = await framesOf(master)
+  for (const frame of [content, cover]) {
+    const { under = [], copy } = frame ?? {}
+    expect(JSON.stringify(under)).not.toMatch(/14 June|meeting/)
+    expect([under.length, copy?.instead?.length]).toEqual([2, 2])
+  }
+})
+
+test('a layout may swap dark and light, and is no page for a section where that hides the logo', async () => {
+  const swap = '<p:clrMapOvr><a:overrideClrMapping bg1="dk1" tx1="lt1"/></p:clrMapOvr>'
+  const sectionOn = async (...decorations: string[]) => {
+    const paper = '<p:bg><p:bgPr><a:solidFill><a:schemeClr val="bg1"/></a:solidFill></p:bgPr></p:bg>'
+    const master = design('m', { ...plain, secHead: plain.obj }, decorations, paper)
+    const layouts = master.layouts.map(layout =>
+      layout.part === 'm/secHead' ? { ...layout, xml: layout.xml.replace('</p:sldLayout>', `${swap}$&`) } : layout,
+    )
+    return (await framesOf({ ...master, layouts })).section
+  }
+  expect((await sectionOn())?.colors?.text).toBe('#FFFFFF')
+  expect(await sectionOn(picture('photo', [880, 505, 60, 20]))).toBeUndefined()
 })
 
 test('the typefaces are those that its words are in, where the theme has only what every program begins with', async () => {

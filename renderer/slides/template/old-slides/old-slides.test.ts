@@ -373,4 +373,18 @@ describe('example slides', () => {
     }
     expect([await numberOn(), await numberOn(...border)]).toEqual([expect.objectContaining({ x: 700 }), undefined])
   })
+
+  test("a chapter's number before each title is no page number, and new titles begin in its place", async () => {
+    const slides = ['What', 'Why', 'How'].map((text, i) => ({
+      shapes: [
+        block([0, 0, 960, 60], 'AA0001'),
+        words(`${i + 1}`, [20, 14, 40, 31], 24),
+        words(text, [64, 14, 600, 31], 24),
+        words(`${i + 2}`, [880, 516, 40, 15], 10),
+        body,
+      ],
+    }))
+    const { content } = await framesOf(design('m', plain), [cover, ...slides, thanks])
+    expect(content).toMatchObject({ title: near({ x: 20 }), num: near({ x: 880 }) })
+  })
 })

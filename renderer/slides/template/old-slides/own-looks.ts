@@ -6,7 +6,7 @@ import type { FrameBox } from '../../../../shared/slides/template'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
 import { firstWord } from './headings'
 import { OldDeck, saidIn, wholePage } from './old-deck'
-import { isPerson, isSecret, isStamp, isUnfinished, standingFooter } from './old-words'
+import { isMeeting, isPerson, isSecret, isStamp, isUnfinished, standingFooter } from './old-words'
 
 /** One of a template's slides with its words, and with those of its looks that a new slide may take. */
 export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
@@ -70,7 +70,7 @@ function numberOf(fixtures: SlidePiece[]): FrameBox | undefined {
 export function footerOf(slides: DesignedSlide[]): string | undefined {
   const [first, ...others] = slides.flatMap(({ words }) => words.flatMap(({ ph, text }) => (ph === 'ftr' ? text : [])))
   const isAlike = others.length > 0 && others.every(text => text === first)
-  if (!first || !isAlike || isUnfinished(first) || isOfTalk(first, slides[0])) return undefined
+  if (!first || !isAlike || isUnfinished(first) || isMeeting(first) || isOfTalk(first, slides[0])) return undefined
   // After the house's name stands the department that gave the talk, or that all of it is secret.
   const [house = '', ...more] = standingFooter(first)?.split(/(?= [|·•–—] )/) ?? []
   return [house, ...more.filter(isSecret)].join('') || undefined

@@ -125,7 +125,7 @@ function underSlant(sub: FrameBox, title: Box): FrameBox {
 function underRule(title: FrameBox, under: SlideElement[]): number {
   const ends = under.flatMap(one => {
     const { x, y, w, h } = one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : one
-    const isClose = y >= bottomOf(title) - 4 && y < bottomOf(title) + leastSub
+    const isClose = y >= bottomOf(title) - 4 && y < bottomOf(title) + 24
     return isClose && w > 60 && Math.abs(h) <= 12 && x < rightOf(title) && x + w > title.x ? y + h : []
   })
   return Math.max(bottomOf(title), ...ends)
