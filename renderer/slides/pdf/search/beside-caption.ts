@@ -188,7 +188,9 @@ function wordsOver(words: Piece[], caption: Caption, page: Page, taken: Readonly
       line => overlapOf(line, area) > 0 && Math.abs(area.y0 - line.y1) < 0.5 * page.bodySize,
     )
   const isVague =
-    isCutOff || (!isListing && (heightOf(area) < 2.5 * page.bodySize || inside.some(piece => isSentence(piece, page))))
+    isCutOff ||
+    (isRow && heightOf(rows) < 2 * page.bodySize) ||
+    (!isListing && (heightOf(area) < 2.5 * page.bodySize || inside.some(piece => isSentence(piece, page))))
   return { area: padded(area), core: null, gap: caption.y0 - area.y1, drawn: false, isListing, isVague }
 }
 

@@ -30,14 +30,14 @@ export function readPage(content: PageContent, { isFurniture, ...paper }: Paper,
   const { bodySize, codeFonts } = paper
   const lines = content.lines.filter(line => !isFurniture(line, content))
   const columns = findTextColumns({ ...content, lines }, bodySize)
-  const ruled = content.drawings.filter(drawing => !isFurniture(drawing, content))
+  const furniture = new Set<Area>([...content.turned, ...content.drawings].filter(thing => isFurniture(thing, content)))
+  const ruled = content.drawings.filter(drawing => !furniture.has(drawing))
   const footnotes = findFootnotes({ ...content, lines }, ruled, columns, bodySize)
   const drawings = ruled.filter(drawing => drawing !== footnotes?.rule)
-  const stamps = [...content.turned, ...content.drawings].filter(thing => isFurniture(thing, content))
   // On a page that lies on its side, the head and foot stand at the sides.
   const turned = content.turned.filter(
     words =>
-      !stamps.includes(words) && (content.w < content.h || (words.x0 > 0.1 * content.w && words.x1 < 0.9 * content.w)),
+      !furniture.has(words) && (content.w < content.h || (words.x0 > 0.1 * content.w && words.x1 < 0.9 * content.w)),
   )
   const captions = findCaptions(lines, drawings, paper)
   const text = {
@@ -59,7 +59,7 @@ export function readPage(content: PageContent, { isFurniture, ...paper }: Paper,
   const pieces = findPieces({ ...text, borders, captionLines, columns, bodySize })
   // What stands in a picture or a frame is no running text.
   for (const { drawn, lines } of pieces) for (const line of lines) if (drawn) borders.delete(line)
-  return { ...text, ...paper, stamps, columns, captions, borders, pieces }
+  return { ...text, ...paper, stamps: [...furniture], columns, captions, borders, pieces }
 }
 
 /** A box behind a caption, and behind more than that, is no part of a picture. */
