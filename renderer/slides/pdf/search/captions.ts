@@ -27,7 +27,7 @@ const number = String.raw`(?:\p{Lu}?${dash}?\p{Nd}+(?:${dash}\p{Nd}+)*[a-z]?|[IV
 /** "3. ábra" */
 const numberFirst = String.raw`\d+(?:\.\d+)*\.?\s*(?:ábra|táblázat|attēls|tabula|pav\.|lentelė|irudia|taula)(?!\p{L})`
 /** "Fig. 3 shows …" begins a sentence, not a caption. */
-const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[\p{Lu}\p{Lo}"“‘(\[#]|(?<=[图圖図表]\s*[\d.\-–]+)\s*[.:：、]?\s*(?:\p{Lo}|\p{L}{2})|\s*$`
+const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+(?:[\p{Lu}\p{Lo}"“‘(\[#]|\d\p{Lu})|(?<=[图圖図表]\s*[\d.\-–]+)\s*[.:：、]?\s*(?:\p{Lo}|\p{L}{2})|\s*$`
 /** Stretched lines have gaps between their characters. */
 const chineseVerb = '提供 列出 列举 给出 显示了 展示了 说明了 描述了 所示'
   .split(' ')

@@ -21,6 +21,7 @@ test.each([
   ['Table 2.10 – Ships', 'Table 2.10'],
   ['Figura A.1 Navios', 'Figura A.1'],
   ['Figure A-1. Ships', 'Figure A-1'],
+  ['Figure 21.3 3D plot of the ships', 'Figure 21.3'],
   ['图1每年的船只', '图1'],
   ['表 3-2 每年的船只', '表 3-2'],
   ['Рис. 3. Суда', 'Рис. 3'],
