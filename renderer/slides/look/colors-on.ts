@@ -29,13 +29,18 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
   const isPale = (color: string) => contrast(color, background) < 2
   const [, second = text] = ordered
   // Where a house's yellow or turquoise is too pale for words, its second colour or black is, and never an ochre.
+  // A darker tone of orange on a blue that is neither dark nor pale would be a muddy brown.
+  const isStrongGround = chroma(background) > 60 && luminance(background) > 0.2 && luminance(background) < 0.45
+  const isMuddy = (accent: string) => isStrongGround && contrast(accent, background) < forLargeWords
   const asWords = (accent: string) => {
+    if (isMuddy(accent)) return text
     if (isPale(accent) && contrast(second, background) >= forWords) return second
     return isPale(accent) && isYellow(accent) ? text : deepened(accent, text, background)
   }
   const inTone = ordered.map(asWords)
   // A strong colour shows as a bar where it could be no word.
   const fills = ordered.map((accent, i) => {
+    if (isMuddy(accent)) return text
     if (contrast(accent, background) >= (chroma(accent) > 120 ? inShapes : 2)) return accent
     return isYellow(accent) ? deepened(accent, text, background, inShapes) : (inTone[i] ?? accent)
   })

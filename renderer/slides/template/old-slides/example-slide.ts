@@ -147,15 +147,16 @@ function slideWord(
   const size = Math.max(...looks.map(look => sizeOf(look, context) ?? 0)) || inherited?.size || 18
   const face = (script: 'latin' | 'ea') =>
     firstOf(looks, look => faceOf(look, script, context)) ?? inherited?.face?.[script] ?? context.theme.minor[script]
-  // A few stressed words don't tell how the others look.
-  const main = child(runs.toSorted((a, b) => textOf(b).length - textOf(a).length)[0], 'rPr')
+  // Among points, a few stressed words don't tell how the others look.
+  const longest = runs.toSorted((a, b) => textOf(b).length - textOf(a).length)[0]
+  const telling = /^(body|obj)$/.test(placeholder?.type ?? '') ? [child(longest, 'rPr')] : looks
   // A paragraph inherits nothing from a sample, and LibreOffice has only those, but for footers and numbers.
   const inheritsAlign = !!context.textStyles || atFoot.test(placeholder?.type ?? '')
   const box = {
     ...place,
     size,
-    color: colorOf(main, context) ?? inherited?.color ?? firstOf(looks, look => colorOf(look, context)),
-    bold: boldOf(main) ?? inherited?.bold,
+    color: firstOf(telling, look => colorOf(look, context)) ?? inherited?.color,
+    bold: firstOf(telling, boldOf) ?? inherited?.bold,
     caps: firstOf(looks, capsOf) ?? inherited?.caps,
     face: { latin: face('latin'), ea: face('ea') },
     align: alignOf(child(body, 'p', 'pPr')) ?? (inheritsAlign ? inherited?.align : undefined) ?? 'l',

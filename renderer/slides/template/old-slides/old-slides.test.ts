@@ -250,6 +250,16 @@ describe('example slides', () => {
     expect(await untitled(...paper)).toHaveLength(5)
   })
 
+  test('points look as most of their words do, and not as a few stressed ones', async () => {
+    const run = (text: string, isBold: boolean, color: string) =>
+      `<a:r><a:rPr b="${Number(isBold)}">${fill(color)}</a:rPr><a:t>${text}</a:t></a:r>`
+    const runs = run('Now', true, 'AA0009') + run(' all the others', false, '333333')
+    const text = `<p:txBody><a:bodyPr/><a:p>${runs}</a:p></p:txBody>`
+    const stressed = shape(xfrm([50, 140, 800, 300]), text, '<p:ph type="body"/>')
+    const slide = { shapes: [band, heading('Plain'), stressed] }
+    expect((await framesOf(design('m', plain), [cover, slide, slide])).content.body?.color).toBe('#333333')
+  })
+
   test('a cover whose photograph was one of many gets a plain ground', async () => {
     const shots = ['photo', 'other'].map(name => ({ shapes: [picture(name, [0, 0, 960, 540]), heading('One')] }))
     const frames = await framesOf(design('m', plain), shots)
