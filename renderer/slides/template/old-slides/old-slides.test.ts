@@ -248,6 +248,8 @@ describe('example slides', () => {
     expect(await untitled(picture('photo', [880, 20, 30, 40]))).toMatchObject([{ src: 'tpl:photo.png' }])
     const paper = [1, 2, 3, 4].map(i => block([40, 100 + 80 * i, 880, 2], 'AA0006'))
     expect(await untitled(...paper)).toHaveLength(5)
+    // With a logo on it, the band across the top stays, and so does its edge.
+    expect(await untitled(block([0, 0, 960, 98], 'AA0007'), picture('photo', [880, 20, 30, 40]))).toHaveLength(3)
   })
 
   test('points look as most of their words do, and not as a few stressed ones', async () => {

@@ -33,7 +33,10 @@ export function withoutTitle(
   const drawn = [...rest.map(({ box }) => box), ...others.flatMap(one => ('x' in one ? one : []))]
   // A line parts the title from the rest, but ruled paper has many.
   const isOfPaper = (line: Box) => drawn.filter(box => Math.abs(box.w - line.w) < 1 && box.h <= 8).length > 4
-  return rest.filter(({ box }) => !isRuleUnder(box, title.box) || isOfPaper(box))
+  // It may be the edge of a band that stays for its logo.
+  const isEdge = (line: Box) =>
+    drawn.some(box => box.h > 20 && box.w >= 0.95 * line.w && Math.abs(bottomOf(box) - line.y) < 3)
+  return rest.filter(({ box }) => !isRuleUnder(box, title.box) || isOfPaper(box) || isEdge(box))
 }
 
 /** A band across the top for nothing but the title: without it, it would look forgotten. */
