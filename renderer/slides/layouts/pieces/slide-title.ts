@@ -68,7 +68,7 @@ function fitLongTitle(
   if (!isFound || larger.size < 1.1 * usual.size) return [own, usual, fits]
   const more = Math.max(0, context.m.text(paras, reserve * own.w, larger).h - own.h)
   const up = limited({ top: 0, middle: 0.5, bottom: 1 }[own.anchor ?? 'middle'] * more, more - below, above)
-  const box = { ...own, y: own.y - up, h: own.h + more }
+  const box = { ...own, y: own.y - up, h: own.h + up + Math.min(below, more - up) }
   return [box, { ...larger, h: box.h }, true]
 }
 
