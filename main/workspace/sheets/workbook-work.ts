@@ -15,14 +15,16 @@ export interface WorkbookDone {
 }
 
 export async function doWorkbookWork(work: WorkbookWork): Promise<WorkbookDone> {
-  if ('text' in work) {
-    const { file, note } = await writeWorkbook(work.text)
-    const bytes = await file.bytes()
-    const formulas = await toldFormulas(bytes)
-    return { bytes, note: note + (formulas && ` ${formulas}.`), page: await workbookPage(bytes) }
-  }
-  const book = await WorkbookText.open(Buffer.from(work.bytes), work.before)
+  const old = 'bytes' in work ? work.bytes : undefined
+  const { file, note } = 'text' in work ? await writeWorkbook(work.text) : await rewriteWorkbook(work)
+  const bytes = await file.bytes()
+  const formulas = await toldFormulas(bytes, old)
+  return { bytes, note: note + (formulas && ` ${formulas}.`), page: await workbookPage(bytes) }
+}
+
+async function rewriteWorkbook({ bytes, before, after }: Extract<WorkbookWork, { bytes: Uint8Array }>) {
+  const book = await WorkbookText.open(Buffer.from(bytes), before)
   if (!book) throw new Error('no workbook')
-  const bytes = await (await book.rewrite(work.after)).bytes()
-  return { bytes, note: book.note, page: await workbookPage(bytes) }
+  const file = await book.rewrite(after)
+  return { file, note: book.note }
 }

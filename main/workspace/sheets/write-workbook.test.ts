@@ -18,6 +18,7 @@ two lines","=IFS(B2>1,1)"
 --- Staff ---
 Name\tHours
 李雷\t-7.25
+Days\t=COUNTIF(A2:A2,"李雷")
 `
   const made = await space.run('write_file', { path: 'a.xlsx', content })
   // The tests on Windows' Node have only the packages of the system beneath it.
@@ -31,7 +32,8 @@ Total\t1280.5\ta "quote"↵two lines\t1
 
 --- 工作表：Staff ---
 Name\tHours
-李雷\t-7.25`)
+李雷\t-7.25
+Days\t1`)
   const broken = await space.run('write_file', { path: 'b.xlsx', content: 'Sum\n=SUM(A1:A2' })
   expect(broken.text).toContain('=SUM(A1:A2')
   const lost = await space.run('write_file', { path: 'b.xlsx', content: 'Sum\n=Costs!A1' })

@@ -83,12 +83,15 @@ export function freeName(title: string, taken: ReadonlySet<string>): string {
   return name
 }
 
-/** Puts those formulas into quotes that have commas and should have been. */
+/** Puts those formulas into quotes that have commas or quotes of their own, and should have been. */
 function withQuotes(csv: string, separator: string): string {
-  if (separator !== ',') return csv
-  return csv.replace(/"(?:[^"]|"")*"(?=,|\r?\n|$)|(?<=^|,)=[^\n]*/gm, found => {
+  const quotedOrFormula =
+    separator === ','
+      ? /"(?:[^"]|"")*"(?=,|\r?\n|$)|(?<=^|,)=[^\n]*/gm
+      : /"(?:[^"]|"")*"(?=\t|\r?\n|$)|(?<=^|\t)=[^\t\r\n]*/gm
+  return csv.replace(quotedOrFormula, found => {
     if (!found.startsWith('=')) return found
-    const end = formulaEnd(found)
+    const end = separator === ',' ? formulaEnd(found) : found.length
     const formula = found.slice(0, end)
     const rest = withQuotes(found.slice(end), separator)
     return /[,"]/.test(formula) ? `"${formula.replaceAll('"', '""')}"${rest}` : formula + rest

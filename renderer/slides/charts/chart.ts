@@ -2,7 +2,7 @@ import type { ChartSpec } from '../../../shared/slides/deck'
 import type { Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { withDigits } from '../layouts/values/numerals'
-import { tag } from '../markup'
+import { css, tag } from '../markup'
 import type { DrawnChart } from './chart-text'
 import { horizontalBars } from './horizontal-bars'
 import { axes, plotOf } from './plot'
@@ -28,7 +28,11 @@ export function chartSvg(
 ): string {
   const size = { w: w / zoom, h: h / zoom }
   const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${size.w} ${size.h}` }
-  const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style: 'display:block' }
+  const style = css({
+    display: 'block',
+    'font-variant-east-asian': !/^(?:zh|ja)/.test(lang) && 'proportional-width', // as for the words of a slide
+  })
+  const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style }
   const marks = marksOf({ ...chart, lang, isUnitApart }, theme, size)
   const inDigits = (mark: string) => (zero ? mark.replace(/>[^<>]+<\/text>/g, words => withDigits(words, zero)) : mark)
   return tag('svg', { ...frame, ...look }, ...marks.map(inDigits))

@@ -1,4 +1,5 @@
 import type { FontRole, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
+import { hasChinese } from '../../../shared/slides/fonts'
 import { paragraphShape } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { escapeHtml } from '../../content/escape-html'
@@ -67,7 +68,10 @@ function decorationOf({ underline, strike }: TextRun): string | undefined {
 }
 
 function runStyle(run: TextRun, theme: DeckTheme): string {
+  // Where a Chinese face stands in for a missing one, "don’t" would have a gap as wide as a character.
+  const hasWesternQuotes = /[‘’“”]/.test(run.text) && !hasChinese(run.text)
   return css({
+    'font-variant-east-asian': hasWesternQuotes && 'proportional-width',
     'font-weight': run.bold && '700',
     'font-style': run.italic && 'italic',
     'text-decoration': decorationOf(run),

@@ -15,10 +15,20 @@ function shownText(cell: Cell, book: WorkbookFile | null): string {
   return format ? (formatNumber(Number(stored), format) ?? stored) : stored
 }
 
-/** The formulas of an Excel file, of which its text has only the results: "D2:D9 =B2*C2 → 12". Those alike are told once. */
-export async function toldFormulas(bytes: Uint8Array): Promise<string> {
+/**
+ * The formulas of an Excel file, of which its text has only the results: "D2:D9 =B2*C2 → 12". Those alike are told once,
+ * and those that stood in the file `before` with the same result not at all.
+ */
+export async function toldFormulas(bytes: Uint8Array, before?: Uint8Array): Promise<string> {
+  const known = new Set(before && (await formulaLines(before)))
+  const told = (await formulaLines(bytes)).filter(line => !known.has(line))
+  const more = told.length > mostTold ? `; and ${told.length - mostTold} more` : ''
+  return told.length > 0 ? `Formulas, with the first result: ${told.slice(-mostTold).join('; ')}${more}` : ''
+}
+
+async function formulaLines(bytes: Uint8Array): Promise<string[]> {
   const book = bytes.length < largest ? await WorkbookFile.open(Buffer.from(bytes)).catch(() => null) : null
-  const told = (book?.sheets ?? []).flatMap(({ name, xml }) => {
+  return (book?.sheets ?? []).flatMap(({ name, xml }) => {
     const formulas = formulasIn(xml.rows)
     const groups: { column: number; from: number; to: number; text: string; result: string }[] = []
     for (const { number, cells } of formulas.size > 0 ? xml.rows : []) {
@@ -43,6 +53,4 @@ export async function toldFormulas(bytes: Uint8Array): Promise<string> {
       return `${place} =${ellipsize(text, 200)} → ${ellipsize(result, 60) || '?'}`
     })
   })
-  const more = told.length > mostTold ? `; and ${told.length - mostTold} more` : ''
-  return told.length > 0 ? `Formulas, with the first result: ${told.slice(-mostTold).join('; ')}${more}` : ''
 }
