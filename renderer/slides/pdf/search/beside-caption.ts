@@ -173,7 +173,7 @@ function wordsOver(words: Piece[], caption: Caption, page: Page, taken: Readonly
   const area = isTable ? withSides(rows, caption, page, taken) : rows
   const lines = words.flatMap(piece => piece.lines)
   const isRow = rowsOf(lines).length < 2 && heightOf(rows) < 1.3 * (lines[0]?.size ?? 0) // one between rules is higher
-  if (heightOf(area) < 0.012 * page.h || (isTable && isRow)) return null
+  if (heightOf(area) < 0.012 * page.h || (isTable && isRow && lines.length < 6)) return null
   const first = words.slice(0, 3)
   const isText = ({ lines: [line] }: Piece) => bordersOf(caption, page).some(({ font }) => font === line?.font)
   const isInside = (piece: Piece) => piece.y0 > area.y0 - 1 && piece.y1 < area.y1 + 1 && sharedPart(piece, area) > 0.9
@@ -182,11 +182,9 @@ function wordsOver(words: Piece[], caption: Caption, page: Page, taken: Readonly
   if (!hasRows && first.some(line => isSentence(line, page) && isText(line))) return null
   const isListing = first.every(piece => isCode(piece, page)) || hasRows
   // What touches the text over it may be a part of that.
-  const isCutOff =
-    !isTable &&
-    [...bordersOf(caption, page), ...words].some(
-      line => overlapOf(line, area) > 0 && Math.abs(area.y0 - line.y1) < 0.5 * page.bodySize,
-    )
+  const isCutOff = [...bordersOf(caption, page), ...(isTable ? [] : words)].some(
+    line => overlapOf(line, area) > 0 && Math.abs(area.y0 - line.y1) < 0.5 * page.bodySize,
+  )
   const isVague =
     isCutOff ||
     (isRow && heightOf(rows) < 2 * page.bodySize) ||

@@ -96,7 +96,7 @@ export function findBodyTextLines(
 
 /** Rows of a table without rules: a column of short words, with longer ones beside it. */
 function findCells(lines: readonly PdfTextLine[]): Set<PdfTextLine> {
-  const isShort = (line: PdfTextLine) => lengthOf(line) <= 20
+  const isShort = (line: PdfTextLine) => lengthOf(line) <= 32
   /** The cells of its row, without the text of another column. */
   const besides = (line: PdfTextLine) => {
     const row = lines.filter(({ base }) => Math.abs(base - line.base) < 1)
@@ -107,7 +107,7 @@ function findCells(lines: readonly PdfTextLine[]): Set<PdfTextLine> {
   }
   const cells = new Set<PdfTextLine>()
   for (const edge of new Set(lines.map(({ x0 }) => Math.round(x0)))) {
-    const column = lines.filter(({ x0 }) => Math.round(x0) === edge)
+    const column = lines.filter(({ x0, size }) => Math.round(x0) >= edge && x0 < edge + size)
     let run: { line: PdfTextLine; row: PdfTextLine[] }[] = []
     const end = () => {
       if (run.filter(({ row }) => row.length > 0).length > 2)
@@ -117,8 +117,10 @@ function findCells(lines: readonly PdfTextLine[]): Set<PdfTextLine> {
     for (const line of column.toSorted((a, b) => a.base - b.base)) {
       const row = besides(line)
       const gap = line.y0 - (run.at(-1)?.line.y1 ?? line.y0)
-      const isInRow = row.some(other => isShort(line) || (isShort(other) && other.x0 < line.x0))
+      const isAtEdge = Math.round(line.x0) === edge
+      const isInRow = isAtEdge && row.some(other => isShort(line) || (isShort(other) && other.x0 < line.x0))
       const isNextLine = row.length === 0 && gap < 0.4 * line.size && run[0]?.row.some(({ x0 }) => x0 < line.x0)
+      if (!isAtEdge && !isNextLine) continue // a cell of its own
       if (gap > 3 * line.size || !(isInRow || isNextLine)) end()
       if (isInRow || isNextLine) run.push({ line, row })
     }

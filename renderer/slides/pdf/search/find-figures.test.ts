@@ -623,7 +623,7 @@ test('a diagram keeps all its parts and the names at its edges, whatever stands 
 
 test('a table without rules may have cells as long as running text', async () => {
   const rows = [92, 122, 212, 242].map(
-    (base, i) => `${words(`ship${i}`, 50, base)} ${paragraph(100, base, i === 1 ? 7 : 2)}`,
+    (base, i) => `${words(`Schooner ${i} of the north`, 50, base)} ${paragraph(180, base, i === 1 ? 7 : 2)}`,
   )
   const page = [words('Table 1: Ships.', 120, 70), ...rows, words('2 Tugs', 50, 310, 14), paragraph(50, 340, 9)]
   const { figures } = await find(page.join(' '))

@@ -153,7 +153,7 @@ function inStep(words: Piece[], page: Page): Piece[] {
   for (const [i, piece] of words.entries()) {
     const { y1, lines } = piece
     const step = (words[i - 1]?.y1 ?? y1) - y1
-    if (step < 0.5 * (lines[0]?.size ?? 0)) continue
+    if (step < 0.75 * (lines[0]?.size ?? 0)) continue
     const usual = steps.toSorted((a, b) => a - b)[Math.floor(steps.length / 2)] ?? step
     const isText =
       isSentence(piece, page) && !words.some(word => Math.abs(word.x0 - piece.x0) < 1 && hasNext(word, page))
