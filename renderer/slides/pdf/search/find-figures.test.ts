@@ -427,6 +427,14 @@ test('the names over a figure that begins its page belong to it, wherever they s
   expect((await find(page.flat().join(' '), plain)).figures).toEqual([['Figure 1', 57, 50, 304, 203]])
 })
 
+test('a name nearer to a figure than to the text over it belongs to the figure', async () => {
+  const named = (top: number, base: number) => [paragraph(50, top), words('The harbour', 150, base)]
+  const page = [...named(60, 130), block(60, 141, 300, 200), words('Figure 1: Ships.', 130, 220)]
+  const more = [...named(260, 309), block(60, 330, 300, 400), words('Figure 2: Tugs.', 130, 420), paragraph(50, 450)]
+  const { figures } = await find([...page, ...more].join(' '), paragraph(50, 60, 20))
+  expect(figures.map(([, , top]) => top)).toEqual([120, 328])
+})
+
 test('a caption may stand where its drawing leaves room, and the parts over and beside that belong to it, too', async () => {
   // The ground of the drawing reaches under the text.
   const bay = `60 632 m 60 462 l 400 462 l S ${words('Bay', 80, 290)} ${words('Figure 1. The bay and', 240, 220)}`

@@ -48,11 +48,12 @@ export function isLabel(
   if (!page.plainFonts.has(line.font)) return gap < 4
   if (isLarge) return false
   // Over all else on the page, and over no other figure. Where the text begins, the last line of a paragraph may stand.
-  const isFirst =
+  const isApart =
+    kind === 'figure' &&
     page.columns.every(({ x0 }) => Math.abs(piece.x0 - x0) > 2) &&
-    [...page.borders].every(({ y0 }) => y0 > piece.y0) &&
     words.every(other => other.lines.every(one => lengthOf(one) < 50)) &&
     page.captions.filter(({ y0 }) => Math.abs(y0 - under) < 20).length < 2
+  const isFirst = isApart && [...page.borders].every(({ y0 }) => y0 > piece.y0)
   // In the letters of the text: a title in the middle, or the names of columns.
   const isTitle =
     kind === 'figure' &&
@@ -60,7 +61,17 @@ export function isLabel(
     line.size < 1.1 * page.bodySize &&
     (isInBox || !page.codeFonts.has(line.font)) &&
     ![...page.borders].some(({ font }) => font === line.font)
-  return gap < (isTitle ? 4 : isName && !page.codeFonts.has(line.font) ? 1.5 : 0.6)
+  const isNear =
+    (isName && !page.codeFonts.has(line.font)) ||
+    (isApart && 2 * (box.y0 - piece.y1) < whiteOver(piece, words, page) && line.size < 1.1 * page.bodySize)
+  return gap < (isTitle ? 4 : isNear ? 1.5 : 0.6)
+}
+
+/** Between the words that stand close to a piece and the text over them. */
+function whiteOver(piece: Area, words: readonly Piece[], { borders }: Page): number {
+  let top = piece.y0
+  for (const { y0, y1, lines } of words) if (y0 < top && top - y1 < 0.8 * (lines[0]?.size ?? 0)) top = y0
+  return top - Math.max(Number.NEGATIVE_INFINITY, ...[...borders].filter(({ y1 }) => y1 < top + 2).map(({ y1 }) => y1))
 }
 
 /** The last line of a paragraph may be short. */
