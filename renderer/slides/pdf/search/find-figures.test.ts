@@ -143,6 +143,12 @@ test('a caption may stand close to the text beside it', async () => {
   expect(await find(page.join(' '))).toEqual({ missed: [], figures: [['Figure 1', 317, 58, 403, 112]] })
 })
 
+test('the heading under a table without rules is no part of it', async () => {
+  const rows = [136, 148, 160, 172].map(base => row(base))
+  const page = [paragraph(50, 60), words('Table 1: Ships', 120, 120), ...rows, words('8 Summary', 70, 202, 14)]
+  expect((await find([...page, paragraph(50, 222)].join(' '))).figures).toEqual([['Table 1', 77, 126, 275, 176]])
+})
+
 test('a plot of very many dots is found soon', async () => {
   const dots = Array.from({ length: 12_000 }, (_, i) => `${100 + (i % 300)} ${600 + (i % 97)} 0.4 0.4 re f`)
   const page = [...dots, words('Figure 1: Ships', 200, 215)].join(' ')

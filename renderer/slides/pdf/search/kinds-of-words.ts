@@ -168,7 +168,10 @@ function inStep(words: Piece[], page: Page): Piece[] {
     const usual = steps.toSorted((a, b) => a - b)[Math.floor(steps.length / 2)] ?? step
     const isText =
       isSentence(piece, page) && !words.some(word => Math.abs(word.x0 - piece.x0) < 1 && hasNext(word, page))
-    if (step > (isText ? 1.4 : 2.6) * usual) return words.slice(0, i)
+    const isHeading = lines.some(
+      ({ size, text }) => size > 1.15 * page.bodySize && text.length > 3 && step > 1.5 * size,
+    )
+    if (isHeading || step > (isText ? 1.4 : 2.6) * usual) return words.slice(0, i)
     if (step > 1.4 * usual) lastGap = i
     // The last line of a paragraph is too short to tell; the one before it does.
     if (isText && lastGap > i - 3 && lastGap > 0) return words.slice(0, lastGap)

@@ -169,7 +169,7 @@ function ruledBlocks(rules: Area[], { w, columns, drawings, lines, borders, capt
         line =>
           line.base > block.y1 &&
           line.base < rule.y1 + 1 &&
-          overlapOf(line, first) > (captionLines.has(line) ? 0 : 0.3 * widthOf(line)),
+          overlapOf(line, first) > (captionLines.has(line) ? 0 : Math.min(0.3 * widthOf(line), 0.9 * widthOf(first))),
       )
       if (isShort(first) && (between.length === 0 || between.some(({ x0 }) => x0 < first.x0 - 5))) break
       if ((between.length === 0 || endsBox(block, rule)) && rule.y0 - block.y1 > 20) break
