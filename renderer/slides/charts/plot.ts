@@ -122,18 +122,18 @@ function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {
 }
 
 /** The labels under the plot. Where they would touch in two lines, too, only every second or third is written. */
-function categories({ chart, theme, x, y, h, slot, names }: Plot): string[] {
+function categories({ chart, theme, width, x, y, h, slot, names }: Plot): string[] {
   const fonts = theme.body.css
   const every = Math.max(1, Math.ceil(widestOf(names.flat(), fonts) / (0.94 * slot)))
   return names.flatMap((lines, i) => {
     if (i % every !== 0) return []
     const words = labelWords(highlighted(chart) === 'label' && chart.labels[i] === chart.highlight, theme)
-    return lines.map((line, row) =>
-      chartText(fitWithEllipsis(line, 0.94 * every * slot, fonts), x + (i + 0.5) * slot, y + h + 20 + row * linePitch, {
-        ...words,
-        anchor: 'middle',
-      }),
-    )
+    return lines.map((line, row) => {
+      const text = fitWithEllipsis(line, 0.94 * every * slot, fonts)
+      // The last one may be wider than its own slot, but not leave the picture.
+      const middle = Math.min(x + (i + 0.5) * slot, width - chartTextWidth(text, fonts) / 2)
+      return chartText(text, middle, y + h + 20 + row * linePitch, { ...words, anchor: 'middle' })
+    })
   })
 }
 

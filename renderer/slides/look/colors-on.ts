@@ -28,10 +28,10 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
   )
   const isPale = (color: string) => contrast(color, background) < 2
   const [, second = text] = ordered
-  // Where a house's yellow or turquoise is too pale for words, its second colour or black is, and never an ochre.
   // A darker tone of orange on a blue that is neither dark nor pale would be a muddy brown.
   const isStrongGround = chroma(background) > 60 && luminance(background) > 0.2 && luminance(background) < 0.45
   const isMuddy = (accent: string) => isStrongGround && contrast(accent, background) < forLargeWords
+  // Where a house's yellow or turquoise is too pale for words, its second colour or black is, and never an ochre.
   const asWords = (accent: string) => {
     if (isMuddy(accent)) return text
     if (isPale(accent) && contrast(second, background) >= forWords) return second

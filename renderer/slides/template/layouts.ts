@@ -8,7 +8,7 @@ import type {
   TemplateParts,
 } from '../../../shared/slides/template'
 import { rightOf, spanOf } from '../layouts/pieces/geometry'
-import { readBackground } from './drawing/background'
+import { backgroundFill, readBackground } from './drawing/background'
 import type { TemplatePalette } from './drawing/colors'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
@@ -133,8 +133,9 @@ function soundRootOf({ part, xml }: TemplatePart): Node {
 }
 
 /** What a master and a layout have alike. */
-function readSheet(root: Node, context: PartContext): Sheet {
+function readSheet(root: Node, around: PartContext): Sheet {
   const tree = child(root, 'cSld', 'spTree')
+  const context = { ...around, ground: backgroundFill(child(root, 'cSld'), around) ?? around.ground }
   return {
     tree,
     placeholders: placeholdersOf(tree),

@@ -5,9 +5,13 @@ import { drawnShape } from './shapes'
 import type { PartContext } from './theme'
 
 /** None when the master, layout or slide has none of its own. */
-export function readBackground(cSld: Node, context: PartContext): SlideElement | undefined {
+export function backgroundFill(cSld: Node, context: PartContext): TemplateFill | undefined {
   const bg = child(cSld, 'bg')
-  const fill = readFill(fillChild(child(bg, 'bgPr')), context) ?? styledFill(child(bg, 'bgRef'), context)
+  return readFill(fillChild(child(bg, 'bgPr')), context) ?? styledFill(child(bg, 'bgRef'), context)
+}
+
+export function readBackground(cSld: Node, context: PartContext): SlideElement | undefined {
+  const fill = backgroundFill(cSld, context)
   return fill && { ...pageFilledWith(fill, context.page), name: 'Template Background', tpl: true }
 }
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { fill, picture, shape, textBody, xfrm } from '../../../../shared/office/template.fixture'
+import { background, fill, picture, shape, textBody, xfrm } from '../../../../shared/office/template.fixture'
 import { design, framesOf, near, plain } from '../template.fixture'
 
 describe('decorations', () => {
@@ -23,6 +23,12 @@ describe('decorations', () => {
     ['<a:srgbClr val="red"/>', undefined],
   ])('the colour %s', async (color, paint) => {
     expect(await drawn(preset('rect', `<a:solidFill>${color}</a:solidFill>`))).toMatchObject(paint ? [paint] : [])
+  })
+
+  test("a shape may show the page's own ground over what covers it", async () => {
+    const shown = preset('rect', '').replace('<p:sp>', '<p:sp useBgFill="1">')
+    const { content } = await framesOf(design('m', plain, [preset('rect'), shown], background('0A1428')))
+    expect(content.under.map(one => one.t === 'rect' && one.fill)).toEqual(['#0A1428', '#112233', '#0A1428'])
   })
 
   const style =

@@ -1,7 +1,7 @@
 import type { Box, DrawElement, SlideElement } from '../../../../shared/slides/elements'
 import { boxOf } from '../../layouts/pieces/geometry'
 import { tag } from '../../markup'
-import { attribute, child, children, type Node, placeholderMark, withoutAlternatives } from '../nodes'
+import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
 import { customPath } from './custom-path'
 import { pathText } from './outline'
 import {
@@ -65,7 +65,8 @@ const lineLike = /^line$|Connector\d/
 
 export function shapeElement(shape: Element, box: Placement, context: PartContext): SlideElement | undefined {
   const [spPr, style] = [child(shape, 'spPr'), child(shape, 'style')]
-  const [fill, line] = [shapeFill(spPr, style, context), readLine(spPr, style, context)]
+  const fill = flag(shape, 'useBgFill') ? context.ground : shapeFill(spPr, style, context)
+  const line = readLine(spPr, style, context)
   const preset = child(spPr, 'prstGeom')
   const geometry = attribute(preset, 'prst') ?? ''
   if (lineLike.test(geometry)) return line && lineElement(box, line)

@@ -2,6 +2,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateFaces } from '../../../../shared/slides/template'
 import { attribute, child, children, type Node, rootOf } from '../nodes'
 import { colorChild, type TemplatePalette } from './colors'
+import type { TemplateFill } from './paint'
 
 export interface TemplateTheme {
   scheme: TemplatePalette['scheme']
@@ -25,6 +26,8 @@ export interface PartContext {
   k: number
   /** The master's titleStyle, bodyStyle and otherStyle. */
   textStyles: Node
+  /** How the page is filled: some shapes show that through all that lies beneath them. */
+  ground?: TemplateFill
   /** Inside a group: the fill that its shapes may share. */
   groupFill?: Node
 }
