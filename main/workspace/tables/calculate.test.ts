@@ -11,7 +11,14 @@ const wasm = join(import.meta.dirname, '../../../node_modules/@jitl/quickjs-wasm
 function turnIn(files: Record<string, string>, commands = false) {
   const { base, context } = new Workspace(files)
   cpSync(join(wasm, 'emscripten-module.wasm'), join(base, 'engines/quickjs.wasm'))
-  const turn = { request: {}, settings: { workspace: { commands } }, roots: context.roots, signal: context.signal }
+  const turn = {
+    request: {},
+    question: '',
+    needs: new Set(),
+    settings: { workspace: { commands } },
+    roots: context.roots,
+    signal: context.signal,
+  }
   return { program: { appDir: base } as Program, turn: turn as unknown as Turn }
 }
 
@@ -22,7 +29,8 @@ async function open(files: Record<string, string>, commands = false) {
 
 test('code reckons over tables, where no command can, and reaches nothing else', async () => {
   const takings = 'Day,Cash,Phone\n2026-11-01,"£1,200.10",0171\n2026-11-02,,0172\n2026-12-06,0.2,0173\n'
-  const offer = await open({ 'shop/takings.csv': takings, 'who.csv': 'Phone;Name\n0173;Zoë' })
+  const bookList = '@book{b,\n}\n\n@book{a,\n}\n'
+  const offer = await open({ 'shop/takings.csv': takings, 'who.csv': 'Phone;Name\n0173;Zoë', 'a.bib': bookList })
   const run = async (code: string, ...files: string[]) => {
     const { text } = (await offer?.run({ args: { files, code } } as unknown as ToolRun)) ?? {}
     return text?.replace(/\n\ntables\[0\][\s\S]*/, '')
@@ -33,6 +41,7 @@ test('code reckons over tables, where no command can, and reaches nothing else',
     ['return tables[0].slice(1).map(([day]) => new Date(day).getDay())', '[0,1,0]', shop],
     ['tables[0].find(row => row[2] === tables[1][1][0])[0]', '2026-12-06', shop, who],
     ['const sums = new Map([["a", 0 / 0]]); console.log(1); sums', '1\n{"a":"NaN"}', who],
+    ['tables[0].map(([line]) => line).join("\\n").split("\\n\\n").sort()[0]', '@book{a,\n}', 'a.bib'],
     ['const x = 1', /no value/, who],
     ['tables[0][9][0]', /^Error: TypeError: .*\ntables\[0\]: who.csv, 2 rows, the last: \["0173","Zoë"\]$/, who],
     ['typeof process + typeof require + typeof fetch', 'undefinedundefinedundefined', who],

@@ -8,7 +8,7 @@ import { ellipsize, valueText } from '../../../shared/values'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { readAttachment, type ToolFamily, type Turn } from '../../chat'
 import { entriesIn, inThread, type Program } from '../../shell'
-import { decodeTextBytes } from '../../shell/disk/text-encoding'
+import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { fileAt } from '../disk/file-at'
 import { largestText } from '../disk/guarded-file'
 import type { ChatFile } from '../files/file-tool'
@@ -20,17 +20,18 @@ import { rowsIn, tableFile } from './table-file'
 
 const { text, list } = toolArgument
 
-const calculateToolDef = functionTool(
-  'calculate',
-  'Run JavaScript, also over tables: to add up, count, compare or sort more than a few numbers. Never do that in your head.',
-  {
-    files: list(text(), 'Names of attached tables, or paths.'),
-    code: text(
-      'tables[0] has the rows of the first sheet, with its titles: arrays of numbers, texts and nulls. The value of the last expression is the answer.',
-    ),
-  },
-  ['code'],
-)
+const calculateToolDef = (files: string) =>
+  functionTool(
+    'calculate',
+    'Run JavaScript, also over tables: to add up, count, compare or sort more than a few numbers. Never do that in your head.',
+    {
+      files: list(text(), files),
+      code: text(
+        'tables[0] has the rows of the first sheet, with its titles: arrays of numbers, texts and nulls. The value of the last expression is the answer.',
+      ),
+    },
+    ['code'],
+  )
 
 /** Numbers that stand in bills and notes are added up, too. */
 const sumIntent = anyOf(
@@ -40,16 +41,23 @@ const sumIntent = anyOf(
 
 const tableName = /\.(?:[ct]sv|xlsx?|ods)$/i
 
+/** Typed or pasted: more than anybody reckons in the head. */
+const holdsManyNumbers = (question: string) => (question.match(/(?<![\w.,])\d[\d.,]*/g)?.length ?? 0) >= 12
+
 /** Reckons over tables, where no command can. It reads only what the model may read, so nobody is asked. */
 export function calculationTools(program: Program): ToolFamily {
   return {
     owns: name => name === 'calculate',
     offer(turn) {
-      const { request, settings, roots, question } = turn
+      const { request, settings, roots, question, needs } = turn
       const addsUp = sumIntent.test(question) && (roots.length > 0 || request.pdfs?.length || request.documents?.length)
-      const isWanted = addsUp || roots.some(holdsTables)
-      if (!request.tables?.length && (settings.workspace.commands || !isWanted)) return null
-      return { tools: [calculateToolDef], run: ({ args }) => calculate(args ?? {}, turn, program) }
+      const isAsked = needs.has('files') || needs.has('figures')
+      const isWanted = isAsked || addsUp || holdsManyNumbers(question) || roots.some(holdsTables)
+      const tables = request.tables ?? []
+      if (tables.length === 0 && (settings.workspace.commands || !isWanted)) return null
+      const takesTexts = isAsked || tables.some(({ name }) => !tableName.test(name))
+      const files = `Names of attached tables${takesTexts ? ' or long texts (a row for each line)' : ''}, or paths.`
+      return { tools: [calculateToolDef(files)], run: ({ args }) => calculate(args ?? {}, turn, program) }
     },
   }
 }
@@ -117,6 +125,10 @@ async function tablesOf(name: string, turn: Turn, { attachments }: Program): Pro
   const file = await (sent ? readAttachment(sent.src, attachments) : fileAt(name, turn.roots, largestText))
   if (!file) throw new ToolInputError(translate('文件不存在或已被移动'))
   const { bytes } = file
+  if (!tableName.test(name) && !looksBinary(bytes)) {
+    const lines = decodeTextBytes(bytes).trimEnd().split(/\r?\n/)
+    return [{ name, rows: lines.map(line => [line]), separator: '\n' }]
+  }
   const isPlain = /\.[ct]sv$/i.test(name)
   const tables = tablesIn(name, isPlain ? decodeTextBytes(bytes) : await turn.readDocument(basename(name), bytes))
   if (tables.length === 0) throw new ToolInputError(translate('{0} 不是表格', name))
@@ -124,6 +136,7 @@ async function tablesOf(name: string, turn: Turn, { attachments }: Program): Pro
 }
 
 function cellsOf({ rows, separator }: Table): Cell[][] {
+  if (separator === '\n') return rows // lines of a text stay as they are
   return rows.map(row => row.map(cell => cellOf(cell.trim(), separator)))
 }
 

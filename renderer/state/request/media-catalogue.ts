@@ -171,11 +171,19 @@ export function pdfAttachments(messages: Message[]): PdfEntry[] {
   }))
 }
 
-export const sentTables = (messages: Message[]) => filesByName(messages, /\.([ct]sv|xlsx?|ods)$/i)
+/** Long texts are counted and sorted like tables, and of the longest the model reads only a part. */
+export const sentTables = (messages: Message[]) => [
+  ...filesByName(messages, /\.([ct]sv|xlsx?|ods)$/i),
+  ...filesByName(messages, /\.(txt|log|md|bib|jsonl?|xml|ya?ml|ics|vcf|srt|tex|sql)$/i, longText),
+]
 export const sentDocuments = (messages: Message[]) => filesByName(messages, /\.(docx?|odt|rtf|wps|ppt|eml|msg|zip)$/i)
 
-function filesByName(messages: Message[], names: RegExp): SentFile[] {
-  return sentFiles(messages, names).map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
+const longText = 20_000
+
+function filesByName(messages: Message[], names: RegExp, least = 0): SentFile[] {
+  return sentFiles(messages, names)
+    .filter(({ text = '' }) => text.length >= least)
+    .map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
 }
 
 function sentFiles(messages: Message[], names: RegExp): (Attachment & { file: string })[] {
