@@ -6,7 +6,7 @@ import { findBodyTextLines } from './body-text'
 import { findCaptions } from './captions'
 import { contentOf, type PageContent } from './drawings'
 import { findFigures } from './find-figures'
-import { codeFonts, type PdfTextLine, textAt } from './text-lines'
+import { codeFonts, type PdfTextLine, textAt, typeOfText } from './text-lines'
 
 // Outside a browser the PDF reader comes in another build.
 vi.mock('pdfjs-dist', () => import('pdfjs-dist/legacy/build/pdf.mjs'))
@@ -619,6 +619,13 @@ test('a paper in another script has code, too', () => {
   const paper = lines('모든 배를 세는 등대지기는 날마다 그 수를 적는다', 'text')
   const code = [...lines('count(ship.tons)', 'code'), ...lines('if ( ship . tons ) {', 'monospace 2').slice(0, 1)]
   expect([...codeFonts([...paper, ...code])]).toEqual(['code', 'monospace 2'])
+})
+
+test('the tables of a paper may hold more letters than its text, and tell nothing about its size', () => {
+  const lines = (text: string, size: number, count: number) =>
+    Array.from({ length: count }, (_, i) => textAt(text, { x0: 0, x1: 9 }, 12 * i, size))
+  const text = lines('The keepers counted every ship that passed the light and', 10, 30)
+  expect(typeOfText([...text, ...lines('Schooner', 7, 900)]).bodySize).toBe(10)
 })
 
 test('a diagram keeps all its parts and the names at its edges, whatever stands in the column beside it', async () => {
