@@ -127,7 +127,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
 function withUsualBody(layouts: TemplateLayout[]): TemplateLayout[] {
   return layouts.map(layout => {
     const usual = layouts.find(({ type, master, body }) => type === 'obj' && master === layout.master && body)
-    return { ...layout, masterBody: usual?.body ?? layout.masterBody }
+    return isGeneric(layout) ? layout : { ...layout, masterBody: usual?.body ?? layout.masterBody }
   })
 }
 

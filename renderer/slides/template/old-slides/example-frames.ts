@@ -66,7 +66,7 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const mark = role === 'section' ? biggest(slide.words.filter(isNumber)) : undefined
   const words = slide.words.filter(word => word !== mark && !word.isField)
   const title = firstWord(words)
-  const isPlain = addsNothing(slide) && !slide.isBare && !(role === 'cover' && placesWords(slide))
+  const isPlain = addsNothing(slide) && !slide.isBare && !(role !== 'end' && placesWords(slide))
   if (!title || isPlain) return undefined
   const under = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
   const inMargin = ({ box }: SlideWord) => box.y > 0.9 * slide.layout.context.page.h
