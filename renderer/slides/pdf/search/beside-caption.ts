@@ -17,7 +17,7 @@ import type { Caption } from './captions'
 import { hasNext, isCode, isGrid, isLabel, isNote, isPanel, isSentence, likeFirst, rowsOf } from './kinds-of-words'
 import type { Page } from './page'
 import type { Piece } from './pieces'
-import type { PdfTextLine } from './text-lines'
+import { lengthOf, type PdfTextLine } from './text-lines'
 
 export type SideName = 'over' | 'under' | 'beside'
 
@@ -127,7 +127,14 @@ function drawnOver(
     caption.kind === 'table' && line && line.size > 1.15 * page.bodySize && y1 < drawn.y0 + 0.3 * line.size
   const below = page.pieces.filter(piece => !piece.drawn && piece.y1 < caption.y0 + 4 && !isHeading(piece))
   const isIn = (line: Area, area: Area) => line.y1 > area.y0 && sharedPart(line, area) > (line.y0 < area.y1 ? 0.2 : 0.5) // a label may stand over the edge
-  const withWords = (area: Area) => around([area, ...below.filter(line => isIn(line, area))])
+  /** Such as the name of an axis at its end. */
+  const isAtCorner = ({ lines: [line], ...word }: Piece, area: Area) =>
+    line !== undefined &&
+    lengthOf(line) < 8 &&
+    overlapOf(word, area) > -0.5 * line.size &&
+    word.y0 < area.y1 + 0.3 * line.size &&
+    word.y1 > area.y0
+  const withWords = (area: Area) => around([area, ...below.filter(line => isIn(line, area) || isAtCorner(line, area))])
   let box = withWords(drawn)
   for (let round = 0; round < 2; round++) box = withWords(withSides(box, caption, page, taken))
   let under = box // the row that is looked at
@@ -138,12 +145,27 @@ function drawnOver(
     if (!isRest && !isLabel(line, under, caption, page, words)) break
     box = around([box, line])
   }
+  if (caption.kind === 'figure') for (const line of listingOver(box, below, page)) box = around([box, line])
   return {
     area: padded(caption.kind === 'table' ? withNote(box, page) : box),
     core,
     gap,
     drawn: true,
   }
+}
+
+/** The first lines of a listing beside a picture, where they stand higher than that. */
+function listingOver(box: Area, words: readonly Piece[], page: Page): Piece[] {
+  const isAlike = (one: Piece, other: Piece) =>
+    one.lines[0]?.font === other.lines[0]?.font && Math.abs(one.x0 - other.x0) < 1
+  const listing = words.filter(one => Math.abs(one.y0 - box.y0) < 3 && isCode(one, page)).slice(0, 1)
+  const beside = listing.length
+  for (const line of words.toSorted((a, b) => b.y1 - a.y1)) {
+    const last = listing.at(-1)
+    if (last && isAlike(line, last) && Math.abs(last.y0 - line.y1) < 0.4 * (line.lines[0]?.size ?? 0))
+      listing.push(line)
+  }
+  return listing.length - beside < 4 ? listing : [] // a long one has text of its own
 }
 
 const noteWord = /^(?:(?:Notes?|Sources?|Anmerkung|Quelle|Nota|Fuente|Fonte)\s*[.:—–]|[*†‡])/i

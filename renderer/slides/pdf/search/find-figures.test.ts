@@ -441,6 +441,18 @@ test('a name nearer to a figure than to the text over it belongs to the figure',
   expect(figures.map(([, , top]) => top)).toEqual([120, 328])
 })
 
+test('a listing beside a lower picture is whole, and so are the name of an axis at its corner and a wide title', async () => {
+  const code = [130, 142, 154, 166, 178, 190].map((y, i) => words(i > 0 ? 'draw(all.ships)' : 'go()', 60, y, 10, 'F2'))
+  const plot = [block(200, 146, 280, 190), words('Figure 1. Drawn.', 120, 212), paragraph(50, 240)]
+  const axes = [rule(160, 260, 400), block(160, 330, 162, 400), words('x', 153, 408)]
+  const title = words('Ships and tugs that passed the light', 148, 320, 8)
+  const page = [paragraph(50, 60), ...code, ...plot, title, ...axes, words('Figure 2. Axes.', 175, 440)]
+  expect((await find([...page, paragraph(50, 470)].join(' '), paragraph(50, 60))).figures).toEqual([
+    ['Figure 1', 57, 120, 283, 194],
+    ['Figure 2', 145, 311, 278, 412],
+  ])
+})
+
 test('a caption may stand where its drawing leaves room, and the parts over and beside that belong to it, too', async () => {
   // The ground of the drawing reaches under the text.
   const bay = `60 632 m 60 462 l 400 462 l S ${words('Bay', 80, 290)} ${words('Figure 1. The bay and', 240, 220)}`

@@ -1,5 +1,5 @@
 // What the words near a caption are: running text, a heading, program code, the cells of a table or the names in a drawing.
-import { type Area, heightOf, isMostlyIn, overlapOf, sharedPart } from './boxes'
+import { type Area, heightOf, isMostlyIn, overlapOf, sharedPart, widthOf } from './boxes'
 import type { Caption } from './captions'
 import type { Page } from './page'
 import type { Piece } from './pieces'
@@ -37,7 +37,13 @@ export function isLabel(
   const overhang = isName && sharedPart(piece, box) > 0.4 ? 3 * line.size : 12
   if (isHeading(line, words) || page.pieces.some(other => isSentence(other, page) && isUnderLine(piece, other)))
     return false
-  const isWithin = piece.x0 > box.x0 - overhang && piece.x1 < box.x1 + overhang
+  const isInMiddle = Math.abs(piece.x0 + piece.x1 - box.x0 - box.x1) < 12
+  const isWithin =
+    (piece.x0 > box.x0 - overhang && piece.x1 < box.x1 + overhang) ||
+    (kind === 'figure' &&
+      isInMiddle &&
+      line.size < 0.93 * page.bodySize &&
+      widthOf(piece) < 0.75 * Math.max(...page.columns.map(widthOf)))
   if (!isWithin || (isSentence({ lines: [line] }, page) && !(kind === 'table' && isName))) return false
   const isLarge = line.size > 1.15 * page.bodySize // a heading
   if (isLarge && kind === 'table') return false
@@ -57,7 +63,7 @@ export function isLabel(
   // In the letters of the text: a title in the middle, or the names of columns.
   const isTitle =
     kind === 'figure' &&
-    (isFirst || Math.abs(piece.x0 + piece.x1 - box.x0 - box.x1) < 12) &&
+    (isFirst || isInMiddle) &&
     line.size < 1.1 * page.bodySize &&
     (isInBox || !page.codeFonts.has(line.font)) &&
     ![...page.borders].some(({ font }) => font === line.font)
