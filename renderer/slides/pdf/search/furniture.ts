@@ -117,7 +117,7 @@ export function findFurniture(
     const { lines, h } = page
     if (!inMargin(line, h) || isCaption(line)) return false
     const { base } = line
-    if (head !== null && Math.abs(base - head) < 1.5) return true
+    if (head !== null && Math.abs(base - head) < 1.5) return !namesColumns(line, lines)
     if (isNumber(line)) {
       const isOuter = [lines[0], lines.at(-1)].some(outer => outer && Math.abs(outer.base - base) < 2)
       // A list of numbers, or a figure with numbers in it, may begin the page too.
