@@ -158,7 +158,8 @@ function drawnOver(
 function listingOver(box: Area, words: readonly Piece[], page: Page): Piece[] {
   const isAlike = (one: Piece, other: Piece) =>
     one.lines[0]?.font === other.lines[0]?.font && Math.abs(one.x0 - other.x0) < 1
-  const listing = words.filter(one => Math.abs(one.y0 - box.y0) < 3 && isCode(one, page)).slice(0, 1)
+  const isFirst = (one: Piece) => Math.abs(one.y0 - box.y0) < 3 && isMostlyIn(one, box) && isCode(one, page)
+  const listing = words.filter(isFirst).slice(0, 1)
   const beside = listing.length
   for (const line of words.toSorted((a, b) => b.y1 - a.y1)) {
     const last = listing.at(-1)
