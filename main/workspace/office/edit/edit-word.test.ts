@@ -119,16 +119,36 @@ test('who wants to see what was changed gets tracked changes, which Word takes o
   expect(docxText(wordFile(refused.replaceAll('w:delText', 'w:t')))).toBe(docxText(wordFile(written)))
 })
 
+test('a file with changes and comments of others becomes clean', async () => {
+  const { mark, text } = {
+    mark: (kind: string) => `<w:${kind} w:id="1" w:author="Ann"/>`,
+    text: (words: string) => `<w:r><w:t>${words}</w:t></w:r>`,
+  }
+  const body = `<w:p><w:pPr><w:rPr>${mark('del')}</w:rPr></w:pPr>${text('We offer ')}<w:del w:id="2"><w:r><w:delText>12 €</w:delText></w:r></w:del></w:p>
+    <w:p>${mark('commentRangeStart')}<w:ins w:id="3">${text('9 €')}</w:ins>${mark('commentRangeEnd')}<w:r><w:rPr><w:b/><w:rPrChange w:id="4"><w:rPr/></w:rPrChange></w:rPr>${mark('commentReference')}</w:r></w:p>
+    <w:tbl><w:tr><w:trPr>${mark('del')}</w:trPr><w:tc><w:p>${text('old')}</w:p></w:tc></w:tr><w:tr><w:tc><w:p>${text('new')}</w:p></w:tc></w:tr></w:tbl>`
+  const space = new Workspace({ 'offer.docx': wordFile(body) })
+  const rules = 'changes {accept}\ncomments {remove}'
+  expect((await space.run('edit_file', { path: 'offer.docx', old_string: '', new_string: rules })).ok).toBe(true)
+  const clean = readFileSync(space.path('offer.docx'))
+  expect(bodyOf(clean)).not.toMatch(/Ann|w:id|12 €|old/)
+  expect(docxText(clean).trim().split(/\n+/)).toEqual(['We offer 9 €', 'new'])
+})
+
 test.each([
   ['marks that never end', '<w:del>'.repeat(300_000) + '<w:t '.repeat(300_000)],
   ['a line of many pieces', `${'<w:r><w:t>a </w:t></w:r>'.repeat(60_000)}</w:p>`],
   ['looks that never end', '<w:r><w:rPr>'.repeat(300_000)],
+  [
+    'rows that never end',
+    `${'<w:tr><w:trPr>'.repeat(200_000)}</w:tr><w:p><w:pPr>${'<w:rPr>'.repeat(200_000)}</w:pPr></w:p>`,
+  ],
 ])('a Word file that was made to stop the program is done with soon: %s', async (_, body) => {
   const space = new Workspace({ 'a.docx': wordFile(`<w:p><w:r><w:t>Dear</w:t></w:r></w:p>${body}`) })
   expect(await space.run('edit_file', { path: 'a.docx', old_string: 'Dear', new_string: 'My' })).toMatchObject({
     ok: true,
   })
-  const rule = 'body {color: red; size: 14pt}\n<b>My</b>'
+  const rule = 'changes {accept}\ncomments {remove}\nbody {color: red; size: 14pt}\n<b>My</b>'
   await space.run('edit_file', { path: 'a.docx', old_string: 'My', new_string: rule })
 })
 

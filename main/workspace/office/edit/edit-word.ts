@@ -6,6 +6,7 @@ import { addPictures, type ReadPicture } from '../new-word/word-picture'
 import { Restyling } from '../restyle/restyle-word'
 import { WordPages } from '../restyle/word-pages'
 import { pictureSign, takeWishes } from '../restyle/word-wishes'
+import { cleanWord, takeCleaning } from './clean-word'
 import type { Revisions } from './revisions'
 import { type Change, changed, isMostlyOf, type Piece, rewritten, textOf, wordsOf } from './text-pieces'
 import { fatesOf, markLook, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
@@ -38,7 +39,8 @@ export class WordText {
 
   /** `next` may also say how the file is to look, and name pictures. `revisions` show the changes in Word. */
   async rewrite(next: string, readPicture: ReadPicture, revisions?: Revisions): Promise<OfficePackage> {
-    const { text, marked, rules, page } = takeWishes(next, this.text)
+    const cleaning = takeCleaning(next, this.text)
+    const { text, marked, rules, page } = takeWishes(cleaning.text, this.text)
     const pictures = await addPictures(marked, this.xml, this.part, this.file, readPicture)
     const written = this.withWords(text, revisions)
     const look = new Restyling(written, readStyles(this.styles), revisions)
@@ -46,6 +48,7 @@ export class WordText {
     for (const rule of rules) look.apply(rule)
     const xml = page.length > 0 ? await new WordPages(page).write(`${look}`, this.part, this.file) : `${look}`
     this.file.putXml(this.part, xml)
+    await cleanWord(this.file, this.part, cleaning)
     this.text = text.replaceAll(pictureSign, '')
     return this.file
   }

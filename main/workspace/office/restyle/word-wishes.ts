@@ -40,7 +40,7 @@ export interface WordWishes {
 
 /** What the model reads with a Word file of the user's that it may change. */
 export const wordLookHint =
-  'Edits change its look, too: <b>, <i>, <u>, <mark>, <span style="font-size: 20pt; color: red"> around words, <img src="i1" width="160">; for more of it, an edit that finds "" and writes lines like `body {font: 宋体; font-size: 120%; line-height: 1.5; indent: 2em}` (also p, h1, headings, li, table), `page {margin: 2cm; landscape; numbers: bottom center}`'
+  'Edits change its look, too: <b>, <i>, <u>, <mark>, <span style="font-size: 20pt; color: red"> around words, <img src="i1" width="160">; for more of it, an edit that finds "" and writes lines like `body {font: 宋体; font-size: 120%; line-height: 1.5; indent: 2em}` (also p, h1, headings, li, table), `page {margin: 2cm; landscape; numbers: bottom center}`; to send it out clean, `changes {accept}` and `comments {remove}`'
 
 const kind = String.raw`(?:@?(?:body|p|h[1-6]|headings?|title|li|table|page)|\*)`
 const rule = new RegExp(String.raw`(?<![\w.#-])(${kind}(?:\s*,\s*${kind})*)\s*\{([^{}]*)\}[ \t]*`, 'gi')
