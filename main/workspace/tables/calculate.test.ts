@@ -67,4 +67,7 @@ test('a long table that the code comes to is whole as a file, and the model hear
     expect(text).toMatch(/\n…\(\d+ characters left out\)\n\nFor a file of all 3001 lines: write_file /)
     expect(resultOf(turn)).toMatchObject({ ext: 'csv', bytes: Buffer.from(`\ufeffNo,Name\n${rows}`) })
   }
+  const code = '"BEGIN:VEVENT\\nSUMMARY:a, b\\n".repeat(20)'
+  await offer?.run({ args: { code } } as unknown as ToolRun)
+  expect(resultOf(turn)).toMatchObject({ ext: 'txt', bytes: Buffer.from('BEGIN:VEVENT\nSUMMARY:a, b\n'.repeat(20)) })
 })

@@ -97,23 +97,28 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
   }
 }
 
-/** The last long table that the code of a turn came to. */
-const results = new WeakMap<Turn, string[][]>()
+/** The last long table or text that the code of a turn came to. */
+const results = new WeakMap<Turn, ChatFile>()
 
 /** What the file tools know as "result", so that the model needs not write it all again. */
 export function resultOf(turn: Turn): ChatFile | null {
-  const rows = results.get(turn)
-  return rows ? { bytes: tableFile(rows, turn.settings.workspace), ext: 'csv', name: 'result' } : null
+  return results.get(turn) ?? null
 }
 
-/** Says how a long table becomes a file. */
+/** Says how a long table or text becomes a file. */
 function keepResult(value: string, turn: Turn): string {
   const rows = rowsIn(value)
-  if (rows.length < 20) return ''
-  results.set(turn, rows)
+  const count = rows.length || value.split('\n').length
+  if (count < 20) return ''
+  const isTable = rows.length > 0
+  const bytes = isTable ? tableFile(rows, turn.settings.workspace) : Buffer.from(value)
+  results.set(turn, { bytes, ext: isTable ? 'csv' : 'txt', name: 'result' })
+  const name = `….${isTable ? 'xlsx' : 'txt'}`
   const call =
-    turn.roots.length > 0 ? 'write_file {path: "….xlsx", file: "result"}' : 'make_file {name: "….xlsx", from: "result"}'
-  return `\n\nFor a file of all ${rows.length} lines: ${call}, in this turn.`
+    turn.roots.length > 0
+      ? `write_file {path: "${name}", file: "result"}`
+      : `make_file {name: "${name}", from: "result"}`
+  return `\n\nFor a file of all ${count} lines: ${call}, in this turn.`
 }
 
 const longestAnswer = 20_000

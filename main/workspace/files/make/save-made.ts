@@ -1,7 +1,7 @@
 import type { BigIntStats } from 'node:fs'
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
 import { textPart } from '../../../../shared/chat'
-import { plainName } from '../../../../shared/file-types'
+import { fileExt, plainName, textExtensions } from '../../../../shared/file-types'
 import { sizeText } from '../../../../shared/format'
 import type { TextEdit } from '../../../../shared/slides/jobs'
 import { translate } from '../../../../shared/texts/translate'
@@ -79,7 +79,9 @@ export async function saveMade(
   const ending = made.ext && `.${made.ext}`
   const done = translate('已把 {0} 保存到 {1}', id, path)
   const limits = pictureLimits(args)
-  if (wanted === ending && !args.pixels && made.bytes.length <= limits.most) {
+  const isText = /^(?:txt|csv)$/.test(made.ext) && (textExtensions.has(fileExt(path)) || /^\.(?:ics|vcf)$/.test(wanted))
+  const isNamed = wanted === ending || isText
+  if (isNamed && !args.pixels && made.bytes.length <= limits.most) {
     return saveBytes({ ...made, detail, done }, path, context)
   }
   const picture = await fitPicture(made.bytes, wanted, limits, context)
