@@ -1,0 +1,95 @@
+import type { OfficePackage } from '../../../shell/disk/office-package'
+
+/** What an edit asks for in a line of its own: `changes {accept}`, `comments {remove}`. */
+const wish = /^[ \t]*(changes[ \t]*\{[ \t]*accept|comments[ \t]*\{[ \t]*remove)[ \t;]*\}[ \t]*(?:\n|$)/gim
+
+export interface Cleaning {
+  /** Without the wishes. What stands in `old` is text. */
+  text: string
+  acceptsChanges: boolean
+  dropsComments: boolean
+}
+
+export function takeCleaning(next: string, old: string): Cleaning {
+  const found: string[] = []
+  const text = next.replace(wish, (line, asked: string) => {
+    if (old.includes(line.trim())) return line
+    found.push(asked.toLowerCase())
+    return ''
+  })
+  const has = (word: string) => found.some(asked => asked.startsWith(word))
+  return { text, acceptsChanges: has('changes'), dropsComments: has('comments') }
+}
+
+/** Makes a Word file fit to be sent out: `part` is the main one. */
+export async function cleanWord(
+  file: OfficePackage,
+  part: string,
+  { acceptsChanges, dropsComments }: Cleaning,
+): Promise<void> {
+  if (!acceptsChanges && !dropsComments) return
+  const links = await file.linksOf(part)
+  const texts = links.filter(({ kind }) => /^(?:header|footer|footnotes|endnotes)$/.test(kind)).map(({ part }) => part)
+  for (const name of new Set([part, ...texts])) {
+    let xml = await file.text(name)
+    if (acceptsChanges) xml = withChanges(xml)
+    if (dropsComments) xml = withoutComments(xml)
+    file.putXml(name, xml)
+  }
+  if (!dropsComments) return
+  file.setRelationships(
+    part,
+    links.filter(({ kind }) => !/^(?:comments\w*|people)$/.test(kind)),
+  )
+  await file.dropOrphans()
+}
+
+/** As Word's "Accept all": what was taken out is gone, what came is text like any other. */
+function withChanges(xml: string): string {
+  const rows = xml.replace(/<w:tr[ >](?:(?!<w:tr[ >]|<\/w:tr>)[\s\S])*<\/w:tr>/g, row =>
+    /<w:trPr>(?:(?!<\/?w:trPr>)[\s\S])*<w:del\s/.test(row) ? '' : row,
+  )
+  return withoutElements(joined(rows), /^w:(?:del|moveFrom|\w+Change)$/)
+    .replace(/<\/?w:(?:ins|moveTo)(?:\s[^<>]*)?>/g, '')
+    .replace(/<w:(?:move(?:From|To)Range(?:Start|End)|cellIns)(?:\s[^<>]*)?\/>/g, '')
+}
+
+/** A paragraph whose end was taken out goes on in the next one. */
+function joined(xml: string): string {
+  let waiting = ''
+  const pieces = xml.split(/(?<=<\/w:p>)/)
+  return pieces
+    .map((piece, i) => {
+      const start = Math.max(piece.lastIndexOf('<w:p>'), piece.lastIndexOf('<w:p '))
+      if (start < 0) return piece
+      const [, open = '', settings = '', words = ''] =
+        /^(<w:p(?:\s[^<>]*)?>)(<w:pPr>[\s\S]*?<\/w:pPr>|<w:pPr\/>)?([\s\S]*)<\/w:p>$/.exec(piece.slice(start)) ?? []
+      if (!open) return piece
+      const all = waiting + words
+      waiting = ''
+      const isGone = /<w:rPr>(?:(?!<\/?w:rPr>|<w:rPrChange)[\s\S])*<w:del\s/.test(settings)
+      if (!isGone || !/^\s*<w:p[ >]/.test(pieces[i + 1] ?? ''))
+        return `${piece.slice(0, start)}${open}${settings}${all}</w:p>`
+      waiting = all
+      return piece.slice(0, start)
+    })
+    .join('')
+}
+
+function withoutComments(xml: string): string {
+  return xml
+    .replace(/<w:commentRange(?:Start|End)(?:\s[^<>]*)?\/>/g, '')
+    .replace(/<w:r(?:\s[^<>]*)?>(?:(?!<\/?w:r[ >])[\s\S])*<w:commentReference\s[^<>]*\/>\s*<\/w:r>/g, '')
+}
+
+/** With all that is in them. */
+function withoutElements(xml: string, names: RegExp): string {
+  let [kept, from, depth] = ['', 0, 0]
+  for (const { index, 0: tag, 1: closes, 2: name = '', 3: isEmpty } of xml.matchAll(/<(\/?)([\w:]+)[^<>]*?(\/?)>/g)) {
+    if (!names.test(name)) continue
+    if (depth === 0) kept += xml.slice(from, index)
+    if (!isEmpty) depth += closes ? -1 : 1
+    from = index + tag.length
+  }
+  return kept + xml.slice(from)
+}
