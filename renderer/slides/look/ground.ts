@@ -141,10 +141,10 @@ export class Ground {
   }
 
   /** A box with the free ground above it, up to `most`, but for the page's margin. */
-  withRoomAbove(box: Box, most: number, margin = 24): Box {
+  withRoomAbove(box: Box, most: number, margin = 24, least = 0.95): Box {
     const evenness = this.fieldOf(box)
     let { y } = box
-    while (y - grain >= Math.max(margin, box.y - most) && evenness({ ...box, y: y - grain, h: grain }) >= 0.95)
+    while (y - grain >= Math.max(margin, box.y - most) && evenness({ ...box, y: y - grain, h: grain }) >= least)
       y -= grain
     return { ...box, y, h: box.h + box.y - y }
   }

@@ -41,25 +41,28 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
       !!slide.theme &&
       element.name === 'Title' &&
       luminance(element.color) > 0.02 &&
-      places.every(box => isAsDesigned(least => ground.readable(element.color, box, least)))
+      isAsDesigned(least => shareOf(element.color, places, least, ground))
     return { ...element, color: isFine ? element.color : readable(element.color, element), paras }
   })
 }
 
+/** The share of all these lines on which words of that colour reach the contrast. */
+function shareOf(color: string, lines: Box[], ratio: number, ground: Ground): number {
+  return sum(lines.map(line => ground.readable(color, line, ratio) * line.w)) / sum(lines.map(({ w }) => w))
+}
+
 /** The colour itself when it can be read in all the boxes, else the one of the theme's that is most like it. */
 function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, ground: Ground): string {
-  const width = sum(boxes.map(({ w }) => w))
-  const shareOf = (one: string, ratio: number) =>
-    sum(boxes.map(box => ground.readable(one, box, ratio) * box.w)) / width
+  const share = (one: string, ratio: number) => shareOf(one, boxes, ratio, ground)
   const ratio = size >= 18 ? forLargeWords : 4
   // A little darker, or paler, a colour is still the one that was chosen.
   const tones = [1, 0.9, 0.8, 0.7].map(weight => mixColor(color, theme.text, weight))
-  const tone = tones.find(one => shareOf(one, ratio) >= 0.85)
+  const tone = tones.find(one => share(one, ratio) >= 0.85)
   // Nobody chose black where white is clearer.
-  const isLeftOver = luminance(color) < 0.02 && shareOf(white, forWords) > 0.6
-  if (!isLeftOver && (tone || shareOf(color, size >= 20 ? 2.4 : forLargeWords) >= 0.85)) return tone ?? color
+  const isLeftOver = luminance(color) < 0.02 && share(white, forWords) > 0.6
+  if (!isLeftOver && (tone || share(color, size >= 20 ? 2.4 : forLargeWords) >= 0.85)) return tone ?? color
   const others = [theme.accent, theme.accent2, theme.muted, theme.text, theme.onAccent, '#FFFFFF', '#000000']
-  const shares = [color, ...others].map(one => ({ one, share: shareOf(one, ratio) }))
+  const shares = [color, ...others].map(one => ({ one, share: share(one, ratio) }))
   const isGrey = (one: string) => chroma(one) < 40
   // In place of white, black or a grey is less of a change than a colour.
   const fine = shares

@@ -26,7 +26,7 @@ import {
   withoutLeftovers,
 } from './palette'
 import { filledWith, settle } from './settle/settle'
-import { leastSub } from './settle/title-room'
+import { leastSub, withHigherBody } from './settle/title-room'
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
 export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: DrawGround): Promise<TemplateFrames> {
@@ -120,7 +120,19 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const fonts = typefacesOf(layoutOf(chosen.part), slides)
   const marks = withOwnColor(layoutOf(chosen.part).marks, slides)
   const table = tableColorsOf(parts, layoutOf)
-  return { fonts, marks, table, content, roomier, cover, agenda, section, end: last, blank }
+  const higher = withHigherBody(content, await draw(content.under))
+  return {
+    fonts,
+    marks,
+    table,
+    content,
+    roomier: [...(higher ? [higher] : []), ...roomier],
+    cover,
+    agenda,
+    section,
+    end: last,
+    blank,
+  }
 }
 
 /** A layout for a title alone leaves its slides the room that others of its master have, and not what that began with. */

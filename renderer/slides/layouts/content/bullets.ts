@@ -13,20 +13,20 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   // A long title is set smaller, and its points then with it.
   const heading = title.find(element => element.t === 'text')?.size ?? 26
   const from = limited(heading - 2, 14, largestSize(21, room, context))
-  const kicker = m.words(slide.kicker, room.w - 48, {
-    ...spaced(Math.max(17, from - 4), 1.4),
-    bold: true,
-    stress: theme.accent,
-  })
+  const kickerAt = (size: number) =>
+    m.words(slide.kicker, room.w - 48, { ...spaced(size, 1.4), bold: true, stress: theme.accent })
+  const first = kickerAt(Math.max(17, from - 4))
   const media = pickMedia(slide)
   const under = !!media && (isUpright(room) || isLong(media, room, context))
   const w = media && !under ? Math.round(room.w * 0.58) : room.w
-  const left = room.h - withGap(26 + 18, kicker)
+  const left = room.h - withGap(26 + 18, first)
   const above = { ...room, w, h: under ? 0.58 * left - 20 : left }
   const [points, fits] = fitPoints(context, slide.bullets, above, { from, to: 14 })
   if (!fits) warn('too many points to fit — split this slide into two, or shorten the points')
   else if (count > 7)
     warn(`${count} points on one slide is too many to take in — keep the 3–6 that matter, or split it into two slides`)
+  // It sums the points up, and doesn't shout over small ones.
+  const kicker = kickerAt(Math.min(first.size, 1 + Math.max(12, ...points.map(({ size }) => size))))
   const content = points.map(column => textAt('Content', clipped(column, above), column.x, column.y, theme.text))
 
   const used = Math.min(above.h, tallest(points)) + 24

@@ -10,7 +10,6 @@ import { underTitle } from '../pieces/slide-title'
 import { given, paragraph, spaced, textAt } from '../pieces/text'
 
 const pad = 14
-const rowGap = 44
 
 export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const { m, theme } = context
@@ -23,6 +22,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const perRow = down ? 1 : Math.min(perRowIn(room, steps.length, 110, 34), most)
   const rows = Math.ceil(steps.length / perRow)
   const { w, left } = columnsIn(room, perRow, 34)
+  const rowGap = rows > 2 && !down ? 22 : 44
   const isLast = (i: number) => i === steps.length - 1
   const heightWith = (boxH: number) => boxH * rows + (rows - 1) * rowGap
   const paras = steps.map((step, i) => stepParas(step, isLast(i) ? theme.onAccent : theme.accent))
@@ -32,7 +32,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
     measured => heightWith(tallest(measured) + 2 * pad) <= room.h,
   )
 
-  const h = Math.max(76, tallest(blocks) + 2 * pad)
+  const h = Math.max(Math.min(76, (room.h - (rows - 1) * rowGap) / rows), tallest(blocks) + 2 * pad)
   const top = contentTop(room, heightWith(h))
   const boxes = blocks.map((block, i) => {
     const box = { x: left(i % perRow), y: top + Math.floor(i / perRow) * (h + rowGap), w, h }

@@ -81,6 +81,16 @@ export function withSpare(title: FrameBox, body: Box, { under }: TemplateFrame, 
   return { ...title, spare: { above: heightOf(above), below: Math.max(0, heightOf(below) - 10) } }
 }
 
+/** The same with its body up to what stands over it, where the template leaves more air than a full slide can have. */
+export function withHigherBody(frame: TemplateFrame, ground: Ground): TemplateFrame | undefined {
+  const { title, body, under } = frame
+  if (!title || !body || title.turn || isAlongSide(title)) return undefined
+  const y = Math.max(ground.withRoomAbove(body, 80, 0, 0.999).y + footGap, bottomOf(title) + inCard)
+  const gained = { ...boxOf(body), y, h: body.y - y }
+  if (gained.h < 12 || !isFree(gained, under, ground)) return undefined
+  return { ...frame, body: { ...body, y, h: bottomOf(body) - y } }
+}
+
 /** Between the page's edge and a title. */
 const leastMargin = 18
 
