@@ -94,6 +94,8 @@ export interface SentMessage {
   scheduled?: MessageTimer
   /** The user wrote the ultracode keyword in this message. */
   ultracode?: true
+  /** What replaced answers to it have changed in the user's files, as the next one is told. */
+  changed?: string[]
   /** Carries news from background agents, commands and monitors. */
   notice?: { kind: 'agents'; items: AgentNoteView[] }
 }

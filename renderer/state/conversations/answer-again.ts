@@ -3,6 +3,7 @@ import { type Conversation, newAnswerMessage, newVariant } from '../../../shared
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelChoice } from '../../../shared/providers'
 import { getStoreState, setStoreState } from '../renderer-store'
+import { changesLeft } from '../request/turn-activity'
 import { forgetResumableOf } from '../turns/resume'
 import { startTurn, type TurnOptions } from '../turns/start-turn'
 import { currentConversation } from './choices'
@@ -42,12 +43,17 @@ export function editAndResend(msgId: string, text: string): void {
   const answer = newAnswerMessage(ready.choice.model.id, ready.choice.provider.name)
   // What a timer's prompt was about says nothing of the user's new words.
   const scheduled = edited.scheduled && { ...edited.scheduled, title: undefined }
-  const kept = [...messages.slice(0, index), { ...edited, text, ...(scheduled && { scheduled }) }, answer]
+  const gone = messages.slice(index + 1)
+  const changed = [edited, ...gone].flatMap(message =>
+    message.role === 'user' ? (message.changed ?? []) : changesLeft(message.variants),
+  )
+  const now = { ...edited, text, ...(scheduled && { scheduled }), ...(changed.length > 0 && { changed }) }
+  const kept = [...messages.slice(0, index), now, answer]
   updateConversation(convId, conversation => ({ ...conversation, updatedAt: answer.createdAt, messages: kept }), {
     meta: true,
     save: 'now',
   })
-  deleteFilesOf(convId, messages.slice(index + 1))
+  deleteFilesOf(convId, gone)
   setStoreState(() => ({ artifactId: null }))
   const target: ReplyTarget = { convId, msgId: answer.id, variantId: answer.variants[0].id }
   void startTurn(target)

@@ -46,6 +46,9 @@ test('editing a message drops what followed, and the files that nothing refers t
   answer()
   page.editAndResend(messages[0]?.id ?? '', 'other')
   expect([questions(id), deletedFiles()]).toEqual([['other'], ['2.png', '3.png']])
+  // Their changes are in the user's files still, and would be made once more.
+  await pass()
+  expect(JSON.stringify(requests().at(-1)?.messages.at(-1))).toMatch(/1\.ts.*2\.ts.*3\.ts.*other/)
 })
 
 test('a rewind takes back files and messages, and can itself be taken back', async () => {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import {
+  type AnswerMessage,
   type Attachment,
   type Conversation,
   type Message,
@@ -19,7 +20,7 @@ function sent(text: string, attachments: Attachment[] = []): Message {
   return { ...newSentMessage({ text, attachments }), id: `q${++count}` }
 }
 
-function answered(...parts: (string | MessagePart)[]): Message {
+function answered(...parts: (string | MessagePart)[]): AnswerMessage {
   const answer = newAnswerMessage('maker/model-a', 'Service')
   const [variant] = answer.variants
   const all = parts.map((part): MessagePart => (typeof part === 'string' ? { type: 'text', text: part } : part))
@@ -257,6 +258,23 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
 - 查看过：搜索「port」（3 处），a.ts，b.ts
 - 修改 b.ts：失败（No such text）
 - 修改 /a.ts（+2 −1 行）]`,
+  )
+
+  const diff = [
+    { t: '-', s: 'Mug 4' },
+    { t: '+', s: 'Mug 2' },
+  ]
+  const half = answered(fileCall('edit_file', {}, { op: 'edit', added: 1, removed: 1, diff }), {
+    ...fileCall('edit_file', { old_string: 'Plate 9' }, { op: 'edit' }, 'error'),
+    endedAt: 5,
+  } as MessagePart)
+  const stopped = { ...half, variants: half.variants.map(one => ({ ...one, status: 'stopped', finishedAt: 5 })) }
+  expect(build([sent('take 2 off'), stopped as Message, sent('go on')]).said[1]).toBe(
+    `\n\n[这一轮在本地文件夹里的操作：
+- 修改 /a.ts（+1 −1 行）: -Mug 4 +Mug 2]
+
+[用户停下了这一轮，下面这些没有做：
+- edit_file {"old_string":"Plate 9"}]`,
   )
 
   const made = fileCall('write_file', {}, { op: 'write', path: '/a.zip', created: true, size: 2048 })

@@ -4,13 +4,14 @@ import { isMediaModel } from '../../../shared/models/model-kinds'
 import { ownNote } from '../../../shared/own-notes'
 import { sentNote } from '../../../shared/sent-note'
 import { textBlock } from '../../../shared/text-block'
+import { translate } from '../../../shared/texts/translate'
 import { wordsInChat } from '../../../shared/word-count'
 import { answerText, mediaAsPlaceholders } from './answer-text'
 import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
 import { honestyNote, toolsCalled } from './honesty-note'
 import { reshownMedia } from './reshown-media'
 import { otherModelsNote, type PromptContext, shortModelName, systemSections } from './system-prompt'
-import { turnActivityNote } from './turn-activity'
+import { listNote, turnActivityNote } from './turn-activity'
 import { userMessageContent } from './user-content'
 
 interface MessagesContext extends PromptContext {
@@ -93,8 +94,17 @@ interface Pending {
   sent?: string
   fold?: string
   note?: string
+  changed?: string
   media?: ContentPart[]
 }
+
+const changedNote = (changes: string[] = []) =>
+  listNote(
+    translate(
+      '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：用户要你重新回答这条消息。以前的回答改过的文件没有还原，不要再改一遍：',
+    ),
+    changes,
+  )
 
 /** Stands for the user's words where the program has the model go on. Only this very text is ours, whatever a chat holds. */
 export const agentNewsNote =
@@ -117,7 +127,7 @@ function notedMessages(window: HistoryMessage[], history: Message[], { flags }: 
       question = typeof content === 'string' ? content : (content.find(part => part.type === 'text')?.text ?? '')
       messages.push({
         role: 'user',
-        content: withPending(content, { ...pending, sent }),
+        content: withPending(content, { ...pending, changed: changedNote(message.changed), sent }),
       })
       pending = {}
     } else {
@@ -144,9 +154,10 @@ function timeOf(message: Message, isLast: boolean): number {
 
 function withPending(
   content: string | ContentPart[],
-  { fold = '', note, sent = '', media = [] }: Pending,
+  { fold = '', note, changed, sent = '', media = [] }: Pending,
 ): string | ContentPart[] {
-  const before = fold + (note ? `${ownNote(note)}\n\n` : '') + sent
+  const notes = [note, changed].map(one => (one ? `${ownNote(one)}\n\n` : ''))
+  const before = fold + notes.join('') + sent
   if (typeof content === 'string') {
     return media.length ? [...media, { type: 'text', text: before + content }] : before + content
   }

@@ -9,6 +9,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { PlanMeta } from '../../../shared/tool-cards'
 import { ellipsize, fieldsOf, jsonIn, valueText } from '../../../shared/values'
 import { type CommandMeta, extentText, type FileChangeMeta, type VerifyMeta } from '../../../shared/workspace'
+import { flattenParts } from '../conversations/message-parts'
 import { fromStep } from './from-step'
 import { directGenLine } from './generation-activity'
 import { toolActivityLine } from './tool-activity'
@@ -27,11 +28,20 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
     else if (meta) plan = fromStep(() => planLine(meta)) || plan
   }
   const { parts } = variant
+  const isStopped = variant.status === 'stopped'
+  const isCutOff = ({ status, endedAt }: ToolPart) =>
+    isStopped && status !== 'done' && endedAt !== undefined && endedAt === variant.finishedAt
   const calls = parts.filter(part => part.type === 'tool')
+  const cutOff = calls.filter(isCutOff).map(({ name, args }) => `${name} ${ellipsize(args, 160)}`)
+  const carriedOut = calls.filter(call => !isCutOff(call))
   return [
     // So that the question before it stays.
     parts.length > 0 && parts.every(({ type }) => type === 'reasoning') && translate('[这一轮只有思考，没有写出回答]'),
-    listNote(translate('[这一轮在本地文件夹里的操作：'), [looksLine(calls), ...folderLines(calls)]),
+    listNote(translate('[这一轮在本地文件夹里的操作：'), [
+      looksLine(carriedOut),
+      ...folderLines(carriedOut, isStopped), // no words of the answer tell what was changed
+    ]),
+    listNote(translate('[用户停下了这一轮，下面这些没有做：'), cutOff),
     tools ? listNote(translate('[这一轮调用过的工具：'), toolLines) : '',
     plan && translate('[这一轮的任务计划：{0}]', insideNote(plan)),
     added.length && translate('[用户在这一轮任务进行中补充了：{0}]', added.join(translate('、'))),
@@ -48,13 +58,33 @@ function planLine({ steps, error }: PlanMeta): string {
 }
 
 /** What calls, and those of their sub-agents, did in the user's folders. */
-function folderLines(calls: ToolPart[]): string[] {
+function folderLines(calls: ToolPart[], withWords = false): string[] {
   return calls.flatMap((call, i) => {
-    const line = isMadeGood(call, calls.slice(i + 1)) ? '' : lineOf(call)
+    const line = isMadeGood(call, calls.slice(i + 1)) ? '' : lineOf(call) + (withWords ? changedWords(call) : '')
     const name = toolMeta<AgentToolMeta>(call, 'agent')?.name || translate('子智能体')
-    const inner = folderLines(call.sub?.parts.filter(part => part.type === 'tool') ?? []).filter(Boolean)
+    const inner = folderLines(call.sub?.parts.filter(part => part.type === 'tool') ?? [], withWords).filter(Boolean)
     return [line, ...inner.map(one => translate('{0}（子智能体「{1}」）', one, name))]
   })
+}
+
+/** The first lines that a change took out and put in. */
+function changedWords(call: ToolPart): string {
+  const { diff = [], undone, error } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
+  const rows = undone || error ? [] : diff.filter(({ t }) => t !== ' ').slice(0, 6)
+  return rows.length > 0 ? `: ${rows.map(({ t, s }) => t + ellipsize(s, 80)).join(' ')}` : ''
+}
+
+/** What answers that are replaced have changed in the user's files, and nobody took back. */
+export function changesLeft(replaced: readonly MessageVariant[]): string[] {
+  const calls = flattenParts(replaced.flatMap(({ parts }) => parts)).filter(part => part.type === 'tool')
+  const isLeft = (call: ToolPart) => {
+    const meta = toolMeta<FileChangeMeta>(call, 'fs')
+    return call.status === 'done' && meta && fileVerbs[meta.op] && !meta.undone && !meta.error
+  }
+  return folderLines(
+    calls.filter(isLeft).map(({ sub: _, ...call }) => call),
+    true,
+  ).slice(-mostLooks)
 }
 
 const lineOf = (call: ToolPart) => fromStep(() => folderLine(call)) ?? ''
