@@ -78,7 +78,7 @@ export function findBodyTextLines(
     columns.some(({ x0, x1 }) => Math.abs(line.x0 - x0) < 2 && line.x1 > x1 - 2) &&
     lines.some(next => next.font === line.font && next.base > line.base && isNextTo(line, next)) &&
     !tables.some(({ y1 }) => line.y0 > y1 - 1 && line.y0 < y1 + 2 * bodySize)
-  const cells = goesOn || tables.length > 0 ? findCells(lines) : new Set()
+  const cells = findCells(lines)
   const sized = lines.filter(
     line => hasSize(line, bodySize) && !codeFonts.has(line.font) && !isTableRow(line) && !cells.has(line),
   )
@@ -94,39 +94,59 @@ export function findBodyTextLines(
   return new Set(withRest([...rows, ...short], lines))
 }
 
+/** What stands before a point of a list. */
+const isPoint = /^\s*(?:[•●▪■◦‣*·–—-]|\(?\w{1,3}[.)])\s*$/
+
 /** Rows of a table without rules: a column of short words, with longer ones beside it. */
 function findCells(lines: readonly PdfTextLine[]): Set<PdfTextLine> {
-  const isShort = (line: PdfTextLine) => lengthOf(line) <= 32
-  /** The cells of its row, without the text of another column. */
-  const besides = (line: PdfTextLine) => {
-    const row = lines.filter(({ base }) => Math.abs(base - line.base) < 1)
-    const near = new Set([line])
-    for (const cell of near) for (const next of row) if (overlapOf(next, cell) > -130) near.add(next)
-    near.delete(line)
-    return [...near]
-  }
+  const short = new Set(lines.filter(line => lengthOf(line) <= 32 && !isPoint.test(line.text)))
+  const rows = rowsByLine(lines)
   const cells = new Set<PdfTextLine>()
   for (const edge of new Set(lines.map(({ x0 }) => Math.round(x0)))) {
     const column = lines.filter(({ x0, size }) => Math.round(x0) >= edge && x0 < edge + size)
-    let run: { line: PdfTextLine; row: PdfTextLine[] }[] = []
+    let run: PdfTextLine[] = []
     const end = () => {
-      if (run.filter(({ row }) => row.length > 0).length > 2)
-        for (const { line, row } of run) for (const cell of [line, ...row]) cells.add(cell)
+      const found = run.map(line => rows.get(line) ?? [])
+      if (found.filter(row => row.length > 1).length > 2) for (const cell of found.flat()) cells.add(cell)
       run = []
     }
     for (const line of column.toSorted((a, b) => a.base - b.base)) {
-      const row = besides(line)
-      const gap = line.y0 - (run.at(-1)?.line.y1 ?? line.y0)
+      const row = rows.get(line) ?? []
+      const [first] = run
+      const gap = line.y0 - (run.at(-1)?.y1 ?? line.y0)
       const isAtEdge = Math.round(line.x0) === edge
-      const isInRow = isAtEdge && row.some(other => isShort(line) || (isShort(other) && other.x0 < line.x0))
-      const isNextLine = row.length === 0 && gap < 0.4 * line.size && run[0]?.row.some(({ x0 }) => x0 < line.x0)
+      const isInRow =
+        isAtEdge && row.some(other => other !== line && (short.has(line) || (short.has(other) && other.x0 < line.x0)))
+      const isNextLine =
+        row.length === 1 && gap < 0.4 * line.size && first && rows.get(first)?.some(({ x0 }) => x0 < first.x0)
       if (!isAtEdge && !isNextLine) continue // a cell of its own
       if (gap > 3 * line.size || !(isInRow || isNextLine)) end()
-      if (isInRow || isNextLine) run.push({ line, row })
+      if (isInRow || isNextLine) run.push(line)
     }
     end()
   }
   return cells
+}
+
+/** The lines on the height of each, without those of another column of text. */
+function rowsByLine(lines: readonly PdfTextLine[]): Map<PdfTextLine, PdfTextLine[]> {
+  const rows = new Map<PdfTextLine, PdfTextLine[]>()
+  let level: PdfTextLine[] = []
+  const end = () => {
+    let row: PdfTextLine[] = []
+    for (const line of level.sort((a, b) => a.x0 - b.x0)) {
+      if (line.x0 - (row.at(-1)?.x1 ?? line.x0) > 130) row = []
+      row.push(line)
+      rows.set(line, row)
+    }
+    level = []
+  }
+  for (const line of lines.toSorted((a, b) => a.base - b.base)) {
+    if (line.base - (level[0]?.base ?? line.base) >= 1) end()
+    level.push(line)
+  }
+  end()
+  return rows
 }
 
 /** An exponent or the mark of a footnote may have parted a line. */

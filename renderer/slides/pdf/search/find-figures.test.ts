@@ -654,7 +654,7 @@ test('a diagram keeps all its parts and the names at its edges, whatever stands 
   expect(figures).toEqual([['Figure 1', 317, 74, 519, 203]])
 })
 
-test('a table without rules may have cells as long as running text', async () => {
+test('a table without rules may have cells as long as running text, and be called a figure', async () => {
   const rows = [92, 122, 212, 242].map(
     (base, i) => `${words(`Schooner ${i} of the north`, 50, base)} ${paragraph(180, base, i === 1 ? 7 : 2)}`,
   )
@@ -662,6 +662,11 @@ test('a table without rules may have cells as long as running text', async () =>
   const { figures } = await find(page.join(' '))
   expect(figures.map(([label, left, top]) => [label, left, top])).toEqual([['Table 1', 47, 82]])
   expect(figures[0]?.[4]).toBeGreaterThan(250)
+  const names = [0, 1, 2, 3, 4].flatMap(i => [50, 180].map(x => words('Schooner of the north', x, 92 + 12 * i)))
+  const figure = [...names, words('Figure 1: Ships.', 120, 170), paragraph(50, 210, 9)]
+  expect((await find(figure.join(' '))).figures.map(([label, left, top]) => [label, left, top])).toEqual([
+    ['Figure 1', 47, 82],
+  ])
 })
 
 test('the rows of a table may be drawings with words beside them, and points with small squares under a caption are text', async () => {
