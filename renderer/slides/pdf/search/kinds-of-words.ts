@@ -120,7 +120,11 @@ export function isGrid(lines: readonly PdfTextLine[]): boolean {
 
 export function rowsOf(lines: readonly PdfTextLine[]): PdfTextLine[][] {
   const rows = new Map<number, PdfTextLine[]>()
-  for (const line of lines) rows.set(Math.round(line.base), [...(rows.get(Math.round(line.base)) ?? []), line])
+  for (const line of lines) {
+    const row = rows.get(Math.round(line.base))
+    if (row) row.push(line)
+    else rows.set(Math.round(line.base), [line])
+  }
   return [...rows.values()]
 }
 
