@@ -58,6 +58,13 @@ test('code reckons over tables, where no command can, and reaches nothing else',
   expect([await open({ 'a.txt': '' }), await open({ 'a.csv': '' }, true)]).toEqual([null, null])
 })
 
+test('pasted numbers are reckoned by code, also where commands would be allowed in a folder', () => {
+  const { program, turn } = turnIn({}, true)
+  const offer = (question: string) => calculationTools(program).offer({ ...turn, roots: [], question })
+  expect(offer(`what's the mean of these\n${'194.5\t20.79\n'.repeat(6)}`)).not.toBeNull()
+  expect(offer('what is 194.5 + 20.79')).toBeNull()
+})
+
 test('a long table that the code comes to is whole as a file, and the model hears that it sees only a part', async () => {
   const rows = Array.from({ length: 3000 }, (_, i) => `${i},"Müller, ""Jo"""\n`).join('')
   const { program, turn } = turnIn({ 'many.csv': `No,Name\n${rows}` })

@@ -44,17 +44,21 @@ const tableName = /\.(?:[ct]sv|xlsx?|ods)$/i
 /** Typed or pasted: more than anybody reckons in the head. */
 const holdsManyNumbers = (question: string) => (question.match(/(?<![\w.,])\d[\d.,]*/g)?.length ?? 0) >= 12
 
+/** Commands run only in folders. */
+const runsCommands = ({ roots, settings }: Turn) => roots.length > 0 && settings.workspace.commands
+
 /** Reckons over tables, where no command can. It reads only what the model may read, so nobody is asked. */
 export function calculationTools(program: Program): ToolFamily {
   return {
     owns: name => name === 'calculate',
+    neededFor: ['files', 'figures'],
     offer(turn) {
-      const { request, settings, roots, question, needs } = turn
+      const { request, roots, question, needs } = turn
       const addsUp = sumIntent.test(question) && (roots.length > 0 || request.pdfs?.length || request.documents?.length)
       const isAsked = needs.has('files') || needs.has('figures')
       const isWanted = isAsked || addsUp || holdsManyNumbers(question) || roots.some(holdsTables)
       const tables = request.tables ?? []
-      if (tables.length === 0 && (settings.workspace.commands || !isWanted)) return null
+      if (tables.length === 0 && (runsCommands(turn) || !isWanted)) return null
       const takesTexts = isAsked || tables.some(({ name }) => !tableName.test(name))
       const files = `Names of attached tables${takesTexts ? ' or long texts (a row for each line)' : ''}, or paths.`
       return { tools: [calculateToolDef(files)], run: ({ args }) => calculate(args ?? {}, turn, program) }
@@ -111,7 +115,7 @@ function keepResult(value: string, turn: Turn): string {
   const count = rows.length || value.split('\n').length
   if (count < 20) return ''
   const isTable = rows.length > 0
-  const bytes = isTable ? tableFile(rows, turn.settings.workspace) : Buffer.from(value)
+  const bytes = isTable ? tableFile(rows, { commands: runsCommands(turn) }) : Buffer.from(value)
   results.set(turn, { bytes, ext: isTable ? 'csv' : 'txt', name: 'result' })
   const name = `….${isTable ? 'xlsx' : 'txt'}`
   const call =
