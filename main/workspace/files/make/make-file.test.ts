@@ -1,8 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { xlsxText } from '../../../../renderer/documents/sheets/xlsx'
 import type { MadeFile } from '../../../../shared/chat'
 import type { FileToolMeta } from '../../../../shared/tool-cards'
 import { AttachmentStore } from '../../../shell'
+import { writeWorkbook } from '../../sheets/write-workbook'
 import { Workspace } from '../../workspace.fixture'
 import { makeFile } from './make-file'
 
@@ -50,6 +52,17 @@ test('an attached Word file is given back with the mistakes gone, and can be cha
   for (const id of ['essay.docx', 'w2']) expect((await make({ from: id })).text).toMatch(/read from \d+ bytes/)
   expect((await make({ from: 'essay.docx', ...edits('nowhere in it', '') })).ok).toBe(false)
   expect(files).toHaveLength(2)
+})
+
+test('what new formulas come to in an attached Excel file is told, and that its dates are texts', async () => {
+  const { make, context } = chat()
+  const { file } = await writeWorkbook('Day,Sold\n3/4/2026,3\n5/4/2026,4')
+  const sales = await file.bytes()
+  context.fileOfChat = async () => ({ bytes: sales, ext: 'xlsx', name: 'sales.xlsx' })
+  context.extract = async path => xlsxText(readFileSync(path))
+  const sums = '--- Sums ---\n=SUM(Sheet1!B:B)\t=SUMIFS(Sheet1!B:B,Sheet1!A:A,">="&DATE(2026,1,1))'
+  const { text } = await make({ from: 'sales.xlsx', edits: [{ find: '2026\t4', replace: `2026\t4\n\n${sums}` }] })
+  expect(text).toMatch(/Sheet1!A are texts.*Sums!A1 =.* → 7; Sums!B1 =.* → 0\.$/)
 })
 
 test('what is attached to a mail is given out', async () => {

@@ -19,6 +19,7 @@ import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { inOwnFolder } from '../../disk/own-folder'
 import { isOverlay } from '../../pages/edit-pdf'
 import { isMadeOfText } from '../../pages/page-source'
+import { toldFormulas } from '../../sheets/formulas/told-formulas'
 import { failureText, ToolInputError } from '../../tool-failure'
 import { editFile } from '../edit/edit-file'
 import type { FileToolContext } from '../file-tool'
@@ -184,6 +185,7 @@ function write(
     const isPdf = edits.length > 0 && /\.pdf$/i.test(name)
     const copy = await writeFile({ ...args, path, ...(content !== undefined && { file: '' }) }, inFolder)
     const { text, meta, look } = isPdf ? await saveEditedPdf(path, edits, inFolder) : copy
+    const old = edits.length > 0 && /\.xlsx$/i.test(name) ? await readFile(path) : null
     let { pages, words } = meta as FileChangeMeta
     let told = text
     for (const { find, replace } of isPdf ? [] : edits) {
@@ -193,7 +195,10 @@ function write(
       told = text + wordsTold(words)
     }
     context.signal.throwIfAborted()
-    const file = await keep(name, await readFile(path), content ?? source, context)
+    const bytes = await readFile(path)
+    const formulas = old && (await toldFormulas(bytes, old))
+    if (formulas) told += ` ${formulas}.`
+    const file = await keep(name, bytes, content ?? source, context)
     return {
       ok: true,
       text: translate(

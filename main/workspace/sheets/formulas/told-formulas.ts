@@ -1,7 +1,8 @@
+import { columnName } from '../../../../shared/sheets/formula'
 import { formatNumber } from '../../../../shared/sheets/number-format'
 import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
 import { ellipsize } from '../../../../shared/values'
-import { type Cell, isNumberCell, storedText, styleOf } from '../sheet-xml'
+import { type Cell, isNumberCell, isTextCell, storedText, styleOf } from '../sheet-xml'
 import { WorkbookFile } from '../workbook-file'
 import { formulasIn } from './results'
 
@@ -17,17 +18,43 @@ function shownText(cell: Cell, book: WorkbookFile | null): string {
 
 /**
  * The formulas of an Excel file, of which its text has only the results: "D2:D9 =B2*C2 → 12". Those alike are told once,
- * and those that stood in the file `before` with the same result not at all.
+ * and those that stood in the file `before` with the same result not at all. Dates that are kept as text look like others
+ * there: why a sum by date is 0 is told, too.
  */
 export async function toldFormulas(bytes: Uint8Array, before?: Uint8Array): Promise<string> {
-  const known = new Set(before && (await formulaLines(before)))
-  const told = (await formulaLines(bytes)).filter(line => !known.has(line))
+  const known = new Set(before && formulaLines(await bookIn(before)))
+  const book = await bookIn(bytes)
+  const told = formulaLines(book).filter(line => !known.has(line))
   const more = told.length > mostTold ? `; and ${told.length - mostTold} more` : ''
-  return told.length > 0 ? `Formulas, with the first result: ${told.slice(-mostTold).join('; ')}${more}` : ''
+  const dates = told.length > 0 || !before ? textDates(book) : []
+  return [
+    dates.length > 0 && `The dates in ${dates.join(', ')} are texts: SUMIFS and the like can't compare them`,
+    told.length > 0 && `Formulas, with the first result: ${told.slice(-mostTold).join('; ')}${more}`,
+  ]
+    .filter(Boolean)
+    .join('. ')
 }
 
-async function formulaLines(bytes: Uint8Array): Promise<string[]> {
-  const book = bytes.length < largest ? await WorkbookFile.open(Buffer.from(bytes)).catch(() => null) : null
+async function bookIn(bytes: Uint8Array): Promise<WorkbookFile | null> {
+  return bytes.length < largest ? WorkbookFile.open(Buffer.from(bytes)).catch(() => null) : null
+}
+
+const writtenDate = /^(?:\d{4}[-/.年]\d{1,2}[-/.月]\d{1,2}|\d{1,2}([-/.])\d{1,2}\1\d{4})(?!\d)/
+
+/** The columns that hold mostly such dates. */
+function textDates(book: WorkbookFile | null): string[] {
+  return (book?.sheets ?? []).flatMap(({ name, xml }) => {
+    const counts = new Map<number, number>()
+    for (const cell of xml.rows.flatMap(({ cells }) => cells)) {
+      if (!cell.inner) continue
+      const isDate = isTextCell(cell) && writtenDate.test(storedText(cell, book?.strings ?? []))
+      counts.set(cell.column, (counts.get(cell.column) ?? 0) + (isDate ? 1 : -1))
+    }
+    return [...counts].flatMap(([column, more]) => (more > 0 ? `${name}!${columnName(column)}` : []))
+  })
+}
+
+function formulaLines(book: WorkbookFile | null): string[] {
   return (book?.sheets ?? []).flatMap(({ name, xml }) => {
     const formulas = formulasIn(xml.rows)
     const groups: { column: number; from: number; to: number; text: string; result: string }[] = []
