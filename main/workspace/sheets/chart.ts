@@ -100,7 +100,7 @@ function anchorXml({ column, row, id, number }: { column: number; row: number; i
   )
 }
 
-function chartXml({ type, title }: ChartRule, area: Area, source: Sheet, book: WorkbookFile): string {
+function chartXml({ type, title, trend }: ChartRule, area: Area, source: Sheet, book: WorkbookFile): string {
   const cells = new Map(
     source.xml.rows.flatMap(row => row.cells.map(cell => [`${cell.column} ${row.number - 1}`, cell] as const)),
   )
@@ -167,6 +167,7 @@ function chartXml({ type, title }: ChartRule, area: Area, source: Sheet, book: W
       type === 'line' && '<c:marker><c:symbol val="none"/></c:marker>',
       points,
       labels,
+      trend && trendXml(trend, color),
       hasNames && wrap(isPoint ? 'c:xVal' : 'c:cat', values(area.left, top, area.bottom, areTexts)),
       wrap(isPoint ? 'c:yVal' : 'c:val', values(column, top, area.bottom, false)),
       (type === 'line' || isPoint) && '<c:smooth val="0"/>',
@@ -244,5 +245,14 @@ function chartXml({ type, title }: ChartRule, area: Area, source: Sheet, book: W
     ),
   )
 }
+
+/** With its formula and R² beside it. */
+const trendXml = (type: string, color: string) =>
+  wrap(
+    'c:trendline',
+    wrap('c:spPr', el('a:ln', { w: 19_050 }, `${solid(color)}<a:prstDash val="sysDash"/>`)),
+    el('c:trendlineType', { val: type }),
+    '<c:dispRSqr val="1"/><c:dispEq val="1"/>',
+  )
 
 const solid = (color: string) => wrap('a:solidFill', el('a:srgbClr', { val: color }))

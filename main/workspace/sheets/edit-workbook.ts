@@ -19,6 +19,9 @@ interface Table {
 
 /** The user's own Excel file, of which only what a new text says is changed. */
 export class WorkbookText {
+  /** The sheets that the new text has changed or added. */
+  readonly changed: Sheet[] = []
+
   private constructor(
     private readonly book: WorkbookFile,
     private readonly tables: Table[],
@@ -69,6 +72,7 @@ export class WorkbookText {
       for (const cell of await tidyRows(book, sheet, wishes.page)) changed.add(cell)
       await arrange(sheet, wishes, book)
       arranged.set(sheet, wishes)
+      this.changed.push(sheet)
       if (table.name !== old.name) await renameSheet(book, sheet, table.name)
       if (rows.length < table.lines.length || table.name !== old.name) isChanged = true
     }
@@ -79,7 +83,7 @@ export class WorkbookText {
     const reckoner = renewResults(book, spotsOf(changed, book))
     for (const [sheet, wishes] of arranged) book.notes.push(...notesOn(wishes, sheet, reckoner))
     const added = next.filter(isNew).map(({ name, lines }) => `--- ${name} ---\n${lines.join('\n')}`)
-    if (added.length > 0) await addTables(added.join('\n'), book)
+    if (added.length > 0) this.changed.push(...(await addTables(added.join('\n'), book)))
     refuseLostSheets(book, changed)
     return book.finish()
   }

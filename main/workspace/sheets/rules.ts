@@ -39,6 +39,8 @@ export interface ChartRule {
   data: string
   title: string
   at: string
+  /** A fitted line, as the file calls it: "linear", "exp". */
+  trend?: string
 }
 
 export interface SheetWishes {
@@ -53,7 +55,7 @@ const line = new RegExp(
 )
 
 const possible =
-  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down); and sheet {sort: C desc; unique: A, B; freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie; data: A1:B9; title: …; at: E2}'
+  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down); and sheet {sort: C desc; unique: A, B; freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie|scatter; data: A1:B9; title: …; at: E2; trendline: linear}'
 
 /** What the model reads beside a sheet that it may change. */
 export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…. Row 1 is the line below the sheet's name; ↵ is a new line in a cell.`
@@ -176,8 +178,10 @@ function pageOf(words: Words, text: string): SheetPage {
 const chartTypes = /^(?:column|bar|line|pie|area|scatter)$/
 
 function chartOf(words: Words, text: string): ChartRule {
-  const { type = 'column', data = '', title = '', at = '' } = Object.fromEntries(words)
+  const { type = 'column', data = '', title = '', at = '', trendline, ...unknown } = Object.fromEntries(words)
+  const trend = type === 'pie' ? undefined : /^(?:linear|exp|log|power)/.exec(trendline ?? '')?.[0]
+  if (Object.keys(unknown).length > 0 || (trendline !== undefined && !trend)) refuse(text)
   if (!chartTypes.test(type) || !/^(?:.+!)?\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+$/.test(data)) refuse(text)
   if (at && !isOnSheet(at)) refuse(text)
-  return { type, data, title, at }
+  return { type, data, title, at, ...(trend && { trend }) }
 }

@@ -10,8 +10,8 @@ import { WorkbookFile } from './workbook-file'
 /** More of a sheet takes its time, and nobody reads it before they say yes. */
 const [mostRows, mostColumns] = [300, 60]
 
-/** Its tables as they will look, for a user who is asked about them. */
-export async function workbookPage(bytes: Uint8Array): Promise<string> {
+/** Its tables as they will look, for a user who is asked about them: the sheets named `first` come before the others. */
+export async function workbookPage(bytes: Uint8Array, first: readonly string[]): Promise<string> {
   const book = await WorkbookFile.open(Buffer.from(bytes))
   if (!book) return ''
   const theme = book.file.names.find(name => /theme\/theme\d*\.xml$/i.test(name))
@@ -43,9 +43,11 @@ export async function workbookPage(bytes: Uint8Array): Promise<string> {
       })
       return wrap('tr', ...drawn)
     })
-    return (book.sheets.length > 1 ? wrap('h3', escapeXml(name)) : '') + wrap('table', ...rows)
+    const title = book.sheets.length > 1 && wrap('h3', escapeXml(name))
+    return { isFirst: first.includes(name), html: (title || '') + wrap('table', ...rows) }
   })
-  return `<!doctype html>${wrap('style', page)}${tables.join('')}`
+  const ordered = tables.toSorted((a, b) => Number(b.isFirst) - Number(a.isFirst))
+  return `<!doctype html>${wrap('style', page)}${ordered.map(({ html }) => html).join('')}`
 }
 
 /** Short texts stay on one line; the page scrolls. */

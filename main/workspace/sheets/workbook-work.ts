@@ -16,15 +16,16 @@ export interface WorkbookDone {
 
 export async function doWorkbookWork(work: WorkbookWork): Promise<WorkbookDone> {
   const old = 'bytes' in work ? work.bytes : undefined
-  const { file, note } = 'text' in work ? await writeWorkbook(work.text) : await rewriteWorkbook(work)
+  const { file, note, changed } =
+    'text' in work ? { ...(await writeWorkbook(work.text)), changed: [] } : await rewriteWorkbook(work)
   const bytes = await file.bytes()
   const formulas = await toldFormulas(bytes, old)
-  return { bytes, note: note + (formulas && ` ${formulas}.`), page: await workbookPage(bytes) }
+  return { bytes, note: note + (formulas && ` ${formulas}.`), page: await workbookPage(bytes, changed) }
 }
 
 async function rewriteWorkbook({ bytes, before, after }: Extract<WorkbookWork, { bytes: Uint8Array }>) {
   const book = await WorkbookText.open(Buffer.from(bytes), before)
   if (!book) throw new Error('no workbook')
   const file = await book.rewrite(after)
-  return { file, note: book.note }
+  return { file, note: book.note, changed: book.changed.map(({ name }) => name) }
 }
