@@ -4,12 +4,14 @@ import { Collapse } from '../kit/Collapse'
 import { IconButton } from '../kit/IconButton'
 import { ChatIcon, UndoIcon } from '../kit/icons'
 import { useLingerValue } from '../kit/use-linger'
-import { useStore, withdrawSteer } from '../state'
+import { answerWaits, useStore, withdrawSteer } from '../state'
 import './SteerQueue.css'
 
 /** What the user added to the running task and the model has not read yet. */
 export const SteerQueue = memo(function SteerQueue() {
   const queue = useStore(({ currentId, steerQueue }) => (currentId === null ? undefined : steerQueue[currentId]))
+  // The model has no next step before the question above is answered.
+  const isAsked = useStore(({ currentId, cache }) => currentId !== null && answerWaits(cache[currentId]))
   const waiting = queue?.length ? queue : null
   const shown = useLingerValue(waiting)
   return (
@@ -18,7 +20,9 @@ export const SteerQueue = memo(function SteerQueue() {
         {shown?.map(({ id, text }) => (
           <li key={id}>
             <ChatIcon />
-            <span className="steer-when">{translate('等模型下一步时交给它')}</span>
+            <span className="steer-when">
+              {translate(isAsked ? '你回答上面的问题后交给它' : '等模型下一步时交给它')}
+            </span>
             <span className="ell">{text}</span>
             <IconButton tip={translate('撤回（放回输入框）')} size="sm" onClick={() => withdrawSteer(id)}>
               <UndoIcon />
