@@ -5,8 +5,13 @@ import { dayKey, formatClock } from './format'
  * What a timer sent must not be taken for the user's words of this moment. `more` is what else there is to know.
  */
 export function sentNote(time: number, byTimer = false, more = ''): string {
+  return `[Sent ${momentText(time)}${byTimer ? ', by a timer' : ''}${more && `; ${more}`}]\n`
+}
+
+/** "2025-03-09 Sunday 14:30, UTC+8" */
+export function momentText(time: number): string {
   const weekday = new Date(time).toLocaleDateString('en', { weekday: 'long' })
-  return `[Sent ${dayKey(time)} ${weekday} ${formatClock(time).slice(0, 5)}, ${zoneOf(time)}${byTimer ? ', by a timer' : ''}${more && `; ${more}`}]\n`
+  return `${dayKey(time)} ${weekday} ${formatClock(time).slice(0, 5)}, ${zoneOf(time)}`
 }
 
 export const sentNotePattern = /\[Sent [\d-]+ \w+ [\d:]+, UTC[-+\d:]*(?:, by a timer)?(?:; [^\]]*)?\]\n/

@@ -6,7 +6,7 @@ import { gunzipSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { csvRows } from '../../shared/tables/csv'
-import { oldDocument, oldShow } from '../../tests/documents/compound-file'
+import { oldDocument, oldShow, outlookItem } from '../../tests/documents/compound-file'
 import {
   archive,
   endlessWorkbook,
@@ -48,7 +48,7 @@ const talkText =
   '--- 幻灯片 1 ---\n标题 Title 1\n内容 Point 1\n--- 备注 ---\n备注 1\n\n--- 幻灯片 2 ---\n标题 Title 2\n内容 Point 2\n--- 备注 ---\n备注 2'
 /** The second attachment is a mail with one of its own. */
 const letterText = [
-  'From: Ann Lee <ann@example.com>\nTo: Bo\nDate: Tue, 01 Dec 2026 10:00:00 GMT\nSubject: 发票 März',
+  'From: Ann Lee <ann@example.com>\nTo: Bo <bo@example.com>\nDate: Tue, 01 Dec 2026 10:00:00 GMT\nSubject: 发票 März',
   'Hallo,\r\nsiehe unten.',
   '附件（路径是这封邮件的路径加上文件名，比如 letter.msg/Sorten.csv）：',
   '--- Sorten.csv (19 B) ---\nSorte,Menge\nBrie,2',
@@ -113,6 +113,41 @@ test('old files that were made to stop their reader are done with soon', async (
   smallSectors.fill(0, 30, 32).fill(0, 48, 52).fill(1, 76, 512)
   smallSectors.fill(0, 512)
   await expect(extractText('a.doc', smallSectors)).rejects.toThrow('Word')
+})
+
+test.each([
+  [
+    'IPM.Appointment',
+    0x62002,
+    { '8208': 'Hafen', '820d': new Date(2026, 6, 3, 15), '820e': new Date(2026, 6, 3, 16, 30) },
+    /^Starts: 2026-07-03 Friday 15:00, UTC\S+\nEnds: 2026-07-03 Friday 16:30, UTC\S+\nPlace: Hafen$/,
+  ],
+  [
+    'IPM.Schedule.Meeting.Request', // for two days in Berlin
+    0x62002,
+    { '8215': true, '820d': new Date('2026-07-03T22:00Z'), '820e': new Date('2026-07-05T22:00Z') },
+    /^Starts: 2026-07-04, all day\nEnds: 2026-07-05$/,
+  ],
+  [
+    'IPM.Contact',
+    0x62004,
+    {
+      '3001': 'Ann',
+      '3a1c': '0171 5',
+      '3a42': new Date('1960-02-29T11:59Z'),
+      '8083': '/o=A',
+      '8084': 'ann@example.com',
+    },
+    /^Contact: Ann\nMobile: 0171 5\nMail: ann@example.com\nBirthday: 1960-02-29$/,
+  ],
+  [
+    'IPM.Task',
+    0x62003,
+    { '8104': new Date('4501-01-01'), '8105': new Date('2026-03-10'), '1000': 'Jump' },
+    /^Due: 2026-03-10\n\nJump$/,
+  ],
+])('what Outlook saves of %s is read', async (kind, set, facts, text) => {
+  expect(await extractText('a.msg', outlookItem(kind, set, facts))).toMatch(text)
 })
 
 test('formulas are read, too', async () => {

@@ -39,10 +39,11 @@ export function openCompoundFile(bytes: Uint8Array): (path: string) => Uint8Arra
   const smallTable = numbersIn(joined(view.getUint32(60, true), table, sector, sectors))
   const smallSector = (number: number) => small.subarray(number * smallSize, (number + 1) * smallSize)
   const largeFrom = view.getUint32(56, true)
+  const folders = foldersIn(entries, root)
 
   return path => {
     let entry: Entry | undefined = root
-    for (const name of path.split('/')) entry = entry && namedIn(entries, entry.inside, name)
+    for (const name of path.split('/')) entry = entry && folders.get(entry)?.get(name)
     if (!entry) return undefined
     const whole =
       entry.size < largeFrom
@@ -104,15 +105,20 @@ function entriesIn(directory: Uint8Array): Entry[] {
   })
 }
 
-/** The entries of a folder are a tree. */
-function namedIn(entries: Entry[], first: number, name: string): Entry | undefined {
-  const places = new Set([first]) // those that are added on the way are looked at too
-  for (const place of places) {
-    const entry = entries[place]
-    if (entry?.name === name) return entry
-    if (entry) places.add(entry.left).add(entry.right)
+/** What lies in each folder, by its name. The entries of a folder are a tree, and no entry lies in two folders. */
+function foldersIn(entries: Entry[], root: Entry): Map<Entry, Map<string, Entry>> {
+  const folders = new Map([[root, new Map<string, Entry>()]])
+  for (const [folder, names] of folders) {
+    const places = [folder.inside] // those that are added on the way are looked at too, and so are the folders
+    for (const place of places) {
+      const entry = entries[place]
+      if (!entry || folders.has(entry)) continue
+      folders.set(entry, new Map())
+      if (!names.has(entry.name)) names.set(entry.name, entry)
+      places.push(entry.left, entry.right)
+    }
   }
-  return undefined
+  return folders
 }
 
 export const damaged = () => new Error(translate('文件已损坏'))
