@@ -197,7 +197,7 @@ function write(
     context.signal.throwIfAborted()
     const bytes = await readFile(path)
     const formulas = old && (await toldFormulas(bytes, old))
-    if (formulas) told += ` ${formulas}.`
+    if (formulas) told += `. ${formulas}.`
     const file = await keep(name, bytes, content ?? source, context)
     return {
       ok: true,
