@@ -15,7 +15,7 @@ export interface SlidesJobs {
   convert(job: { bytes: Uint8Array; mime: string; max: number }): Uint8Array
   /** JPEG pictures of slides on one JPEG. */
   sheet(job: ContactSheet): Uint8Array
-  /** PNG pictures of figures on one JPEG. */
+  /** The figures of a PDF on one JPEG, each as `onPage` shows it. */
   figsheet(job: ContactSheet): Uint8Array
   'pdf:find'(job: PdfFile & { pages?: number[] }): PdfSearch
   'pdf:part'(job: PdfFile & { page: number; box: PageBox; trim: boolean }): PdfCut & { pages: number }
@@ -125,6 +125,8 @@ export interface PdfFigure extends PdfCut {
   /** Such as "Fig. 3". */
   label: string
   caption: string
+  /** A small PNG of it, framed, with what lies around it on its page. */
+  onPage: Uint8Array
   /** It may not be whole, or not alone. */
   isDoubtful: boolean
 }

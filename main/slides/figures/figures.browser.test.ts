@@ -156,7 +156,22 @@ describe('the PDF tools', () => {
     expect(turn.context.index.items.map(({ from, pt }) => [from, pt])).toEqual(
       found.meta.figures.map(({ pt }) => ['pdf', pt]),
     )
-    expect(lookOf(found)).toEqual([expect.stringContaining('the figures cut out of'), 'picture'])
+    expect(lookOf(found)).toEqual([expect.stringContaining("'s figures, framed"), 'picture'])
+  })
+
+  test('a model that sees is shown each figure clear, and pale what lies around it on its page', async () => {
+    const figure = (n: number, y: number, color: string) =>
+      `${color} rg 206 ${y + 12} 200 60 re f 0 g BT /F1 10 Tf 1 0 0 1 206 ${y} Tm (Figure ${n}: Ships.) Tj ET`
+    const page = `${figure(1, 500, '1 0 0')} ${figure(2, 410, '0 0 1')}`
+    const pdf = { id: 'f1', name: 'two.pdf', ref: await slides.store('sent.pdf', pdfOfDrawings([page])) }
+    const { look = [] } = await turnOn(slides, { pdfs: [pdf], look: 'compact' }).call(runPdfTool, 'pdf_figures', {})
+    const [sheet = ''] = look.flatMap(part => (part.type === 'image_url' ? part.image_url.url : []))
+    const picture = await slides.window.pictures.decode(Buffer.from(sheet.split(',')[1] ?? '', 'base64'))
+    const [red, blue] = [0.35, 0.8].map(y => pixelOf(picture, 0.25, y).map(part => Math.round(part / 64)))
+    expect([red, blue]).toEqual([
+      [4, 0, 0, 4],
+      [2, 2, 4, 4],
+    ])
   })
 
   test('what is missed, doubtful or too much for one call is said', async () => {

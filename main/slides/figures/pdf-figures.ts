@@ -12,7 +12,7 @@ import { keepCut, type OpenPdf } from './open-pdf'
 /** Captions or pages in one sentence. */
 const mostNamed = 20
 
-interface KeptFigure extends Pick<PdfFigure, 'png' | 'isDoubtful'> {
+interface KeptFigure extends Pick<PdfFigure, 'onPage' | 'isDoubtful'> {
   card: PdfFigureCard
 }
 
@@ -86,7 +86,7 @@ async function sheetsOf(
     return [
       picturePart(
         'image/jpeg',
-        await window.queueSlidesJob('figsheet', { images: group.map(({ png }) => png), labels }),
+        await window.queueSlidesJob('figsheet', { images: group.map(({ onPage }) => onPage), labels }),
       ),
     ]
   }
@@ -96,7 +96,7 @@ async function sheetsOf(
   if (sheets.length === 0) return undefined
   return [
     textPart(
-      `[Tavrin: the figures cut out of ${pdf.id}, with their ids — check each is whole and nothing else is in it]`,
+      `[Tavrin: ${pdf.id}'s figures, framed — where a frame misses part of one (not its caption) or holds more: pdf_page, then box]`,
     ),
     ...sheets,
   ]

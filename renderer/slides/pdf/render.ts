@@ -1,13 +1,16 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import type { Box, Size } from '../../../shared/slides/elements'
-import type { PageBox, PdfCut } from '../../../shared/slides/jobs'
+import type { PageBox, PdfCut, PdfFigure } from '../../../shared/slides/jobs'
 import { encoded, labelFont, newCanvas, type Pen } from '../pictures/canvas'
+import { showCutOnPage } from '../pictures/contact-sheets'
 import { cleanCut, findInkBox } from './ink'
 import type { FoundFigure } from './search/find-figures'
 
 const sharpest = 4
 const mostPixels = 2400
 const pageHeight = 1400
+/** Pixels around a figure, for the contact sheet: some five lines of text. */
+const surroundings = 256
 
 /** A part of a page, sharp enough to fill a slide. `trim`: without the white around it. */
 export async function renderPdfBox(page: PDFPageProxy, box: PageBox, trim: boolean): Promise<PdfCut> {
@@ -19,42 +22,61 @@ export async function renderPdfBox(page: PDFPageProxy, box: PageBox, trim: boole
 export async function renderPdfFigure(
   page: PDFPageProxy,
   figure: FoundFigure,
-): Promise<PdfCut & { isDoubtful: boolean }> {
+): Promise<Pick<PdfFigure, keyof PdfCut | 'onPage' | 'isDoubtful'>> {
   const { box, room, rotation } = figure
-  const part = await drawBox(page, room, rotation)
-  const { width, height } = part.pen.canvas
-  const across = (x: number) => Math.round(((x - room[0]) / (room[2] - room[0])) * (width - 1))
-  const down = (y: number) => Math.round(((y - room[1]) / (room[3] - room[1])) * (height - 1))
-  const [x, y] = [across(box[0]), down(box[1])]
-  const found = { x, y, w: across(box[2]) - x + 1, h: down(box[3]) - y + 1 }
-  const clean = cleanCut(part.pen.getImageData(0, 0, width, height), found, Math.round(2 * part.scale))
-  const cut = await cutOut(part, trimmed(part.pen, clean ?? found, false))
-  const upright = { ...cut, box: turnedBack(cut.box, rotation - page.rotate + 360) }
-  return { ...upright, isDoubtful: figure.isDoubtful || (!clean && !figure.isStamped) }
+  const part = await drawBox(page, room, rotation, surroundings)
+  const { pen, scale, inner } = part
+  const across = (x: number) => Math.round(((x - room[0]) / (room[2] - room[0])) * (inner.w - 1))
+  const down = (y: number) => Math.round(((y - room[1]) / (room[3] - room[1])) * (inner.h - 1))
+  const [left, top] = [across(box[0]), down(box[1])]
+  const found = { x: left, y: top, w: across(box[2]) - left + 1, h: down(box[3]) - top + 1 }
+  const clean = cleanCut(pen.getImageData(inner.x, inner.y, inner.w, inner.h), found, Math.round(2 * scale))
+  const { x, y, ...size } = clean ?? found
+  const kept = trimmed(pen, { x: inner.x + x, y: inner.y + y, ...size }, false)
+  const cut = await cutOut(part, kept)
+  return {
+    ...cut,
+    box: turnedBack(cut.box, rotation - page.rotate + 360),
+    onPage: await showCutOnPage(pen, kept, trimmed(pen, wholeOf(pen), false)),
+    isDoubtful: figure.isDoubtful || (!clean && !figure.isStamped),
+  }
 }
 
 interface Part {
   pen: Pen
-  box: PageBox
+  /** Where it begins on the page, in points. */
+  x: number
+  y: number
+  /** Without what lies around the part. */
+  inner: Box
   scale: number
   /** Of the page, in points. */
   size: Size
 }
 
-async function drawBox(page: PDFPageProxy, box: PageBox, rotation?: number): Promise<Part> {
+async function drawBox(page: PDFPageProxy, box: PageBox, rotation?: number, around = 0): Promise<Part> {
   const { width, height } = page.getViewport({ scale: 1, rotation })
   const [left, top, right, bottom] = box
   const [w, h] = [Math.max(1, (right - left) * width), Math.max(1, (bottom - top) * height)]
   const scale = Math.min(sharpest, mostPixels / w, mostPixels / h)
-  const pen = await drawPart(page, scale, { x: left * width, y: top * height, w, h }, rotation)
-  return { pen, box, scale, size: { w: width, h: height } }
+  // Whole pixels: the part is drawn as it would be alone.
+  const upTo = (edge: number) => Math.floor(Math.min(around, edge * scale))
+  const inner = { x: upTo(left * width), y: upTo(top * height), w: Math.round(w * scale), h: Math.round(h * scale) }
+  const drawn = {
+    x: left * width - inner.x / scale,
+    y: top * height - inner.y / scale,
+    w: (inner.x + inner.w + upTo((1 - right) * width)) / scale,
+    h: (inner.y + inner.h + upTo((1 - bottom) * height)) / scale,
+  }
+  const pen = await drawPart(page, scale, drawn, rotation)
+  return { pen, x: drawn.x, y: drawn.y, inner, scale, size: { w: width, h: height } }
 }
 
-async function cutOut({ pen, box: [left, top], scale, size }: Part, kept: Box): Promise<PdfCut> {
+async function cutOut({ pen, x, y, scale, size }: Part, kept: Box): Promise<PdfCut> {
   const cut = newCanvas(kept)
   cut.drawImage(pen.canvas, -kept.x, -kept.y)
-  const across = (x: number) => left + x / scale / size.w
-  const down = (y: number) => top + y / scale / size.h
+  const across = (pixels: number) => (x + pixels / scale) / size.w
+  const down = (pixels: number) => (y + pixels / scale) / size.h
   const box: PageBox = [across(kept.x), down(kept.y), across(kept.x + kept.w), down(kept.y + kept.h)]
   return { png: await encoded(cut, 'image/png'), w: kept.w, h: kept.h, box, scale }
 }

@@ -25,6 +25,26 @@ export function slideSheet(sheet: ContactSheet): Promise<Uint8Array> {
   })
 }
 
+const frame = 2
+
+/** A figure for its sheet: the cut framed and clear, what is `shown` around it pale. One sees what was left out. */
+export function showCutOnPage({ canvas }: Pen, { x, y, w, h }: Box, shown: Box): Promise<Uint8Array> {
+  const scale = Math.min(500 / shown.w, 364 / shown.h)
+  const pen = newCanvas({ w: shown.w * scale + 2 * frame, h: shown.h * scale + 2 * frame })
+  pen.translate(frame, frame)
+  pen.scale(scale, scale)
+  pen.translate(-shown.x, -shown.y)
+  pen.drawImage(canvas, 0, 0)
+  pen.rect(0, 0, canvas.width, canvas.height)
+  pen.rect(x, y, w, h)
+  pen.fillStyle = 'rgba(209, 213, 219, 0.6)'
+  pen.fill('evenodd')
+  pen.strokeStyle = '#2563EB'
+  pen.lineWidth = frame / scale
+  pen.strokeRect(x - pen.lineWidth / 2, y - pen.lineWidth / 2, w + pen.lineWidth, h + pen.lineWidth)
+  return encoded(pen, 'image/png')
+}
+
 /** Three to a row, each under its name. */
 export function figureSheet(sheet: ContactSheet): Promise<Uint8Array> {
   const band = 34
@@ -38,9 +58,8 @@ export function figureSheet(sheet: ContactSheet): Promise<Uint8Array> {
   return compose(sheet, grid, (pen, picture, label, { x, y, w, h }) => {
     pen.fillStyle = '#FFFFFF'
     pen.fillRect(x, y, w, h)
-    const scale = Math.min(504 / picture.naturalWidth, 368 / picture.naturalHeight)
-    const [width, height] = [picture.naturalWidth * scale, picture.naturalHeight * scale]
-    pen.drawImage(picture, x + (w - width) / 2, y + band + (h - band - height) / 2, width, height)
+    const { naturalWidth: width, naturalHeight: height } = picture
+    pen.drawImage(picture, Math.round(x + (w - width) / 2), Math.round(y + band + (h - band - height) / 2))
     pen.font = labelFont(18, 700)
     pen.fillStyle = '#111827'
     pen.fillText(label.slice(0, 48), x + 10, y + band / 2)
