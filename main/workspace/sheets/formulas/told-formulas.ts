@@ -28,7 +28,8 @@ export async function toldFormulas(bytes: Uint8Array, before?: Uint8Array): Prom
   const more = told.length > mostTold ? `; and ${told.length - mostTold} more` : ''
   const dates = told.length > 0 || !before ? textDates(book) : []
   return [
-    dates.length > 0 && `The dates in ${dates.join(', ')} are texts: SUMIFS and the like can't compare them`,
+    dates.length > 0 &&
+      `The dates in ${dates.join(', ')} are texts, which SUMIFS can't compare: SUMPRODUCT with DATEVALUE can`,
     told.length > 0 && `Formulas, with the first result: ${told.slice(-mostTold).join('; ')}${more}`,
   ]
     .filter(Boolean)
