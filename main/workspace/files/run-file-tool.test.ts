@@ -471,6 +471,17 @@ test('an edit that does not fit tells the model what the file says', async () =>
   expect(await hint('x')).toContain('出现了 3 次（第 7 行、第 8 行、第 9 行）')
 })
 
+test('an edit fits spaces of any kind, and those between words that stay are kept', async () => {
+  const space = new Workspace({ 'a.txt': 'Preis: 10\u00a0€ für\u202f2 Tage\r\nSumme\u30001 €\r\nSumme 1 €' })
+  const edit = (old_string: string, new_string: string, replace_all = false) =>
+    space.run('edit_file', { path: 'a.txt', old_string, new_string, replace_all })
+  expect((await edit('10 € für 2 Tage\nSumme 1', '12 € für 2 ganze Tage\nSumme 1')).ok).toBe(true)
+  expect(space.read('a.txt')).toBe('Preis: 12\u00a0€ für\u202f2 ganze Tage\r\nSumme\u30001 €\r\nSumme 1 €')
+  expect((await edit('Summe 1', 'Summe 3', true)).text).toContain('2 处')
+  await edit('12 €', '12\u202f€')
+  expect(space.read('a.txt')).toBe('Preis: 12\u202f€ für\u202f2 ganze Tage\r\nSumme\u30003 €\r\nSumme 3 €')
+})
+
 test('a change keeps what undoing it needs', async () => {
   const space = new Workspace({ 'a.txt': 'old', 'folder/b.txt': 'b' })
   linkSync(space.path('a.txt'), space.path('other-name.txt'))
