@@ -12,8 +12,16 @@ function wordCount(text: string): number {
   return text.replace(sharedSigns, '、').match(words)?.length ?? 0
 }
 
-/** Above what others have written beside a document's text. */
+/** Above what stands beside a document's own text: its notes, what each page repeats, and what others have written. */
+export const notesBegin = () => translate('--- 脚注 ---')
+export const edgesBegin = () => translate('--- 页眉和页脚 ---')
 export const commentsBegin = () => translate('--- 批注 ---')
+
+/** What headers and footers say, each line once: sections, and left and right pages, repeat each other's. */
+export function edgeLines(lines: string[]): string[] {
+  const isPageNumber = (line: string) => /^(?:\d{1,3}|[ivxlc]+)?$/.test(line.replace(/[\s–—-]+/g, ''))
+  return [...new Set(lines)].filter(line => !isPageNumber(line))
+}
 
 const textDocument = /\.(?:docx?|odt|rtf|pdf|txt|md)$/i
 const longestText = 5_000_000
@@ -24,7 +32,8 @@ export function wordsIn(name: string, text: string): number | undefined {
   if (!textDocument.test(name) || text.length > longestText) return undefined
   if (/^\s*<[a-z!]/i.test(text)) return wordCount(textOfHtml(text.replace(inLine, '')))
   // Not the notes of ours: where a picture stands, a page begins, or how a document was read.
-  const [own = ''] = text.split(`\n${commentsBegin()}\n`)
+  const ends = [edgesBegin(), commentsBegin()].map(begin => text.indexOf(`\n${begin}\n`)).filter(at => at >= 0)
+  const own = text.slice(0, Math.min(text.length, ...ends))
   return wordCount(own.replaceAll(translate('[图片]'), '').replace(/^(?:--- .+ ---|\[.+\])$/gm, ''))
 }
 

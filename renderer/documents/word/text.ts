@@ -8,7 +8,7 @@ import {
 } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
-import { commentsBegin } from '../../../shared/word-count'
+import { commentsBegin, edgeLines, edgesBegin, notesBegin } from '../../../shared/word-count'
 import { paragraphLines } from '../paragraph-lines'
 import { entryOfKind, mainEntry, relationshipsOf } from '../relationships'
 import { TextBudget } from '../text-budget'
@@ -22,17 +22,29 @@ export function docxText(bytes: Uint8Array, budget = new TextBudget()): string {
     ...(revised ? [translate('[文档里有修订：这是接受全部修订后的文字]')] : []),
     ...paragraphLines(xml, 'w', budget),
     ...notesIn(zip, entry, budget),
+    ...edgesIn(zip, entry, budget),
     ...commentsIn(zip, entry, xml, budget),
   ].join('\n')
 }
 
+/** Lines that say something. */
+function linesIn(zip: Zip, entries: readonly string[], budget: TextBudget): string[] {
+  const lines = entries.flatMap(entry => paragraphLines(zip.text(entry) ?? '', 'w', budget))
+  return lines.flatMap(line => line.split('\n')).filter(line => line.trim())
+}
+
 function notesIn(zip: Zip, entry: string, budget: TextBudget): string[] {
   const related = relationshipsOf(zip, entry)
-  const notes = ['footnote', 'endnote'].flatMap(kind => {
-    const xml = zip.text(entryOfKind(related, `${kind}s`, `word/${kind}s.xml`)) ?? ''
-    return allInside(parseXml(xml), `w:${kind}`).filter(({ attributes }) => !attributeOf(attributes, 'w:type'))
-  })
-  return notes.length > 0 ? [translate('--- 脚注 ---'), ...notes.map(note => wordsOf(note, budget))] : []
+  const entries = ['footnotes', 'endnotes'].map(kind => entryOfKind(related, kind, `word/${kind}.xml`))
+  const notes = linesIn(zip, entries, budget)
+  return notes.length > 0 ? [notesBegin(), ...notes] : []
+}
+
+function edgesIn(zip: Zip, entry: string, budget: TextBudget): string[] {
+  const related = relationshipsOf(zip, entry)
+  const entries = ['header', 'footer'].flatMap(kind => related.filter(one => one.kind === kind).map(one => one.entry))
+  const lines = edgeLines(linesIn(zip, [...new Set(entries)], budget))
+  return lines.length > 0 ? [edgesBegin(), ...lines] : []
 }
 
 /** More would take too long to find in the text. */

@@ -7,7 +7,7 @@ import { Workspace } from '../../workspace.fixture'
 
 const bodyOf = (file: Uint8Array) => strFromU8(unzipSync(file)['word/document.xml'] ?? new Uint8Array())
 
-function wordFile(body: string): Uint8Array {
+function wordFile(body: string, more: Record<string, string> = {}): Uint8Array {
   const link =
     '<Relationships><Relationship Id="a" Type="x/officeDocument" Target="word/document.xml"/></Relationships>'
   return zipSync({
@@ -15,6 +15,7 @@ function wordFile(body: string): Uint8Array {
     '_rels/.rels': strToU8(link),
     'word/document.xml': strToU8(body),
     'word/theme.xml': strToU8('<theme/>'),
+    ...Object.fromEntries(Object.entries(more).map(([name, xml]) => [`word/${name}`, strToU8(xml)])),
   })
 }
 
@@ -133,6 +134,39 @@ test('a file with changes and comments of others becomes clean', async () => {
   const clean = readFileSync(space.path('offer.docx'))
   expect(bodyOf(clean)).not.toMatch(/Ann|w:id|12 €|old/)
   expect(docxText(clean).trim().split(/\n+/)).toEqual(['We offer 9 €', 'new'])
+})
+
+test('what stands in headers, footers and notes is read once, and an edit changes it in all of them', async () => {
+  const p = (...runs: string[]) => `<w:p>${runs.map(text => `<w:r><w:t>${text}</w:t></w:r>`).join('')}</w:p>`
+  const parts = {
+    header1: `<w:hdr>${p('Manual 2.', '4')}</w:hdr>`,
+    header2: `<w:hdr><w:p/>${p('Manual 2.4')}</w:hdr>`,
+    footer1: `<w:ftr>${p('Acme')}${p('- 12 -')}</w:ftr>`,
+    footnotes: `<w:footnotes><w:footnote w:type="separator"><w:p/></w:footnote><w:footnote>${p('Since 2.4')}</w:footnote><w:footnote>${p('Ibid.')}</w:footnote></w:footnotes>`,
+  }
+  const names = Object.keys(parts)
+  const links = names.map(
+    name => `<Relationship Id="${name}" Type="x/${name.replace(/\d/, '')}" Target="${name}.xml"/>`,
+  )
+  const space = new Workspace({
+    'a.docx': wordFile(p('This is 2.4'), {
+      ...Object.fromEntries(Object.entries(parts).map(([name, xml]) => [`${name}.xml`, xml])),
+      '_rels/document.xml.rels': `<Relationships>${links.join('')}</Relationships>`,
+    }),
+  })
+  const edit = (old_string: string, new_string: string) =>
+    space.run('edit_file', { path: 'a.docx', old_string, new_string, replace_all: true })
+  expect((await edit('2.4', '2.5')).text).toContain('3 处')
+  expect((await edit('Acme', '<b>Acme</b> Ltd\nLondon')).ok).toBe(true)
+  expect((await edit('Ibid.', '')).ok).toBe(true)
+  const now = readFileSync(space.path('a.docx'))
+  expect(docxText(now)).toBe('This is 2.5\n--- 脚注 ---\nSince 2.5\n--- 页眉和页脚 ---\nManual 2.5\nAcme Ltd\nLondon')
+  const [one, two, footer] = ['header1', 'header2', 'footer1'].map(name =>
+    strFromU8(unzipSync(now)[`word/${name}.xml`] ?? new Uint8Array()),
+  )
+  expect([one, two]).toEqual([expect.stringMatching(/2\..*>5</), expect.stringContaining('Manual 2.5')])
+  expect(footer).toMatch(/<w:b .*Acme.* Ltd.*<\/w:p><w:p>.*London/)
+  expect((await edit('--- 页眉和页脚 ---\n', '')).text).toContain('要留着这一行')
 })
 
 test.each([

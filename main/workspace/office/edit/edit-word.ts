@@ -1,15 +1,25 @@
 import { readStyles } from '../../../../shared/office/word-styles'
-import { decodeEntities } from '../../../../shared/office/xml'
+import { translate } from '../../../../shared/texts/translate'
+import { edgeLines, edgesBegin, notesBegin } from '../../../../shared/word-count'
 import { OfficePackage } from '../../../shell/disk/office-package'
-import { lineRuns } from '../../files/edit/line-runs'
+import { ToolInputError } from '../../tool-failure'
 import { addPictures, type ReadPicture } from '../new-word/word-picture'
 import { Restyling } from '../restyle/restyle-word'
 import { WordPages } from '../restyle/word-pages'
 import { pictureSign, takeWishes } from '../restyle/word-wishes'
 import { cleanWord, takeCleaning } from './clean-word'
 import type { Revisions } from './revisions'
-import { type Change, changed, isMostlyOf, type Piece, rewritten, textOf, wordsOf } from './text-pieces'
-import { fatesOf, markLook, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
+import { fatesOf } from './word-paragraphs'
+import { linesOf, WordPart } from './word-part'
+
+/** What stands beside a document's own text, and is read below it. */
+interface Beside {
+  title: string
+  parts: WordPart[]
+  lines: string[]
+  /** Headers repeat each other. What they share is read and changed once. */
+  isShared: boolean
+}
 
 /** The user's own Word file, of which only words are changed. */
 export class WordText {
@@ -17,141 +27,101 @@ export class WordText {
 
   private constructor(
     private readonly file: OfficePackage,
-    private readonly part: string,
-    private readonly xml: string,
+    private readonly body: WordPart,
+    private readonly besides: readonly Beside[],
     private readonly styles: string,
-    private readonly lines: WordLine[],
   ) {
-    this.text = lines.map(({ text }) => text).join('\n')
+    this.text = [body.text, ...besides.flatMap(({ title, lines }) => [title, ...lines])].join('\n')
   }
 
   /** Null for what is no Word file. */
   static async open(bytes: Buffer): Promise<WordText | null> {
     const file = await OfficePackage.open(bytes).catch(() => null)
-    const part = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
-    if (!file || !part) return null
-    const xml = (await file.text(part)).replace(/(<w:p(?:\s[^<>]*)?)\/>/g, '$1></w:p>')
-    const styles = (await file.linksOf(part)).find(({ kind }) => kind === 'styles')?.part
-    const ends: NonNullable<WordLine['end']>[] = []
-    const lines = linesOf(xml, ends).map((pieces, i) => ({ pieces, text: textOf(pieces), end: ends[i] }))
-    return new WordText(file, part, xml, styles ? await file.text(styles) : '', lines)
+    const main = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
+    if (!file || !main) return null
+    const links = await file.linksOf(main)
+    const stylesPart = links.find(({ kind }) => kind === 'styles')?.part
+    const styles = stylesPart ? await file.text(stylesPart) : ''
+    const beside = async (title: string, kinds: readonly string[], isShared: boolean): Promise<Beside> => {
+      const names = kinds.flatMap(kind => links.filter(link => link.kind === kind).map(({ part }) => part))
+      const parts = await Promise.all([...new Set(names)].map(name => WordPart.read(file, name, styles)))
+      const lines = parts.flatMap(({ lines }) => lines.map(({ text }) => text).filter(text => text.trim()))
+      return { title, parts, lines: isShared ? edgeLines(lines) : lines, isShared }
+    }
+    const besides = [
+      await beside(notesBegin(), ['footnotes', 'endnotes'], false),
+      await beside(edgesBegin(), ['header', 'footer'], true),
+    ]
+    const body = await WordPart.read(file, main, styles)
+    return new WordText(
+      file,
+      body,
+      besides.filter(({ lines }) => lines.length > 0),
+      styles,
+    )
   }
 
   /** `next` may also say how the file is to look, and name pictures. `revisions` show the changes in Word. */
   async rewrite(next: string, readPicture: ReadPicture, revisions?: Revisions): Promise<OfficePackage> {
+    const { file, body } = this
     const cleaning = takeCleaning(next, this.text)
     const { text, marked, rules, page } = takeWishes(cleaning.text, this.text)
-    const pictures = await addPictures(marked, this.xml, this.part, this.file, readPicture)
-    const written = this.withWords(text, revisions)
-    const look = new Restyling(written, readStyles(this.styles), revisions)
-    look.mark(text, marked, marked.length > 0 ? linesOf(written) : [], pictures)
+    const [own = '', ...besides] = this.divided(text)
+    if (marked.some(({ picture, start }) => picture && start > own.length)) {
+      throw new ToolInputError(translate('图片只能放进正文，放不进页眉、页脚和脚注'))
+    }
+    const pictures = await addPictures(marked, body.xml, body.name, file, readPicture)
+    const written = body.withWords(own, revisions)
+    const styles = readStyles(this.styles)
+    const look = new Restyling(written, styles, revisions)
+    look.mark(own, marked, marked.length > 0 ? linesOf(written) : [], pictures)
     for (const rule of rules) look.apply(rule)
-    const xml = page.length > 0 ? await new WordPages(page).write(`${look}`, this.part, this.file) : `${look}`
-    this.file.putXml(this.part, xml)
-    await cleanWord(this.file, this.part, cleaning)
+    let start = own.length
+    for (const [i, { title, ...beside }] of this.besides.entries()) {
+      const next = besides[i] ?? ''
+      start += title.length + 2
+      const here = marked.map(one => ({ ...one, start: one.start - start, end: one.end - start }))
+      const isMarked = here.some(({ start, end }) => start < next.length && end > 0)
+      for (const [part, text] of withLines(beside, next.split('\n'))) {
+        if (text === part.text && !isMarked) continue
+        const written = part.withWords(text, revisions)
+        const look = new Restyling(written, styles, revisions)
+        if (isMarked) look.mark(next, here, linesOf(written), new Map())
+        file.putXml(part.name, `${look}`)
+      }
+      start += next.length
+    }
+    const xml = page.length > 0 ? await new WordPages(page).write(`${look}`, body.name, file) : `${look}`
+    file.putXml(body.name, xml)
+    await cleanWord(file, body.name, cleaning)
     this.text = text.replaceAll(pictureSign, '')
-    return this.file
+    return file
   }
 
-  /** Each word that stays keeps its look. New ones have that of the word in whose place they come, or of the lines beside. */
-  private withWords(text: string, revisions?: Revisions): string {
-    const fates = fatesOf(
-      this.lines.map(({ text }) => text),
-      text.split('\n'),
-    )
-    const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {
-      const next = fates[i + 1]?.next
-      if ((next ?? '') === text) return []
-      const below = revisions ? [] : this.joinedTo(i, fates)
-      const now = rewritten([...pieces, ...below], next ?? '')
-      const runs = now.slice(pieces.length).map(({ text, look, start }) => {
-        return text && `<w:r>${look ?? runLook(this.xml, start)}${wordMarkup(text)}</w:r>`
-      })
-      return now.slice(0, pieces.length).flatMap((piece, at) => {
-        const old = pieces[at]?.text ?? ''
-        const joined = at === pieces.length - 1 ? runs.join('') : ''
-        if (piece.text === old && !joined) return []
-        const markup = revisions ? this.revised(old, piece, revisions) : markupOf(piece.text, piece.look)
-        const isRun = piece.look !== undefined
-        const rest = joined && (isRun ? joined : `</w:r>${joined}<w:r>${runLook(this.xml, piece.start)}`)
-        return { start: piece.start, end: piece.end, markup: markup + rest }
-      })
+  /** A new text: that of the body, then what stands beside it. */
+  private divided(text: string): string[] {
+    const texts: string[] = []
+    let rest = text
+    for (const { title } of this.besides.toReversed()) {
+      const at = `${rest}\n`.lastIndexOf(`\n${title}\n`)
+      if (at < 0) throw new ToolInputError(translate('要留着这一行，只改它下面的文字：{0}', title))
+      texts.unshift(rest.slice(at + title.length + 2))
+      rest = rest.slice(0, at)
+    }
+    return [rest, ...texts]
+  }
+}
+
+/** The text that each part gets. A line that goes leaves its paragraph: a header or a note needs one. */
+function withLines({ parts, lines, isShared }: Omit<Beside, 'title'>, next: readonly string[]): [WordPart, string][] {
+  const [above, ...fates] = fatesOf(lines, next)
+  const texts = fates.map(({ next = '', added }, i) => [...(i ? [] : (above?.added ?? [])), next, ...added].join('\n'))
+  let at = 0
+  return parts.map(part => {
+    const now = part.lines.map(({ text }) => {
+      const i = isShared ? lines.indexOf(text) : text.trim() ? at++ : -1
+      return i < 0 ? text : texts[i]
     })
-    const isLonger = fates.some(({ next, added }) => next === undefined || added.length > 0)
-    const lines = isLonger
-      ? new Paragraphs(this.xml, this.lines, titleStyles(this.styles), revisions).changes(fates)
-      : []
-    return changed(this.xml, [...words, ...lines])
-  }
-
-  /** The pieces of the lines below that have become a part of this one. */
-  private joinedTo(line: number, fates: readonly { next: string | undefined }[]): Piece[] {
-    const own = this.lines[line]?.text ?? ''
-    const words = new Set(wordsOf(fates[line + 1]?.next?.slice(own.length) ?? ''))
-    const pieces: Piece[] = []
-    for (let i = line + 1; words.size > 0 && i < this.lines.length && fates[i + 1]?.next === undefined; i++) {
-      const below = this.lines[i]
-      if (!below?.text || !isMostlyOf(below.text, words)) break
-      pieces.push(...below.pieces)
-    }
-    return pieces
-  }
-
-  private revised(old: string, { text, look, start }: Piece, revisions: Revisions): string {
-    if (look !== undefined) return revisions.mark('ins', markupOf(text, look))
-    const [before, after] = [wordsOf(old), wordsOf(text)]
-    let [i, j] = [0, 0]
-    const parts = lineRuns(before, after).map(({ t, count }) => {
-      const words = wordMarkup((t === '+' ? after.slice(j, j + count) : before.slice(i, i + count)).join(''))
-      if (t !== '+') i += count
-      if (t !== '-') j += count
-      return t === ' ' ? words : revisions.inRun(t === '+' ? 'ins' : 'del', words, runLook(this.xml, start))
-    })
-    return parts.join('')
-  }
-}
-
-function titleStyles(xml: string): Set<string> {
-  const styles = xml.split('<w:style ').slice(1)
-  const titles = styles.filter(style => /<w:name w:val="(?:heading|title|subtitle|标题|副标题)/i.test(style))
-  return new Set(titles.map(style => /w:styleId="([^"]*)"/.exec(style)?.[1] ?? ''))
-}
-
-const signs: Record<string, string> = { tab: '\t', noBreakHyphen: '-' }
-
-/** What holds no text of the document as it stands, the texts, signs, and what ends a line. */
-const wordTokens =
-  /<(\/?)(?:w:del|w:moveFrom|w:pPr|mc:Fallback)(?:\s[^<>]*?)?(\/?)>|<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|noBreakHyphen)\s*\/>|<(?:\/w:p|w:txbxContent|w:(?:br|cr)(?:\s[^<>]*)?\/)>/g
-
-/** `ends` gets what ended each line. */
-function linesOf(xml: string, ends: NonNullable<WordLine['end']>[] = []): Piece[][] {
-  const lines: Piece[][] = [[]]
-  let leftOut = 0
-  for (const { index, 0: token, 1: closes, 2: isEmpty, 3: text, 4: sign } of xml.matchAll(wordTokens)) {
-    if (closes !== undefined) {
-      if (!isEmpty) leftOut = Math.max(0, leftOut + (closes ? -1 : 1))
-      continue
-    }
-    if (leftOut > 0) continue
-    const written = sign ? signs[sign] : text && decodeEntities(text)
-    if (token === '</w:p>' && lines.at(-1)?.length === 0) {
-      lines.at(-1)?.push({ start: index, end: index, text: '', look: lookBefore(xml, index) })
-    }
-    if (written) lines.at(-1)?.push({ start: index, end: index + token.length, text: written })
-    else if (text === undefined) {
-      ends.push({ at: index, token })
-      lines.push([])
-    }
-  }
-  return lines
-}
-
-/** That of the paragraph's mark. */
-function lookBefore(xml: string, end: number): string {
-  const start = Math.max(xml.lastIndexOf('<w:p>', end), xml.lastIndexOf('<w:p ', end))
-  return markLook(xml.slice(start, end))
-}
-
-function markupOf(text: string, look?: string): string {
-  return look === undefined ? wordMarkup(text) : `<w:r>${look}${wordMarkup(text)}</w:r>`
+    return [part, now.join('\n')]
+  })
 }
