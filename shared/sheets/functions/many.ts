@@ -19,6 +19,7 @@ import {
   type Value,
 } from '../values'
 import { average, conditionFunctions, sum } from './conditions'
+import { lineFunctions } from './fitted-lines'
 import { lookupFunctions } from './lookups'
 import { moneyFunctions } from './money'
 
@@ -208,6 +209,7 @@ export const functionsOfMany: Record<string, FunctionOfMany> = {
     ]),
   ),
   ...conditionFunctions,
+  ...lineFunctions,
   ...lookupFunctions,
   ...moneyFunctions,
   COUNT: (evaluation, inner) =>
