@@ -107,6 +107,8 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
     ['Bern', 'Owls · Confidential'],
     ['Anna Owl', 'Anna Owl'],
     ['Bern', 'Owl Care, meeting on lamps'],
+    ['Bern', '© 2018 Owls – Confidential'],
+    ['Bern', 'Owls · Our year 2018'],
   ] as const
   expect(await Promise.all(houses.map(async ([about, said]) => (await footAfter(about, said))?.words))).toEqual([
     'Owl Rescue',
@@ -114,6 +116,8 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
     'Owls · Confidential',
     undefined,
     undefined,
+    '© 2018 Owls – Confidential',
+    'Owls',
   ])
   const talk = [{ shapes: [words('Owls', [50, 200, 800, 80], 44)] }, old]
   expect((await framesOf(design('m', { obj: [...plain.obj, ...feet('Owls')] }), talk)).content.foot?.words).toBe(

@@ -8,9 +8,9 @@ const speaker = /(^|[·|,–]\s*)\p{Lu}\.\s?\p{Lu}\p{Ll}+$/u
 /** Two or three names, as houses may have them, too. */
 const person = /^(\p{Lu}[\p{L}’'-]*\.? ){1,2}\p{Lu}[\p{L}’'-]+$|^[\u3400-\u9fff\uac00-\ud7af]{2,4}$/u
 export const isPerson = (text: string) => person.test(text)
-/** What the company's own year of birth stands in. */
+/** What the company's own year of birth stands in, or that of its rights. */
 const founded =
-  /\b1[5-9]\d\d\b|(since|seit|depuis|desde|sinds|sedan|dal|est\.?|founded|gegründet) (en |in |im jahr )?\d{4}/gi
+  /(©|\(c\)|copyright) ?\d{4}( ?[–-] ?\d{4})?|\b1[5-9]\d\d\b|(since|seit|depuis|desde|sinds|sedan|dal|est\.?|founded|gegründet) (en |in |im jahr )?\d{4}/gi
 /** A whole date, a month with its year, or a meeting with its. */
 const day =
   /\b\d{1,2}[./ -]{1,2}(\d{1,2}|\p{L}{3,9})[./ -]{1,2}(\d{4}|\d{2})\b|\d{4}年\d{1,2}月|\b(jan|feb|m[aä]r|apr|ma[iy]|jun|jul|aug|sep|o[ck]t|nov|de[cz]|janv|févr|avr|juin|juil|août|ene|abr|ago|dic)\p{L}*\.? (\d{1,2}, ?)?(19|20)\d\d\b|^(19|20)\d\d$/iu
@@ -19,7 +19,7 @@ const meeting =
 const event =
   /workshop|conference|congress|symposium|seminar|summit|tagung|kongress|konferen[sz]|congrès|colloque|congreso|conferencia|convegno|大会|论坛|研讨会/i
 const secret =
-  /confiden[ctz]|kon?fiden[cst]|vertraulich|vertrouwelijk|fortrolig|luottamuks|poufn|důvěrn|dôvern|bizalmas|povjerljiv|поверљив|поверителн|конф[иі]денц|εμπιστευτικ|gizli|rahasia|סודי|سري|محرمانه|机密|機密|保密|대외비|기밀|社外秘|internal use|nur intern|uso interno|usage interne|内部/i
+  /confiden[ctz]|kon?fiden[cst]|vertraulich|vertrouwelijk|fortrolig|luottamuks|poufn|důvěrn|dôvern|bizalmas|povjerljiv|поверљив|поверителн|конф[иі]денц|εμπιστευτικ|gizli|rahasia|סודי|سري|محرمانه|机密|機密|保密|대외비|기밀|社外秘|internal use|nur intern|uso interno|usage interne|εσωτερικ|внутр[еі]нн|wewnętrzn|intern[ae]? (bruk|brug|gebruik|use)|内部/i
 const unfinished =
   /draft|preliminary|entwurf|vorläufig|brouillon|borrador|bozza|rascunho|черновик|טיוטה|مسودة|草稿|初稿|下書き/i
 
@@ -40,6 +40,12 @@ const thanks =
 
 /** What a last page says: thanks, or where to write to. */
 export const isFarewell = (text: string) => thanks.test(text) || /[^\s@]@[^\s@]+\.\p{L}|\bwww\./u.test(text)
+
+const credits =
+  /creative commons|\bcc[ -]by\b|licen[sc]ed under|slidesgo|freepik|flaticon|template (was )?(created|designed|made) by/i
+
+/** Whose work the template is, and what may be done with it. */
+export const isCredits = (text: string) => credits.test(text)
 
 const contentsWords = /目录|contents|outline|agenda/i
 /** What a page of contents is headed with: these words stand elsewhere, too. */

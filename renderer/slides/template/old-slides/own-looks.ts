@@ -70,10 +70,14 @@ function numberOf(fixtures: SlidePiece[]): FrameBox | undefined {
 export function footerOf(slides: DesignedSlide[]): string | undefined {
   const [first, ...others] = slides.flatMap(({ words }) => words.flatMap(({ ph, text }) => (ph === 'ftr' ? text : [])))
   const isAlike = others.length > 0 && others.every(text => text === first)
-  if (!first || !isAlike || isUnfinished(first) || isMeeting(first) || isOfTalk(first, slides[0])) return undefined
-  // After the house's name stands the department that gave the talk, or that all of it is secret.
-  const [house = '', ...more] = standingFooter(first)?.split(/(?= [|·•–—] )/) ?? []
-  return [house, ...more.filter(isSecret)].join('') || undefined
+  if (!first || !isAlike) return undefined
+  // After the house's name stands the old title or the department that gave the talk, or that all of it is secret.
+  const kept = first.split(/ (?=[|·•–—] )/).filter((part, i) => {
+    const said = part.replace(/^[|·•–—] /, '')
+    const isOfHouse = !!standingFooter(said) && !isUnfinished(said) && !isMeeting(said) && !isOfTalk(said, slides[0])
+    return isOfHouse && (i === 0 || isSecret(said))
+  })
+  return kept.join(' ').replace(/^[|·•–—] /, '') || undefined
 }
 
 /** The title of the old talk, or who gave it: on the cover a speaker has a line. The house's name may be there, too. */

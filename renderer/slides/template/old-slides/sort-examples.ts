@@ -2,7 +2,7 @@
 import { bottomOf, sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { firstWord, headingOf } from './headings'
-import { isContents, isFarewell, sectionNumber } from './old-words'
+import { isContents, isCredits, isFarewell, sectionNumber } from './old-words'
 import type { DesignedSlide } from './own-looks'
 
 /** Slides by what they are for. Contents and dividers are no content pages. */
@@ -26,7 +26,9 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
   const thanks = slides.length >= 3 && isThanks ? last : undefined
   // Small thanks are for those whose pictures the template shows.
   const end = words && words.size >= 24 ? thanks : undefined
-  const inner = slides.filter(slide => slide !== cover && slide !== thanks && !isContents(slide.words))
+  const inner = slides.filter(
+    slide => slide !== cover && slide !== thanks && !isContents(slide.words) && !isCredits(slide.text),
+  )
   const usual = Math.min(1, ...inner.filter(headingOf).map(lookCover))
   const papers = inner.map(paperOf)
   const [paper] = papers.toSorted((a, b) => countOf(papers, b) - countOf(papers, a))
