@@ -189,6 +189,7 @@ export class OldDeck {
     if (words.length > 0 && !isForNumber && this.isMessage(look, slide)) return undefined
     if (words.length > 0 && !isForNumber && size < 0.05 && box.w < 0.4 * this.page.w) return undefined
     const isOuter = this.isOuter(slide)
+    if (!isOuter && this.isEdgeOfMessage(look, slide)) return undefined
     if (isSidePanel(look, this.page) && isContents(this.wordsOn(slide))) return look
     const inner = this.keys.filter((_, i) => !this.isOuter(i))
     const saysMuch = this.wordsOn(slide).length > 4
@@ -220,6 +221,13 @@ export class OldDeck {
     return !isBand && box.h < 0.2 * this.page.h && !this.isOuter(slide) && held.every(word => word !== heading)
   }
 
+  /** The thin bar at the start of such a box. */
+  private isEdgeOfMessage({ box }: SlideLook, slide: number): boolean {
+    const isAsHigh = (other: Box) => Math.abs(other.y - box.y) < 8 && Math.abs(bottomOf(other) - bottomOf(box)) < 8
+    const isBar = box.w <= 6 && box.h > 20 && box.h < 0.2 * this.page.h
+    return isBar && this.wordsOn(slide).some(word => word !== this.headingOf(slide) && isAsHigh(word.box))
+  }
+
   private wordsOn(slide: number): SlideWord[] {
     return this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
   }
@@ -232,7 +240,8 @@ export class OldDeck {
   /** Drawn into a free place of a talk that was given: neither at an edge nor thin as a rule, and no words stand on it. */
   private isClipArt({ edge, hasPicture, box }: SlideLook, slide: number): boolean {
     const isRule = Math.min(box.w, box.h) < 12 && Math.max(box.w, box.h) > 60
-    const reachesOut = box.x < 0 || box.y < 0 || rightOf(box) > this.page.w || bottomOf(box) > this.page.h
+    const { w, h } = this.page
+    const reachesOut = box.x <= 0 || box.y <= 0 || rightOf(box) >= w - 0.5 || bottomOf(box) >= h - 0.5
     if (!this.isGiven || edge || hasPicture || isRule || reachesOut) return false
     const words = this.wordsOn(slide)
     return !words.some(word => areaOf(overlapOf(word.box, box)) > 0.5 * areaOf(word.box))

@@ -122,6 +122,18 @@ describe('example slides', () => {
     expect(frames.cover?.under).toMatchObject([{ fill: '#AA0002' }])
   })
 
+  test('of a talk that was given, the lower half of the cover stays, and the bar beside one sentence goes', async () => {
+    const half = block([0, 300, 960, 240], 'AA0008')
+    const first = { shapes: [half, words('Owls at night', [63, 104, 828, 121], 40)] }
+    const said = {
+      shapes: [block([66, 420, 4, 44], 'AA0009'), heading('Why'), words('So we wait', [80, 422, 700, 40])],
+    }
+    const usual = Array(8).fill({ shapes: [band, heading('Plain'), body] })
+    const frames = await framesOf(design('m', plain), [first, said, ...usual, thanks])
+    expect(frames.cover?.under).toMatchObject([{ fill: '#AA0008' }])
+    expect(JSON.stringify(frames)).not.toContain('AA0009')
+  })
+
   test("a picture that fills a layout's frame for pictures was content, and an empty page shows no design", async () => {
     const frame = placeholder('pic', [0, 0, 320, 540])
     const beside = { shapes: [picture('photo', [0, 0, 320, 540]), words('Anna', [400, 200, 500, 80], 40)] }
