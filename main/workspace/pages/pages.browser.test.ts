@@ -237,7 +237,7 @@ test('a Word file has the exact form that was asked for, with headers, footers a
   expect(textOf(/document/)).toMatch(/w:hanging="567".*<w:titlePg\/>/)
   expect(textOf(/footer/)).toMatch(/SimSun.*— .*"PAGE".* \/ .*"NUMPAGES"/)
   expect(textOf(/header/).match(/string="内部资料"|某单位/g)).toHaveLength(4) // on the first page, too
-  expect(docxText(readFileSync(space.path('a.docx')))).toBe('总结\n共42次\nAda')
+  expect(docxText(readFileSync(space.path('a.docx')))).toBe('总结\n共42次\nAda\n--- 页眉和页脚 ---\n某单位\n— 1 / 1 —')
 })
 
 test('a Word file has a list of contents with true page numbers, footnotes, and wide tables on lying paper', async () => {
