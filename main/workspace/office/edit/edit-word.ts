@@ -116,11 +116,12 @@ export class WordText {
 function withLines({ parts, lines, isShared }: Omit<Beside, 'title'>, next: readonly string[]): [WordPart, string][] {
   const [above, ...fates] = fatesOf(lines, next)
   const texts = fates.map(({ next = '', added }, i) => [...(i ? [] : (above?.added ?? [])), next, ...added].join('\n'))
+  const places = new Map(lines.map((text, i) => [text, i]))
   let at = 0
   return parts.map(part => {
     const now = part.lines.map(({ text }) => {
-      const i = isShared ? lines.indexOf(text) : text.trim() ? at++ : -1
-      return i < 0 ? text : texts[i]
+      const i = isShared ? places.get(text) : text.trim() ? at++ : undefined
+      return i === undefined ? text : texts[i]
     })
     return [part, now.join('\n')]
   })
