@@ -34,7 +34,9 @@ export function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
     Object.assign(text, { size: least, line: Math.round((text.line * least) / text.size) })
     return size < least
   })
-  if (tooLong[0]) tell(`"${describeElement(tooLong[0])}" has a word that is too long for its place — shorten it`)
+  const [first] = tooLong
+  if (first?.name === 'Footer') tell('the footer is too long for its place — give a shorter one as "footer"')
+  else if (first) tell(`"${describeElement(first)}" has a word that is too long for its place — shorten it`)
 }
 
 /** Headings and quotes have even lines, or at least no word alone on the last one. */

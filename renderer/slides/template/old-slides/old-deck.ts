@@ -189,7 +189,7 @@ export class OldDeck {
     if (words.length > 0 && !isForNumber && this.isMessage(look, slide)) return undefined
     if (words.length > 0 && !isForNumber && size < 0.05 && box.w < 0.4 * this.page.w) return undefined
     const isOuter = this.isOuter(slide)
-    if (!isOuter && this.isEdgeOfMessage(look, slide)) return undefined
+    if (isOuter ? this.isAmongLines(look, slide) : this.isEdgeOfMessage(look, slide)) return undefined
     if (isSidePanel(look, this.page) && isContents(this.wordsOn(slide))) return look
     const inner = this.keys.filter((_, i) => !this.isOuter(i))
     const saysMuch = this.wordsOn(slide).length > 4
@@ -226,6 +226,14 @@ export class OldDeck {
     const isAsHigh = (other: Box) => Math.abs(other.y - box.y) < 8 && Math.abs(bottomOf(other) - bottomOf(box)) < 8
     const isBar = box.w <= 6 && box.h > 20 && box.h < 0.2 * this.page.h
     return isBar && this.wordsOn(slide).some(word => word !== this.headingOf(slide) && isAsHigh(word.box))
+  }
+
+  /** A short rule between what stands under the title and who speaks: new words need another place for it. */
+  private isAmongLines({ box, hasPicture }: SlideLook, slide: number): boolean {
+    if (hasPicture || box.h > 6 || box.w > 0.1 * this.page.w) return false
+    const near = this.wordsOn(slide).filter(word => word.box.x < rightOf(box) && rightOf(word.box) > box.x)
+    const above = near.filter(word => word.box.y + word.box.h / 2 < box.y)
+    return above.length >= 2 && near.length > above.length
   }
 
   private wordsOn(slide: number): SlideWord[] {

@@ -134,6 +134,15 @@ describe('example slides', () => {
     expect(JSON.stringify(frames)).not.toContain('AA0009')
   })
 
+  test("a short rule among a cover's lines goes, and one under its title stays", async () => {
+    const coverWith = async (y: number) => {
+      const lines = [words('Owls', [63, 180, 800, 50], 40), words('At night', [63, 240, 800, 24], 18)]
+      const first = { shapes: [...lines, block([63, y, 40, 3], 'AA0010'), words('Anna Owl', [63, 300, 800, 20], 14)] }
+      return (await framesOf(design('m', plain), [first, { shapes: [band, heading('Why'), body] }])).cover?.under
+    }
+    expect(JSON.stringify([await coverWith(280), await coverWith(234)]).match(/AA0010/g)).toHaveLength(1)
+  })
+
   test("a picture that fills a layout's frame for pictures was content, and an empty page shows no design", async () => {
     const frame = placeholder('pic', [0, 0, 320, 540])
     const beside = { shapes: [picture('photo', [0, 0, 320, 540]), words('Anna', [400, 200, 500, 80], 40)] }
