@@ -10,6 +10,15 @@ export function processesOf(root: string): string[] {
     })
 }
 
+/** One that has ended stays in the list where nobody collects it, as in containers without an init. */
+export function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0) && !/^\d+ \(.*\) Z/s.test(textOf(`/proc/${pid}/stat`))
+  } catch {
+    return false
+  }
+}
+
 function textOf(file: string): string {
   try {
     return readFileSync(file, 'utf8')

@@ -1,15 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { isRunning } from '../../../tests/program/processes'
 import { practiceProgram } from '../../../tests/services/mcp'
 import { startServers } from '../mcp.fixture'
 import { offeredMcpTools } from './tool-names'
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0)
-  } catch {
-    return false
-  }
-}
 
 test('a server is started anew only for a change that needs it, and ends when it is switched off', async () => {
   const cfg = practiceProgram('stubborn')

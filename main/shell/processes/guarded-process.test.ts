@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { describe, expect, test } from 'vitest'
 import { lacks } from '../../../tests/lacks'
+import { isRunning } from '../../../tests/program/processes'
 import { killProcessTree, spawnGuarded } from './guarded-process'
 import { endAllSessions } from './process-sessions'
 import { startGuard } from './session-guard'
@@ -22,7 +23,7 @@ describe.skipIf(lacks.shell)('what a guarded program has started ends', () => {
     const child = spawnGuarded('/bin/bash', ['-c', script])
     const [said] = await once(child.stdout ?? child, 'data')
     await end(child)
-    await expect.poll(() => isAlive(Number(String(said)))).toBe(false)
+    await expect.poll(() => isRunning(Number(String(said)))).toBe(false)
   })
 })
 
@@ -35,21 +36,13 @@ test.runIf(process.platform === 'win32')('on Windows a program ends with what ou
   const child = spawnGuarded(process.execPath, ['-e', parent])
   const [said] = await once(child.stdout ?? child, 'data')
   await once(child, 'exit')
-  expect(isAlive(Number(String(said)))).toBe(true)
+  expect(isRunning(Number(String(said)))).toBe(true)
   await killProcessTree(child)
-  await expect.poll(() => isAlive(Number(String(said)))).toBe(false)
+  await expect.poll(() => isRunning(Number(String(said)))).toBe(false)
 
   // A quick one has started others before it is held.
   const quick = spawn(process.execPath, ['-e', `${parent}; setTimeout(() => {}, 100_000)`])
   const [early] = await once(quick.stdout, 'data')
   hold(quick.pid ?? 0)?.end()
-  await expect.poll(() => isAlive(Number(String(early)))).toBe(false)
+  await expect.poll(() => isRunning(Number(String(early)))).toBe(false)
 })
-
-function isAlive(pid: number): boolean {
-  try {
-    return process.kill(pid, 0)
-  } catch {
-    return false
-  }
-}

@@ -1,17 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import { lacks } from '../../../tests/lacks'
+import { isRunning } from '../../../tests/program/processes'
 import { endAllSessions } from '../../shell/processes/process-sessions'
 import { CommandTurn, until } from './command.fixture'
 import { readTaskOutput } from './shell-task'
 
-const isAlive = (pid: number) => {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch {
-    return false
-  }
-}
 /** Of a process that a command told us. */
 const pidIn = (text: string | undefined) => Number(/pid (\d+)/.exec(text ?? '')?.[1])
 const justLook = { block: false, timeoutMs: 0, signal: new AbortController().signal }
@@ -72,19 +65,19 @@ describe.skipIf(lacks.shell)('commands', () => {
     const running = turn.run('timeout 100 bash -c "echo pid \\$\\$; sleep 100; true"') // makes a group of its own
     await until(() => turn.live)
     const child = pidIn(turn.live)
-    expect(isAlive(child)).toBe(true)
+    expect(isRunning(child)).toBe(true)
     turn.stop.abort()
     expect(await running).toMatchObject({ ok: false, text: expect.stringMatching(/^被终止/) })
-    await until(() => !isAlive(child))
+    await until(() => !isRunning(child))
     await expect(turn.run('sleep 100')).rejects.toThrow('aborted')
   })
 
   test('a server that a command leaves behind serves the next ones and ends with the program', async () => {
     const { text } = await new CommandTurn().run('sleep 100 >/dev/null 2>&1 & echo pid $!')
     const child = pidIn(text)
-    expect(isAlive(child)).toBe(true)
+    expect(isRunning(child)).toBe(true)
     await endAllSessions()
-    await until(() => !isAlive(child))
+    await until(() => !isRunning(child))
   })
 
   test('a command that prints for ever takes neither memory nor time', async () => {
