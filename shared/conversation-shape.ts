@@ -75,7 +75,7 @@ const roles = ['user', 'assistant'] satisfies Message['role'][] as string[]
 const message = kinds<Message>('role', {
   user: record<SentMessage>(
     { id: text, text: words },
-    { attachments: list(attachment), scheduled: timer, notice: record({ items: notes }) },
+    { attachments: list(attachment), scheduled: timer, changed: list(text), notice: record({ items: notes }) },
   ),
   assistant: record<AnswerMessage>({ id: text, variants }, { active: number }),
 })

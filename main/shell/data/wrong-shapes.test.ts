@@ -24,7 +24,7 @@ test('entries of the wrong shape are skipped; the rest stays, with fields that n
   const answer = { id: 'a', role: 'assistant', variants: [{ id: 'v', model: '', parts }] }
   const timer = { kind: 'reminder', id: 'r', label: '' }
   const due = { id: 'q', role: 'user', text: 'Call', scheduled: { ...timer, wsMode: 'ask' } }
-  const strangeDue = { ...due, scheduled: { ...timer, title: {}, wsMode: 'later' } }
+  const strangeDue = { ...due, changed: 'a.txt', scheduled: { ...timer, title: {}, wsMode: 'later' } }
   const chat = { id: 'chat', title: 'Hi', createdAt: 1, updatedAt: 1, folders: [], messages: [answer, due], newer: 1 }
   const variants = [...wrong, { ...answer.variants[0], parts: [...wrong, { type: 'text' }, ...parts] }]
   const service = { id: 's', name: '', preset: 'custom', baseURL: '', apiKey: '', models: [{ id: 'm' }], newer: 1 }
