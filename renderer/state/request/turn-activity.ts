@@ -67,11 +67,16 @@ function folderLines(calls: ToolPart[], withWords = false): string[] {
   })
 }
 
-/** The first lines that a change took out and put in. */
+const mostRows = 12
+
+/** The lines that a change took out, each with the one that came for it. */
 function changedWords(call: ToolPart): string {
   const { diff = [], undone, error } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
-  const rows = undone || error ? [] : diff.filter(({ t }) => t !== ' ').slice(0, 6)
-  return rows.length > 0 ? `: ${rows.map(({ t, s }) => t + ellipsize(s, 80)).join(' ')}` : ''
+  if (undone || error) return ''
+  const [old, next] = ['-', '+'].map(sign => diff.filter(({ t }) => t === sign))
+  const rows = diff.flatMap((_, i) => [old?.[i], next?.[i]]).filter(row => row !== undefined)
+  const told = rows.slice(0, mostRows).map(({ t, s }) => t + ellipsize(s, 80))
+  return told.length > 0 ? `: ${told.join(' ')}${rows.length > mostRows ? ` … (${rows.length - mostRows})` : ''}` : ''
 }
 
 /** What answers that are replaced have changed in the user's files, and nobody took back. */
