@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fileDate } from '../../../shared/format'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { Workspace } from '../workspace.fixture'
@@ -55,11 +55,13 @@ test('changes of a file that are taken back from first to last leave it as it wa
   const undo = undoIn(space)
   const words = ['one', 'two', 'three', 'four']
   const changes: FileChangeMeta[] = []
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   for (const [i, new_string] of words.entries()) {
     if (i === 0) continue
     const args = { path: 'a.txt', old_string: words[i - 1], new_string }
     changes.push((await space.run('edit_file', args)).meta)
-    await new Promise(resolve => setTimeout(resolve, 2)) // copies are told apart by their time
+    vi.setSystemTime(Date.now() + 15 * 3_600_000) // copies lie in a folder for each day
   }
   for (const change of changes) {
     await undo(change)

@@ -46,7 +46,7 @@ const undoContent: Undo = async (change, context) => {
   if (!backup || !(await isThere(backup))) throw new Error(translate('找不到备份，无法撤销'))
   const { folders } = context
   if (await isThere(path)) {
-    if (await isEarlier(change, backup)) return translate('更早的修改已经撤销，这一处也跟着撤掉了')
+    if (await isEarlier(change, backup, context.backupDir)) return translate('更早的修改已经撤销，这一处也跟着撤掉了')
     const isOwn = !change.after || (await contentHash(path)) === change.after
     const current = await backupFile(context, path)
     await overwriteGuarded(path, folders, { file: backup }, current)
@@ -61,17 +61,23 @@ const undoContent: Undo = async (change, context) => {
  * Whether the file is as it was before an earlier change, which the user has taken back already. To restore what stood there
  * before this one would bring the earlier change back.
  */
-async function isEarlier({ path, after }: FileChangeMeta, backup: string): Promise<boolean> {
+async function isEarlier({ path, after }: FileChangeMeta, backup: string, backupDir: string): Promise<boolean> {
   const now = await contentHash(path)
   if (now === null || now === after) return false
-  const [, time, name] = /^(\d+)-\w+?-(.*)$/s.exec(basename(backup)) ?? []
-  for (const other of await readdir(dirname(backup))) {
-    const [, otherTime, otherName] = /^(\d+)-\w+?-(.*)$/s.exec(other) ?? []
-    const isBefore = otherName === name && Number(otherTime) < Number(time)
-    if (isBefore && (await contentHash(join(dirname(backup), other))) === now) return true
+  const [, time, name] = backupName.exec(basename(backup)) ?? []
+  const today = basename(dirname(backup))
+  for (const day of (await readdir(backupDir)).filter(day => day <= today)) {
+    for (const other of await readdir(join(backupDir, day)).catch(() => [])) {
+      const [, otherTime, otherName] = backupName.exec(other) ?? []
+      const isBefore = otherName === name && Number(otherTime) < Number(time)
+      if (isBefore && (await contentHash(join(backupDir, day, other))) === now) return true
+    }
   }
   return false
 }
+
+/** When the copy was made, and of what. */
+const backupName = /^(\d+)-\w+?-(.*)$/s
 
 const undoMove: Undo = async (change, context) => {
   const { path, to } = change
