@@ -22,10 +22,11 @@ test('a task runs once for its time, also when the program is killed right after
   expect(s.history()).toEqual(['stopped'])
 })
 
-test.each(['goTo', 'restart'] as const)('four missed days are made up once, for the last of them (%s)', how => {
+test.each(['goTo', 'restart'] as const)('missed days are made up once, for the last that counts (%s)', how => {
   const s = withTask()
-  s[how]('2025-06-05 12:00')
-  s.goTo('2025-06-05 12:01')
+  s.tasks.save({ id: s.id, limits: { except: ['2025-06-06'] } })
+  s[how]('2025-06-06 12:00')
+  s.goTo('2025-06-06 12:01')
   expect(s.runs).toMatchObject([{ due: at('2025-06-05 09:00'), catchUp: true }])
 })
 

@@ -178,9 +178,7 @@ export class ScheduledTaskStore implements TaskConsents {
   private runDue(task: ScheduledTask, now: number): boolean {
     const planned = this.dues.get(task.id) ?? now
     const catchUp = now - (task.nextAt ?? now) > lateAfterMs
-    const cron = scheduleToCron(task.schedule)
-    const from = Math.max(planned - 60_000, now - catchUpHorizonMs)
-    const due = (catchUp && cron ? lastCronMatch(cron, from, now) : null) ?? planned
+    const due = catchUp ? lastMissed(task, planned, now) : planned
     if (now - due <= catchUpHorizonMs) return this.startRun(task, { due, catchUp })
     note(task, { at: now, due, status: 'skipped', why: translate('错过的时间超过一周') })
     return true
@@ -229,6 +227,19 @@ export function nextTaskDue(
   let next = cron === null ? null : nextCronMatch(cron, Math.max(after, from - 1))
   while (cron && next !== null && except.includes(dayKey(next))) next = nextCronMatch(cron, next)
   return next !== null && next <= until ? next : null
+}
+
+/** Of all the times that have passed since that one, without those that are left out. */
+function lastMissed({ schedule, limits = {} }: ScheduledTask, planned: number, now: number): number {
+  const cron = scheduleToCron(schedule)
+  if (cron === null) return planned
+  const { until = now, except = [] } = limits
+  const from = Math.max(planned, now - catchUpHorizonMs)
+  let due = lastCronMatch(cron, from, Math.min(until, now))
+  while (due !== null && except.includes(dayKey(due))) {
+    due = lastCronMatch(cron, from, new Date(due).setHours(0, 0, 0, 0) - 1)
+  }
+  return due ?? planned
 }
 
 /** The oldest entry makes room. The newest run that still goes on stays, however often it had others skipped. */

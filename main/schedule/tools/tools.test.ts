@@ -21,7 +21,14 @@ function withTools() {
 test('the tools come with words about times or with a timer, and the wake-up only with a loop', async () => {
   const s = withTools()
   const count = async (turn: Partial<Turn>) => (await s.offer(turn))?.tools.length ?? 0
-  for (const question of ['每天早上 9 点提醒我喝水', '过 5 分钟看看', 'check In 10 minutes', 'every morning, please']) {
+  const wishes = [
+    '每天早上 9 点提醒我喝水',
+    '过 5 分钟看看',
+    '明天九点查一下航班',
+    'check In 10 mins',
+    'every morning, please',
+  ]
+  for (const question of wishes) {
     expect(await count({ question }), question).toBe(6)
   }
   for (const question of ['What is pollen?', 'and if i add 100 every month', '寒假那页加上每天阅读半小时']) {
