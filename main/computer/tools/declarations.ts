@@ -17,12 +17,12 @@ export function usesNativeComputerTool(model: string): boolean {
 const reason = text("request_access: what for, in the user's language (they see it).")
 const app = text('open_application: the app.')
 
-/** Only Windows tells the names of controls. Elsewhere the model must not count on a question that never comes. */
-const noControlNames =
-  "Tavrin can't tell what a button does or where a password box is on this computer, so it won't ask for you: ask the user in your reply before any step that pays, deletes or sends"
+/** On Linux many apps don't tell what their controls are. The model must not count on a question that may never come. */
+const unsureNames =
+  'Tavrin asks the user before steps that pay, delete or send only where the app tells what its buttons are, and many here do not: ask the user in your reply before any such step'
 
 export function computerToolDefinition(onWindows: boolean) {
-  const asking = onWindows ? 'Tavrin asks the user before steps that pay, delete or send' : noControlNames
+  const asking = onWindows ? 'Tavrin asks the user before steps that pay, delete or send' : unsureNames
   const description = [
     "Use the user's computer: look at the screen and use the mouse and keyboard, in apps the user allows. For native desktop apps with no other way in. Files in an open folder, web pages (the browser tool), MCP tools: use those instead when they can do it.",
     `request_access first, with the apps you need (names as the user says them: "记事本", "Excel", "微信"); the user chooses what each may do: full (click and type), click (click only) or view (look only). Then take a screenshot: you see the screen at most ${screenshotEdge} wide; every coordinate is in that screenshot's pixels, origin at the top left. Windows of apps you may not use are painted over.`,
@@ -61,7 +61,7 @@ export const computerAppsToolDefinition = functionTool(
 )
 
 export function computerPromptBlock(native: boolean, onWindows: boolean): string {
-  const asking = onWindows ? 'Tavrin asks the user before paying, deleting or sending' : noControlNames
+  const asking = onWindows ? 'Tavrin asks the user before paying, deleting or sending' : unsureNames
   return [
     `<computer>You can use the user's computer (Windows${onWindows ? '' : ' / Linux'}) — with the computer ${native ? 'tools and computer_apps' : 'tool'}.`,
     '- Only for what has no better way: files in an open folder, web pages (the browser tool), MCP tools come first.',

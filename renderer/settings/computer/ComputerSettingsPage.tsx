@@ -83,7 +83,7 @@ function AlwaysAllowed({ apps }: { apps: AppGrant[] }) {
   )
 }
 
-/** Only Windows has the glow, and tells the names of buttons. Nothing is promised that doesn't happen. */
+/** Only Windows has the glow, and the names of all buttons. Nothing is promised that doesn't happen. */
 const hints = {
   windows: {
     escape: '模型操作电脑时，按一下 Esc 立刻停止整个任务。屏幕顶上有个小条说明它在做什么，屏幕边缘有一圈淡淡的光',
@@ -93,7 +93,7 @@ const hints = {
   other: {
     escape: '模型操作电脑时，按一下 Esc 立刻停止整个任务。屏幕顶上有个小条说明它在做什么',
     risks:
-      '在聊天软件里按回车会先问你。这个系统上 Tavrin 认不出按钮和密码框，点击之前不会问你；模型被要求在付款、删除、发送之前自己先问，也不替你输入密码。请看着它做。',
+      '点到这类按钮、在聊天软件里按回车、在文件管理器里按 Delete，会先问你；密码不替你输入。但这个系统上不是每个应用都说明它的按钮和密码框是什么：没说明的地方 Tavrin 认不出，点击之前不会问。请看着它做。',
   },
 }
 
