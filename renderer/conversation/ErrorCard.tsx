@@ -72,7 +72,7 @@ const buttons: Record<ErrorAction, ErrorButton> = {
 /** Kinds that are not named here can only be tried again. */
 const actions: Partial<Record<ErrorKind, ErrorAction[]>> = {
   vision: ['switchModel', 'retryWithoutImages'],
-  context: ['newChat'],
+  context: ['newChat', 'retry'],
   auth: ['checkSettings', 'retry'],
   model: ['checkSettings', 'retry'],
   config: ['checkSettings', 'retry'],
