@@ -76,7 +76,7 @@ export function rewindActions(
     upto:
       (isFirst && '这是第一条消息，前面没有可以总结的') ||
       folded ||
-      (!isCompactMode(settings) && '上下文设成「整理」时才用摘要（设置 → 对话）'),
+      (!isCompactMode(settings) && '上下文设成「整理成摘要」时才用摘要（设置 → 对话）'),
   }
   return actions
     .filter(action => !action.files || changes.length > 0)

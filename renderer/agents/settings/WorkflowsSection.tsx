@@ -27,7 +27,7 @@ export function WorkflowsSection() {
         <SettingRow
           label={translate('允许运行工作流')}
           hint={translate(
-            '模型想运行时会先问你（「全部允许」时不问）。在消息里写 ultracode，或说「用工作流来做」，它就会写一个',
+            '模型想运行时会先问你（「不需要审批」时不问）。在消息里写 ultracode，或说「用工作流来做」，它就会写一个',
           )}
         >
           <Switch checked={allowed} onChange={workflows => changeAgentSettings({ workflows })} />
