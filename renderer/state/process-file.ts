@@ -93,12 +93,13 @@ async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment,
     const { text, pages, stopped } = await readDocument(name, bytes, enoughText)
     return { ...clipExtractedText(text), ...(stopped && { truncated: true }), ...(pages !== undefined && { pages }) }
   } catch (error) {
-    if (/^(pdf|docx?|pp[ts]|p[po]tx|xlsx?|od[tsp])$/.test(fileExt(name))) {
+    const isClosed = error instanceof Error && error.name === 'ClosedFile'
+    if (isClosed || /^(pdf|docx?|pp[ts]|p[po]tx|xlsx?|od[tsp])$/.test(fileExt(name))) {
       showToast(translate('「{0}」的文字读不出来，只附上了文件：{1}', name, cleanIpcError(error)), 'info', {
         life: 6000,
       })
     }
-    return error instanceof Error && error.name === 'ClosedFile' ? { text: `[${error.message}]` } : {}
+    return isClosed ? { text: `[${error.message}]` } : {}
   }
 }
 
