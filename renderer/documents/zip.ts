@@ -1,5 +1,5 @@
 import { type UnzipFileFilter, unzipSync } from 'fflate'
-import { nameInArchive } from '../../shared/formats/older-encoding'
+import { nameInArchive, wideEncodingOf } from '../../shared/formats/older-encoding'
 import { translate } from '../../shared/texts/translate'
 import { ClosedFile } from './closed-file'
 import { TooLarge } from './text-budget'
@@ -48,7 +48,7 @@ export function openZip(bytes: Uint8Array): Zip {
     bytes: read,
     text(name) {
       const found = read(name)
-      return found && new TextDecoder(encodingOf(found)).decode(found)
+      return found && new TextDecoder(wideEncodingOf(found) ?? 'utf-8').decode(found)
     },
   }
 }
@@ -89,11 +89,6 @@ export function filesInZip(bytes: Uint8Array): { name: string; size: number; byt
 /** Some programs write paths as Windows does, or begin them with a slash. */
 function plain(name: string): string {
   return name.replaceAll('\\', '/').replace(/^\//, '').toLowerCase()
-}
-
-function encodingOf([first, second]: Uint8Array): string {
-  if (first === 0xff && second === 0xfe) return 'utf-16le'
-  return first === 0xfe && second === 0xff ? 'utf-16be' : 'utf-8'
 }
 
 function unzip(bytes: Uint8Array, filter: UnzipFileFilter): Record<string, Uint8Array> {

@@ -6,6 +6,7 @@ test.each<[string, BlobPart, string, object]>([
   ['code.ts', 'let a\r\n\n\n\n\n\nlet b', 'video/mp2t', { kind: 'file', text: 'let a\n\n\nlet b', truncated: false }],
   ['constructor', 'Plain', '', { text: 'Plain' }],
   ['old.txt', new Uint8Array([0xc4, 0xe3, 0xba, 0xc3]), 'text/plain', { text: '你好' }],
+  ['wide.txt', new Uint8Array([0xff, 0xfe, 0x60, 0x4f]), 'text/plain', { text: '你' }],
   ['long.md', 'x'.repeat(150_001), '', { text: 'x'.repeat(150_000), truncated: true }],
   ['clip.mp4', 'moving', 'video/mp4', { kind: 'video' }],
   ['logo.svg', '<svg/>', 'image/svg+xml', { kind: 'file', text: '<svg/>' }],

@@ -13,8 +13,17 @@ export function olderEncodingOf(bytes: Uint8Array): 'windows-1252' | 'gb18030' {
   return single > longer ? 'windows-1252' : 'gb18030'
 }
 
+/** What Windows calls "Unicode": Excel exports such texts, and its older PowerShell writes every output so. */
+export function wideEncodingOf([first, second, third, fourth]: Uint8Array): 'utf-16le' | 'utf-16be' | undefined {
+  if (first === 0xfe && second === 0xff) return 'utf-16be'
+  const isWider = third === 0 && fourth === 0
+  return first === 0xff && second === 0xfe && !isWider ? 'utf-16le' : undefined
+}
+
 /** Text files of any age: UTF-8, else an older encoding. With `isCut` the bytes may end inside a letter. */
 export function decodeOlder(bytes: Uint8Array, isCut = false): string {
+  const wide = wideEncodingOf(bytes)
+  if (wide) return new TextDecoder(wide).decode(bytes, { stream: isCut })
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: isCut })
   } catch {

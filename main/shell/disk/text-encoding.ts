@@ -1,11 +1,11 @@
-import { olderEncodingOf } from '../../../shared/formats/older-encoding'
+import { olderEncodingOf, wideEncodingOf } from '../../../shared/formats/older-encoding'
 import { encodeGb18030 } from './gb18030'
 
 /**
  * How a text file is stored. "gbk" is what Chinese editors and older Windows programs write: GB18030 and its parts;
- * "western" what those of western Europe write.
+ * "western" what those of western Europe write. The wide ones begin with their mark.
  */
-export type TextEncoding = 'utf8' | 'utf8bom' | 'gbk' | 'western'
+export type TextEncoding = 'utf8' | 'utf8bom' | 'gbk' | 'western' | 'utf-16le' | 'utf-16be'
 
 export interface DecodedText {
   text: string
@@ -24,6 +24,11 @@ const western = new TextDecoder('windows-1252')
 const inPieces = { stream: true }
 
 export function decodeWithEncoding(bytes: Uint8Array): DecodedText {
+  const wide = wideEncodingOf(bytes)
+  if (wide) {
+    const text = new TextDecoder(wide).decode(bytes)
+    return { text, enc: wide, lossy: !encodeWide(text, wide).equals(bytes) }
+  }
   const marked = byteOrderMark.equals(bytes.subarray(0, 3))
   const content = marked ? bytes.subarray(3) : bytes
   const text = decodeStrictly(utf8, content)
@@ -44,8 +49,14 @@ export function decodeTextBytes(bytes: Uint8Array): string {
 /** The bytes of a text in the encoding its file had. A text that this can't hold becomes UTF-8. */
 export function encodeLikeFile(text: string, enc: TextEncoding): Uint8Array {
   if (enc === 'utf8bom') return Buffer.concat([byteOrderMark, Buffer.from(text)])
+  if (enc === 'utf-16le' || enc === 'utf-16be') return encodeWide(text, enc)
   const older = { gbk: encodeGb18030, western: encodeWestern, utf8: () => null }[enc](text)
   return older ?? Buffer.from(text)
+}
+
+function encodeWide(text: string, enc: 'utf-16le' | 'utf-16be'): Buffer {
+  const bytes = Buffer.from(`\ufeff${text}`, 'utf16le')
+  return enc === 'utf-16be' ? bytes.swap16() : bytes
 }
 
 function encodeWestern(text: string): Uint8Array | null {
@@ -57,9 +68,9 @@ function encodeWestern(text: string): Uint8Array | null {
   return codes.includes(-1) ? null : Uint8Array.from(codes)
 }
 
-/** Text files hold no zero bytes. */
+/** Text files hold no zero bytes, but for wide letters. */
 export function looksBinary(bytes: Uint8Array): boolean {
-  return bytes.subarray(0, 8000).includes(0)
+  return !wideEncodingOf(bytes) && bytes.subarray(0, 8000).includes(0)
 }
 
 function decodeStrictly(decoder: typeof utf8, bytes: Uint8Array): string | null {

@@ -254,7 +254,8 @@ test('edits keep the encoding and the line ends of a file', async () => {
     'western.txt': Buffer.from('Für Müll: 3 Tonnen', 'latin1'),
     'marked.txt': '\ufeffone\n',
     'windows.txt': 'one\r\ntwo\r\nthree\nfour\r\n',
-    'odd.txt': Uint8Array.of(0xff, 0xfe, 0x61, 0x0a),
+    'wide.txt': Buffer.from('\ufeff一 one\r\n', 'utf16le'),
+    'odd.txt': Uint8Array.of(0xff, 0xff, 0x61, 0x0a),
   })
   const edit = (path: string, old_string: string, new_string: string) =>
     space.run('edit_file', { path, old_string, new_string })
@@ -272,6 +273,10 @@ test('edits keep the encoding and the line ends of a file', async () => {
   expect(bytes('marked.txt')).toEqual(Buffer.from('\ufeffuno\n'))
   await edit('windows.txt', 'one\ntwo', '$&\r\n2')
   expect(space.read('windows.txt')).toBe('$&\r\n2\r\nthree\nfour\r\n')
+
+  expect((await space.run('search_files', { query: 'one', path: 'wide.txt' })).text).toContain('一 one')
+  await edit('wide.txt', 'one', 'uno')
+  expect(readFileSync(space.path('wide.txt'), 'utf16le')).toBe('\ufeff一 uno\r\n')
 
   const odd = await edit('odd.txt', 'a', 'b')
   expect(odd.text).toContain('文件的编码无法识别')
