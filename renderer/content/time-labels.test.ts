@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { dateGroupLabel, formatDuration, greeting, relativeTime } from './time-labels'
+import { setLanguage } from '../../shared/texts/translate'
+import { dateGroupLabel, formatDateTime, formatDuration, greeting, relativeTime } from './time-labels'
 
 const at = (text: string) => new Date(text).getTime()
 const now = '2026-03-10T00:30'
@@ -24,6 +25,13 @@ test.each([
   ['2025-01-05T12:00', '2025年1月5日'],
 ])('%s is %s', (time, label) => {
   expect(relativeTime(at(time), at(now))).toBe(label)
+})
+
+test('an English date cannot be read with its day for the month', async () => {
+  expect(formatDateTime(at('2026-03-09T14:05'))).toBe('3/9 14:05')
+  await setLanguage('en')
+  expect(formatDateTime(at('2026-03-09T14:05'))).toBe('Mar 9, 14:05')
+  await setLanguage('zh')
 })
 
 test('durations and greetings', () => {

@@ -1,5 +1,5 @@
 import { formatClock, formatSeconds } from '../../shared/format'
-import { localeTag, translate } from '../../shared/texts/translate'
+import { getLanguage, localeTag, translate } from '../../shared/texts/translate'
 
 /** How times and durations are called everywhere. Times are in ms; `now` can be given by whoever knows better. */
 
@@ -52,9 +52,10 @@ export function formatDate(time: number): string {
   return new Date(time).toLocaleDateString(localeTag(), { year: 'numeric', month: 'short', day: 'numeric' })
 }
 
-/** "3/9 14:05" */
+/** "3/9 14:05", in English "Mar 9, 14:05". */
 export function formatDateTime(time: number): string {
-  const parts = { month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
+  const month = getLanguage() === 'en' ? 'short' : 'numeric'
+  const parts = { month, day: 'numeric', hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
   return new Date(time).toLocaleString(localeTag(), parts)
 }
 

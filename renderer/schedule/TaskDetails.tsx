@@ -1,5 +1,6 @@
 import type { ScheduledTask, TaskRunEntry } from '../../shared/schedule'
-import { localeTag, translate } from '../../shared/texts/translate'
+import { translate } from '../../shared/texts/translate'
+import { formatDateTime } from '../content/time-labels'
 import { CloseIcon } from '../kit/icons'
 import { ipcClient, openConversation, openSchedules, useStore } from '../state'
 import { changeTask } from './change-task'
@@ -43,8 +44,6 @@ export function TaskDetails({ task: { id, description, prompt, allow = [], histo
   )
 }
 
-const runTime = { month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
-
 function Run({ entry }: { entry: TaskRunEntry }) {
   const { at, status, convId } = entry
   const show = (id: string) => {
@@ -53,7 +52,7 @@ function Run({ entry }: { entry: TaskRunEntry }) {
   }
   return (
     <li className="task-run" data-status={status}>
-      <time className="num">{new Date(at).toLocaleString(localeTag(), runTime)}</time>
+      <time className="num">{formatDateTime(at)}</time>
       <span className="ell">{runLabel(entry)}</span>
       {convId && (
         <button type="button" className="link-button" onClick={() => show(convId)}>

@@ -1,6 +1,7 @@
-import { localeTag, translate } from '../../../shared/texts/translate'
+import { translate } from '../../../shared/texts/translate'
 import type { UpdateState } from '../../../shared/updates'
 import { formatBytes } from '../../content/file-kinds'
+import { formatHourMinute } from '../../content/time-labels'
 import { Button } from '../../kit/Button'
 import { Collapse } from '../../kit/Collapse'
 import { ProgressBar } from '../../kit/ProgressBar'
@@ -84,8 +85,7 @@ function wordsOf(update: UpdateState, auto: boolean): [label: string, hint?: str
     case 'checking':
       return [translate('正在检查更新…'), lastFailure]
     case 'latest': {
-      const time =
-        checkedAt && new Date(checkedAt).toLocaleTimeString(localeTag(), { hour: '2-digit', minute: '2-digit' })
+      const time = checkedAt && formatHourMinute(checkedAt)
       return [translate('已是最新版本'), time ? translate('上次检查：{0}', time) : undefined]
     }
     case 'downloading': {
