@@ -76,7 +76,7 @@ function answerTaskRequests({ platform }: Program, registry: AgentRegistry, stor
       agentsBackground: (_, convId, id) => registry.background(convId, id),
       agentsMessage(_, convId, id, written) {
         const run = registry.find(convId, id)
-        const text = written.trim().slice(0, 20_000)
+        const text = written.trim()
         return run?.oneShot === false && text !== '' && registry.reach(run, { from: 'the user', text }, 'main') !== null
       },
       agentsInterrupt: (_, convId, id) => registry.interrupt(convId, id),

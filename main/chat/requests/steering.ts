@@ -1,8 +1,6 @@
 import type { SteerMessage } from '../../../shared/chat'
 import { ownNote } from '../../../shared/own-notes'
 
-const longestText = 20_000
-
 /** Waits for the running turns to take it. Only a request that runs has a list. */
 export class SteerQueue {
   private readonly lists = new Map<string, SteerMessage[]>()
@@ -30,9 +28,9 @@ export class SteerQueue {
     return this.lists.get(requestId) ?? this.left.get(requestId) ?? []
   }
 
-  push(requestId: string, { id, text }: SteerMessage): boolean {
+  push(requestId: string, message: SteerMessage): boolean {
     const list = this.lists.get(requestId)
-    list?.push({ id, text: text.slice(0, longestText) })
+    list?.push(message)
     this.listeners.get(requestId)?.()
     return list !== undefined
   }
