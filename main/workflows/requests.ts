@@ -76,7 +76,7 @@ function saveScript(program: Program, services: WorkflowServices, id: string, in
   if (!script) throw new ScriptFault(translate('找不到这次运行的脚本'))
   const convId = run?.order.convId ?? kept.whole?.convId
   const [root] = inProject && convId ? openOf(program, program.conversations.getConversation(convId)?.folders) : []
-  if (inProject && !root) throw new ScriptFault('no project folder is open in this conversation')
+  if (inProject && !root) throw new ScriptFault(translate('这个对话没有打开文件夹'))
   const stored = services.saved.store(script, name, root)
   run?.markSaved(stored.file)
   log('workflow saved:', stored.file)

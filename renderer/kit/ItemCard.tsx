@@ -48,7 +48,10 @@ export function ItemCard(props: ItemCardProps) {
     </>
   )
   return (
-    <div className={classNames('item-card', open && 'open', Boolean(problem) && 'broken', className)}>
+    <div
+      ref={useScrollIntoView(open)}
+      className={classNames('item-card', open && 'open', Boolean(problem) && 'broken', className)}
+    >
       <div className="item-line">
         {onToggle ? (
           <button type="button" className="item-head" aria-expanded={open} onClick={onToggle}>

@@ -105,7 +105,7 @@ function readDraft(draft: Record<string, unknown>): EditedKind {
   const text = (value: unknown) => asText(value).trim()
   const [name, description] = [text(draft.name), text(draft.description)]
   if (!name || !description) throw new Error('name and description are needed')
-  if (isReservedKindName(name)) throw new Error('that name is taken')
+  if (isReservedKindName(name)) throw new Error(translate('这个名字不能用'))
   return {
     name,
     description,

@@ -141,7 +141,7 @@ test('only the user’s own files are written and deleted, and no new kind repla
     await save('README'),
   ]
   expect(files.map(file => basename(file))).toEqual(['theirs.md', `${long}.md`, `${long}-2.md`, 'README-2.md'])
-  await expect(save('a:b')).rejects.toThrow('that name is taken')
+  await expect(save('a:b')).rejects.toThrow('这个名字不能用')
   await expect(save('big', { prompt: 'x'.repeat(300_000) })).rejects.toThrow('256 KB')
 
   mkdirSync(join(program.dataDir, 'agents/group'))

@@ -139,7 +139,7 @@ test('a run’s script is kept as a command, in the project’s repository or am
     ((await flows.page.invoke('workflow:saved', [folder])) as SavedWorkflow[]).map(
       ({ name, source }) => `${name} ${source}`,
     )
-  expect(await save('project', 'mine')).toEqual({ ok: false, error: 'no project folder is open in this conversation' })
+  expect(await save('project', 'mine')).toEqual({ ok: false, error: '这个对话没有打开文件夹' })
   flows.program.conversations.saveConversation({ id: convId, title: '', messages: [], folders: [folder] } as never)
 
   await save('personal', 'Mine')
@@ -153,6 +153,6 @@ test('a run’s script is kept as a command, in the project’s repository or am
   mkdirSync(join(folder, '.claude'))
   symlinkSync(folderOf(), join(folder, '.claude/workflows'))
   expect([await save('project', 'x'), await save('personal', '../x'), await save('personal', 'x', 'wnone')]).toEqual(
-    [/symbolic link/, /letters, digits/, /找不到/].map(error => ({ ok: false, error: expect.stringMatching(error) })),
+    [/是个链接/, /只能有文字/, /找不到/].map(error => ({ ok: false, error: expect.stringMatching(error) })),
   )
 })

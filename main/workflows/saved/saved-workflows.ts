@@ -62,7 +62,7 @@ export class SavedWorkflows {
     const file = join(folder, `${name}.js`)
     // A project's links are its author's, and may lead anywhere.
     const link = (root === undefined ? [file] : [dirname(folder), folder, file]).find(isLink)
-    if (link) throw new ScriptFault(`${link} is a symbolic link: not saving through it`)
+    if (link) throw new ScriptFault(translate('{0} 是个链接，不往里面存', link))
     mkdirSync(folder, { recursive: true })
     writeFileSync(file, text)
     return { file, name }

@@ -74,5 +74,5 @@ test('long nonsense takes no longer than a long script', () => {
 test('renaming changes the name and nothing that looks like it', () => {
   const script = (name: string) => withMeta(`{ description: "name: 'x'", phases: [{ name: 'y' }], name: '${name}' }`)
   expect(renameWorkflowScript(script('old'), 'new')).toBe(script('new'))
-  expect(() => renameWorkflowScript(script('old'), "a'b")).toThrow('letters, digits')
+  expect(() => renameWorkflowScript(script('old'), "a'b")).toThrow('只能有文字')
 })

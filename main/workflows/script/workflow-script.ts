@@ -1,3 +1,4 @@
+import { translate } from '../../../shared/texts/translate'
 import { isRecord, listOf } from '../../../shared/values'
 import { type ObjectLiteral, readObjectLiteral } from './object-literal'
 import { blankCommentsAndStrings, ScriptFault, skipSpaceAndComments } from './source-text'
@@ -69,7 +70,7 @@ export function compileWorkflowScript(script: string): { meta: WorkflowMeta; cod
 
 /** The same script under another name. */
 export function renameWorkflowScript(script: string, name: string): string {
-  if (!namePattern.test(name)) throw new ScriptFault('name: letters, digits, - and _')
+  if (!namePattern.test(name)) throw new ScriptFault(translate('名字里只能有文字、数字、- 和 _'))
   const place = parseWorkflowMeta(script).places.get('name')
   return place ? script.slice(0, place.start + 1) + name + script.slice(place.end - 1) : script
 }

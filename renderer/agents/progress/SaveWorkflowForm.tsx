@@ -4,11 +4,11 @@ import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { TextInput } from '../../kit/TextInput'
-import { saveWorkflow } from '../../state'
+import { allowedOf, getStoreState, saveWorkflow } from '../../state'
 
 /** Keeps the script of a run as a command. */
 export function SaveWorkflowForm({ run, onDone }: { run: WorkflowRunView; onDone(): void }) {
-  const [where, setWhere] = useState<'project' | 'personal'>('project')
+  const [where, setWhere] = useState<'project' | 'personal'>(() => (hasProject(run) ? 'project' : 'personal'))
   const [name, setName] = useState(run.name)
   const save = async (event: SyntheticEvent) => {
     event.preventDefault()
@@ -40,4 +40,10 @@ export function SaveWorkflowForm({ run, onDone }: { run: WorkflowRunView; onDone
       {run.saved && <small>{translate('已保存在 {0}', run.saved)}</small>}
     </form>
   )
+}
+
+function hasProject({ convId }: WorkflowRunView): boolean {
+  const state = getStoreState()
+  const conversation = state.cache[convId]
+  return !conversation || allowedOf(conversation.folders, state).length > 0
 }

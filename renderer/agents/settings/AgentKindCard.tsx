@@ -25,7 +25,9 @@ export function AgentKindCard({ kind, open, onToggle, onChanged }: AgentKindCard
   const badge = builtin ? name : sourceBadge(source)
   const description = (builtin && translate(lookUp(agentKindDescriptions, name) ?? '')) || kind.description
   const remove = async (file: string) => {
-    if (await deleteKind(name, file)) onChanged?.()
+    const sure = await deleteKind(name, file)
+    if (sure) onChanged?.()
+    return sure
   }
   return (
     <ItemCard

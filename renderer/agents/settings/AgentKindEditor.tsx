@@ -31,7 +31,8 @@ interface AgentKindEditorProps {
   kind?: AgentKindEntry
   /** With the kind as it was saved, or with nothing when the user left. */
   onDone(saved?: AgentKindEntry): void
-  onDelete?(): void
+  /** Answers whether the user was sure. */
+  onDelete?(): Promise<boolean>
 }
 
 /** Edits one of the user's own kinds. Those of a project or another program can only be read. */
@@ -55,7 +56,7 @@ export function AgentKindEditor({ kind, onDone, onDelete }: AgentKindEditorProps
           {translate('打开文件')}
         </Button>
       )}
-      {onDelete && <ItemDeleteButton onClick={onDelete} />}
+      {onDelete && <ItemDeleteButton onClick={async () => (await onDelete()) && drop()} />}
     </>
   )
   const complete = form.name.trim() !== '' && form.description.trim() !== ''

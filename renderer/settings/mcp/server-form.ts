@@ -97,9 +97,9 @@ function nameOf(transport: McpTransport): string {
     )
   }
   const { url } = transport
-  return (
-    (URL.canParse(url) && new URL(url).hostname.replace(/^(www|mcp|api)\./, '').split('.')[0]) || maskUrlSecrets(url)
-  )
+  const host = URL.canParse(url) ? new URL(url).hostname : ''
+  if (/^[\d.]+$/.test(host)) return host
+  return host.replace(/^(www|mcp|api)\./, '').split('.')[0] || maskUrlSecrets(url)
 }
 
 function parsePairLines(text: string, separator: string): Record<string, string> | undefined {

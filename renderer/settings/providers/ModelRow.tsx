@@ -11,6 +11,7 @@ import { IconButton } from '../../kit/IconButton'
 import { ApiIcon, CloseIcon, ImageIcon } from '../../kit/icons'
 import { Switch } from '../../kit/Switch'
 import { useLingerValue } from '../../kit/use-linger'
+import { useScrollIntoView } from '../../kit/use-scroll-into-view'
 import { patchModel, patchProvider } from '../../state'
 import { ModelApiEditor } from './api/ModelApiEditor'
 import { ContextWindowEditor } from './ContextWindowEditor'
@@ -36,7 +37,7 @@ export const ModelRow = memo(function ModelRow({ providerId, local, model, open,
   const toggle = (panel: OpenPanel['panel']) => onOpen(open === panel ? null : { modelId: id, panel })
   const patch = (changes: Partial<ModelEntry>) => patchModel(providerId, id, changes)
   return (
-    <div className="provider-model">
+    <div ref={useScrollIntoView(open !== null)} className="provider-model">
       <div className="provider-model-line">
         <Switch size="sm" checked={enabled} aria-label={id} onChange={on => patch({ enabled: on })} />
         <code className="ell" title={id}>
