@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from './class-names'
 import { useLayer } from './layers'
@@ -9,7 +9,7 @@ import './Popover.css'
 interface PopoverProps {
   anchor: Element | null
   open: boolean
-  /** Asked by a press elsewhere, Escape and when the window loses the focus. */
+  /** Asked by a press elsewhere, Escape, when the anchor is scrolled away and when the window loses the focus. */
   onClose(): void
   placement?: Placement
   className?: string
@@ -34,6 +34,7 @@ function Panel({ anchor, open, onClose, placement, className, offset, matchWidth
   const [place, setPlace] = useState<Place & { width?: number }>()
   const placed = place !== undefined
   useLayer({ open, kind: 'popover', panel, anchor, close: onClose })
+  const leave = useEffectEvent(onClose)
 
   useLayoutEffect(() => {
     const box = panel.current
@@ -43,10 +44,17 @@ function Panel({ anchor, open, onClose, placement, className, offset, matchWidth
     const observer = new ResizeObserver(put)
     observer.observe(box)
     observer.observe(anchor)
+    const follow = ({ target }: Event) => {
+      if (!(target instanceof Element) || !target.contains(anchor)) return
+      if (isScrolledAway(anchor, target)) leave()
+      else put()
+    }
     window.addEventListener('resize', put)
+    window.addEventListener('scroll', follow, true)
     return () => {
       observer.disconnect()
       window.removeEventListener('resize', put)
+      window.removeEventListener('scroll', follow, true)
     }
   }, [open, anchor, placement, offset, matchWidth])
 
@@ -100,6 +108,11 @@ function placeBeside(
     offset,
   })
   return { ...place, width }
+}
+
+function isScrolledAway(anchor: Element, scroller: Element): boolean {
+  const [{ top, bottom }, view] = [anchor.getBoundingClientRect(), scroller.getBoundingClientRect()]
+  return bottom < view.top || top > view.bottom
 }
 
 function showSelected(panel: HTMLElement) {
