@@ -15,7 +15,7 @@ import { IconButton } from '../kit/IconButton'
 import { AddIcon, AlarmIcon, DownIcon, EditIcon, PlayIcon, ScheduleIcon } from '../kit/icons'
 import { ModalHead } from '../kit/ModalHead'
 import { Switch } from '../kit/Switch'
-import { ipcClient, openSchedules, showFailure, showToast, useStore } from '../state'
+import { getStoreState, ipcClient, openSchedules, showFailure, showToast, useStore } from '../state'
 import { changeTask } from './change-task'
 import { TaskDetails } from './TaskDetails'
 import './ScheduledTasksPanel.css'
@@ -84,7 +84,9 @@ function TaskRow({ task, now, open, onToggle }: TaskRowProps) {
   const { id, name, enabled, running } = task
   const { busy: starting, run } = useAction(showFailure)
   const runNow = async () => {
-    if (await changeTask(ipcClient.scheduleRunNow(id))) showToast(translate('「{0}」开始运行了', name), 'success')
+    if (!(await changeTask(ipcClient.scheduleRunNow(id)))) return
+    const hasBegun = getStoreState().schedTasks?.some(one => one.id === id && one.running) // else it has told why not
+    if (hasBegun) showToast(translate('「{0}」开始运行了', name), 'success')
   }
   return (
     <li className={classNames('task-row', !enabled && 'paused', open && 'open')}>

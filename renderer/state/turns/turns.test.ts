@@ -329,7 +329,7 @@ test('a prompt on a timer also comes after a turn that failed and gave unread wo
   expect(stored(convId)).toEqual(['hi', 'error: ', 'water', 'streaming: '])
 })
 
-test('prompts on timers that find no model say so, each of them', async () => {
+test('prompts on timers and scheduled tasks that find no model say so, each of them', async () => {
   const { request, convId } = await ask(await loadPage(), 'hi')
   tell(request, text('ok'), done)
   await pass(2000)
@@ -337,10 +337,14 @@ test('prompts on timers that find no model say so, each of them', async () => {
   const page = await loadPage()
   for (const id of ['a', 'b']) comesDue({ id, convId, prompt: `water\n${id}`, kind: 'cron' })
   await pass(100)
+  const task = { id: 'task', name: 'Daily', prompt: 'Tidy up' } as ScheduledTask
+  practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
   expect(page.getStoreState().toasts).toMatchObject([
     { kind: 'error', text: expect.stringMatching(/water a.*No models/) },
     { kind: 'error', text: expect.stringContaining('water b') },
+    { kind: 'error', text: expect.stringMatching(/Daily.*No models/) },
   ])
+  expect(practice.main.callsOf('scheduleRan')).toEqual([[{ taskId: 'task', at: 1, status: 'failed' }]])
 })
 
 test('a sub-agent goes on in the background: its card, and the questions on it', async () => {

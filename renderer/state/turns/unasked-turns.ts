@@ -40,7 +40,7 @@ export async function runDueCron(convId: string): Promise<void> {
   const { id, kind, title, prompt, wsMode } = cron
   const choice = conversation && usableModel(conversation.modelRef)
   if (!choice) {
-    if (conversation) tellNotRun(cron, conversation)
+    if (conversation) tellNotRun(title ?? prompt, conversation.modelRef, conversation)
     return skipCron(convId, id)
   }
   deleteUnusedAttachments(convId)
@@ -54,11 +54,11 @@ function dueIn(convId: string): ConversationCron | undefined {
   return getStoreState().crons[convId]?.crons.find(({ waits }) => waits)
 }
 
-function tellNotRun({ convId, title: about, prompt }: ConversationCron, { title, modelRef }: Conversation): void {
-  const fault = faultOf(modelChoice(modelRef)) ?? ''
-  const body = translate('定时的「{0}」没有运行：{1}', ellipsize(oneLine(about ?? prompt), 24), fault)
+function tellNotRun(what: string, ref: ModelRef | null | undefined, { id, title }: Partial<Conversation> = {}): void {
+  const fault = faultOf(modelChoice(ref)) ?? ''
+  const body = translate('定时的「{0}」没有运行：{1}', ellipsize(oneLine(what), 24), fault)
   showToast(body, 'error')
-  notifyUser({ title: translate('出错了 · {0}', title), body, convId })
+  notifyUser({ title: translate('出错了 · {0}', title ?? what), body, convId: id })
 }
 
 /** The page or the program ended before the turn began: the prompt stands there already, and would stand there twice. */
@@ -95,7 +95,10 @@ function sendUnasked(
 export async function runScheduledTask(run: ScheduleRun): Promise<void> {
   const { task, at } = run
   const choice = usableModel(task.model)
-  if (!choice) return reportRun({ taskId: task.id, at, status: 'failed' })
+  if (!choice) {
+    tellNotRun(task.name, task.model)
+    return reportRun({ taskId: task.id, at, status: 'failed' })
+  }
   const conversation = conversationFor(run, choice)
   const convId = conversation.id
   putConversation(conversation)
