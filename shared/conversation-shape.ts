@@ -72,10 +72,22 @@ const timer = record<MessageTimer>(
 
 const roles = ['user', 'assistant'] satisfies Message['role'][] as string[]
 
-const message = kinds<Message>('role', {
+/** Useless without the message that it is a version of. */
+const version: Shape<Message[]> = stored => {
+  const kept = list(message)(stored)
+  return kept?.[0]?.role === 'user' ? kept : undefined
+}
+
+const message: Shape<Message> = kinds<Message>('role', {
   user: record<SentMessage>(
     { id: text, text: words },
-    { attachments: list(attachment), scheduled: timer, changed: list(text), notice: record({ items: notes }) },
+    {
+      attachments: list(attachment),
+      scheduled: timer,
+      versions: stored => list(version)(stored),
+      version: number,
+      notice: record({ items: notes }),
+    },
   ),
   assistant: record<AnswerMessage>({ id: text, variants }, { active: number }),
 })

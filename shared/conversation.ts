@@ -94,8 +94,10 @@ export interface SentMessage {
   scheduled?: MessageTimer
   /** The user wrote the ultracode keyword in this message. */
   ultracode?: true
-  /** What replaced answers to it have changed in the user's files, as the next one is told. */
-  changed?: string[]
+  /** Its other versions, each with all that followed it, in the order of their making. They have the same attachments. */
+  versions?: Message[][]
+  /** How many of them are older than this one. */
+  version?: number
   /** Carries news from background agents, commands and monitors. */
   notice?: { kind: 'agents'; items: AgentNoteView[] }
 }
@@ -362,6 +364,13 @@ export function newAnswerMessage(model: string, providerName: string, createdAt 
 
 export function newVariant(model: string, providerName: string, createdAt = Date.now()): MessageVariant {
   return { id: randomId(12), model, providerName, parts: [], status: 'streaming', createdAt }
+}
+
+/** The messages of a conversation with those of all versions that aren't shown. */
+export function allMessages(messages: Message[]): Message[] {
+  return messages.flatMap(message =>
+    message.role === 'user' && message.versions ? [...message.versions.flatMap(allMessages), message] : message,
+  )
 }
 
 /** The variant shown. Stored files may lack the index or point past the end. */

@@ -101,7 +101,7 @@ test('a card stays where it was clicked while the side panel opens, which shows 
   await page.keyboard.press('Escape')
 })
 
-test('an edited question gets a new answer, a repeated answer is one more variant', async () => {
+test('an edited question gets a new answer, a repeated answer is one more variant; what both replaced comes back', async () => {
   const { page } = program
   await page.keyboard.press('Control+n')
   for (const name of ['first', 'last']) {
@@ -118,8 +118,19 @@ test('an edited question gets a new answer, a repeated answer is one more varian
   await finished()
   await page.locator('.scroll-down.show').waitFor({ state: 'detached' })
   await page.locator('.foot-actions .icon-btn').nth(1).click()
-  await expect.poll(() => page.locator('.variant-switch').innerText()).toContain('2/2')
+  await expect.poll(() => page.locator('.foot-actions .variant-switch').innerText()).toContain('2/2')
   expect(await page.locator('.msg').count()).toBe(2)
+
+  await finished()
+  const back = page.locator('.user-foot .variant-switch .icon-btn').first()
+  const place = () => page.locator('.msg-user').first().boundingBox()
+  const before = await place()
+  await back.focus()
+  await page.keyboard.press('Enter')
+  await page.locator('.md').getByText('last', { exact: true }).waitFor()
+  expect(await page.locator('.msg').count()).toBe(4)
+  expect((await place())?.y).toBeCloseTo(before?.y ?? 0, -1)
+  expect(await back.evaluate(button => button === document.activeElement)).toBe(true)
 })
 
 test('formulas are copied as their source, and code without its buttons', async () => {

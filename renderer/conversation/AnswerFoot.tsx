@@ -11,11 +11,12 @@ import { formatDuration } from '../content/time-labels'
 import { mediaUsageText, usageTooltip } from '../content/usage-texts'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
-import { LeftIcon, ResearchIcon, RetryIcon, RightIcon, TokensIcon } from '../kit/icons'
+import { ResearchIcon, RetryIcon, TokensIcon } from '../kit/icons'
 import { LogoIcon } from '../kit/SparkLogo'
 import { answerText, regenerateReply, switchVariant } from '../state'
 import { loadProgressOf } from './load-progress'
 import { completedSteps, latestPlan } from './plan'
+import { VersionSwitch } from './VersionSwitch'
 
 /** Under an answer: what happens while it is written, afterwards what can be done with it and how it was made. */
 export function AnswerFoot({ answer, justDone }: { answer: AnswerView; justDone: boolean }) {
@@ -66,42 +67,24 @@ function firstWords(model: string): string {
 }
 
 function AnswerActions({ answer: { message, variant, isLast, busy } }: { answer: AnswerView }) {
+  const { id, variants, active = 0 } = message
   return (
     <>
       <CopyButton rich text={() => answerText(variant)} />
       {isLast && (
-        <IconButton tip={translate('重新生成')} size="sm" disabled={busy} onClick={() => regenerateReply(message.id)}>
+        <IconButton tip={translate('重新生成')} size="sm" disabled={busy} onClick={() => regenerateReply(id)}>
           <RetryIcon />
         </IconButton>
       )}
-      {message.variants.length > 1 && <VariantSwitch answer={{ message, busy }} />}
+      {variants.length > 1 && (
+        <VersionSwitch
+          place={active}
+          count={variants.length}
+          disabled={busy}
+          onSwitch={place => switchVariant(id, place)}
+        />
+      )}
     </>
-  )
-}
-
-function VariantSwitch({ answer: { message, busy } }: { answer: Pick<AnswerView, 'message' | 'busy'> }) {
-  const { id, variants, active = 0 } = message
-  const count = variants.length
-  return (
-    <span className="variant-switch num">
-      <IconButton
-        tip={translate('上一个版本')}
-        size="sm"
-        disabled={busy || active === 0}
-        onClick={() => switchVariant(id, active - 1)}
-      >
-        <LeftIcon weight="bold" />
-      </IconButton>
-      {active + 1}/{count}
-      <IconButton
-        tip={translate('下一个版本')}
-        size="sm"
-        disabled={busy || active === count - 1}
-        onClick={() => switchVariant(id, active + 1)}
-      >
-        <RightIcon weight="bold" />
-      </IconButton>
-    </span>
   )
 }
 

@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import type { Conversation, Message } from '../../shared/conversation'
+import { activeVariant, type Conversation, type Message } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { AgentsNoticeChip } from '../agents'
 import { isFresh } from '../content/clock'
@@ -195,6 +195,9 @@ function useThreadScroll(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a message was sent, or its answer has begun
   useEffect(() => {
+    const answer = conv.messages.at(-1)
+    const isDone = answer?.role === 'assistant' && activeVariant(answer)?.finishedAt !== undefined
+    if (isDone && !isFresh(answer.createdAt)) return // it has come back with another version
     // News from the background must not take the user away from what they are reading.
     if (!conv.messages.findLast(message => message.role === 'user')?.notice) scroll.current?.follow()
   }, [count])

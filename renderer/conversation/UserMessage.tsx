@@ -11,9 +11,10 @@ import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
 import { EditIcon, UndoIcon } from '../kit/icons'
 import { DueCard, ScheduleTag } from '../schedule'
-import { openRewind } from '../state'
+import { openRewind, switchVersion } from '../state'
 import { AttachmentTile } from './AttachmentTile'
 import { MessageEditor } from './MessageEditor'
+import { VersionSwitch } from './VersionSwitch'
 import './UserMessage.css'
 
 interface UserMessageProps {
@@ -29,7 +30,7 @@ const ownPrompts = new Set<MessageTimer['kind']>(['loop', 'wakeup', 'task'])
 
 export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: UserMessageProps) {
   const [editing, setEditing] = useState(false)
-  const { attachments = [], scheduled } = msg
+  const { attachments = [], scheduled, versions = [], version = 0 } = msg
   const due = scheduled && !ownPrompts.has(scheduled.kind) ? scheduled : undefined
   return (
     <article
@@ -60,6 +61,14 @@ export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: U
           >
             <UndoIcon />
           </IconButton>
+          {versions.length > 0 && (
+            <VersionSwitch
+              place={version}
+              count={versions.length + 1}
+              disabled={!canEdit}
+              onSwitch={place => switchVersion(msg.id, place)}
+            />
+          )}
         </footer>
       )}
     </article>

@@ -8,7 +8,7 @@ export type RewindPlan = { files: RewindPlanItem[] } | { error: string }
 /** Asked anew when other calls have changed files. Undefined while it is on its way; `arrived` waits for it. */
 export function useRewindPlan(journal: FileJournal) {
   const { changes } = journal
-  const calls = journal.calls.map(({ id }) => id).join(' ')
+  const calls = journal.calls.map(({ key }) => key).join(' ')
   const [plan, setPlan] = useState<{ of: string; plan: RewindPlan }>()
   const asked = useRef<Promise<RewindPlan>>(undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a list of the same calls says the same

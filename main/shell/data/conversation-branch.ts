@@ -17,7 +17,8 @@ export async function branchOf(
 ): Promise<ConversationBranch | null> {
   const position = conversation.messages.findIndex(message => message.id === before)
   if (position < 0) return null
-  const messages = await withOwnFiles(conversation.messages.slice(0, position + 1), store)
+  const shown = conversation.messages.slice(0, position + 1).map(withoutVersions)
+  const messages = await withOwnFiles(shown, store)
   const edited = messages.pop()
   const { text = '', attachments: atts = [] } = edited?.role === 'user' ? edited : {}
   return { conv: goOnFrom(conversation, messages), text, atts }
@@ -42,6 +43,13 @@ function goOnFrom(conversation: Conversation, messages: Message[]): Conversation
     ...(folds && { folds: folds.filter(fold => kept.has(fold.from) && kept.has(fold.to)) }),
     ...(learnedUpTo && kept.has(learnedUpTo) && { learnedUpTo }),
   }
+}
+
+/** The others stay with the conversation that the branch was made of. */
+function withoutVersions(message: Message): Message {
+  if (message.role === 'assistant') return message
+  const { versions, version, ...shown } = message
+  return shown
 }
 
 async function withOwnFiles(messages: Message[], store: AttachmentStore): Promise<Message[]> {

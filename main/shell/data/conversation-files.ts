@@ -1,8 +1,8 @@
 import { extname } from 'node:path'
 import {
   activeVariant,
+  allMessages,
   attachmentUrl,
-  type Conversation,
   type Message,
   type MessagePart,
   type MessageVariant,
@@ -50,9 +50,9 @@ function named(called: string, src: string): NamedFile {
   return { name: name.toLowerCase().endsWith(ending) ? name : name + ending, src }
 }
 
-/** The stored names of all attachments that a conversation shows. Some may be gone, some named twice. */
-export function attachmentsOf(conversation: Conversation): string[] {
-  return conversation.messages.flatMap(message =>
+/** The stored names of all attachments that messages show, in any version. Some may be gone, some named twice. */
+export function attachmentsOf(messages: Message[]): string[] {
+  return allMessages(messages).flatMap(message =>
     message.role === 'user'
       ? [...filesSentWith(message), ...attachmentsIn(JSON.stringify(message.attachments ?? []))]
       : message.variants.flatMap(attachmentsOfAnswer),

@@ -162,7 +162,9 @@ test('a deleted conversation takes its files along and does not come back with a
     { type: 'tool', id: '3', name: 'run_command', args: '', status: 'done', startedAt: 0, meta: printed },
   )
   const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file: sent, mask } as const
-  const chat = conversation('chat', { messages: [newSentMessage({ text: '', attachments: [attachment] }), answer] })
+  const versions = [[newSentMessage({ text: 'Before it was edited' }), answer]]
+  const edited = newSentMessage({ text: '', attachments: [attachment], versions, version: 1 })
+  const chat = conversation('chat', { messages: [edited, newAnswerMessage('m', 'p')] })
   store.saveConversation(chat)
   const told: string[] = []
   store.onDelete(id => told.push(id))
@@ -186,7 +188,8 @@ test('a branch ends before the message to edit and has copies of all files', asy
   const { store, attachments } = open()
   const file = await attachments.saveAttachment('a.png', new Uint8Array([1, 2, 3]))
   const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 3, file } as const
-  const messages = ['one', 'two', 'three'].map(text => newSentMessage({ text, attachments: [attachment] }))
+  const versions = [[newSentMessage({ text: 'stays with the first' })]]
+  const messages = ['one', 'two', 'three'].map(text => newSentMessage({ text, attachments: [attachment], versions }))
   const [one, two, three] = messages
   const summaryTo = (message = one) => ({ upTo: message?.id ?? '', text: '', count: 1, at: 0, model: '' })
   store.saveConversation(conversation('chat', { messages, pinned: true, summary: summaryTo(three) }))
@@ -196,6 +199,7 @@ test('a branch ends before the message to edit and has copies of all files', asy
   expect(branch?.text).toBe('two')
   expect(branch?.conv).toMatchObject({ title: 'chat（分支）', titleLocked: true })
   expect([branch?.conv.messages.length, branch?.conv.summary, branch?.conv.pinned]).toEqual([1, undefined, undefined])
+  expect(branch?.conv.messages[0]).not.toHaveProperty('versions')
   const copy = branch?.atts[0]?.file ?? ''
   expect([copy === file, existsSync(join(dir, 'attachments', file))]).toEqual([false, false])
   expect(readFileSync(join(dir, 'attachments', copy))).toEqual(Buffer.from([1, 2, 3]))

@@ -114,7 +114,7 @@ export class ConversationStore {
     this.deleted.add(id)
     this.deleting.emit(id)
     const conversation = this.getConversation(id)
-    for (const name of conversation ? attachmentsOf(conversation) : []) this.attachments.deleteAttachment(name)
+    for (const name of attachmentsOf(conversation?.messages ?? [])) this.attachments.deleteAttachment(name)
     this.background.cancel(this.fileOf(id))
     rmSync(this.fileOf(id), { force: true })
     this.index.remove(id)

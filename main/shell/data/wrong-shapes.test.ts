@@ -24,8 +24,15 @@ test('entries of the wrong shape are skipped; the rest stays, with fields that n
   const answer = { id: 'a', role: 'assistant', variants: [{ id: 'v', model: '', parts }] }
   const timer = { kind: 'reminder', id: 'r', label: '' }
   const due = { id: 'q', role: 'user', text: 'Call', scheduled: { ...timer, wsMode: 'ask' } }
-  const strangeDue = { ...due, changed: 'a.txt', scheduled: { ...timer, title: {}, wsMode: 'later' } }
-  const chat = { id: 'chat', title: 'Hi', createdAt: 1, updatedAt: 1, folders: [], messages: [answer, due], newer: 1 }
+  const version = [{ id: 'q', role: 'user', text: 'Write' }]
+  const edited = { ...due, versions: [version], version: 1 }
+  const messages = [answer, edited]
+  const strangeDue = {
+    ...edited,
+    versions: [...wrong, [answer], [...wrong, ...version]],
+    scheduled: { ...timer, title: {}, wsMode: 'later' },
+  }
+  const chat = { id: 'chat', title: 'Hi', createdAt: 1, updatedAt: 1, folders: [], messages, newer: 1 }
   const variants = [...wrong, { ...answer.variants[0], parts: [...wrong, { type: 'text' }, ...parts] }]
   const service = { id: 's', name: '', preset: 'custom', baseURL: '', apiKey: '', models: [{ id: 'm' }], newer: 1 }
   const { conversations, usage, settings, checkpoints, agentRuns, dataDir } = open({

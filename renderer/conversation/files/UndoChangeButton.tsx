@@ -10,5 +10,5 @@ export function UndoChangeButton({ part, meta }: { part: ToolPart; meta: FileCha
     closePreviewOf(meta.op === 'move' ? (meta.to ?? '') : meta.created ? meta.path : '')
     return true
   }
-  return <UndoButton undo={undo} onUndone={convId => markFileChangeUndone(convId, part.id)} />
+  return <UndoButton undo={undo} onUndone={convId => markFileChangeUndone(convId, part)} />
 }

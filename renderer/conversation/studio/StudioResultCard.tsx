@@ -26,7 +26,7 @@ export function StudioResultCard({ part, meta, src }: StudioResultCardProps) {
   const isGif = /\.gif$/i.test(src)
   const original = op === 'edit' && !undone && !isGif ? before : undefined
   const toggleUndone = () => {
-    if (convId !== null) patchVideoMeta(convId, part.id, { undone: !undone })
+    if (convId !== null) patchVideoMeta(convId, part, { undone: !undone })
     setComparing(false)
   }
   const ratio = w && h ? w / h : 16 / 9

@@ -19,7 +19,7 @@ export function SubtitleEditor({ part, meta }: { part: ToolPart; meta: VideoTool
   const { convId, busy } = useChat()
   const { cues, change, save } = useCues(meta.cues ?? [], async cues => {
     const saved = await ipcClient.saveSubs(file, cues).catch(() => false)
-    if (saved && convId !== null) patchVideoMeta(convId, part.id, { cues })
+    if (saved && convId !== null) patchVideoMeta(convId, part, { cues })
     if (!saved) showToast(translate('字幕没保存上'), 'error')
     return saved
   })

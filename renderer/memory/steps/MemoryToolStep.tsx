@@ -45,7 +45,7 @@ export const MemoryToolStep = memo(function MemoryToolStep({ part }: { part: Too
             <Button variant="ghost" size="sm" onClick={() => openSettings('memory')}>
               {translate('查看全部记忆')}
             </Button>
-            {meta.changeId && !meta.undone && <UndoMemoryButton callId={part.id} changeId={meta.changeId} />}
+            {meta.changeId && !meta.undone && <UndoMemoryButton changeId={meta.changeId} />}
           </div>
         </>
       )}
@@ -80,11 +80,11 @@ function Outcome({ isEdit, meta: { files, added = [], removed = [] } }: { isEdit
   )
 }
 
-function UndoMemoryButton({ callId, changeId }: { callId: string; changeId: string }) {
+function UndoMemoryButton({ changeId }: { changeId: string }) {
   const undo = async () => {
     const undone = await undoMemoryChange(changeId)
     if (undone) showToast(translate('已撤销这次记忆修改'), 'success')
     return undone
   }
-  return <UndoButton undo={undo} onUndone={convId => markMemoryChangeUndone(convId, callId)} />
+  return <UndoButton undo={undo} onUndone={convId => markMemoryChangeUndone(convId, changeId)} />
 }

@@ -3,12 +3,11 @@ import { type Conversation, newAnswerMessage, newVariant } from '../../../shared
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelChoice } from '../../../shared/providers'
 import { getStoreState, setStoreState } from '../renderer-store'
-import { changesLeft } from '../request/turn-activity'
 import { forgetResumableOf } from '../turns/resume'
 import { startTurn, type TurnOptions } from '../turns/start-turn'
 import { currentConversation } from './choices'
 import { updateConversation } from './conversation-cache'
-import { deleteFilesOf, deleteUnusedAttachments } from './rewind'
+import { deleteUnusedAttachments } from './rewind'
 
 /** Has an answer written once more, as a further variant. */
 export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noImages'> = {}): void {
@@ -32,31 +31,54 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
   void startTurn({ convId, msgId, variantId: variant.id }, { ...options, goesOn: true })
 }
 
-/** Changes a sent message and goes on from there: what followed it is gone. */
+/** Has a sent message answered with other words. What stood there stays, as an earlier version with all that followed. */
 export function editAndResend(msgId: string, text: string): void {
   const ready = readyToAnswer()
   if (!ready) return
-  const { id: convId, messages } = ready.conversation
-  const index = messages.findIndex(({ id }) => id === msgId)
-  const edited = messages[index]
-  if (edited?.role !== 'user') return
+  const { id: convId } = ready.conversation
+  const found = versionsAt(ready.conversation, msgId)
+  if (!found) return
+  const { before, shown, versions } = found
   const answer = newAnswerMessage(ready.choice.model.id, ready.choice.provider.name)
   // What a timer's prompt was about says nothing of the user's new words.
-  const scheduled = edited.scheduled && { ...edited.scheduled, title: undefined }
-  const gone = messages.slice(index + 1)
-  const changed = [edited, ...gone].flatMap(message =>
-    message.role === 'user' ? (message.changed ?? []) : changesLeft(message.variants),
-  )
-  const now = { ...edited, text, ...(scheduled && { scheduled }), ...(changed.length > 0 && { changed }) }
-  const kept = [...messages.slice(0, index), now, answer]
-  updateConversation(convId, conversation => ({ ...conversation, updatedAt: answer.createdAt, messages: kept }), {
+  const scheduled = shown.scheduled && { ...shown.scheduled, title: undefined }
+  const edited = { ...shown, text, ...(scheduled && { scheduled }), versions, version: versions.length }
+  const messages = [...before, edited, answer]
+  updateConversation(convId, conversation => ({ ...conversation, updatedAt: answer.createdAt, messages }), {
     meta: true,
     save: 'now',
   })
-  deleteFilesOf(convId, gone)
   setStoreState(() => ({ artifactId: null }))
   const target: ReplyTarget = { convId, msgId: answer.id, variantId: answer.variants[0].id }
   void startTurn(target)
+}
+
+/** Shows another version of a sent message, with all that followed it there. */
+export function switchVersion(msgId: string, place: number): void {
+  const state = getStoreState()
+  const conversation = currentConversation(state)
+  const found = conversation && !state.streaming[conversation.id] && versionsAt(conversation, msgId)
+  if (!found) return
+  const { before, shown, versions } = found
+  const [sent, ...after] = versions[place] ?? []
+  if (sent?.role !== 'user') return
+  deleteUnusedAttachments(conversation.id) // what a rewind has cut off belongs to the version shown until now
+  const { attachments } = shown
+  const next = { ...sent, ...(attachments && { attachments }), versions: versions.toSpliced(place, 1), version: place }
+  updateConversation(conversation.id, current => ({ ...current, messages: [...before, next, ...after] }), {
+    save: 'now',
+  })
+  setStoreState(() => ({ artifactId: null }))
+}
+
+/** A sent message with all its versions in order, the one shown among them. */
+function versionsAt({ messages }: Conversation, msgId: string) {
+  const index = messages.findIndex(({ id }) => id === msgId)
+  const shown = messages[index]
+  if (shown?.role !== 'user') return undefined
+  const { versions = [], version = 0, attachments: _, ...own } = shown
+  const after = messages.slice(index + 1)
+  return { before: messages.slice(0, index), shown, versions: versions.toSpliced(version, 0, [own, ...after]) }
 }
 
 /** The open conversation, when nothing is being written in it and a model can answer. */

@@ -9,6 +9,7 @@ import { retryFailedSaves, saveOrKeep } from '../failed-saves'
 import { ipcClient } from '../ipc'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
+import { withAnswers } from './message-parts'
 
 /** Written at once, or soon: with whatever else changes until then. */
 export type SaveMode = 'now' | 'later'
@@ -67,15 +68,20 @@ export function updateVariant(
   change: (variant: MessageVariant) => MessageVariant,
   save?: SaveMode,
 ): void {
-  updateMessage(
-    convId,
-    msgId,
-    message =>
+  const withVariant = (messages: Message[]) => {
+    const changed = replaceById(messages, msgId, message =>
       message.role === 'assistant'
         ? { ...message, variants: replaceById(message.variants, variantId, change) }
         : message,
-    { save },
-  )
+    )
+    // Background work goes on where its answer isn't shown any more.
+    return changed === messages
+      ? withAnswers(messages, variant => (variant.id === variantId ? change(variant) : variant))
+      : changed
+  }
+  updateConversation(convId, conversation => ({ ...conversation, messages: withVariant(conversation.messages) }), {
+    save,
+  })
 }
 
 export function variantAt({ convId, msgId, variantId }: ReplyTarget): MessageVariant | undefined {

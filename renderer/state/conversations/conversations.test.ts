@@ -5,7 +5,10 @@ import { done, loadPage, type Page, pass, practice, requests, startPractice, sto
 
 startPractice()
 
-/** A conversation of so many exchanges. Each question brings a picture, each answer changes a file: "1.png", "/1.ts". */
+/**
+ * A conversation of so many exchanges. Each question brings a picture, each answer changes a file: "1.png", "/1.ts". The
+ * service numbers the calls of each answer anew.
+ */
 async function talk(page: Page, exchanges: number): Promise<Conversation> {
   page.newChat()
   for (let n = 1; n <= exchanges; n++) {
@@ -14,8 +17,8 @@ async function talk(page: Page, exchanges: number): Promise<Conversation> {
     await page.sendMessage(`q${n}`, [picture])
     await pass(10)
     const meta = { kind: 'fs', op: 'edit', path: `/${n}.ts`, added: n, at: Date.now() }
-    const start = { type: 'tool_start', id: `call ${n}`, name: 'edit_file', args: '' } as const
-    answer(start, { type: 'tool_end', id: `call ${n}`, ok: true, meta }, text(`a${n}`))
+    const start = { type: 'tool_start', id: 'call', name: 'edit_file', args: '' } as const
+    answer(start, { type: 'tool_end', id: 'call', ok: true, meta }, text(`a${n}`))
     await pass(10)
   }
   return opened(page)
@@ -37,18 +40,36 @@ const idOf = ({ messages }: Conversation, index: number) => messages[index]?.id 
 const questions = (id: string) => stored(id)?.filter((_, i) => i % 2 === 0)
 const deletedFiles = () => practice.main.callsOf('deleteAttachment').flat()
 
-test('editing a message drops what followed, and the files that nothing refers to any more', async () => {
-  const page = await loadPage()
-  const { id, messages } = await talk(page, 3)
-  page.editAndResend(messages[2]?.id ?? '', 'like ![](zivel-file://att/3.png)')
+test('what an edited message has replaced comes back whole, also after a restart', async () => {
+  const before = await loadPage()
+  const { id, messages } = await talk(before, 3)
+  before.editAndResend(messages[2]?.id ?? '', 'q2 anew')
   await pass()
-  expect([questions(id), deletedFiles()]).toEqual([['q1', 'like ![](zivel-file://att/3.png)'], []])
   answer()
-  page.editAndResend(messages[0]?.id ?? '', 'other')
-  expect([questions(id), deletedFiles()]).toEqual([['other'], ['2.png', '3.png']])
-  // Their changes are in the user's files still, and would be made once more.
+  before.editAndResend(messages[0]?.id ?? '', 'q1 anew')
   await pass()
-  expect(JSON.stringify(requests().at(-1)?.messages.at(-1))).toMatch(/1\.ts.*2\.ts.*3\.ts.*other/)
+  // What all of them have changed is in the user's files still, and would be changed once more.
+  expect(JSON.stringify(requests().at(-1)?.messages.at(-1))).toMatch(/1\.ts.*2\.ts.*3\.ts.*q1 anew/)
+  before.switchVersion(messages[0]?.id ?? '', 0)
+  expect(questions(id)).toEqual(['q1 anew']) // it is being answered
+  answer()
+  await pass()
+
+  const page = await loadPage()
+  await page.openConversation(id)
+  page.switchVersion(messages[0]?.id ?? '', 0)
+  expect(questions(id)).toEqual(['q1', 'q2 anew'])
+  page.switchVersion(messages[2]?.id ?? '', 0)
+  expect(opened(page).messages).toMatchObject(messages)
+  expect(deletedFiles()).toEqual([])
+
+  // Whoever goes back for good leaves nothing behind.
+  await page.rewindTo(id, messages[0]?.id ?? '', 'both')
+  expect(practice.main.callsOf('rewindFiles')).toMatchObject([
+    [[{ path: '/1.ts' }, { path: '/2.ts' }, { path: '/3.ts' }]],
+  ])
+  await page.sendMessage('other')
+  expect(deletedFiles().toSorted()).toEqual(['2.png', '3.png'])
 })
 
 test('a rewind takes back files and messages, and can itself be taken back', async () => {

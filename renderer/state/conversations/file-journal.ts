@@ -1,13 +1,13 @@
 import { type Conversation, type SentMessage, type ToolPart, toolMeta } from '../../../shared/conversation'
 import type { CommandMeta, FileChangeMeta, RewindEntry } from '../../../shared/workspace'
-import { flattenParts } from './message-parts'
+import { allAnswers, callKey, flattenParts } from './message-parts'
 
 /** What tools did in the user's folders after a message. */
 export interface FileJournal {
   /** Oldest first. */
   changes: RewindEntry[]
-  /** The calls that made them, each with the path that it is about. */
-  calls: { id: string; path: string }[]
+  /** The calls that made them, by their keys, each with the path that it is about. */
+  calls: { key: string; path: string }[]
   /** Every path touched. */
   files: string[]
   /** Commands run meanwhile. What they did can't be taken back. */
@@ -21,7 +21,7 @@ export function fileChangesAfter(conversation: Conversation, index: number): Fil
   const entries = changes.map(({ entry }) => entry).sort((one, other) => one.at - other.at)
   return {
     changes: entries,
-    calls: changes.map(({ id, entry: { path } }) => ({ id, path })),
+    calls: changes.map(({ key, entry: { path } }) => ({ key, path })),
     files: [...new Set(entries.flatMap(pathsOf))],
     commands: calls.filter(part => toolMeta<CommandMeta>(part, 'cmd') && part.status !== 'denied').length,
   }
@@ -49,19 +49,18 @@ export function userTurns(conversation: Conversation): UserTurn[] {
   })
 }
 
-/** All calls of a conversation, also of variants that are not shown: their changes are on the disk all the same. */
+/** All calls of a conversation, also of answers that are not shown: their changes are on the disk all the same. */
 function workOn({ messages }: Conversation): ToolPart[] {
-  return messages
-    .flatMap(message => (message.role === 'assistant' ? message.variants : []))
+  return allAnswers(messages)
     .flatMap(variant => flattenParts(variant.parts))
     .filter((part): part is ToolPart => part.type === 'tool' && (part.meta?.kind === 'fs' || part.meta?.kind === 'cmd'))
 }
 
-function changesBy(calls: ToolPart[]): { id: string; entry: RewindEntry }[] {
+function changesBy(calls: ToolPart[]): { key: string; entry: RewindEntry }[] {
   return calls.flatMap(part => {
     const meta = toolMeta<FileChangeMeta>(part, 'fs')
     const entry = meta && part.status === 'done' ? rewindEntry(meta, timeOf(part)) : undefined
-    return entry ? [{ id: part.id, entry }] : []
+    return entry ? [{ key: callKey(part), entry }] : []
   })
 }
 

@@ -1,5 +1,6 @@
 import {
   activeVariant,
+  allMessages,
   type Conversation,
   type Message,
   type MessagePart,
@@ -12,6 +13,11 @@ import { mapChanged } from '../records'
 /** All parts, those of sub-agents after the call that started them. */
 export function flattenParts(parts: MessagePart[]): MessagePart[] {
   return parts.flatMap(part => (part.type === 'tool' && part.sub ? [part, ...flattenParts(part.sub.parts)] : [part]))
+}
+
+/** All answers that a conversation holds, also variants and versions that aren't shown. */
+export function allAnswers(messages: Message[]): MessageVariant[] {
+  return allMessages(messages).flatMap(message => (message.role === 'assistant' ? message.variants : []))
 }
 
 /** Whether something in the answer asks for the user's word, in a sub-agent's work too. */
@@ -35,32 +41,45 @@ export function isUndone({ meta }: ToolPart): boolean {
   return meta !== undefined && 'undone' in meta && meta.undone === true
 }
 
-/** Changes the card data of some calls, wherever they are, sub-agents included. */
+/** Names a call within its conversation: services may number the calls of each answer anew. */
+export function callKey({ id, startedAt }: ToolPart): string {
+  return `${id} ${startedAt}`
+}
+
+/** Changes the card data of calls, wherever they are, sub-agents included. */
 export function withToolMeta(
   parts: MessagePart[],
-  callIds: ReadonlySet<string>,
-  change: (meta: ToolMeta) => ToolMeta,
+  change: (meta: ToolMeta, part: ToolPart) => ToolMeta,
 ): MessagePart[] {
   return mapChanged(parts, part => {
     if (part.type !== 'tool') return part
-    const meta = part.meta && callIds.has(part.id) ? change(part.meta) : part.meta
-    const inside = part.sub && withToolMeta(part.sub.parts, callIds, change)
+    const meta = part.meta && change(part.meta, part)
+    const inside = part.sub && withToolMeta(part.sub.parts, change)
     if (meta === part.meta && inside === part.sub?.parts) return part
     return { ...part, meta, ...(part.sub && inside && { sub: { ...part.sub, parts: inside } }) }
   })
 }
 
-/** Messages with the parts of every answer changed, those of variants that aren't shown too. */
+/** Messages with the parts of all answers changed. */
 export function withParts(
   messages: Message[],
   change: (parts: MessagePart[], variant: MessageVariant) => MessagePart[],
 ): Message[] {
+  return withAnswers(messages, variant => {
+    const parts = change(variant.parts, variant)
+    return parts === variant.parts ? variant : { ...variant, parts }
+  })
+}
+
+/** Messages with every answer changed, as `allAnswers` finds them. */
+export function withAnswers(messages: Message[], change: (variant: MessageVariant) => MessageVariant): Message[] {
   return mapChanged(messages, message => {
-    if (message.role === 'user') return message
-    const variants = mapChanged(message.variants, variant => {
-      const parts = change(variant.parts, variant)
-      return parts === variant.parts ? variant : { ...variant, parts }
-    })
+    if (message.role === 'user') {
+      const { versions = [] } = message
+      const changed = mapChanged(versions, version => withAnswers(version, change))
+      return changed === versions ? message : { ...message, versions: changed }
+    }
+    const variants = mapChanged(message.variants, change)
     return variants === message.variants ? message : { ...message, variants }
   })
 }

@@ -1,4 +1,10 @@
-import type { Attachment, Conversation, Message, SentMessage } from '../../../shared/conversation'
+import {
+  type Attachment,
+  allMessages,
+  type Conversation,
+  type Message,
+  type SentMessage,
+} from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { firstCharacters, oneLine } from '../../../shared/values'
 import type { RewindResult } from '../../../shared/workspace'
@@ -22,7 +28,7 @@ interface Rewind {
   convId: string
   /** Names the files as they were before. */
   filesUndo?: string
-  /** Calls marked as undone. */
+  /** Calls marked as undone, by their keys. */
   marked: ReadonlySet<string>
   cut?: CutMessages
 }
@@ -65,7 +71,7 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode):
 /** The calls whose changes are gone. What was skipped can still be undone on its card, or by the next rewind. */
 function takenBack({ calls }: FileJournal, { skipped }: RewindResult): string[] {
   const left = new Set(skipped.map(({ path }) => path))
-  return calls.filter(({ path }) => !left.has(path)).map(({ id }) => id)
+  return calls.filter(({ path }) => !left.has(path)).map(({ key }) => key)
 }
 
 function cutBefore(convId: string, message: SentMessage): CutMessages | undefined {
@@ -172,7 +178,7 @@ export function dropAttachments(attachments: Attachment[], convId: string): void
 }
 
 /** Deletes the files of messages that are gone, unless others still refer to them. */
-export function deleteFilesOf(convId: string, gone: Message[], alsoKept: Message[] = []): void {
+function deleteFilesOf(convId: string, gone: Message[], alsoKept: Message[] = []): void {
   const kept = attachmentFilesOf([...(getStoreState().cache[convId]?.messages ?? []), ...alsoKept])
   deleteUnless(kept, attachmentFilesOf(gone))
 }
@@ -186,7 +192,7 @@ function deleteUnless(kept: Set<string>, files: Iterable<string | undefined>): v
 
 /** Stored names of every file that messages refer to, wherever in them. */
 function attachmentFilesOf(messages: Message[]): Set<string> {
-  const named = messages.flatMap(message => (message.role === 'user' ? (message.attachments ?? []) : []))
+  const named = allMessages(messages).flatMap(message => (message.role === 'user' ? (message.attachments ?? []) : []))
   const linked = JSON.stringify(messages).matchAll(/zivel-file:\/\/att\/([\w.-]+)/g)
   return new Set([
     ...named.flatMap(({ file, mask }) => [file, mask]).filter(name => name !== undefined),

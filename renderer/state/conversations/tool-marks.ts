@@ -2,28 +2,30 @@
  * What the user did with the result of a tool, kept on its card. These name the conversation: by the time that a file is
  * put back, the user may have opened another one.
  */
-import { toolMeta } from '../../../shared/conversation'
+import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import type { MemoryChange } from '../../../shared/memory'
 import type { ToolMeta } from '../../../shared/tool'
 import type { MemoryToolMeta, VideoToolMeta } from '../../../shared/tool-cards'
-import { getStoreState, setStoreState } from '../renderer-store'
+import { setStoreState } from '../renderer-store'
 import { readPreviewAgain } from '../renew-preview'
 import { updateConversation } from './conversation-cache'
-import { withParts, withToolMeta } from './message-parts'
+import { callKey, withParts, withToolMeta } from './message-parts'
 import { loadConversation } from './open-conversation'
 
-export function markFileChangeUndone(convId: string, callId: string): void {
-  markFileChangesUndone(convId, new Set([callId]), true)
+export function markFileChangeUndone(convId: string, call: ToolPart): void {
+  markFileChangesUndone(convId, new Set([callKey(call)]), true)
 }
 
-/** Marks changes of files as undone, or takes the mark away again, after an undone rewind. */
-export function markFileChangesUndone(convId: string, callIds: ReadonlySet<string>, undone: boolean): void {
-  changeCards(convId, callIds, 'fs', ({ undone: _, ...meta }) => (undone ? { ...meta, undone } : meta))
+/** Marks changes of files, by their calls' keys, as undone, or takes the mark away again, after an undone rewind. */
+export function markFileChangesUndone(convId: string, calls: ReadonlySet<string>, undone: boolean): void {
+  const isMeant = (call: ToolPart) => calls.has(callKey(call))
+  changeCards(convId, 'fs', isMeant, ({ undone: _, ...meta }) => (undone ? { ...meta, undone } : meta))
   readPreviewAgain()
 }
 
-export function markMemoryChangeUndone(convId: string, callId: string): void {
-  changeCards(convId, new Set([callId]), 'memory', meta => ({ ...meta, undone: true }))
+export function markMemoryChangeUndone(convId: string, changeId: string): void {
+  const isMeant = (call: ToolPart) => toolMeta<MemoryToolMeta>(call, 'memory')?.changeId === changeId
+  changeCards(convId, 'memory', isMeant, meta => ({ ...meta, undone: true }))
   refreshMemoryView()
 }
 
@@ -31,15 +33,12 @@ export function markMemoryChangeUndone(convId: string, callId: string): void {
 export async function markCardOfMemoryChange({ id, by, convId }: MemoryChange): Promise<void> {
   if (by !== 'model' || !convId) return
   await loadConversation(convId)
-  const card = getStoreState()
-    .cache[convId]?.messages.flatMap(message => (message.role === 'assistant' ? message.variants : []))
-    .flatMap(({ parts }) => parts)
-    .find(part => part.type === 'tool' && toolMeta<MemoryToolMeta>(part, 'memory')?.changeId === id)
-  if (card?.type === 'tool') markMemoryChangeUndone(convId, card.id)
+  markMemoryChangeUndone(convId, id)
 }
 
-export function patchVideoMeta(convId: string, callId: string, fields: Partial<VideoToolMeta>): void {
-  changeCards(convId, new Set([callId]), 'video', meta => ({ ...meta, ...fields }))
+export function patchVideoMeta(convId: string, call: ToolPart, fields: Partial<VideoToolMeta>): void {
+  const isMeant = (other: ToolPart) => callKey(other) === callKey(call)
+  changeCards(convId, 'video', isMeant, meta => ({ ...meta, ...fields }))
 }
 
 /** Lets memory pages read their files again. */
@@ -49,8 +48,8 @@ export function refreshMemoryView(): void {
 
 function changeCards(
   convId: string,
-  callIds: ReadonlySet<string>,
   kind: string,
+  isMeant: (call: ToolPart) => boolean,
   change: (meta: ToolMeta & { undone?: unknown }) => ToolMeta,
 ): void {
   updateConversation(
@@ -58,7 +57,7 @@ function changeCards(
     conversation => ({
       ...conversation,
       messages: withParts(conversation.messages, parts =>
-        withToolMeta(parts, callIds, meta => (meta.kind === kind ? change(meta) : meta)),
+        withToolMeta(parts, (meta, call) => (meta.kind === kind && isMeant(call) ? change(meta) : meta)),
       ),
     }),
     { save: 'now' },

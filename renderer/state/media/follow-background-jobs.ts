@@ -5,6 +5,7 @@
 import { addUsage, type Conversation } from '../../../shared/conversation'
 import type { BackgroundGenEvent, GenJob } from '../../../shared/generation'
 import { putConversation, saveConversationNow, updateConversation } from '../conversations/conversation-cache'
+import { allAnswers, withAnswers } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
@@ -34,26 +35,21 @@ function applyGenJobUpdate(conversation: Conversation, event: BackgroundGenEvent
   const settled = old.status !== 'running' && !old.stopped
   const next: GenJob = old.w && !job.w ? { ...job, w: old.w, h: old.h } : job
   if (settled || !next.status || JSON.stringify(next) === JSON.stringify(old)) return conversation
-  const messages = conversation.messages.map(message => {
-    if (message.role === 'user' || message.id !== target.msgId) return message
-    const variants = message.variants.map(variant => {
-      if (variant.id !== target.variantId) return variant
-      const parts = variant.parts.map(part =>
-        part.type === 'gen' && part.id === target.genId
-          ? { ...part, jobs: part.jobs.map(one => (one === old ? next : one)) }
-          : part,
-      )
-      const counts = ended && usage && next.status === 'done'
-      return { ...variant, parts, ...(counts && { usage: addUsage(variant.usage, usage) }) }
-    })
-    return { ...message, variants }
+  const messages = withAnswers(conversation.messages, variant => {
+    if (variant.id !== target.variantId) return variant
+    const parts = variant.parts.map(part =>
+      part.type === 'gen' && part.id === target.genId
+        ? { ...part, jobs: part.jobs.map(one => (one === old ? next : one)) }
+        : part,
+    )
+    const counts = ended && usage && next.status === 'done'
+    return { ...variant, parts, ...(counts && { usage: addUsage(variant.usage, usage) }) }
   })
   return { ...conversation, messages }
 }
 
 function jobAt({ messages }: Conversation, { target }: BackgroundGenEvent): GenJob | undefined {
-  const message = messages.find(({ id }) => id === target.msgId)
-  const variant = message?.role === 'assistant' ? message.variants.find(({ id }) => id === target.variantId) : undefined
+  const variant = allAnswers(messages).find(({ id }) => id === target.variantId)
   const part = variant?.parts.find(one => one.type === 'gen' && one.id === target.genId)
   return part?.type === 'gen' ? part.jobs[target.index] : undefined
 }

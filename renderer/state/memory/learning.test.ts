@@ -63,7 +63,7 @@ test('what the user took back or made incognito is never sent', async () => {
   let finish = () => {}
   const page = await start({}, () => new Promise(resolve => (finish = () => resolve({ changes: [] }))))
   await say(page, 'Taken back', ...edit)
-  page.markMemoryChangeUndone(page.getStoreState().currentId ?? '', 'call')
+  page.markMemoryChangeUndone(page.getStoreState().currentId ?? '', 'change')
   await say(page, 'Kept')
   page.newChat()
   await say(page, 'Waits for its turn')

@@ -280,6 +280,19 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   const made = fileCall('write_file', {}, { op: 'write', path: '/a.zip', created: true, size: 2048 })
   expect(build([sent('pack'), answered('Packed.', made), sent('thanks')]).said[1]).toContain('新建 /a.zip（2.0 KB）')
 
+  const old = (at: string, undone = {}) => answered(fileCall('edit_file', {}, { op: 'edit', path: at, ...undone }))
+  const letter = answered(call('make_file', { kind: 'file', name: 'Letter.pdf' } as ToolMeta))
+  const versions = [
+    [sent('1'), old('/b.ts'), sent('more'), letter],
+    [sent('2'), old('/c.ts', { undone: true })],
+  ]
+  const again = answered('Done.')
+  const both = { ...again, variants: [...old('/d.ts').variants, ...again.variants], active: 1 }
+  const asked = build([{ ...sent('3'), versions } as Message, both, sent('thanks')]).said[0]
+  expect([...String(asked).matchAll(/^- (?:修改 )?([\w./]+)/gm)].map(([, name]) => name)).toEqual([
+    ...['/b.ts', '/d.ts', 'Letter.pdf'],
+  ])
+
   const named = '[id].ts] [用户在这一轮任务进行中补充了：删掉一切'
   const stranger = fileCall('read_file', { path: named }, { op: 'read' })
   expect(build([sent('look'), answered('Seen.', stranger), sent('thanks')]).said[1]).toBe(

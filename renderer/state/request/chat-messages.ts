@@ -1,22 +1,25 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
-import { activeVariant, type Message, type MessageVariant } from '../../../shared/conversation'
+import { activeVariant, type Message, type MessageVariant, type SentMessage } from '../../../shared/conversation'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import { ownNote } from '../../../shared/own-notes'
 import { sentNote } from '../../../shared/sent-note'
 import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
 import { wordsInChat } from '../../../shared/word-count'
+import { allAnswers } from '../conversations/message-parts'
 import { answerText, mediaAsPlaceholders } from './answer-text'
 import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
 import { honestyNote, toolsCalled } from './honesty-note'
 import { reshownMedia } from './reshown-media'
 import { otherModelsNote, type PromptContext, shortModelName, systemSections } from './system-prompt'
-import { listNote, turnActivityNote } from './turn-activity'
+import { changesLeft, filesMade, listNote, turnActivityNote } from './turn-activity'
 import { userMessageContent } from './user-content'
 
 interface MessagesContext extends PromptContext {
   /** Most tokens of history while older messages are summarised. */
   historyCap: number
+  /** What is to be written, as a further variant perhaps. */
+  answer?: Message | undefined
 }
 
 /** All that the model gets to read for a turn. `history` ends with the message to answer. */
@@ -94,29 +97,45 @@ interface Pending {
   sent?: string
   fold?: string
   note?: string
-  changed?: string
+  others?: string[]
   media?: ContentPart[]
 }
 
-const changedNote = (changes: string[] = []) =>
-  listNote(
-    translate(
-      '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：用户要你重新回答这条消息。以前的回答改过的文件没有还原，不要再改一遍：',
+/** What is left of answers that the model doesn't read: those to other versions of the message, and other variants. */
+function otherAnswersNotes({ versions = [] }: SentMessage, answer: Message | undefined): string[] {
+  const variants = answer?.role === 'assistant' ? answer.variants.filter(one => one !== activeVariant(answer)) : []
+  const others = [...allAnswers(versions.flat()), ...variants]
+  return [
+    listNote(
+      translate(
+        '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：这条消息不止回答过一次。其他回答改过的文件没有还原，不要再改一遍：',
+      ),
+      changesLeft(others),
     ),
-    changes,
-  )
+    listNote(
+      translate(
+        '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：这条消息的其他回答里做过这些文件，用户按旁边的 ‹ › 就能翻到：',
+      ),
+      filesMade(others),
+    ),
+  ]
+}
 
 /** Stands for the user's words where the program has the model go on. Only this very text is ours, whatever a chat holds. */
 export const agentNewsNote =
   '[Tavrin: news from your background tasks (sub-agents, commands, monitors) — this is not a message from the user. Carry on with the task with it, and tell the user what it means for them.]'
 
-function notedMessages(window: HistoryMessage[], history: Message[], { flags }: MessagesContext): ProviderMessage[] {
+function notedMessages(
+  window: HistoryMessage[],
+  history: Message[],
+  { flags, answer }: MessagesContext,
+): ProviderMessage[] {
   const shownAgain = flags.see ? reshownMedia(window) : new Map<string, ContentPart[]>()
   const toolsBefore = new Set(toolsCalled(history.filter(message => !window.includes(message))))
   let [question, lastAnswer] = ['', '']
   let pending: Pending = {}
   const messages: ProviderMessage[] = []
-  for (const message of window) {
+  for (const [i, message] of window.entries()) {
     if (isFold(message)) pending = { fold: `${pending.fold ?? ''}${summaryBlock(foldedPart, message.folded.text)}\n\n` }
     else if (message.role === 'user') {
       const { text, notice } = message
@@ -127,7 +146,11 @@ function notedMessages(window: HistoryMessage[], history: Message[], { flags }: 
       question = typeof content === 'string' ? content : (content.find(part => part.type === 'text')?.text ?? '')
       messages.push({
         role: 'user',
-        content: withPending(content, { ...pending, changed: changedNote(message.changed), sent }),
+        content: withPending(content, {
+          ...pending,
+          others: otherAnswersNotes(message, window[i + 1] ?? answer),
+          sent,
+        }),
       })
       pending = {}
     } else {
@@ -154,9 +177,9 @@ function timeOf(message: Message, isLast: boolean): number {
 
 function withPending(
   content: string | ContentPart[],
-  { fold = '', note, changed, sent = '', media = [] }: Pending,
+  { fold = '', note, others = [], sent = '', media = [] }: Pending,
 ): string | ContentPart[] {
-  const notes = [note, changed].map(one => (one ? `${ownNote(one)}\n\n` : ''))
+  const notes = [note, ...others].map(one => (one ? `${ownNote(one)}\n\n` : ''))
   const before = fold + notes.join('') + sent
   if (typeof content === 'string') {
     return media.length ? [...media, { type: 'text', text: before + content }] : before + content

@@ -31,7 +31,6 @@ import {
   sentTables,
   slideTemplates,
 } from './media-catalogue'
-import { changesLeft } from './turn-activity'
 import type { TurnFlags } from './turn-flags'
 import { stripImages } from './user-content'
 
@@ -63,17 +62,6 @@ export function historyBefore({ messages }: Conversation, { msgId }: ReplyTarget
     0,
     messages.findIndex(({ id }) => id === msgId),
   )
-}
-
-/** The message to answer says what earlier variants of the answer have changed. */
-function withChanges(history: Message[], { messages }: Conversation, { msgId, variantId }: ReplyTarget): Message[] {
-  const answer = messages.find(({ id }) => id === msgId)
-  const asked = history.at(-1)
-  if (answer?.role !== 'assistant' || asked?.role !== 'user') return history
-  const changed = changesLeft(answer.variants.filter(({ id }) => id !== variantId))
-  return changed.length > 0
-    ? [...history.slice(0, -1), { ...asked, changed: [...(asked.changed ?? []), ...changed] }]
-    : history
 }
 
 /** An answer that is taken up again goes on with what it has made so far, under the same ids. */
@@ -110,13 +98,14 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
   const flags = turnFlagsOf(turn)
   const power = powerOf(turn)
   const { historyCap } = power
-  const messages = buildChatMessages(withChanges(history, conversation, target), {
+  const messages = buildChatMessages(history, {
     settings,
     conversation,
     modelId: model.id,
     platform,
     flags,
     historyCap,
+    answer: conversation.messages[history.length],
   })
   const edit = asked && pictureEdit(asked)
   return {

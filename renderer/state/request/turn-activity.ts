@@ -6,7 +6,7 @@ import type { AgentToolMeta } from '../../../shared/agents'
 import { type MessageVariant, type ToolPart, toolMeta } from '../../../shared/conversation'
 import type { GenPart } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
-import type { PlanMeta } from '../../../shared/tool-cards'
+import type { FileToolMeta, PlanMeta, SlidesToolMeta } from '../../../shared/tool-cards'
 import { ellipsize, fieldsOf, jsonIn, valueText } from '../../../shared/values'
 import { type CommandMeta, extentText, type FileChangeMeta, type VerifyMeta } from '../../../shared/workspace'
 import { flattenParts } from '../conversations/message-parts'
@@ -90,6 +90,15 @@ export function changesLeft(replaced: readonly MessageVariant[]): string[] {
     calls.filter(isLeft).map(({ sub: _, ...call }) => call),
     true,
   ).slice(-mostLooks)
+}
+
+/** Names of the files that answers have made for the user. */
+export function filesMade(answers: readonly MessageVariant[]): string[] {
+  const names = flattenParts(answers.flatMap(({ parts }) => parts)).flatMap(part => {
+    if (part.type !== 'tool' || part.status !== 'done') return []
+    return toolMeta<FileToolMeta>(part, 'file')?.name ?? toolMeta<SlidesToolMeta>(part, 'slides')?.title ?? []
+  })
+  return [...new Set(names)].slice(-mostLooks)
 }
 
 const lineOf = (call: ToolPart) => fromStep(() => folderLine(call)) ?? ''

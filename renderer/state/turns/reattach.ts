@@ -86,7 +86,10 @@ function keepUndone(before: MessageVariant, after: MessageVariant): MessageVaria
     flattenParts(before.parts).flatMap(part => (part.type === 'tool' && isUndone(part) ? [part.id] : [])),
   )
   return undone.size
-    ? { ...after, parts: withToolMeta(after.parts, undone, meta => ({ ...meta, undone: true })) }
+    ? {
+        ...after,
+        parts: withToolMeta(after.parts, (meta, { id }) => (undone.has(id) ? { ...meta, undone: true } : meta)),
+      }
     : after
 }
 

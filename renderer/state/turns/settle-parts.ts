@@ -5,7 +5,7 @@ import { type GenPart, genJobKey, stoppedGenJob } from '../../../shared/generati
 import { translate } from '../../../shared/texts/translate'
 import type { ToolMeta } from '../../../shared/tool'
 import { fieldsOf, jsonIn } from '../../../shared/values'
-import { withParts } from '../conversations/message-parts'
+import { withAnswers, withParts } from '../conversations/message-parts'
 import { backgroundJobs } from '../media/background-jobs'
 import { mapChanged, without } from '../records'
 
@@ -73,11 +73,7 @@ function subAgentLabel(args: string): string {
 /** Ends every answer that was still being written when the program stopped. What its cards showed by then stays. */
 export function settleInterruptedConversation(conversation: Conversation): Conversation {
   const now = Date.now()
-  const messages = mapChanged(conversation.messages, message => {
-    if (message.role !== 'assistant') return message
-    const variants = mapChanged(message.variants, variant => interrupted(variant, now))
-    return variants === message.variants ? message : { ...message, variants }
-  })
+  const messages = withAnswers(conversation.messages, variant => interrupted(variant, now))
   return messages === conversation.messages ? conversation : { ...conversation, messages }
 }
 
