@@ -140,7 +140,7 @@ export interface UpstreamTestAnswer extends UpstreamOutcome {
   firstMs?: number
   ms?: number
   text?: string
-  usage?: { input: number; output: number; cached: number; written: number }
+  usage?: { input: number; output: number; cached?: number; written?: number }
 }
 
 export interface EffortRun extends UpstreamOutcome {

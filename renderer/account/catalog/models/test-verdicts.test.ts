@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { EffortRun, UpstreamTestAnswer } from '../../../../shared/account/relay-catalog'
 import { effortVerdict, modelTestVerdict } from './test-verdicts'
 
-const usage = { input: 9, output: 2, cached: 0, written: 0 }
+const usage = { input: 9, output: 2 }
 
 test.each<[UpstreamTestAnswer, string, string]>([
   [{ ok: false, api: 'anthropic', message: 'timeout' }, 'bad', '不能用（Anthropic 原生接口）：等了 45 秒没有回应'],

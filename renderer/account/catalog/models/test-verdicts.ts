@@ -23,7 +23,7 @@ export function modelTestVerdict(answer: UpstreamTestAnswer): Verdict {
     )
     return { tone: 'caution', text: unmetered }
   }
-  const { input, output, cached, written } = usage
+  const { input, output, cached = 0, written = 0 } = usage
   const cache = cached > 0 || written > 0 ? translate('，缓存命中 {0}、写入 {1}', cached, written) : ''
   const said = [...text].slice(0, 24).join('')
   return {
