@@ -1,3 +1,4 @@
+import { withoutRedrawn } from '../../../shared/redrawn-lines'
 import { translate } from '../../../shared/texts/translate'
 import { firstCharacters, lastCharacters } from '../../../shared/values'
 
@@ -10,7 +11,8 @@ export function elideOutput(text: string, head = 4000, tail = 12_000): string {
 
 /** Empty when no line says anything. */
 export function lastOutputLine(text: string): string {
-  return text.trimEnd().split('\n').at(-1)?.trim() ?? ''
+  const lines = text.trimEnd().split(/[\r\n]/)
+  return lines.at(-1)?.trim() ?? ''
 }
 
 export function roundSeconds(ms: number): number {
@@ -20,16 +22,32 @@ export function roundSeconds(ms: number): number {
 const longestKept = 400_000
 const headLength = 100_000
 const tailLength = 250_000
+/** No line that is longer is drawn again. */
+const longestLine = 4000
 
 /** What a program has written. Of very much only the beginning and the end are kept. */
 export class KeptOutput {
-  /** Characters in all, kept or not. */
-  written = 0
   private head = ''
   private tail = ''
+  /** The last line, as long as it may be drawn again. */
+  private line = ''
+  private finished = 0
+
+  /** Characters in all, kept or not. */
+  get written(): number {
+    return this.finished + this.line.length
+  }
 
   add(text: string): void {
-    this.written += text.length
+    const news = withoutRedrawn(this.line + text)
+    const lineStart = news.lastIndexOf('\n') + 1
+    const end = news.length - lineStart > longestLine ? news.length : lineStart
+    this.line = news.slice(end)
+    this.finish(news.slice(0, end))
+  }
+
+  private finish(text: string): void {
+    this.finished += text.length
     const start = this.tail ? '' : firstCharacters(text, headLength - this.head.length)
     this.head += start
     this.tail += text.slice(start.length)
@@ -37,7 +55,8 @@ export class KeptOutput {
   }
 
   get text(): string {
-    if (this.written <= longestKept) return this.head + this.tail
-    return this.head + translate('\n…（中间输出过长已省略）…\n') + lastCharacters(this.tail, tailLength)
+    const end = this.tail + this.line
+    if (this.written <= longestKept) return this.head + end
+    return this.head + translate('\n…（中间输出过长已省略）…\n') + lastCharacters(end, tailLength)
   }
 }

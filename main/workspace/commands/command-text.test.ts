@@ -33,6 +33,19 @@ test('of very much output the beginning and the end are kept, in whole character
   expect(elideOutput('👍'.repeat(9000), 3, 3)).toBe('👍\n…（省略 17994 字）…\n👍')
 })
 
+test('of a line that is drawn again and again only the last stays, wherever the output is cut', () => {
+  const written = 'Start\r\n\r 10%\r 20%\r100%\nLoading\rDone\r\r\n1/2\r2/2\r'
+  for (const size of [1, 2, 5, 1000]) {
+    const output = new KeptOutput()
+    for (let i = 0; i < written.length; i += size) output.add(written.slice(i, i + size))
+    expect(output.text, `pieces of ${size}`).toBe('Start\r\n100%\nDone\r\r\n2/2\r')
+    expect(output.written).toBe(output.text.length)
+  }
+  const endless = new KeptOutput()
+  for (let i = 0; i < 10_000; i++) endless.add('0123456789')
+  expect(endless.text).toHaveLength(100_000)
+})
+
 test('Windows PowerShell runs a chain as long as its parts succeed', () => {
   const cases = {
     'a && b && c': 'a; if ($?) { b; if ($?) { c } }',

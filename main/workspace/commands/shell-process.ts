@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { Postponed } from '../../../shared/pacing/postponed'
+import { withoutRedrawn } from '../../../shared/redrawn-lines'
 import { lastCharacters } from '../../../shared/values'
 import { killProcessTree, spawnGuarded } from '../../shell'
 import { KeptOutput } from './command-output'
@@ -70,7 +71,7 @@ export class ShellProcess {
   private takeOutput(bytes: number, text: string): void {
     this.take(bytes, text)
     if (!this.onLine) return
-    const lines = (this.line + text).split(/\r?\n/)
+    const lines = withoutRedrawn(this.line + text).split(/\r?\n/)
     this.line = (lines.pop() ?? '').slice(0, longestLine)
     for (const line of lines) this.onLine(line)
   }

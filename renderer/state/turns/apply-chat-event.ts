@@ -10,6 +10,7 @@ import {
 } from '../../../shared/conversation'
 import type { GenJobEvent, GenPart, GenStartEvent } from '../../../shared/generation'
 import { randomId } from '../../../shared/random-id'
+import { withoutRedrawn } from '../../../shared/redrawn-lines'
 import { without } from '../records'
 import { closeReasoning, settleToolsOnStop } from './settle-parts'
 
@@ -83,7 +84,7 @@ const changes: {
   tool_args: (variant, { id, args }) => withTool(variant, id, part => ({ ...part, args })),
   tool_output: (variant, { id, text }) =>
     withTool(variant, id, part => {
-      const output = (part.output ?? '') + text
+      const output = withoutRedrawn((part.output ?? '') + text)
       return { ...part, output: output.length > outputLimit ? output.slice(-outputKept) : output }
     }),
   tool_meta: (variant, { id, meta }) =>
