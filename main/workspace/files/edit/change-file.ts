@@ -16,7 +16,9 @@ import { backupFile, markOfChange } from '../../undo/backups'
 import { changed, denied, type FileToolContext } from '../file-tool'
 import type { NewContent } from './new-content'
 
-export interface FileChange extends Omit<NewContent, 'count'>, Pick<FileChangeMeta, 'size' | 'pages' | 'words'> {
+export interface FileChange
+  extends Omit<NewContent, 'count'>,
+    Pick<FileChangeMeta, 'size' | 'pages' | 'words' | 'cleaned'> {
   op: 'write' | 'edit'
   path: string
   /** The file from which the change was worked out; null: there was none. */
@@ -74,7 +76,7 @@ const isFree = (path: string, { free, roots }: FileToolContext) =>
 const isKnown = (file: BigIntStats | null, { known }: FileToolContext) => !file || !known || known.has(versionOf(file))
 
 async function write(change: FileChange, context: FileToolContext): Promise<ToolResult> {
-  const { op, path, before, bytes, hash: after, done, added, removed, diff, size, pages, words } = change
+  const { op, path, before, bytes, hash: after, done, added, removed, diff, size, pages, words, cleaned } = change
   const { roots, known } = context
   const now = await statOf(path)
   // The user may have worked on it while the question was open.
@@ -90,6 +92,7 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
     size,
     pages,
     words,
+    ...(cleaned && { cleaned }),
     ...(op === 'write' && { created: before === null }),
     after,
   }

@@ -92,6 +92,10 @@ export const editFile: FileTool = async (args, context) => {
     change.bytes = await (await made).bytes()
   }
   if (office) change.hash = contentHashOf(change.bytes)
+  const cleanings = office instanceof WordText ? office.cleaned : new Map<string, string>()
+  change.diff = change.diff.map(row => ({ ...row, s: (row.t === '+' && cleanings.get(row.s.trim())) || row.s }))
+  change.added -= cleanings.size
+  const cleaned = [...cleanings.values()].map(one => translate('，') + one).join('')
   const words = wordsIn(path, office instanceof WordText ? office.text : written)
   const page = sheets && { page: { html: sheets.page, path } }
   return changeFile(
@@ -101,10 +105,11 @@ export const editFile: FileTool = async (args, context) => {
       before,
       ...change,
       words,
+      cleaned,
       question: { title: translate('修改文件 {0}', path), ...page },
       done:
         translate('已修改 {0}（替换了 {1} 处，{2}）', path, count, extentText({ ...change, words })) +
-        (sheets ? sheets.note : ''),
+        (sheets ? sheets.note : cleaned),
     },
     context,
   )

@@ -187,12 +187,14 @@ function write(
     const { text, meta, look } = isPdf ? await saveEditedPdf(path, edits, inFolder) : copy
     const old = edits.length > 0 && /\.xlsx$/i.test(name) ? await readFile(path) : null
     let { pages, words } = meta as FileChangeMeta
-    let told = text
+    let [told, cleanings] = [text, '']
     for (const { find, replace } of isPdf ? [] : edits) {
       const edit = { path, old_string: find, new_string: replace, replace_all: true, track: args.track }
       const edited = await editFile(edit, inFolder)
-      words = (edited.meta as FileChangeMeta).words
-      told = text + wordsTold(words)
+      const { cleaned = '', ...now } = edited.meta as FileChangeMeta
+      words = now.words
+      cleanings += cleaned
+      told = text + wordsTold(words) + cleanings
     }
     context.signal.throwIfAborted()
     const bytes = await readFile(path)

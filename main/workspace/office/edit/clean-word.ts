@@ -1,3 +1,4 @@
+import { translate } from '../../../../shared/texts/translate'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 
 /** What an edit asks for in a line of its own: `changes {accept}`, `comments {remove}`. */
@@ -6,43 +7,60 @@ const wish = /^[ \t]*(changes[ \t]*\{[ \t]*accept|comments[ \t]*\{[ \t]*remove)[
 export interface Cleaning {
   /** Without the wishes. What stands in `old` is text. */
   text: string
-  acceptsChanges: boolean
-  dropsComments: boolean
+  /** The lines that ask for it. */
+  acceptsChanges?: string | undefined
+  dropsComments?: string | undefined
 }
 
 export function takeCleaning(next: string, old: string): Cleaning {
   const found: string[] = []
-  const text = next.replace(wish, (line, asked: string) => {
+  const text = next.replace(wish, line => {
     if (old.includes(line.trim())) return line
-    found.push(asked.toLowerCase())
+    found.push(line.trim())
     return ''
   })
-  const has = (word: string) => found.some(asked => asked.startsWith(word))
-  return { text, acceptsChanges: has('changes'), dropsComments: has('comments') }
+  const asked = (word: RegExp) => found.find(line => word.test(line))
+  return { text, acceptsChanges: asked(/^changes/i), dropsComments: asked(/^comments/i) }
 }
 
-/** Makes a Word file fit to be sent out: `part` is the main one. */
+/** Makes a Word file fit to be sent out: `part` is the main one. Answers what was done, by the lines that asked for it. */
 export async function cleanWord(
   file: OfficePackage,
   part: string,
   { acceptsChanges, dropsComments }: Cleaning,
-): Promise<void> {
-  if (!acceptsChanges && !dropsComments) return
+): Promise<Map<string, string>> {
+  const done = new Map<string, string>()
+  if (!acceptsChanges && !dropsComments) return done
   const links = await file.linksOf(part)
   const texts = links.filter(({ kind }) => /^(?:header|footer|footnotes|endnotes)$/.test(kind)).map(({ part }) => part)
+  let [changes, comments] = [0, 0]
   for (const name of new Set([part, ...texts])) {
     let xml = await file.text(name)
+    changes += xml.match(change)?.length ?? 0
+    comments += xml.match(/<w:commentReference\s/g)?.length ?? 0
     if (acceptsChanges) xml = withChanges(xml)
     if (dropsComments) xml = withoutComments(xml)
     file.putXml(name, xml)
   }
-  if (!dropsComments) return
+  if (acceptsChanges) {
+    done.set(acceptsChanges, translate('接受 {0} 处修订', changes))
+    const settings = links.find(({ kind }) => kind === 'settings')?.part
+    // Else Word would go on noting what its reader types.
+    if (settings) file.putXml(settings, (await file.text(settings)).replace(/<w:trackRevisions(?:\s[^<>]*)?\/>/g, ''))
+  }
+  if (!dropsComments) return done
+  done.set(dropsComments, translate('删除 {0} 条批注', comments))
   file.setRelationships(
     part,
     links.filter(({ kind }) => !/^(?:comments\w*|people)$/.test(kind)),
   )
   await file.dropOrphans()
+  return done
 }
+
+/** As Word counts them: the mark of a paragraph goes with its words, but a row has only its mark. */
+const change =
+  /<w:trPr>(?:(?!<\/?w:trPr>)[\s\S])*<w:(?:ins|del)\s|<w:(?:(?:ins|del|moveFrom|moveTo)\s[^<>]*[^<>/]|\w+Change(?:\s[^<>]*)?)>/g
 
 /** As Word's "Accept all": what was taken out is gone, what came is text like any other. */
 function withChanges(xml: string): string {

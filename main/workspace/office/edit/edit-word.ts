@@ -24,6 +24,8 @@ interface Beside {
 /** The user's own Word file, of which only words are changed. */
 export class WordText {
   text: string
+  /** How the last edit has cleaned the file, by the lines that asked for it. */
+  cleaned: ReadonlyMap<string, string> = new Map()
 
   private constructor(
     private readonly file: OfficePackage,
@@ -93,7 +95,7 @@ export class WordText {
     }
     const xml = page.length > 0 ? await new WordPages(page).write(`${look}`, body.name, file) : `${look}`
     file.putXml(body.name, xml)
-    await cleanWord(file, body.name, cleaning)
+    this.cleaned = await cleanWord(file, body.name, cleaning)
     this.text = text.replaceAll(pictureSign, '')
     return file
   }
