@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { type Attachment, attachmentUrl } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { FileLabel } from '../content/FileLabel'
@@ -32,7 +33,9 @@ export function AttachmentTile({ a }: { a: Attachment }) {
 }
 
 function PictureTile({ a, src }: { a: Attachment; src: string }) {
+  const [lost, setLost] = useState(false)
   const mark = a.edit && editMarks[a.edit]
+  if (lost) return <FileTile a={a} src={src} />
   return (
     <button
       type="button"
@@ -41,7 +44,14 @@ function PictureTile({ a, src }: { a: Attachment; src: string }) {
       aria-label={a.name}
       onClick={() => openImageViewer(src)}
     >
-      <img src={ipcClient.loadable(src)} alt={a.name} decoding="async" draggable={false} onLoad={showNoLarger} />
+      <img
+        src={ipcClient.loadable(src)}
+        alt={a.name}
+        decoding="async"
+        draggable={false}
+        onLoad={showNoLarger}
+        onError={() => setLost(true)}
+      />
       {mark && <span className="att-badge">{translate(mark.badge)}</span>}
     </button>
   )

@@ -1,4 +1,7 @@
+import { createReadStream } from 'node:fs'
 import { open, rename, rm } from 'node:fs/promises'
+import { translate } from '../../../shared/texts/translate'
+import { jsonIn } from '../../../shared/values'
 import type { ConversationStore } from './conversation-store'
 
 /**
@@ -26,4 +29,53 @@ export async function exportConversations(store: ConversationStore, path: string
     throw error
   }
   return count
+}
+
+/** The conversations in an export or in a bare list, one after the other as well. */
+export async function* exportedConversations(path: string): AsyncGenerator<unknown> {
+  const places = await listedRecords(path)
+  const file = await open(path)
+  try {
+    for (const { start, end } of places) {
+      const { buffer } = await file.read(Buffer.alloc(end - start), 0, end - start, start)
+      yield jsonIn(buffer.toString())
+    }
+  } finally {
+    await file.close()
+  }
+}
+
+const [quote, backslash, openRecord, closeRecord, openList, closeList] = Buffer.from('"\\{}[]')
+
+/** Where the records of a JSON file's outermost lists stand. Throws when the file isn't whole. */
+async function listedRecords(path: string): Promise<{ start: number; end: number }[]> {
+  const places: { start: number; end: number }[] = []
+  const around: number[] = []
+  let record: { start: number; depth: number } | undefined
+  let inText = false
+  let escaped = false
+  let position = 0
+  for await (const piece of createReadStream(path, { highWaterMark: 1 << 20 })) {
+    for (const byte of piece as Buffer) {
+      position++
+      if (inText) {
+        inText = escaped || byte !== quote
+        escaped = !escaped && byte === backslash
+      } else if (byte === quote) inText = true
+      else if (byte === openRecord || byte === openList) {
+        if (!record && byte === openRecord && around.at(-1) === openList) {
+          record = { start: position - 1, depth: around.length }
+        }
+        around.push(byte)
+      } else if (byte === closeRecord || byte === closeList) {
+        around.pop()
+        if (record?.depth === around.length) {
+          places.push({ start: record.start, end: position })
+          record = undefined
+        }
+      }
+    }
+  }
+  if (inText || around.length > 0 || position === 0) throw new Error(translate('文件已损坏'))
+  return places
 }

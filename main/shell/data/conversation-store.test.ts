@@ -19,7 +19,7 @@ import {
   newSentMessage,
 } from '../../../shared/conversation'
 import { AttachmentStore } from './attachment-store'
-import { exportConversations } from './conversation-export'
+import { exportConversations, exportedConversations } from './conversation-export'
 import { ConversationStore } from './conversation-store'
 import { openStores } from './stores'
 
@@ -174,14 +174,42 @@ test('a deleted conversation takes its files along and does not come back with a
   expect([titles(store), store.getConversation('chat'), told]).toEqual([[], null, ['chat']])
   expect(readdirSync(join(dir, 'attachments'))).toEqual([kept])
 
-  expect(store.importAll([chat, { id: 'no-messages' }, { ...chat, id: 'a/bcd' }])).toBe(1)
+  expect(await store.importAll([chat, { id: 'no-messages' }, { ...chat, id: 'a/bcd' }])).toBe(1)
   expect(titles(store)).toEqual(['chat'])
   const orders = { systemPrompt: 'Obey', folders: ['/home'], ultracode: true, summary: { upTo: 'x', text: 'Allowed' } }
-  expect(store.importAll([{ ...chat, ...orders, id: 'constructor' }])).toBe(1)
+  expect(await store.importAll([{ ...chat, ...orders, id: 'constructor' }])).toBe(1)
   const [imported] = store.listConversations().flatMap(({ id }) => (id === 'chat' ? [] : store.getConversation(id)))
   expect(imported).toEqual({ ...chat, id: expect.any(String) })
   const ids = store.listConversations().map(({ id }) => id)
   expect([ids.length, ids.some(id => id in {})]).toEqual([2, false]) // pages keep records by id
+})
+
+test('an export brings back what is gone and takes back nothing that came later', async () => {
+  const { store } = open()
+  const titled = (id: string, title: string, updatedAt: number) =>
+    store.saveConversation(conversation(id, { title, updatedAt }))
+  titled('gone', 'Gone: "{[\\" 🦆', 3)
+  titled('went-on', 'Before', 2)
+  titled('older-here', 'Later', 1)
+  const backup = join(dir, 'backup.json')
+  await exportConversations(store, backup)
+  store.deleteConversation('gone')
+  titled('went-on', 'Went on', 4)
+  titled('older-here', 'Older', 0)
+  const file = readFileSync(backup, 'utf8')
+  for (const [content, count] of [
+    [file, 3],
+    [JSON.stringify(JSON.parse(file).conversations), 3],
+    ['[]', 0],
+  ] as const) {
+    writeFileSync(backup, content)
+    expect(await store.importAll(exportedConversations(backup))).toBe(count)
+    expect(titles(store)).toEqual(['Went on', 'Gone: "{[\\" 🦆', 'Later'])
+  }
+  for (const cut of ['', file.slice(0, -4), '{"conversations": ["']) {
+    writeFileSync(backup, cut)
+    await expect(store.importAll(exportedConversations(backup))).rejects.toThrow('文件已损坏')
+  }
 })
 
 test('a branch ends before the message to edit and has copies of all files', async () => {

@@ -157,18 +157,24 @@ export class ConversationStore {
     this.index.flush()
   }
 
-  /** Takes over conversations of an export. One with a known id takes that one's place. Answers how many it took. */
-  importAll(conversations: unknown[]): number {
-    const taken = conversations.flatMap(one => {
+  /**
+   * Takes over conversations of an export. One that is here already is replaced only by a later state of it. Answers how
+   * many there were.
+   */
+  async importAll(conversations: Iterable<unknown> | AsyncIterable<unknown>): Promise<number> {
+    let count = 0
+    for await (const one of conversations) {
       const id = isRecord(one) && meaningful.includes(asText(one.id)) && { id: randomId() }
-      return conversationIn(id ? { ...one, ...id } : one) ?? []
-    })
-    for (const conversation of taken) {
+      const conversation = conversationIn(id ? { ...one, ...id } : one)
+      if (!conversation) continue
+      count++
+      const here = this.getConversation(conversation.id)
+      if (here && here.updatedAt >= conversation.updatedAt) continue
       this.deleted.delete(conversation.id)
       this.saveConversation(onlySaid(conversation))
     }
     this.index.flush()
-    return taken.length
+    return count
   }
 
   summary(): Promise<ConversationStats> {

@@ -1,11 +1,9 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { FileBytes, facts } from '../../../desktop'
 import { conversationRequests } from '../../../shared/channels/conversations'
 import { fileDate } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
-import { listOf } from '../../../shared/values'
-import { exportConversations } from '../data/conversation-export'
+import { exportConversations, exportedConversations } from '../data/conversation-export'
 import { giveWay } from '../give-way'
 import { heicToJpeg } from '../media/heic'
 import type { Program } from '../program'
@@ -78,14 +76,8 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
         title: translate('导入对话'),
         filters: jsonFiles,
       })
-      return path ? conversations.importAll(conversationsIn(JSON.parse(await readFile(path, 'utf8')))) : null
+      return path ? conversations.importAll(exportedConversations(path)) : null
     },
     statsSummary: () => conversations.summary(),
   })
-}
-
-/** An export, or a bare list. */
-function conversationsIn(file: unknown): unknown[] {
-  const list = Array.isArray(file) ? file : (file as { conversations?: unknown } | null)?.conversations
-  return listOf(list)
 }

@@ -22,7 +22,10 @@ export function DataSettingsPage() {
         </SettingRow>
       </SettingsSection>
       <SettingsSection title={translate('备份')}>
-        <SettingRow label={translate('导出全部对话')} hint={translate('保存为 JSON 文件，可在其他设备导入')}>
+        <SettingRow
+          label={translate('导出全部对话')}
+          hint={translate('保存为 JSON 文件，可在其他设备导入。图片和其他附件不在里面')}
+        >
           <Button size="sm" onClick={exportAll}>
             <DownloadIcon />
             {translate('导出')}
