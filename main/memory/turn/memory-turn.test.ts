@@ -101,25 +101,25 @@ test('earlier chats are found by their words, best first, and read by their ids'
 
 test('the files of a chat are found and named, with the tool that gives them out again', async () => {
   const { run, save, found } = startTools()
-  const answer = newAnswerMessage('model', 'Service')
-  const meta = { kind: 'draw', name: 'Party invitation', src: 'zivel-file://att/abcd.png' }
-  answer.variants[0].parts.push({
-    type: 'tool',
-    id: '1',
-    name: 'draw_figure',
-    args: '',
-    status: 'done',
-    startedAt: 1,
-    meta,
-  })
+  const drawn = (name: string) => {
+    const answer = newAnswerMessage('model', 'Service')
+    const meta = { kind: 'draw', name, src: 'zivel-file://att/abcd.png' }
+    const call = { type: 'tool', id: '1', name: 'draw_figure', args: '', status: 'done', startedAt: 1 } as const
+    answer.variants[0].parts.push({ ...call, meta })
+    return answer
+  }
+  const versions = [[newSentMessage({ text: 'before it was edited' }), drawn('Card')]]
   const attachments = [
     { id: 'a', kind: 'image', name: 'Noah.jpg', mime: 'image/jpeg', size: 1, file: 'noah.jpg' },
   ] as const
-  save('party', '', '', { messages: [newSentMessage({ text: 'make it', attachments: [...attachments] }), answer] })
+  const sent = newSentMessage({ text: 'make it', attachments: [...attachments], versions })
+  save('party', '', '', { messages: [sent, drawn('Party invitation')] })
   expect(await found('invitation')).toEqual(['party'])
   for (const args of [{ query: 'noah' }, { id: 'party' }]) {
     const { text, tools } = await run('search_chats', args)
-    expect(text).toMatch(/files: Noah\.jpg, Party invitation\.png\).*"<id of that conversation>\/<file name>"/s)
+    expect(text).toMatch(
+      /files: Card\.png, Noah\.jpg, Party invitation\.png\).*"<id of that conversation>\/<file name>"/s,
+    )
     expect(tools).toEqual(['files'])
   }
 })

@@ -20,12 +20,13 @@ export interface NamedFile {
   source?: string
 }
 
-/** What the user sent in a message, or what was made for them in an answer. */
+/** What the user sent in a message, also with what followed its other versions, or what was made in an answer. */
 export function namedFilesOf(message: Message): NamedFile[] {
   if (message.role === 'user') {
-    return (message.attachments ?? []).flatMap(({ name, file }) =>
+    const sent = (message.attachments ?? []).flatMap(({ name, file }) =>
       file ? { name: oneLine(name), src: attachmentUrl(file) } : [],
     )
+    return [...(message.versions ?? []).flat().flatMap(namedFilesOf), ...sent]
   }
   return madeIn(activeVariant(message)?.parts ?? [])
 }

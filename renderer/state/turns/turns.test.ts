@@ -347,7 +347,7 @@ test('prompts on timers and scheduled tasks that find no model say so, each of t
   expect(practice.main.callsOf('scheduleRan')).toEqual([[{ taskId: 'task', at: 1, status: 'failed' }]])
 })
 
-test('a sub-agent goes on in the background: its card, and the questions on it', async () => {
+test('a sub-agent goes on in the background: its card, also where it is not shown, and the questions on it', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'research')
   const agent = (event: TurnEvent): TurnEvent => ({ type: 'agent', id: 'call', rid: 'run-1', event })
@@ -359,8 +359,16 @@ test('a sub-agent goes on in the background: its card, and the questions on it',
   expect(practice.main.callsOf('notify').flat()).toContainEqual(expect.objectContaining({ body: 'Delete?', convId }))
   page.answerApproval(approval, 'deny')
   expect(practice.main.callsOf('approveTool')).toEqual([['run-1', 'inner', 'deny', undefined]])
+  const { id = '' } = page.getStoreState().cache[convId]?.messages[0] ?? {}
+  page.editAndResend(id, 'research more')
+  await pass()
+  tellLate(request, agent(text('found')))
+  await pass(10)
+  for (const next of requests().slice(-1)) tell(next, done)
+  page.switchVersion(id, 0)
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
-  expect(answer.variants[0]).toMatchObject({ parts: [{ sub: { parts: [{}, { status: 'denied' }] } }] })
+  const parts = [{}, { status: 'denied' }, { text: 'found' }]
+  expect(answer.variants[0]).toMatchObject({ parts: [{ sub: { parts } }] })
 })
 
 const waiting = (id: string, approval: ApprovalRequest): ToolPart => ({
