@@ -72,6 +72,7 @@ test.skipIf(spawnSync('python3', ['--version']).status !== 0)('Python files are 
 
 test('the tests of a project are found', async () => {
   const script = (test: string) => JSON.stringify({ scripts: { test } })
+  const pytest = `${process.platform === 'win32' ? 'python' : 'python3'} -m pytest -q`
   const cases: [Record<string, string>, string | null][] = [
     [{ 'AGENTS.md': 'Run `npm run test -- --fast` first.', 'go.mod': '' }, 'npm run test -- --fast'],
     [{ 'CLAUDE.md': 'Tests:\n\n    $ make check\n' }, 'make check'],
@@ -83,7 +84,9 @@ test('the tests of a project are found', async () => {
     [{ 'package.json': script('vitest'), 'node_modules/x': '', 'yarn.lock': '' }, 'yarn test'],
     [{ 'package.json': script('vitest') }, null],
     [{ 'package.json': script('echo "Error: no test specified"'), 'node_modules/x': '' }, null],
-    [{ 'tests/test_a.py': '' }, `${process.platform === 'win32' ? 'python' : 'python3'} -m pytest -q`],
+    [{ 'tests/test_a.py': '' }, pytest],
+    [{ 'test_a.py': 'import a\n\ndef test_sum():\n', 'a.py': '' }, pytest],
+    [{ 'test_a.py': 'def test_sum():\n', 'test_camera.py': 'open_camera()\n' }, null],
     [{ 'package.json': '{', 'Cargo.toml': '' }, 'cargo test'],
     [{ 'a.txt': '' }, null],
   ]

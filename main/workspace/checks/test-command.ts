@@ -69,8 +69,16 @@ async function hasPythonTests(folder: string): Promise<boolean> {
   for (const [file, section] of Object.entries(sections)) {
     if ((await readShort(join(folder, file))).includes(section)) return true
   }
-  const tests = await Promise.all(['tests', 'test'].map(name => readdir(join(folder, name)).catch(() => [])))
-  return tests.flat().some(name => /^test_.*\.py$|_test\.py$/.test(name))
+  const [beside = [], ...apart] = await Promise.all(
+    ['.', 'tests', 'test'].map(async name => {
+      const names = await readdir(join(folder, name)).catch(() => [])
+      return names.filter(file => /^test_.*\.py$|_test\.py$/.test(file))
+    }),
+  )
+  if (apart.flat().length > 0) return true
+  // A script that tries something out may have such a name too, and would run.
+  const texts = await Promise.all(beside.map(file => readShort(join(folder, file))))
+  return texts.length > 0 && texts.every(text => /^(?:def test_|class Test)/m.test(text))
 }
 
 const checkCommand = new RegExp(
