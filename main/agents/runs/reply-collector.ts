@@ -1,16 +1,27 @@
 import type { AgentCall } from '../../../shared/agents'
 import type { TurnEvent } from '../../../shared/chat'
+import type { OwnStep } from '../../../shared/tool-facts'
+import { paragraphs } from '../words/round-end'
+
+const workCheck: OwnStep = 'verify'
 
 /** Follows the events of one turn of an agent: what it has answered so far, and what it is doing. */
 export class ReplyCollector {
-  /** Its last answer. What it wrote before a call is none. */
-  text = ''
+  /** What it wrote since its last call. */
+  private latest = ''
+  /** What it had answered before its work was checked. That stands, also when the check gives it more to do. */
+  private checked = ''
   failed: string | null = null
   steps = 0
   tokens = 0
   /** The calls at work, by id. */
   private readonly open = new Map<string, AgentCall>()
   private readonly asking = new Set<string>()
+
+  /** Its answer. What it wrote before a call is none. */
+  get text(): string {
+    return paragraphs(this.checked, this.latest.trim())
+  }
 
   /** The newest call at work. */
   get now(): AgentCall | null {
@@ -26,19 +37,20 @@ export class ReplyCollector {
   take(event: TurnEvent): boolean {
     switch (event.type) {
       case 'text':
-        this.text += event.delta
+        this.latest += event.delta
         return false
       case 'retro_reasoning':
-        this.text = this.text.slice(0, Math.max(0, this.text.length - event.length))
+        this.latest = this.latest.slice(0, Math.max(0, this.latest.length - event.length))
         return false
       case 'retract':
-        if (this.text.endsWith(event.text)) this.text = this.text.slice(0, this.text.length - event.text.length)
+        if (this.latest.endsWith(event.text)) this.latest = this.latest.slice(0, this.latest.length - event.text.length)
         return false
       case 'error':
         this.failed = event.message
         return false
       case 'tool_start':
-        this.text = ''
+        if (event.name === workCheck) this.checked = this.text
+        this.latest = ''
         if (!this.open.has(event.id)) this.steps++ // a call starts twice: when it is written, and when it runs
         this.open.set(event.id, { name: event.name, args: event.args.slice(0, 400) })
         return true

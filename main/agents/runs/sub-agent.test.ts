@@ -107,6 +107,17 @@ test('the report of an agent whose caller is stopped before reading it goes to t
   expect(await team.news(2)).toMatchObject([{ label: 'Parent' }, { label: 'Child' }])
 })
 
+test('a report stands though the changed files are checked after it, and the model has more to do then', async () => {
+  const team = await startAgents({ folder: folderOf(), verify: true })
+  const writer = (name: string, content: string) =>
+    agent(name, `${call('write_file', { path: `${name}.json`, content })} #then #say I wrote ${name}.`)
+  const results = await team.results(`${writer('good', '{}')} ${writer('bad', '{')}`)
+  expect(results).toEqual([
+    expect.stringMatching(/\n\nI wrote good\.$/),
+    expect.stringMatching(/\n\nI wrote bad\.\n\n\S/),
+  ])
+})
+
 test('news is told again when its answer failed or is written once more, but wakes nobody for that', async () => {
   const team = await startAgents()
   await team.results(agent('Apart', '#say Found it.', inBackground))
