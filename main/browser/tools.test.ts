@@ -21,7 +21,7 @@ function start() {
 
 test('the browser is offered for errands on the web, and from then on in that conversation', async () => {
   const { tabs, offer } = start()
-  for (const words of ['帮我在铁路官网查车次', '订酒店', 'Log in to my account', 'What is new on example.org?']) {
+  for (const words of ['帮我在铁路官网查车次', '订酒店', 'Signin to my account', 'What is new on example.org?']) {
     expect(offer(words), words).not.toBeNull()
   }
   const others = [
