@@ -73,6 +73,14 @@ test('an opened run shows each round with the message that began it, its steps a
   expect(screen.getAllByLabelText('复制报告')).toHaveLength(1) // the second is still being written
 })
 
+test('a report stays one when the files that its agent changed are checked after it', () => {
+  const check = call('verify', {}, { id: 'v', meta: { kind: 'verify', ok: false, label: 'Broken' } as ToolMeta })
+  showCall(agent({ sub: run('done', [said('Looking.'), read('1'), said('All found.'), check, said('Mended.')]) }))
+  openCard()
+  expect(textsOf('.agent-said').join().trim()).toBe('Looking.')
+  expect(textsOf('.agent-report p')).toEqual(['All found.', 'Mended.'])
+})
+
 test('a question deep inside holds the cards open, and is answered for its own agent, whatever ids the others use', () => {
   const main = fakeBridge()
   const asking = () =>
