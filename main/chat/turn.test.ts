@@ -38,6 +38,14 @@ test('tools run until the model answers, which reads their results', async () =>
   expect(chat.program.usage.get().recent.map(record => record.feature)).toEqual(['chat', 'files'])
 })
 
+test('a change is noted at once: a turn that goes on after a crash must not make it again', async () => {
+  const call = (changed: boolean) => async () => ({ ok: true, text: '', meta: { kind: 'fs' }, changed })
+  const chat = await startChat({ families: [familyOf({ look: call(false), change: call(true) })] })
+  const save = vi.spyOn(chat.program.checkpoints, 'save')
+  await chat.ask('#call look {} #then #call change {} #then #say Done.')
+  expect(save.mock.calls.filter(([, now]) => now)).toMatchObject([[{ step: 2 }, true]])
+})
+
 function speakMessages({ program: { settings }, service }: Chat): void {
   const providers = service.settings.providers.map(provider => ({ ...provider, format: 'anthropic' as const }))
   settings.replace({ ...settings.current, providers })

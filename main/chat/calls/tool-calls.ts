@@ -105,7 +105,7 @@ function appendToolResult(turn: RunningTurn, call: ToolCall, result: ToolResult)
   }
   turn.dialogue.add(message)
   if (changed) turn.noteChange()
-  saveProgress(turn, turn.step + 1)
+  saveProgress(turn, turn.step + 1, changed) // it would be changed once more
 }
 
 function stopRepeating(turn: RunningTurn): void {

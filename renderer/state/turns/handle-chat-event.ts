@@ -1,5 +1,7 @@
 import type { ChatEvent, ReplyTarget, TurnEvent } from '../../../shared/chat'
 import type { ModelRef } from '../../../shared/providers'
+import type { ToolMeta } from '../../../shared/tool'
+import type { FileChangeMeta } from '../../../shared/workspace'
 import { saveConversationNow, updateVariant } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
@@ -68,12 +70,14 @@ function writeEnd(requestId: string, convId: string): void {
 /** Cards of tools whose results the model goes on with by their ids. */
 const makingKinds = new Set(['gen', 'pdf', 'draw', 'slides', 'file', 'video'])
 
-/** What is paid for, or took minutes to make, must find its card after a crash. */
+/** What is paid for, took minutes to make or has changed a file of the user's must find its card after a crash. */
 function isPrecious(event: TurnEvent): boolean {
   const inner = innermostEvent(event)
-  if (inner.type === 'tool_end') return inner.ok && makingKinds.has(inner.meta.kind)
+  if (inner.type === 'tool_end') return inner.ok && (makingKinds.has(inner.meta.kind) || isFileChange(inner.meta))
   return inner.type === 'gen_job' ? Boolean(inner.job.src) : inner.type === 'gen_start' || event.type === 'steer'
 }
+
+const isFileChange = (meta: ToolMeta) => meta.kind === 'fs' && (meta as FileChangeMeta).at !== undefined
 
 /** What a service lets us know about its model is kept for later requests. */
 function learnFrom(event: ChatEvent): void {

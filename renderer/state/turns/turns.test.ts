@@ -36,11 +36,14 @@ test('two conversations are answered at once, each in its place', async () => {
   ])
 })
 
-test('a deck that is finished is written at once: a crash must not lose what the model knows as made', async () => {
+test.each([
+  ['a deck that is finished', { kind: 'slides' }],
+  ['a change that can be undone', { kind: 'fs', op: 'edit', path: '/a.txt', at: 1 }],
+])('%s is written at once: a crash must not lose it', async (_, meta) => {
   const { request, convId } = await ask(await loadPage(), 'slides')
-  tell(request, { type: 'tool_start', id: 'c1', name: 'make_slides', args: '{}' })
+  tell(request, { type: 'tool_start', id: 'c1', name: 'a tool', args: '{}' })
   expect(stored(convId)?.[1]).toBe('streaming: ')
-  tell(request, { type: 'tool_end', id: 'c1', ok: true, meta: { kind: 'slides' } })
+  tell(request, { type: 'tool_end', id: 'c1', ok: true, meta })
   expect(stored(convId)?.[1]).toBe('streaming: tool')
 })
 
