@@ -373,6 +373,13 @@ export function allMessages(messages: Message[]): Message[] {
   )
 }
 
+/** The message as it is shown now. */
+export function withoutVersions(message: Message): Message {
+  if (message.role === 'assistant') return message
+  const { versions, version, ...shown } = message
+  return shown
+}
+
 /** The variant shown. Stored files may lack the index or point past the end. */
 export function activeVariant(message: AnswerMessage): MessageVariant | undefined {
   return message.variants[message.active ?? 0] ?? message.variants[0]

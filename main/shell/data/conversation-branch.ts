@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { ConversationBranch } from '../../../shared/channels/conversations'
-import type { Conversation, Message } from '../../../shared/conversation'
+import { type Conversation, type Message, withoutVersions } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { isFile } from '../disk/look'
 import { type AttachmentStore, attachmentsIn, renameAttachments } from './attachment-store'
@@ -17,6 +17,7 @@ export async function branchOf(
 ): Promise<ConversationBranch | null> {
   const position = conversation.messages.findIndex(message => message.id === before)
   if (position < 0) return null
+  // Other versions stay where they are.
   const shown = conversation.messages.slice(0, position + 1).map(withoutVersions)
   const messages = await withOwnFiles(shown, store)
   const edited = messages.pop()
@@ -43,13 +44,6 @@ function goOnFrom(conversation: Conversation, messages: Message[]): Conversation
     ...(folds && { folds: folds.filter(fold => kept.has(fold.from) && kept.has(fold.to)) }),
     ...(learnedUpTo && kept.has(learnedUpTo) && { learnedUpTo }),
   }
-}
-
-/** The others stay with the conversation that the branch was made of. */
-function withoutVersions(message: Message): Message {
-  if (message.role === 'assistant') return message
-  const { versions, version, ...shown } = message
-  return shown
 }
 
 async function withOwnFiles(messages: Message[], store: AttachmentStore): Promise<Message[]> {

@@ -63,7 +63,8 @@ test('what an edited message has replaced comes back whole, also after a restart
   expect(opened(page).messages).toMatchObject(messages)
   expect(deletedFiles()).toEqual([])
 
-  // Whoever goes back for good leaves nothing behind.
+  // Whoever goes back for good leaves nothing behind, whichever version is shown.
+  page.switchVersion(messages[0]?.id ?? '', 1)
   await page.rewindTo(id, messages[0]?.id ?? '', 'both')
   expect(practice.main.callsOf('rewindFiles')).toMatchObject([
     [[{ path: '/1.ts' }, { path: '/2.ts' }, { path: '/3.ts' }]],

@@ -4,6 +4,7 @@ import {
   type Conversation,
   type Message,
   type SentMessage,
+  withoutVersions,
 } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { firstCharacters, oneLine } from '../../../shared/values'
@@ -161,7 +162,7 @@ export function deleteUnusedAttachments(convId?: string): void {
   if (!lastRewind || (convId && lastRewind.convId !== convId)) return
   const { cut, convId: where } = lastRewind
   lastRewind = undefined
-  if (cut) deleteFilesOf(where, cut.messages, cut.messages.slice(0, 1)) // the first one is back in the composer
+  if (cut) deleteFilesOf(where, cut.messages, cut.messages.slice(0, 1).map(withoutVersions)) // the first one is back in the composer
 }
 
 /** Deletes the files of attachments that were never sent, unless they are a message's, or one's that an undo brings back. */
