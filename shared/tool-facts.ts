@@ -90,7 +90,8 @@ export type ToolName = keyof typeof tools
 export type RetoldTool = { [Name in ToolName]: (typeof tools)[Name]['retold'] extends true ? Name : never }[ToolName]
 
 /** What the program does by itself in a turn, and shows as a call. */
-export type OwnStep = 'verify' | 'media_check' | 'budget_check' | 'worktree'
+export const ownSteps = ['verify', 'media_check', 'budget_check', 'worktree'] as const
+export type OwnStep = (typeof ownSteps)[number]
 
 /** Undefined for tools of tool servers, and those that a model has made up. */
 export function toolFacts(name: string): ToolFacts | undefined {

@@ -20,7 +20,7 @@ export const VerifyCard = memo(function VerifyCard({ part }: { part: ToolPart })
   const output = (running ? part.output : meta?.output) ?? ''
   const problems = meta?.problems ?? []
   const passed = meta?.ok === true && !meta.skipped
-  const failed = meta?.ok === false && !meta.skipped
+  const failed = meta?.ok === false && !meta.skipped && !meta.error // one that was stopped has found nothing
   const skipped = Boolean(meta?.skipped) || part.status === 'denied'
   const hasContent = output !== '' || (!running && (problems.length > 0 || files.length > 0))
   const Icon = skipped ? DeniedIcon : failed ? WarningIcon : VerifyIcon

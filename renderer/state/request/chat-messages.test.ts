@@ -264,10 +264,12 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
     { t: '-', s: 'Mug 4' },
     { t: '+', s: 'Mug 2' },
   ]
-  const half = answered(fileCall('edit_file', {}, { op: 'edit', added: 1, removed: 1, diff }), {
-    ...fileCall('edit_file', { old_string: 'Plate 9' }, { op: 'edit' }, 'error'),
-    endedAt: 5,
-  } as MessagePart)
+  const cutOff = (part: MessagePart) => ({ ...part, status: 'error', endedAt: 5 }) as MessagePart
+  const half = answered(
+    fileCall('edit_file', {}, { op: 'edit', added: 1, removed: 1, diff }),
+    cutOff(fileCall('edit_file', { old_string: 'Plate 9' }, { op: 'edit' })),
+    cutOff(call('verify')),
+  )
   const stopped = { ...half, variants: half.variants.map(one => ({ ...one, status: 'stopped', finishedAt: 5 })) }
   expect(build([sent('take 2 off'), stopped as Message, sent('go on')]).said[1]).toBe(
     `\n\n[这一轮在本地文件夹里的操作：

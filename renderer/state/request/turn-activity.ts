@@ -7,7 +7,8 @@ import { type MessageVariant, type ToolPart, toolMeta } from '../../../shared/co
 import type { GenPart } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { FileToolMeta, PlanMeta, SlidesToolMeta } from '../../../shared/tool-cards'
-import { ellipsize, fieldsOf, jsonIn, valueText } from '../../../shared/values'
+import { ownSteps } from '../../../shared/tool-facts'
+import { ellipsize, fieldsOf, jsonIn, oneOf, valueText } from '../../../shared/values'
 import { type CommandMeta, extentText, type FileChangeMeta, type VerifyMeta } from '../../../shared/workspace'
 import { flattenParts } from '../conversations/message-parts'
 import { fromStep } from './from-step'
@@ -32,7 +33,10 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
   const isCutOff = ({ status, endedAt }: ToolPart) =>
     isStopped && status !== 'done' && endedAt !== undefined && endedAt === variant.finishedAt
   const calls = parts.filter(part => part.type === 'tool')
-  const cutOff = calls.filter(isCutOff).map(({ name, args }) => `${name} ${ellipsize(args, 160)}`)
+  // Of the program's own steps the model knows nothing.
+  const cutOff = calls
+    .filter(call => isCutOff(call) && !oneOf(ownSteps, call.name))
+    .map(({ name, args }) => `${name} ${ellipsize(args, 160)}`)
   const carriedOut = calls.filter(call => !isCutOff(call))
   return [
     // So that the question before it stays.
