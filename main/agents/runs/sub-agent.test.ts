@@ -180,7 +180,7 @@ test('the caller is told of a step limit, an error and an empty end', async () =
 test('a kind keeps its agents, and their forks, to its tools; its memory folder needs no approval', async () => {
   const kind = '---\nname: keeper\ndescription: Keeps.\ntools: Grep, Agent(fork)\nmemory: local\n---\nKeep things.'
   const folder = folderOf({ '.claude/agents/keeper.md': kind })
-  const team = await startAgents({ folder, ask: true })
+  const team = await startAgents({ folder, ask: true, verify: true })
   const memory = join(folder, '.claude/agent-memory-local/keeper/MEMORY.md')
   const calls = [
     write(memory),
@@ -188,8 +188,9 @@ test('a kind keeps its agents, and their forks, to its tools; its memory folder 
     agent('Other', 'Any'),
     agent('Copy', 'Any', { type: 'fork' }),
   ]
+  const more = write(memory.replace('MEMORY.md', 'facts.json'))
   await team.results(
-    `${agent('Keeper', calls.join(' '), { type: 'keeper' })} #then ${agent('Again', '#say Yes.', { type: 'keeper' })}`,
+    `${agent('Keeper', calls.join(' '), { type: 'keeper' })} #then ${agent('Again', more, { type: 'keeper' })}`,
   )
 
   const ofFork = team.requestsOf('Keeper').filter(body => textsIn(body, 'user').length === 2)
@@ -202,6 +203,7 @@ test('a kind keeps its agents, and their forks, to its tools; its memory folder 
   expect(toolsIn(ofFork[0])).toEqual(['search_files', 'agent', 'task_output', 'stop_task', 'send_message'])
   expect(textsIn(ofFork.at(-1), 'tool').at(-1)).toMatch(/a fork can't start forks/)
   expect(textsIn(team.requestsOf('Again')[0], 'system')[0]).toContain(`<agent_memory file="${memory}">\nnew\n`)
+  expect(JSON.stringify(team.events())).not.toContain('"name":"verify"') // nobody needs its own notes checked
 })
 
 test.skipIf(lacks.git)(

@@ -1,7 +1,7 @@
 import type { ToolResult } from '../../../shared/tool'
 import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
-import { log } from '../../shell'
+import { isInsideFolders, log } from '../../shell'
 import { approverOf } from '../call-context'
 import { planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
@@ -22,6 +22,7 @@ export class WorkReview {
     if (meta.kind === 'cmd') this.followCommand(ok, denied, meta as CommandMeta)
     if (meta.kind !== 'fs' || !ok) return
     const { op, path, backup } = meta as FileChangeMeta
+    if (isInsideFolders(path, this.turn.sub?.free ?? [])) return // what an agent notes for itself
     if (op === 'delete') this.changed.delete(path)
     if (op !== 'write' && op !== 'edit') return
     if (!this.changed.has(path)) this.changed.set(path, { backup })
