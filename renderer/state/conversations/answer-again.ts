@@ -62,7 +62,6 @@ export function switchVersion(msgId: string, place: number): void {
   const { before, shown, versions } = found
   const [sent, ...after] = versions[place] ?? []
   if (sent?.role !== 'user') return
-  deleteUnusedAttachments(conversation.id) // what a rewind has cut off belongs to the version shown until now
   const { attachments } = shown
   const next = { ...sent, ...(attachments && { attachments }), versions: versions.toSpliced(place, 1), version: place }
   updateConversation(conversation.id, current => ({ ...current, messages: [...before, next, ...after] }), {

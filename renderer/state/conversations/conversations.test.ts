@@ -63,6 +63,14 @@ test('what an edited message has replaced comes back whole, also after a restart
   expect(opened(page).messages).toMatchObject(messages)
   expect(deletedFiles()).toEqual([])
 
+  // A rewind can still be undone where it was made, though other versions have been looked at.
+  await page.rewindTo(id, messages[4]?.id ?? '', 'conversation')
+  for (const place of [1, 0]) {
+    page.switchVersion(messages[2]?.id ?? '', place)
+    await page.undoRewind()
+  }
+  expect(opened(page).messages).toMatchObject(messages)
+
   // Whoever goes back for good leaves nothing behind, whichever version is shown.
   page.switchVersion(messages[0]?.id ?? '', 1)
   await page.rewindTo(id, messages[0]?.id ?? '', 'both')

@@ -35,8 +35,8 @@ interface Rewind {
 }
 
 interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds'> {
-  /** How many messages stayed. */
-  left: number
+  /** The last message that stayed. */
+  after: string | undefined
   /** What the composer got back. */
   text: string
 }
@@ -87,7 +87,7 @@ function cutBefore(convId: string, message: SentMessage): CutMessages | undefine
     meta: true,
     save: 'now',
   })
-  return { messages: messages.slice(left), summary, folds, left, text: message.text }
+  return { messages: messages.slice(left), summary, folds, after: messages[left - 1]?.id, text: message.text }
 }
 
 /** Summaries of messages that are gone go with them. */
@@ -122,7 +122,8 @@ function tellRewind({ text }: SentMessage, mode: RewindMode, skipped: RewindResu
 
 export async function undoRewind(): Promise<void> {
   const rewind = lastRewind
-  if (!rewind || (rewind.cut && getStoreState().cache[rewind.convId]?.messages.length !== rewind.cut.left)) {
+  const messages = rewind && getStoreState().cache[rewind.convId]?.messages
+  if (!rewind || (rewind.cut && !(messages && messages.at(-1)?.id === rewind.cut.after))) {
     showToast(translate('对话已经继续了，不能撤销'), 'error')
     return
   }
