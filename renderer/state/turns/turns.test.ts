@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { WorkflowRunView } from '../../../shared/agents'
 import type { ChatEvent, TurnEvent } from '../../../shared/chat'
 import type { AnswerMessage, Conversation, MessageVariant, ToolPart } from '../../../shared/conversation'
+import type { BackgroundGenEvent } from '../../../shared/generation'
 import type { ConversationCron, ScheduledTask } from '../../../shared/schedule'
 import type { ApprovalRequest } from '../../../shared/tool'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
@@ -591,4 +592,23 @@ test('a video made in the background finds its card, also in a conversation that
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
   expect(answer.variants[0]?.parts).toMatchObject([{ jobs: [{ status: 'done', src: 'v.mp4' }] }])
   expect(practice.main.asked.mock.calls.map(([method]) => method).slice(-2)).toEqual(['saveConv', 'genBgAck'])
+})
+
+test('a picture that is still being made when its message is edited comes to the version that asked for it', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'a picture')
+  const start = { type: 'gen_start', id: 'g', model: 'm', prompt: '', params: {}, count: 1, bg: true } as const
+  tell(request, start, done)
+  const { id = '' } = page.getStoreState().cache[convId]?.messages[0] ?? {}
+  page.editAndResend(id, 'another')
+  await pass()
+  for (const next of requests().slice(-1)) tell(next, done)
+  const job = { key: 'g#0', target: { ...request.target, genId: 'g', index: 0 } }
+  practice.main.tell('onGenBg', { ...job, job: { status: 'running', pct: 5 } } as BackgroundGenEvent)
+  practice.main.tell('onGenBg', { ...job, ended: true, job: { status: 'done', src: 'p.png' } } as BackgroundGenEvent)
+  await pass()
+  expect([practice.main.callsOf('genBgStop'), practice.main.callsOf('genBgAck')]).toEqual([[], [['g#0']]])
+  page.switchVersion(id, 0)
+  const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
+  expect(answer.variants[0]?.parts).toMatchObject([{ jobs: [{ status: 'done', src: 'p.png' }] }])
 })
