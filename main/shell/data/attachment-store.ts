@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { constants, mkdirSync, rmSync } from 'node:fs'
+import { constants, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { chmod, copyFile, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { attachmentUrl } from '../../../shared/conversation'
@@ -66,12 +66,22 @@ export class AttachmentStore {
 
   /** Files that an earlier run, ended in the middle, has not written to their ends. */
   async removeUnfinished(): Promise<void> {
-    const started = Date.now() - process.uptime() * 1000
     for (const name of await readdir(this.dir)) {
       const path = join(this.dir, name)
       const written = unfinishedName.test(name) && statsOf(path)?.mtimeMs // one that is being written may just be done
       const kept = name.endsWith('.part.tmp') ? 24 * 3600_000 : 0
-      if (written && written < started - kept) await rm(path, { force: true })
+      if (written && written < startOfRun() - kept) await rm(path, { force: true })
+    }
+  }
+
+  /**
+   * Deletes what earlier runs have left, once no conversation is: of one that crashed, files that were never sent are
+   * still there.
+   */
+  deleteEarlier(): void {
+    for (const name of readdirSync(this.dir)) {
+      const written = statsOf(join(this.dir, name))?.mtimeMs ?? Number.POSITIVE_INFINITY
+      if (written < startOfRun()) this.deleteAttachment(name)
     }
   }
 
@@ -110,6 +120,8 @@ export class AttachmentStore {
     }
   }
 }
+
+const startOfRun = () => Date.now() - process.uptime() * 1000
 
 /** Keeps a file that a tool has made. Answers its address. */
 export async function storeFile(

@@ -184,6 +184,15 @@ test('a deleted conversation takes its files along and does not come back with a
   expect([ids.length, ids.some(id => id in {})]).toEqual([2, false]) // pages keep records by id
 })
 
+test('with all chats go the files that a crashed run has left, but not those that are about to be sent', async () => {
+  const { store, attachments } = open()
+  const left = await attachments.saveAttachment('a.png', new Uint8Array(4))
+  utimesSync(join(dir, 'attachments', left), 1, 1)
+  const unsent = await attachments.saveAttachment('b.png', new Uint8Array(4))
+  store.deleteAll()
+  expect(readdirSync(join(dir, 'attachments'))).toEqual([unsent])
+})
+
 test('an export brings back what is gone and takes back nothing that came later', async () => {
   const { store } = open()
   const titled = (id: string, title: string, updatedAt: number) =>

@@ -125,6 +125,7 @@ export class ConversationStore {
     const stored = readdirSync(this.dir).map(file => basename(file, '.json'))
     for (const id of new Set([...stored, ...this.background.summaries().map(entry => entry.id)]))
       this.deleteConversation(id)
+    this.attachments.deleteEarlier()
     this.index.flush()
   }
 
