@@ -27,12 +27,14 @@ test('after the last round with tools the model has to answer', async () => {
 test('a turn that has only looked around and tells nothing is not done', async () => {
   const search = '#call web_search {}'
   const chat = await startChat({
-    families: [familyOf({ web_search: null, write_file: null })],
+    families: [familyOf({ web_search: null, search_chats: null, write_file: null })],
     answer: (asked, { messages }) =>
       `${search} #then ${asked === 'late' && String(messages.at(-1)?.content).includes('without a word') ? '#say Found.' : '#finish stop'}`,
   })
   expect(textIn(await chat.ask('late'))).toBe('Found.')
   expect((await chat.ask('never')).at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
+  const looks = '#call more_tools {} #call search_chats {} #then #finish stop'
+  expect((await chat.ask(looks)).at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
   expect((await chat.ask(`${search} #call write_file {} #then #finish stop`)).at(-1)?.type).toBe('done')
   const last = await chat.ask(`${search} #then ${search}`, { power: { ...power, steps: 1 } })
   expect(last.at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
