@@ -31,7 +31,7 @@ beforeAll(async () => {
       language: 'en',
       autoTitle: false,
       power: { ...settingsDefaults.power, mode: 'full' },
-      workspace: { ...settingsDefaults.workspace, folders: [folder], verify: false },
+      workspace: { ...settingsDefaults.workspace, folders: [folder] },
     },
   })
 })

@@ -55,8 +55,6 @@ export interface TeamOptions extends Pick<ModelServiceOptions, 'answer'> {
   folder?: string
   /** Whether changes need the user's word. */
   ask?: boolean
-  /** Changed files are checked before a turn ends. */
-  verify?: boolean
   /** How many agents work at once. */
   most?: number
   /** Tokens after which a task asks the user. */
@@ -69,9 +67,9 @@ export interface TeamOptions extends Pick<ModelServiceOptions, 'answer'> {
 
 /** The chat engine with the agent and file tools, on the practice service. */
 export async function startAgents(options: TeamOptions = {}) {
-  const { folder, ask, verify = false, most = 20, budget = 0, agents: agentSettings, dataDir, others, answer } = options
+  const { folder, ask, most = 20, budget = 0, agents: agentSettings, dataDir, others, answer } = options
   const folders = folder ? [folder] : []
-  const workspace = { ...settingsDefaults.workspace, folders, mode: ask ? 'ask' : 'full', verify } as const
+  const workspace = { ...settingsDefaults.workspace, folders, mode: ask ? 'ask' : 'full' } as const
   let agents!: Agents
   const chat = await startChat({
     dataDir,

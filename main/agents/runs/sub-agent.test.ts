@@ -108,7 +108,7 @@ test('the report of an agent whose caller is stopped before reading it goes to t
 })
 
 test('a report stands though the changed files are checked after it, and the model has more to do then', async () => {
-  const team = await startAgents({ folder: folderOf(), verify: true })
+  const team = await startAgents({ folder: folderOf() })
   const writer = (name: string, content: string) =>
     agent(name, `${call('write_file', { path: `${name}.json`, content })} #then #say I wrote ${name}.`)
   const results = await team.results(`${writer('good', '{}')} ${writer('bad', '{')}`)
@@ -180,7 +180,7 @@ test('the caller is told of a step limit, an error and an empty end', async () =
 test('a kind keeps its agents, and their forks, to its tools; its memory folder needs no approval', async () => {
   const kind = '---\nname: keeper\ndescription: Keeps.\ntools: Grep, Agent(fork)\nmemory: local\n---\nKeep things.'
   const folder = folderOf({ '.claude/agents/keeper.md': kind })
-  const team = await startAgents({ folder, ask: true, verify: true })
+  const team = await startAgents({ folder, ask: true })
   const memory = join(folder, '.claude/agent-memory-local/keeper/MEMORY.md')
   const calls = [
     write(memory),
