@@ -90,6 +90,7 @@ function TextBlock({ token, enter, live }: { token: Token; enter: boolean; live:
       ref={box}
       className={classNames('md-b', token.type === 'heading' && 'md-title', enter && 'enter')}
       lang={hasChinese(token.raw) ? 'zh-CN' : 'en'}
+      dir="auto"
     />
   )
 }
