@@ -1,7 +1,7 @@
-import { useState } from 'react'
 import { enabledModels, hasUsableModel } from '../../shared/models/model-choice'
 import { findPreset, newProviderFromPreset } from '../../shared/models/provider-presets'
 import { translate } from '../../shared/texts/translate'
+import { useClock } from '../content/clock'
 import { greeting } from '../content/time-labels'
 import { Button } from '../kit/Button'
 import { Collapse } from '../kit/Collapse'
@@ -29,7 +29,7 @@ export function Welcome() {
 }
 
 function Greeting() {
-  const [hello] = useState(greeting)
+  const hello = greeting(new Date(useClock(true, 60_000))) // a window that stays open sees many mornings
   const name = useStore(({ settings }) => settings?.userName?.trim())
   const text = name ? hello + translate('，{0}', name) : hello
   return (

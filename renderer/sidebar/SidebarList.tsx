@@ -1,6 +1,8 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { jsonIn, listOf } from '../../shared/values'
+import { useClock } from '../content/clock'
+import { startOfDay } from '../content/time-labels'
 import { createFlipAnimator } from '../kit/flip'
 import { GlideHighlight } from '../kit/GlideHighlight'
 import { IconButton } from '../kit/IconButton'
@@ -16,7 +18,8 @@ import './SidebarList.css'
 export function SidebarList() {
   const convs = useStore(state => state.convs)
   const projects = useStore(state => state.settings?.projects)
-  const { inProjects, rows } = useMemo(() => groupConversations(convs, projects ?? []), [convs, projects])
+  const today = startOfDay(useClock(true, 60_000))
+  const { inProjects, rows } = useMemo(() => groupConversations(convs, projects ?? [], today), [convs, projects, today])
   const { open, toggle } = useOpenProjects()
   const list = useRef<HTMLElement>(null)
   const onScrolled = useMovingRows(list, rows)

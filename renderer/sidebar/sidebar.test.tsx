@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Conversation, ConversationIndexEntry, Project } from '../../shared/conversation'
 import { settingsDefaults } from '../../shared/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
@@ -57,6 +57,16 @@ test('a new title counts when Enter or leaving ends the typing, not after Escape
     ['Garden', true],
     ['Kitchen', true],
   ])
+})
+
+test('a list that is open overnight knows yesterday from today', () => {
+  vi.useFakeTimers()
+  show([entry('a')])
+  const heading = () => document.querySelector('.sb-heading[data-flip]')?.textContent
+  expect(heading()).toBe('今天')
+  act(() => vi.advanceTimersByTime(24 * 3600_000))
+  expect(heading()).toBe('昨天')
+  vi.useRealTimers()
 })
 
 test('a project shows its first five conversations, opens with its conversation and stays open', () => {
