@@ -41,7 +41,8 @@ function usePanelItems(): PanelProps | null {
   const timers = useStore(({ crons }) => crons[convId]) ?? { crons: [], loop: null }
   const runs = Object.values(useStore(({ workflows }) => workflows)).filter(run => run.convId === convId)
   const items = panelItems({ workers, tasks, runs, ...timers }, Date.now())
-  useClock(items !== null && items.rows.length + items.runs.length > 0) // times count, and what has ended leaves
+  // Times count, and what has ended leaves. Where only timers are, "tomorrow" becomes "today".
+  useClock(items !== null, items && items.rows.length + items.runs.length > 0 ? 1000 : 60_000)
   return items && { convId, items }
 }
 
