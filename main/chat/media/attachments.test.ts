@@ -88,7 +88,7 @@ test('among many pictures none is larger than a model looks at, unless it change
   expect(await sent(true)).toEqual(image(data('image/png', 'png 2048x1024')))
 })
 
-test('other files come as their service wants them, missing ones not at all', async () => {
+test('other files come as their service wants them, and the model is told which are gone', async () => {
   const sound = { type: 'input_audio', input_audio: { data: await stored('a.mp3', 'la'), format: '' } } as const
   expect(await expand({ ...sound, _name: 'song.mp3' })).toEqual([
     {
@@ -101,8 +101,9 @@ test('other files come as their service wants them, missing ones not at all', as
   const video = { type: 'video_url', video_url: { url: await stored('a.mov', 'x') } } as const
   expect(await expand(video)).toMatchObject([{ type: 'video_url', video_url: { url: data('video/quicktime', 'x') } }])
   expect(await expand({ ...video, _ref: true })).toEqual([])
-  expect(await expand(image(attachmentUrl('gone.png')))).toEqual([])
-  expect(await expand(image(attachmentUrl('../settings.json')))).toEqual([])
+  const gone = [expect.objectContaining({ text: '[用户附的这个文件已经不在了，看不到内容]' })]
+  expect(await expand(image(attachmentUrl('gone.png')))).toEqual(gone)
+  expect(await expand(image(attachmentUrl('../settings.json')))).toEqual(gone)
   expect(await expand(image('https://example.com/a.png'))).toEqual([image('https://example.com/a.png')])
 })
 

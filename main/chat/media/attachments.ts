@@ -4,6 +4,7 @@ import type { Pictures } from '../../../desktop'
 import { type ContentPart, isPicturePart, type ProviderMessage } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
 import { Slots } from '../../../shared/pacing/slots'
+import { translate } from '../../../shared/texts/translate'
 import { base64Later } from '../../models'
 import type { AttachmentStore } from '../../shell'
 import { dataUrlOf, heicToJpeg, isFile, measureFile, sizeOfFile, sniffMediaExtension } from '../../shell'
@@ -110,7 +111,7 @@ export function bytesToPicturePart(bytes: Uint8Array, pictures: Pictures): Promi
 }
 
 /**
- * All messages with the data of their files. What can't be read is left out: the model then answers without it.
+ * All messages with the data of their files. The model answers without what can't be read, and is told so.
  * `isMedia`: it makes new pictures from these, and would make them as small.
  */
 export async function expandAttachmentParts(
@@ -123,10 +124,20 @@ export async function expandAttachmentParts(
   return Promise.all(
     messages.map(async message => {
       if (!Array.isArray(message.content)) return message
-      const parts = await Promise.all(message.content.map(part => expandPart(part, sources, largestSide)))
+      const parts = await Promise.all(
+        message.content.map(async part => {
+          const expanded = await expandPart(part, sources, largestSide)
+          return expanded ?? (isMedia || part._ref || part._tavrin ? null : lostFileNote())
+        }),
+      )
       return { ...message, content: parts.filter(part => part !== null) }
     }),
   )
+}
+
+/** An imported conversation has none of its files. */
+function lostFileNote(): ContentPart {
+  return { type: 'text', text: translate('[用户附的这个文件已经不在了，看不到内容]'), _tavrin: true }
 }
 
 async function expandPart(part: ContentPart, sources: Sources, largestSide: number): Promise<ContentPart | null> {
