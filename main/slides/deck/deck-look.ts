@@ -53,8 +53,9 @@ function normalizeDeckStyle(written: unknown, media: MediaCheck, errors: string[
 /** The template's address, or nothing. */
 function templateNamed(name: string, templates: readonly TemplateRef[], errors: string[]): string {
   if (/^(none|null|no|false)$/i.test(name)) return ''
-  const found = findSentFile(templates, name)
-  if (found) return found.ref
+  const [id = '', master] = name.split(/(#\d+)$/)
+  const found = findSentFile(templates, id)
+  if (found) return found.ref + (master ?? '')
   const sent =
     templates.length > 0
       ? sentFilesText(templates)

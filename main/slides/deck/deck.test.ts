@@ -152,6 +152,7 @@ test("places on a slide are those of its template's page", async () => {
   expect(await read({ template: 't1', slides })).toMatchObject({
     deck: { slides: [{ elements: [{ x: 400, y: 560 }] }] },
   })
+  expect(await read({ template: 't1#3', slides })).toMatchObject({ deck: { template: 'at/t1#3' } })
   expect(await read({ slides })).toMatchObject({
     ok: false,
     reasons: [expect.stringContaining('the page is 960 × 540'), expect.anything()],

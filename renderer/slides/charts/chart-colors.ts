@@ -1,9 +1,9 @@
 import { mixColor } from '../../../shared/slides/colors'
 import type { ChartSpec, ThemeName } from '../../../shared/slides/deck'
-import type { DeckTheme } from '../../../shared/slides/themes'
+import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
 import type { Words } from './chart-text'
 
-/** The colours of what is not picked out. */
+/** The colours of what is not picked out, on the themes' own pages. */
 const chartGrey: Record<ThemeName, [quiet: string, second: string]> = {
   clarity: ['#C3CAD4', '#99A3B1'],
   band: ['#C3CAD4', '#99A3B1'],
@@ -24,7 +24,17 @@ export function seriesColor(chart: ChartSpec, theme: DeckTheme, index: number, l
   const name = kind === 'series' ? series[index]?.name : label
   if (!kind || name === undefined) return usual
   if (series.length > 1 && kind === 'label') return name === highlight ? usual : mixColor(usual, theme.bg, 0.45)
-  return name === highlight ? theme.accent : chartGrey[theme.name][index % 2 === 0 ? 0 : 1]
+  return name === highlight ? pickedColor(theme) : quietColor(theme, index % 2)
+}
+
+/** What a highlight names has it. */
+export const pickedColor = ({ accent, accentOfShapes = accent }: DeckTheme) => accentOfShapes
+
+function quietColor(theme: DeckTheme, place: number): string {
+  const { name, bg, text } = theme
+  const own = deckThemes[name]
+  if (bg === own.bg && text === own.text) return chartGrey[name][place] ?? text
+  return mixColor(theme.muted, bg, place === 0 ? 0.4 : 0.6)
 }
 
 export function labelWords(picked: boolean, theme: DeckTheme, weight?: number): Words {

@@ -5,6 +5,7 @@ import { labelWords, seriesColor } from './chart-colors'
 import {
   baseSize,
   chartText,
+  chartTextWidth,
   type DrawnChart,
   fitWithEllipsis,
   formatChartNumber,
@@ -19,7 +20,9 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const { labels, series, highlight } = chart
   const values = series.flatMap(one => labels.map((_, i) => one.values[i] ?? 0))
   const written = (value: number) => formatChartNumber(value, chart.lang) + unitBehind(chart)
-  const left = Math.min(0.36 * w, Math.max(widestOf(labels, fonts), 30) + 14)
+  const names = labels.map(text => ({ text, ...labelWords(text === highlight, theme) }))
+  const widths = names.map(({ text, weight }) => chartTextWidth(text, fonts, baseSize, weight))
+  const left = Math.min(0.36 * w, Math.max(...widths, 30) + 14)
   const longest = w - left - (Math.max(widestOf(values.map(written), fonts, baseSize, 600), 20) + 10)
   const largest = Math.max(1e-9, ...values.map(Math.abs))
   const legend = legendOf(chart, theme, w)
@@ -29,12 +32,10 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const height = Math.min(26, (series.length > 1 ? 0.86 : 0.62) * pitch)
   const size = Math.min(baseSize, Math.max(9, pitch))
 
-  const rows = labels.flatMap((label, i) => {
+  const rows = names.flatMap(({ text: label, ...words }, i) => {
     const middle = top + (i + 0.5) * row
-    const name = chartText(fitWithEllipsis(label, left - 14, fonts), left - 10, middle + 0.35 * baseSize, {
-      ...labelWords(label === highlight, theme),
-      anchor: 'end',
-    })
+    const shown = fitWithEllipsis(label, left - 14, fonts, words.weight)
+    const name = chartText(shown, left - 10, middle + 0.35 * baseSize, { ...words, anchor: 'end' })
     const bars = series.flatMap(({ values }, s) => {
       const value = values[i] ?? 0
       const y = middle + (s + 0.5 - series.length / 2) * pitch

@@ -91,7 +91,9 @@ function topOf(chart: ChartSpec, theme: DeckTheme, width: number, [first, ...mor
 }
 
 function axisTitle(chart: ChartSpec): string {
-  return [chart.axis, chart.unit && !shortUnit(chart) && `(${chart.unit})`].filter(Boolean).join(' ')
+  const { axis = '', unit = '' } = chart
+  const unitToo = unit && !shortUnit(chart) && !axis.includes(unit)
+  return [axis, unitToo && `(${unit})`].filter(Boolean).join(' ')
 }
 
 /** A tick with all its digits: rounded, 0.125 and 1002.5 would stand on the wrong lines. */
@@ -129,7 +131,7 @@ function categories({ chart, theme, width, x, y, h, slot, names }: Plot): string
     if (i % every !== 0) return []
     const words = labelWords(highlighted(chart) === 'label' && chart.labels[i] === chart.highlight, theme)
     return lines.map((line, row) => {
-      const text = fitWithEllipsis(line, 0.94 * every * slot, fonts)
+      const text = fitWithEllipsis(line, 0.94 * every * slot, fonts, words.weight)
       // The last one may be wider than its own slot, but not leave the picture.
       const middle = Math.min(x + (i + 0.5) * slot, width - chartTextWidth(text, fonts) / 2)
       return chartText(text, middle, y + h + 20 + row * linePitch, { ...words, anchor: 'middle' })

@@ -1,6 +1,6 @@
 import { twoDecimals } from '../../../shared/slides/paths'
 import { tag } from '../markup'
-import { highlighted, labelWords, seriesColor } from './chart-colors'
+import { highlighted, labelWords, pickedColor, seriesColor } from './chart-colors'
 import { baseSize, chartText, chartTextWidth, formatChartNumber, unitBehind } from './chart-text'
 import { type Plot, shortUnit, showsValues, smallSize } from './plot'
 
@@ -17,7 +17,7 @@ export function bars({ chart, theme, x: left, slot, yOf }: Plot): string[] {
       const fill = seriesColor(chart, theme, s, chart.labels[i])
       const bar = tag('rect', { x, y, width, height, rx: Math.min(3, 0.18 * share), fill })
       if (!showsValues(chart)) return bar
-      const words = labelWords(ofOne && !!highlighted(chart) && fill === theme.accent, theme, 600)
+      const words = labelWords(ofOne && !!highlighted(chart) && fill === pickedColor(theme), theme, 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
       return [
         bar,
@@ -50,7 +50,7 @@ interface Point {
 
 function line(plot: Plot, values: number[], index: number, picked: boolean): string[] {
   const { chart, theme, x, slot, yOf } = plot
-  const stroke = picked ? theme.accent : seriesColor(chart, theme, index)
+  const stroke = picked ? pickedColor(theme) : seriesColor(chart, theme, index)
   const strong = picked || highlighted(chart) !== 'series'
   const points = values.map((value, i): Point => {
     return { value, cx: twoDecimals(x + (i + 0.5) * slot), cy: twoDecimals(yOf(value)) }

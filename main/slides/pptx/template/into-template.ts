@@ -9,7 +9,7 @@ import { slideList, writeSlides } from '../slide/write-slides'
 import type { DeckWriteInput } from '../write-deck'
 import { copyTemplateSlide } from './copy-slide'
 import { deleteOldSlides } from './old-slides'
-import { inListedOrder, openPresentation, type Presentation, partOfKind, withoutSigns } from './presentation'
+import { inListedOrder, openPart, openPresentation, type Presentation, partOfKind, withoutSigns } from './presentation'
 
 /** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
 export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buffer): Promise<OfficePackage> {
@@ -30,7 +30,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   const ownNotesMaster = partOfKind(presentation.links, 'notesMaster')
   const newNotesMaster = notes > 0 && !ownNotesMaster ? putNotesMaster(file, input.theme) : ''
   const [firstLayout = 'ppt/slideLayouts/slideLayout1.xml'] = inListedOrder(
-    presentation.master,
+    await openPart(file, presentation.masters[0] ?? ''),
     'slideLayout',
     'p:sldLayoutId',
   )

@@ -9,7 +9,7 @@ import { TemplateTooSlow, workOnTemplate } from './work-on-template'
 const templateSizeLimit = 120 * 1024 ** 2
 const mostCached = 4
 
-/** By address, the oldest first. Every turn describes its templates, and every deck is drawn and written in one. */
+/** By address, the oldest first. It ends in "#" and a number where one of the file's masters was chosen. Every turn describes its templates, and every deck is drawn and written in one. */
 const templateCache = new Map<string, Promise<LoadedTemplate>>()
 
 export function loadPptxTemplate(
@@ -19,7 +19,8 @@ export function loadPptxTemplate(
 ): Promise<LoadedTemplate> {
   const cached = templateCache.get(ref)
   if (cached) return cached
-  const reading = read(attachments.attachmentPathOfRef(ref), name, limitMs)
+  const master = Number(ref.split('#')[1]) || undefined
+  const reading = read(attachments.attachmentPathOfRef(ref), { name, master }, limitMs)
   templateCache.set(ref, reading)
   // The caller is told why. One that took too long stays, or every turn would wait for it again.
   reading.catch(error => {
@@ -29,15 +30,19 @@ export function loadPptxTemplate(
   return reading
 }
 
-async function read(path: string | null, name: string, limitMs: number): Promise<LoadedTemplate> {
+async function read(
+  path: string | null,
+  wanted: { name: string; master?: number },
+  limitMs: number,
+): Promise<LoadedTemplate> {
   if (!path) throw new Error('the file is not in this conversation')
   if ((await stat(path)).size > templateSizeLimit) throw new Error('the file is too big to be a template (over 120 MB)')
   const bytes = await readFile(path)
-  return { ...(await workOnTemplate<TemplateFacts>({ bytes, name }, limitMs)), bytes }
+  return { ...(await workOnTemplate<TemplateFacts>({ bytes, ...wanted }, limitMs)), bytes }
 }
 
 /** One line for the model. */
-export function describeTemplate(id: string, { name, parts, designs, colors, fonts }: LoadedTemplate): string {
+export function describeTemplate(id: string, { name, parts, designs, masters, colors, fonts }: LoadedTemplate): string {
   const page = pageLike(parts.size)
   const isUsual = page.w === usualPage.w && page.h === usualPage.h
   const faces = joined('; ', fonts.head, fonts.body)
@@ -49,6 +54,11 @@ export function describeTemplate(id: string, { name, parts, designs, colors, fon
     designs.length > 0 && `designs: ${designs.slice(0, 12).join(', ')}`,
     joined(', ', colors.accent && `main colour ${colors.accent}`, colors.accent2 && `second ${colors.accent2}`),
     faces && `typefaces: ${faces}`,
+    masters.length > 0 &&
+      `several looks, for template: ${masters
+        .slice(0, 12)
+        .map(([number, look]) => `${id}#${number} "${look}"`)
+        .join(', ')}`,
   )
   return `- ${id} "${name}" — ${facts}`
 }

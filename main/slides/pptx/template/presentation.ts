@@ -22,8 +22,8 @@ export function withoutSigns(xml: string): string {
 
 export interface Presentation extends OpenPart {
   size: TemplateParts['size']
-  /** The first of them. */
-  master: OpenPart
+  /** Paths of all that are listed, of which there is at least one. */
+  masters: string[]
 }
 
 /** The part that a PowerPoint file begins with. */
@@ -33,14 +33,14 @@ export async function openPresentation(file: OfficePackage): Promise<Presentatio
     partOfKind(await file.linksOf(''), 'officeDocument') ?? 'ppt/presentation.xml',
   )
   if (tagsOf(presentation.xml, 'p:presentation', 1).length === 0) throw new Error('not a PowerPoint file')
-  const [master] = inListedOrder(presentation, 'slideMaster', 'p:sldMasterId')
-  if (!master) throw new Error('it has no slide master')
+  const masters = inListedOrder(presentation, 'slideMaster', 'p:sldMasterId')
+  if (masters.length === 0) throw new Error('it has no slide master')
   const [size = ''] = tagsOf(presentation.xml, 'p:sldSz', 1)
   const length = (name: string, usual: number) => Math.max(0, Number(attributeOf(size, name))) || usual * emuPerPoint
   return {
     ...presentation,
     size: { cx: length('cx', usualPage.w), cy: length('cy', usualPage.h) },
-    master: await openPart(file, master),
+    masters,
   }
 }
 

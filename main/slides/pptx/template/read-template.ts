@@ -10,6 +10,7 @@ import {
   type OpenPart,
   openPart,
   openPresentation,
+  type Presentation,
   partOfKind,
   tagsOf,
   withoutSigns,
@@ -22,6 +23,8 @@ export interface LoadedTemplate {
   parts: TemplateParts
   /** The names of its layouts. */
   designs: string[]
+  /** The names of its masters by their numbers, where there are several looks to choose from. */
+  masters: [number: number, name: string][]
   colors: { accent?: string; accent2?: string }
   /** Each as "<East Asian face> / <Latin face>", or what there is of that. */
   fonts: { head: string; body: string }
@@ -29,32 +32,41 @@ export interface LoadedTemplate {
 
 const mostSlides = 30
 
-/** What is missing inside an otherwise good file is left out. */
-export async function readPptxTemplate(bytes: Buffer, name: string): Promise<LoadedTemplate> {
-  const parts = await readParts(await OfficePackage.open(bytes))
+/** What is missing inside an otherwise good file is left out. `chosen`: the number of one master, to use no other. */
+export async function readPptxTemplate(bytes: Buffer, name: string, chosen?: number): Promise<LoadedTemplate> {
+  const file = await OfficePackage.open(bytes)
+  const presentation = await openPresentation(file)
+  const masters = await openAll(file, presentation.masters)
+  const parts = await readParts(file, presentation, masters, chosen)
   const [theme] = allInside(parseXml(parts.theme), 'a:themeElements')
   return {
     name,
     bytes,
     parts,
+    masters: await namesOf(file, masters),
     designs: parts.layouts.flatMap(({ xml }) => attributeOf(tagsOf(xml, 'p:cSld', 1)[0] ?? '', 'name') || []),
     colors: { accent: colorOf(theme, 'a:accent1'), accent2: colorOf(theme, 'a:accent2') },
     fonts: { head: facesOf(theme, 'a:majorFont'), body: facesOf(theme, 'a:minorFont') },
   }
 }
 
-async function readParts(file: OfficePackage): Promise<TemplateParts> {
-  const presentation = await openPresentation(file)
+async function readParts(
+  file: OfficePackage,
+  presentation: Presentation,
+  masters: OpenPart[],
+  chosen?: number,
+): Promise<TemplateParts> {
+  const [master = masters[0]] = chosen ? masters.slice(chosen - 1) : []
+  if (!master) throw new Error('its slide master is empty')
+  const isOf = (design: OpenPart, layout: string) => design.links.some(({ part }) => part === layout)
   const examples = await openAll(file, inListedOrder(presentation, 'slide', 'p:sldId').slice(0, mostSlides))
-  const slides = examples.map(slide => ({
-    ...templatePart(slide),
-    layout: partOfKind(slide.links, 'slideLayout') ?? '',
-  }))
-  const first = await readDesign(file, presentation.master)
-  const used = new Set(slides.map(({ layout }) => layout))
+  const slides = examples
+    .map(slide => ({ ...templatePart(slide), layout: partOfKind(slide.links, 'slideLayout') ?? '' }))
+    .filter(({ layout }) => !chosen || isOf(master, layout))
+  const first = await readDesign(file, master)
   const others: TemplateDesign[] = []
-  for (const master of await openAll(file, inListedOrder(presentation, 'slideMaster', 'p:sldMasterId').slice(1))) {
-    if (master.links.some(({ part }) => used.has(part))) others.push(await readDesign(file, master))
+  for (const other of masters) {
+    if (other !== master && slides.some(({ layout }) => isOf(other, layout))) others.push(await readDesign(file, other))
   }
   const sheets = [first, ...others].flatMap(({ master, layouts }) => [master, ...layouts])
   const media = await picturesOf(file, [...sheets, ...slides])
@@ -90,6 +102,17 @@ function sharing(media: TemplateParts['media']): <Slide extends TemplatePart>(sl
     ...slide,
     rels: Object.fromEntries(Object.entries(slide.rels).map(([id, part]) => [id, firstOf(part)])),
   })
+}
+
+/** A master that came in with pasted slides has a number before its name, and is no look to choose. */
+async function namesOf(file: OfficePackage, masters: OpenPart[]): Promise<LoadedTemplate['masters']> {
+  const names = new Map<string, number>()
+  for (const [i, { links }] of masters.entries()) {
+    const [theme = ''] = tagsOf(await file.text(partOfKind(links, 'theme') ?? ''), 'a:theme', 1)
+    const name = attributeOf(theme, 'name')?.trim()
+    if (name && !/^\d+_/.test(name) && !names.has(name)) names.set(name, i + 1)
+  }
+  return names.size > 1 ? [...names].map(([name, number]) => [number, name]) : []
 }
 
 async function readDesign(file: OfficePackage, master: OpenPart): Promise<TemplateDesign> {

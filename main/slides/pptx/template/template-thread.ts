@@ -5,7 +5,10 @@ import type { DeckWriteInput } from '../write-deck'
 import { writeDeckIntoTemplate } from './into-template'
 import { type LoadedTemplate, readPptxTemplate } from './read-template'
 
-export type TemplateJob = { bytes: Uint8Array } & ({ name: string } | { deck: DeckWriteInput; path: string })
+export type TemplateJob = { bytes: Uint8Array } & (
+  | { name: string; master?: number }
+  | { deck: DeckWriteInput; path: string }
+)
 
 /** The bytes need not travel back. */
 export type TemplateFacts = Omit<LoadedTemplate, 'bytes'>
@@ -13,7 +16,7 @@ export type TemplateFacts = Omit<LoadedTemplate, 'bytes'>
 async function work(job: TemplateJob): Promise<TemplateFacts | undefined> {
   const bytes = Buffer.from(job.bytes.buffer, job.bytes.byteOffset, job.bytes.length)
   if ('deck' in job) return void (await (await writeDeckIntoTemplate(job.deck, bytes)).save(job.path))
-  const { bytes: _, ...facts } = await readPptxTemplate(bytes, job.name)
+  const { bytes: _, ...facts } = await readPptxTemplate(bytes, job.name, job.master)
   return facts
 }
 

@@ -24,9 +24,9 @@ const jump = '<a:hlinkClick r:id="jump" action="ppaction://hlinksldjump"><a:extL
 const toMaster = 'm slideMaster ../slideMasters/m.xml'
 
 /** A .potx whose slides have notes, comments, links, a chart and a video. Its relationships stand in no order. */
-function template({ size = 'cx="9144000" cy="5143500"', slides = 2, more = {} } = {}): Buffer {
+function template({ size = 'cx="9144000" cy="5143500"', slides = 2, masters = ['m'], more = {} } = {}): Buffer {
   const numbers = Array.from({ length: slides }, (_, i) => i + 1)
-  const lists = `<p:sldMasterIdLst><p:sldMasterId r:id="m"/></p:sldMasterIdLst>
+  const lists = `<p:sldMasterIdLst>${masters.map(id => `<p:sldMasterId r:id="${id}"/>`).join('')}</p:sldMasterIdLst>
     <p:sldIdLst>${numbers.map(n => `<p:sldId r:id="s${n}"/>`).join('')}</p:sldIdLst><p:sldSz ${size}/>
     <p:custShowLst><p:custShow><p:sld r:id="s1"/></p:custShow></p:custShowLst>
     <p:extLst><p:ext uri="{521415D9-36F7-43E2-AB2F-B90AF26B5E84}">sections</p:ext></p:extLst>`
@@ -37,7 +37,7 @@ function template({ size = 'cx="9144000" cy="5143500"', slides = 2, more = {} } 
       'ppt/presentation.xml',
       `<p:presentation ${prefixes}>${lists}</p:presentation>`,
       ...numbers.map(n => `s${n} slide slides/slide${n}.xml`).reverse(),
-      'm slideMaster slideMasters/m.xml',
+      ...masters.map(id => `${id} slideMaster slideMasters/${id}.xml`),
       'who commentAuthors commentAuthors.xml',
     ),
     ...part(
@@ -109,6 +109,31 @@ test('a template is read in the order of its own lists, and told to the model', 
     'ppt/slideLayouts/a.xml',
   ])
   expect(Object.values(media)).toEqual(['logo', 'theirs'].map(bytes => `data:image/png;base64,${btoa(bytes)}`))
+})
+
+test('of several masters, each a look of its own, one can be chosen', async () => {
+  const red = themeXml.replace('4472c4', 'B3261E')
+  const named = (xml: string, name: string) => xml.replace(/<a:theme[^>]*>/, `<a:theme name="${name}">`)
+  const file = template({
+    masters: ['m', 'copy', 'red'],
+    more: {
+      'ppt/theme/theme1.xml': named(themeXml, 'Group'),
+      ...part('ppt/slideMasters/copy.xml', sheet('sldMaster', []), 't theme ../theme/copy.xml'),
+      'ppt/theme/copy.xml': named(themeXml, '1_Group'),
+      ...part(
+        'ppt/slideMasters/red.xml',
+        sheet('sldMaster', []),
+        't theme ../theme/red.xml',
+        'l slideLayout ../slideLayouts/red.xml',
+      ),
+      'ppt/theme/red.xml': named(red, 'Heating'),
+      'ppt/slideLayouts/red.xml': sheet('sldLayout', [], { name: 'Red page' }),
+    },
+  })
+  const looks = 'several looks, for template: t1#1 "Group", t1#3 "Heating"'
+  expect(describeTemplate('t1', await readPptxTemplate(file, ''))).toMatch(looks)
+  const { designs, colors, parts } = await readPptxTemplate(file, '', 3)
+  expect([designs, colors.accent, parts.slides]).toEqual([['Red page'], '#B3261E', []])
 })
 
 test.each([
