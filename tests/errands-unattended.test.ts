@@ -63,7 +63,7 @@ beforeAll(async () => {
     ...service.settings,
     ...{ onboarded: true, introSeen: true, language: 'en', autoTitle: false },
     power: { ...settingsDefaults.power, mode: 'full' },
-    workspace: { ...settingsDefaults.workspace, folders: [folder], verify: false, commands: true, mode: 'ask' },
+    workspace: { ...settingsDefaults.workspace, folders: [folder], commands: true, mode: 'ask' },
     mcp: { servers: [{ ...referenceProgram('everything'), approval: 'full' }] },
   }
   program = await start({ settings, args: ['--tavrin-hidden'] })
