@@ -49,6 +49,7 @@ test.each<[ToolPart[], string[], string | undefined]>([
   [[page('www.a.b', { chars: 54_300, from: 12_000, to: 24_000 })], ['阅读', 'a.b', ''], '12–24k / 54k 字'],
   [[pdf(1, 20), pdf(21, 40), pdf(41, 41)], ['阅读', 'a.b', '分 3 段读'], 'PDF · 第 1–20 页 / 85'],
   [[page('a.b', { chars: 4e3 }), page('c.d', { chars: 9e3 })], ['阅读了 2 个网页', 'a.b、c.d', '共 13k 字'], '4k 字'],
+  [[page('a.b', { chars: 35 }), page('c.d', { chars: 90 })], ['阅读了 2 个网页', 'a.b、c.d', ''], '35 字'],
   [[page('a.b', {}, { status: 'error' }), page('c.d')], ['阅读了 2 个网页', 'a.b、c.d', '1 个没读到'], '没读到'],
   [
     [page('a.b'), page('c.d', { digest: { model: 'm', reading: true } }, { status: 'running' })],

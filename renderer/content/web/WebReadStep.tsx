@@ -94,7 +94,7 @@ function ReadOutcome({ parts, pages, failed }: { parts: ToolPart[]; pages: numbe
   if (digested) return <LocalDigestBadge parts={parts} />
   const metas = parts.flatMap(part => toolMeta<FetchMeta>(part, 'fetch') ?? [])
   const characters = metas.reduce((sum, meta) => sum + charactersRead(meta), 0)
-  const amount = pages > 1 && characters > 0 && translate('共 {0}k 字', Math.round(characters / 1000))
+  const amount = pages > 1 && characters >= 500 && translate('共 {0}k 字', Math.round(characters / 1000))
   if (metas.some(({ server }) => server)) {
     return (
       <>

@@ -15,7 +15,7 @@ export function readAmountLabel(meta: FetchMeta): string {
       : translate('PDF · 第 {0}–{1} 页 / {2}', first, last, pdf)
   }
   if (partial) return translate('{0}–{1}k / {2}k 字', kiloCount(from), kiloCount(to), kiloCount(chars))
-  return translate('{0}k 字', Math.round(chars / 100) / 10)
+  return characterCount(chars)
 }
 
 function isPartialRead({ chars = 0, from, to }: FetchMeta): boolean {
