@@ -118,6 +118,8 @@ export interface SubRun {
   allows(tool: string, server?: string): boolean
   /** It may only look and has to hand in a plan. */
   planning?: boolean
+  /** It has answered. Something may still have it go on. */
+  answered(): void
   /** Takes the messages before and after every step, and at the end with the answer. */
   keep(messages: ProviderMessage[]): void
   /** Takes them where a main turn would save its progress. */

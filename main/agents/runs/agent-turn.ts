@@ -19,7 +19,7 @@ export interface AgentMakeup {
 }
 
 /** What a round of an agent begins with. */
-export interface RoundStart extends Pick<SubRun, 'ledger' | 'keep' | 'save' | 'planning' | 'workflow'> {
+export interface RoundStart extends Pick<SubRun, 'ledger' | 'answered' | 'keep' | 'save' | 'planning' | 'workflow'> {
   requestId: string
   messages: ProviderMessage[]
   emit(event: TurnEvent): void

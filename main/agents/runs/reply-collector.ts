@@ -1,27 +1,19 @@
 import type { AgentCall } from '../../../shared/agents'
 import type { TurnEvent } from '../../../shared/chat'
-import type { OwnStep } from '../../../shared/tool-facts'
-import { paragraphs } from '../words/round-end'
-
-const workCheck: OwnStep = 'verify'
 
 /** Follows the events of one turn of an agent: what it has answered so far, and what it is doing. */
 export class ReplyCollector {
-  /** What it wrote since its last call. */
-  private latest = ''
-  /** What it had answered before its work was checked. That stands, also when the check gives it more to do. */
-  private checked = ''
+  /** Its answer. What it wrote before a call is none. */
+  text = ''
+  /** So much of it stands, whatever follows. */
+  private answered = 0
+  private isNewParagraph = false
   failed: string | null = null
   steps = 0
   tokens = 0
   /** The calls at work, by id. */
   private readonly open = new Map<string, AgentCall>()
   private readonly asking = new Set<string>()
-
-  /** Its answer. What it wrote before a call is none. */
-  get text(): string {
-    return paragraphs(this.checked, this.latest.trim())
-  }
 
   /** The newest call at work. */
   get now(): AgentCall | null {
@@ -33,24 +25,31 @@ export class ReplyCollector {
     return this.asking.size > 0
   }
 
+  /** What it has written is a whole answer, also when the program has it go on. */
+  keep(): void {
+    this.answered = this.text.length
+  }
+
   /** Answers whether there is news of its progress; more text is none. */
   take(event: TurnEvent): boolean {
     switch (event.type) {
       case 'text':
-        this.latest += event.delta
+        if (this.isNewParagraph && !event.delta.startsWith('\n')) this.text += '\n\n'
+        this.text += event.delta
+        this.isNewParagraph = false
         return false
       case 'retro_reasoning':
-        this.latest = this.latest.slice(0, Math.max(0, this.latest.length - event.length))
+        this.cut(this.text.length - event.length)
         return false
       case 'retract':
-        if (this.latest.endsWith(event.text)) this.latest = this.latest.slice(0, this.latest.length - event.text.length)
+        if (this.text.endsWith(event.text)) this.cut(this.text.length - event.text.length)
         return false
       case 'error':
         this.failed = event.message
         return false
       case 'tool_start':
-        if (event.name === workCheck) this.checked = this.text
-        this.latest = ''
+        this.cut(this.answered)
+        this.isNewParagraph = this.answered > 0
         if (!this.open.has(event.id)) this.steps++ // a call starts twice: when it is written, and when it runs
         this.open.set(event.id, { name: event.name, args: event.args.slice(0, 400) })
         return true
@@ -70,5 +69,10 @@ export class ReplyCollector {
       default:
         return false
     }
+  }
+
+  private cut(length: number): void {
+    this.text = this.text.slice(0, Math.max(0, length))
+    this.answered = Math.min(this.answered, this.text.length)
   }
 }

@@ -95,6 +95,7 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
       ],
       ledger: { spent: 0, limit: 0 },
       workflow: job.answer,
+      answered: () => reply.keep(),
       keep() {}, // it answers once
       emit(event) {
         reply.take(event)

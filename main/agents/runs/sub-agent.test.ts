@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { ChatEvent } from '../../../shared/chat'
 import { lacks } from '../../../tests/lacks'
+import { planTools } from '../../chat'
 import { agent, call, convId, folderOf, git, repositoryOf, startAgents, textsIn, toolsIn } from '../agents.fixture'
 
 const inBackground = { run_in_background: true }
@@ -107,14 +108,20 @@ test('the report of an agent whose caller is stopped before reading it goes to t
   expect(await team.news(2)).toMatchObject([{ label: 'Parent' }, { label: 'Child' }])
 })
 
-test('a report stands though the changed files are checked after it, and the model has more to do then', async () => {
-  const team = await startAgents({ folder: folderOf() })
+test('a report stands though the program has the model go on after it', async () => {
+  const team = await startAgents({ folder: folderOf(), others: () => ({ families: [planTools] }) })
+  const plan = (status: string) => call('update_plan', { plan: [{ step: 'Look', status }] })
   const writer = (name: string, content: string) =>
     agent(name, `${call('write_file', { path: `${name}.json`, content })} #then #say I wrote ${name}.`)
-  const results = await team.results(`${writer('good', '{}')} ${writer('bad', '{')}`)
+  const planner = agent(
+    'Planner',
+    `${plan('in_progress')} #then #say I looked. #then ${plan('completed')} #then #say Done.`,
+  )
+  const results = await team.results(`${writer('good', '{}')} ${writer('bad', '{')} ${planner}`)
   expect(results).toEqual([
     expect.stringMatching(/\n\nI wrote good\.$/),
     expect.stringMatching(/\n\nI wrote bad\.\n\n\S/),
+    expect.stringMatching(/\n\nI looked\.\n\nDone\.$/),
   ])
 })
 

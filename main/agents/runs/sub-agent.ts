@@ -131,7 +131,8 @@ export class SubAgent {
       this.save()
     }
     const { requestId } = this
-    const round = { requestId, messages: start, emit, keep, save, ledger, planning: run.planning }
+    const answered = () => reply.keep()
+    const round = { requestId, messages: start, emit, answered, keep, save, ledger, planning: run.planning }
     await runAgentTurn(origin.turn, { ...this.makeup, kind: this.kind }, round).finally(() => gate.give(run.id))
     return reply
   }

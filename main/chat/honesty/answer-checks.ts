@@ -13,6 +13,7 @@ import { checkClaim } from './claim-check'
 /** Looks whether a plain answer is the end of the turn. The first check that has something to say sends it back. */
 export async function checkAnswer(turn: RunningTurn, step: ModelStep): Promise<Move> {
   turn.dialogue.answer = step.result.content
+  turn.sub?.answered()
   for (const check of [checkClaim, checkWorkflowResult, checkMail, checkPlan, checkWork, checkSilence]) {
     const move = await check(turn, step)
     if (move) return move

@@ -30,6 +30,7 @@ function agents(told: TurnEvent[], more: Partial<SubRun> = {}): ToolFamily {
           } as unknown as AgentRun,
           def: { name: 'explore' },
           allows: (tool: string) => tool === 'look',
+          answered() {},
           keep: (messages: ProviderMessage[]) => {
             history = messages
           },
