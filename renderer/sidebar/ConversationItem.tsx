@@ -6,7 +6,8 @@ import { TitleField } from '../content/TitleField'
 import { classNames } from '../kit/class-names'
 import { MoreIcon, TimeIcon } from '../kit/icons'
 import { useLinger } from '../kit/use-linger'
-import { answerWaits, openConversation, useStore } from '../state'
+import { openConversation, useStore } from '../state'
+import { ChatMark, useChatMark } from './ChatMark'
 import { ConversationMenu } from './ConversationMenu'
 import './ConversationItem.css'
 
@@ -16,10 +17,9 @@ export const ConversationItem = memo(function ConversationItem({
 }: {
   conversation: ConversationIndexEntry
 }) {
-  const { id, title, scheduled, unseen } = conversation
+  const { id, title, scheduled } = conversation
   const active = useStore(({ currentId }) => currentId === id)
-  const busy = useStore(({ streaming }) => id in streaming)
-  const waiting = useStore(({ streaming, cache }) => id in streaming && answerWaits(cache[id]))
+  const mark = useChatMark([conversation])
   const [menuOpen, setMenuOpen] = useState(false)
   const [renaming, setRenaming] = useState(false)
   const [more, setMore] = useState<HTMLButtonElement | null>(null)
@@ -56,8 +56,7 @@ export const ConversationItem = memo(function ConversationItem({
               {title}
             </span>
           </button>
-          {busy && !waiting && <span className="spin" />}
-          {waiting ? <Dot says={translate('等你确认')} /> : unseen && !busy && <Dot says={translate('有新消息')} />}
+          <ChatMark mark={mark} />
           <button
             ref={setMore}
             type="button"
@@ -83,8 +82,3 @@ export const ConversationItem = memo(function ConversationItem({
     </div>
   )
 })
-
-/** Something here is for the user. */
-export function Dot({ says }: { says: string }) {
-  return <span className="waits" role="img" aria-label={says} title={says} />
-}

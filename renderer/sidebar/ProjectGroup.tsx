@@ -8,7 +8,7 @@ import { MenuPopover } from '../kit/Menu'
 import { useLinger } from '../kit/use-linger'
 import { ProjectIcon } from '../projects'
 import { deleteProject, openProjectEditor, startChat, useStore } from '../state'
-import { Dot } from './ConversationItem'
+import { ChatMark, useChatMark } from './ChatMark'
 import { ConversationList } from './ConversationList'
 import './ProjectGroup.css'
 
@@ -28,8 +28,7 @@ interface ProjectGroupProps {
 export function ProjectGroup({ project, chats, open, onToggle, onScrolled }: ProjectGroupProps) {
   const { id, name, color, folders } = project
   const active = useStore(({ currentId, draftProject }) => currentId === null && draftProject === id)
-  const busy = useStore(({ streaming }) => !open && chats.some(chat => chat.id in streaming))
-  const unseen = !open && !busy && chats.some(chat => chat.unseen)
+  const mark = useChatMark(open ? [] : chats)
   const [menuOpen, setMenuOpen] = useState(false)
   const [more, setMore] = useState<HTMLButtonElement | null>(null)
   const start = () => {
@@ -65,9 +64,8 @@ export function ProjectGroup({ project, chats, open, onToggle, onScrolled }: Pro
         >
           <span className="ell">{name}</span>
         </button>
-        {busy && <span className="spin" />}
-        {unseen && <Dot says={translate('有新消息')} />}
-        {!open && !busy && !unseen && chats.length > 0 && <span className="proj-count num">{chats.length}</span>}
+        <ChatMark mark={mark} />
+        {!open && !mark && chats.length > 0 && <span className="proj-count num">{chats.length}</span>}
         <button
           type="button"
           className="row-act"

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AgentView, WorkflowRunView } from '../../shared/agents'
 import type { Conversation, ConversationIndexEntry, Project } from '../../shared/conversation'
 import { settingsDefaults } from '../../shared/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
@@ -125,4 +126,14 @@ test('where it floats over the chat, it has the keyboard until Escape, and then 
   expect(document.activeElement).toBe(field)
   field.remove()
   setStoreState(() => ({ narrowPanel: false, sidebarOpen: true }))
+})
+
+test('a chat whose work in the background waits for the user is marked, and so is its closed project', () => {
+  show([entry('a'), entry('b', 'p'), entry('c'), entry('d')], ['p'])
+  const marked = () => screen.queryAllByLabelText('等你确认').map(dot => dot.parentElement?.textContent)
+  expect(marked()).toEqual([])
+  const agent = { id: 'agent', status: 'running', wait: true } as AgentView
+  const run = { id: 'run', convId: 'c', status: 'running', asks: [{}] } as WorkflowRunView
+  act(() => setStoreState(() => ({ agentsLive: { b: [agent], d: [{ ...agent, wait: false }] }, workflows: { run } })))
+  expect(marked()).toEqual(['Project p', 'Chat b', 'Chat c'])
 })

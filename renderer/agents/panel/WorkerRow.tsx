@@ -5,12 +5,12 @@ import { Collapse } from '../../kit/Collapse'
 import { IconButton } from '../../kit/IconButton'
 import { BackgroundIcon, ChatIcon, PauseIcon, StopIcon } from '../../kit/icons'
 import { useLinger } from '../../kit/use-linger'
-import { backgroundAgents, focusAgent, interruptAgent, stopAgent } from '../../state'
+import { backgroundAgents, focusAgent, interruptAgent, stopAgent, workerWaits } from '../../state'
 import { timeTaken } from '../labels'
 import { type MarkState, StateMark } from '../StateMark'
 import { TeammateMessageBox } from '../TeammateMessageBox'
 import { PanelRow } from './PanelRow'
-import { isLiveTeammate, isTeammate, type Worker, waitsForUser } from './panel-items'
+import { isLiveTeammate, isTeammate, type Worker } from './panel-items'
 import { agentStatusText, workerKindText, workerName } from './worker-texts'
 
 interface WorkerRowProps {
@@ -52,7 +52,7 @@ export function WorkerRow({ convId, worker, depth, writing, onWrite }: WorkerRow
         time={status === 'idle' ? '' : timeTaken(active ? { startedAt: worker.startedAt } : worker)}
         tokens={worker.tokens}
         depth={depth}
-        asking={waitsForUser(worker)}
+        asking={workerWaits(worker)}
         show={{ tip: translate(task ? '看它的输出' : '看它的全过程'), onClick: () => void focusAgent(worker) }}
       >
         {onTeam ? (

@@ -40,10 +40,6 @@ export function isLiveTeammate(worker: Worker): worker is AgentView & { teammate
   return isTeammate(worker) && worker.status !== 'stopped'
 }
 
-export function waitsForUser(worker: Worker): boolean {
-  return !worker.task && worker.wait === true && isAtWork(worker)
-}
-
 /** Null when there is nothing to show. */
 export function panelItems({ workers: all, tasks, runs, crons, loop }: BackgroundWork, now: number): PanelItems | null {
   const justEnded = ({ endedAt }: { endedAt?: number }) => endedAt !== undefined && now - endedAt < agentPanelLingerMs

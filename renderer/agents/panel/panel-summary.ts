@@ -2,8 +2,9 @@ import { isAtWork } from '../../../shared/agents'
 import { describeFireTime, namedTime } from '../../../shared/cron/describe'
 import { translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/join-facts'
+import { workerWaits } from '../../state'
 import { isWorkflowActive } from '../workflows/run-texts'
-import { isTeammate, type PanelItems, waitsForUser } from './panel-items'
+import { isTeammate, type PanelItems } from './panel-items'
 
 /** All that the closed panel says. */
 export interface PanelSummary {
@@ -67,7 +68,7 @@ function atWorkText(items: PanelItems): string {
 
 function askCount({ rows, runs }: PanelItems): number {
   const ofRuns = runs.filter(isWorkflowActive).flatMap(({ asks }) => asks)
-  return rows.filter(({ worker }) => waitsForUser(worker)).length + ofRuns.length
+  return rows.filter(({ worker }) => workerWaits(worker)).length + ofRuns.length
 }
 
 function teamText({ team }: PanelItems): string {

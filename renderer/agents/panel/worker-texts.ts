@@ -3,8 +3,9 @@ import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/join-facts'
 import { toolStepTitle } from '../../content/steps/step-title'
+import { workerWaits } from '../../state'
 import { agentKindLabel } from '../labels'
-import { type Worker, waitsForUser } from './panel-items'
+import type { Worker } from './panel-items'
 
 export function workerName(worker: Worker): string {
   return (!worker.task && worker.teammate && worker.name) || worker.label
@@ -29,7 +30,7 @@ export function agentStatusText(worker: Worker): string {
   if (worker.task) return shellText(worker)
   const { status, now, planning, teammate } = worker
   const call = now && toolStepTitle(now.name, now.args)
-  if (waitsForUser(worker)) return call ? translate('等你确认：{0}', call) : translate('等你确认')
+  if (workerWaits(worker)) return call ? translate('等你确认：{0}', call) : translate('等你确认')
   if (status === 'stopped') return translate(teammate ? '离开了团队' : '已停止')
   if (status !== 'running') return translate(restTexts[status])
   const doing = call ?? translate('正在想下一步')

@@ -1,9 +1,17 @@
-import type { WorkflowAction, WorkflowAsk, WorkflowRunView } from '../../../shared/agents'
+import {
+  type AgentsState,
+  isAtWork,
+  type WorkflowAction,
+  type WorkflowAsk,
+  type WorkflowRunView,
+} from '../../../shared/agents'
 import type { ReplyTarget } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra } from '../../../shared/tool'
+import { answerWaits } from '../conversations/message-parts'
 import { openConversation } from '../conversations/open-conversation'
 import { cleanIpcError, ipcClient } from '../ipc'
+import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { notifyApproval } from './notify-turn'
@@ -14,6 +22,17 @@ export function takeWorkflowState(run: WorkflowRunView): void {
   setStoreState(({ workflows }) => ({ workflows: { ...workflows, [run.id]: run } }))
   const asked = run.asks.find(ask => !known.some(({ rid, callId }) => rid === ask.rid && callId === ask.callId))
   if (asked) notifyApproval(run, asked.approval)
+}
+
+export function workerWaits(worker: AgentsState['list'][number]): boolean {
+  return !worker.task && worker.wait === true && isAtWork(worker)
+}
+
+/** Whether something in the chat stands still until the user has answered: its answer, or work in the background. */
+export function chatWaits({ streaming, cache, agentsLive, workflows }: RendererState, convId: string): boolean {
+  if (convId in streaming && answerWaits(cache[convId])) return true
+  if (agentsLive[convId]?.some(workerWaits)) return true
+  return Object.values(workflows).some(run => run.convId === convId && run.asks.length > 0)
 }
 
 // These only ask; what became of it arrives as news about the agents.
