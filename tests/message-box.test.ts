@@ -68,11 +68,18 @@ test('the message box: an input method, pasted pictures, undone replacements, a 
 
     const bar = page.locator('.composer-bar')
     const right = () => page.locator('.send-btn').evaluate(button => button.getBoundingClientRect().right)
-    for (const width of [1240, 520, 400, 1240]) {
+    // Labels go and come at once: while they moved, the line would be measured again, and again they would move.
+    await bar.evaluate(element =>
+      element.addEventListener('transitionrun', event => {
+        if (event.propertyName === 'max-width') element.dataset.moved = 'true'
+      }),
+    )
+    for (const width of [1240, 520, 620, 400, 1240]) {
       await page.setViewportSize({ width, height: 700 })
       await expect.poll(right).toBeLessThan(width)
       await expect.poll(async () => (await bar.getAttribute('data-fit')) === null).toBe(width === 1240)
     }
+    expect(await bar.getAttribute('data-moved')).toBe(null)
 
     const stored = () => readdirSync(join(program.root, 'orva-data/attachments'))
     const sent = stored()

@@ -53,6 +53,7 @@ function fitToolbar(bar: HTMLElement): void {
   bar.classList.add('fit-measure') // no transitions: sizes are final at once
   if (tooWide) tighten(bar, level)
   else loosen(bar, level)
+  void bar.offsetWidth // the last change takes effect; left for later, it would be a transition, whose end refits again
   bar.classList.remove('fit-measure')
 }
 
