@@ -18,6 +18,7 @@ test.each<[unknown, string | null]>([
   [{ ...direct, url: '' }, '缺少 url'],
   [{ ...direct, body: null }, '缺少 body'],
   [{ ...direct, body: '{"seconds": 1{{duration}}}' }, 'body 里的 JSON 写得不对'],
+  [{ ...direct, body: '{"text": "{{promt}}"}' }, '没有这个占位符：{{promt}}'],
   [{ ...direct, result: 5 }, '缺少 result'],
   [{ ...direct, id: 'id' }, '还需要 pollUrl'],
   [{ ...direct, id: 'id', pollUrl: '/tasks' }, 'pollUrl 里要用 {{id}}'],

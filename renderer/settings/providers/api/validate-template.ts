@@ -1,4 +1,4 @@
-import { parseTemplateBody } from '../../../../shared/media/template-body'
+import { parseTemplateBody, placeholderPattern } from '../../../../shared/media/template-body'
 import type { VideoApiTemplate } from '../../../../shared/providers'
 import { translate } from '../../../../shared/texts/translate'
 import { isRecord } from '../../../../shared/values'
@@ -17,6 +17,15 @@ const rules: [holds: (template: Record<string, unknown>) => boolean, problem: st
   [({ pollUrl }) => !pollUrl || /\{\{\s*id\s*\}\}/.test(String(pollUrl)), 'pollUrl 里要用 {{id}} 放任务 ID'],
 ]
 
+const names =
+  /^(model|prompt|image|(image|video|audio)(s|[1-9]\d*)|resolution|RESOLUTION|ratio|duration|size|width|height|apiKey|base|origin|id)$/
+
+/** A misspelt one would leave its field out without a word. */
+function unknownPlaceholder(template: Record<string, unknown>): string | undefined {
+  const texts = JSON.stringify(template)
+  return [...texts.matchAll(placeholderPattern)].find(([, name = '']) => !names.test(name))?.[0]
+}
+
 /** Reads a template as the user typed it. Its body may be written as an object. */
 export function validateVideoTemplate(text: string): Checked {
   let typed: unknown
@@ -28,9 +37,10 @@ export function validateVideoTemplate(text: string): Checked {
   if (!isRecord(typed)) return { problem: translate('模板应该是一个 JSON 对象'), template: null }
   const template = typed.body && typeof typed.body === 'object' ? { ...typed, body: JSON.stringify(typed.body) } : typed
   const broken = rules.find(([holds]) => !holds(template))
-  return broken
-    ? { problem: translate(broken[1]), template: null }
-    : { problem: null, template: template as unknown as VideoApiTemplate }
+  if (broken) return { problem: translate(broken[1]), template: null }
+  const unknown = unknownPlaceholder(template)
+  if (unknown) return { problem: translate('没有这个占位符：{0}', unknown), template: null }
+  return { problem: null, template: template as unknown as VideoApiTemplate }
 }
 
 /**
