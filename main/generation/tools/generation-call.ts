@@ -1,6 +1,8 @@
 import type { ChatErrorInfo } from '../../../shared/chat'
 import { type GenStepMeta, type MediaItem, promptStart } from '../../../shared/generation'
+import { translate } from '../../../shared/texts/translate'
 import type { FunctionTool, ToolResult } from '../../../shared/tool'
+import { failedCall } from '../../../shared/tool-failure'
 import { asText, numberBetween } from '../../../shared/values'
 import { dropMediaMentions, type ToolRun, type Turn } from '../../chat'
 import { lastUserText } from '../../models'
@@ -33,7 +35,10 @@ export function generationTool(
     declaration,
     async run({ id, args }) {
       // Broken arguments must not cost money for something that the model never meant.
-      if (!args) throw new Error('the arguments are not valid JSON')
+      if (!args) {
+        const text = 'Error: the arguments were not valid JSON. Call the tool again with valid JSON arguments.'
+        return failedCall(text, translate('参数格式有误'))
+      }
       const refusal = args.redo === true ? setting.check?.takeRedo() : null
       const prompt = dropMediaMentions(asText(args.prompt).trim() || lastUserText(setting.turn.messages))
       return refusal ?? run({ ...setting, id, args, prompt, count: numberBetween(args.count, 1, 1, setting.maxCount) })
