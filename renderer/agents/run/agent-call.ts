@@ -4,7 +4,7 @@ import { type MessageVariant, type ToolPart, toolMeta } from '../../../shared/co
 import { translate } from '../../../shared/texts/translate'
 import { toolStepTitle } from '../../content/steps/step-title'
 import { parseToolArgs, textArg } from '../../content/steps/tool-args'
-import { waitsForUser } from '../../state'
+import { waitsForUser, wasStopped } from '../../state'
 
 export type AgentCallFacts = ReturnType<typeof readAgentCall>
 
@@ -14,7 +14,7 @@ export function readAgentCall(part: ToolPart) {
   const args = parseToolArgs(part.args)
   const teammate = meta?.teammate === true || args.teammate === true
   const running = status === 'running' || run?.status === 'streaming'
-  const stopped = !running && (run?.status === 'stopped' || storedAsStopped.includes(meta?.error ?? ''))
+  const stopped = !running && (run?.status === 'stopped' || wasStopped(part))
   return {
     meta,
     teammate,
@@ -27,9 +27,6 @@ export function readAgentCall(part: ToolPart) {
     failed: !stopped && (status === 'error' || run?.status === 'error'),
   }
 }
-
-/** Card data are kept in the language that was set when they were written. */
-const storedAsStopped = ['已停止', 'Stopped']
 
 /** What the agent is for. It shows as soon as its first letters are written. */
 function agentTaskTitle(args: string): string {

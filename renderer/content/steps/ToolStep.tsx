@@ -50,7 +50,13 @@ export function ToolStep(props: ToolStepProps) {
   const drawn = useLinger(shown, 420) // long chats hold thousands of details that nobody looks at
   return (
     <div
-      className={classNames('tool', className, stepStateClass({ status: state }), shown && 'open', sought && 'sought')}
+      className={classNames(
+        'tool',
+        className,
+        stepStateClass({ ...part, status: state }),
+        shown && 'open',
+        sought && 'sought',
+      )}
     >
       <ToolHead
         icon={icon}

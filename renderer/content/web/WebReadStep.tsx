@@ -5,7 +5,9 @@ import { translate } from '../../../shared/texts/translate'
 import type { FetchMeta } from '../../../shared/workspace'
 import { classNames } from '../../kit/class-names'
 import { ReadIcon } from '../../kit/icons'
+import { wasStopped } from '../../state'
 import { ToolHead } from '../steps/ToolHead'
+import { ToolStatusTag } from '../steps/ToolStatusTag'
 import { parseToolArgs, textArg } from '../steps/tool-args'
 import { LocalDigestBadge } from './LocalDigestBadge'
 import { charactersRead, fetchDigest, readAmountLabel } from './read-texts'
@@ -29,7 +31,7 @@ export const WebReadStep = memo(
         className={classNames(
           'tool web',
           running && 'running',
-          failed === cards.length && 'failed',
+          failed === cards.length && !parts.some(wasStopped) && 'failed',
           open && canOpen && 'open',
         )}
       >
@@ -84,6 +86,8 @@ function readVerb(running: ToolPart | undefined, pages: number): string {
 }
 
 function ReadOutcome({ parts, pages, failed }: { parts: ToolPart[]; pages: number; failed: number }): ReactNode {
+  const stopped = parts.find(wasStopped)
+  if (stopped) return <ToolStatusTag part={stopped} />
   if (failed > 0) {
     return <span className="fail">{pages === 1 ? translate('失败') : translate('{0} 个没读到', failed)}</span>
   }

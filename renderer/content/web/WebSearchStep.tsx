@@ -8,6 +8,7 @@ import { SearchIcon } from '../../kit/icons'
 import { stepFailure } from '../steps/step-failure'
 import { stepStateClass } from '../steps/step-state'
 import { ToolHead } from '../steps/ToolHead'
+import { ToolStatusTag } from '../steps/ToolStatusTag'
 import { parseToolArgs, textArg } from '../steps/tool-args'
 import { ServerSideBadge } from './ServerSideBadge'
 import { SiteDeck } from './SiteDeck'
@@ -55,7 +56,7 @@ export const WebSearchStep = memo(function WebSearchStep({ part }: { part: ToolP
 })
 
 function SearchOutcome({ part, meta }: { part: ToolPart; meta: SearchMeta | undefined }): ReactNode {
-  if (part.status === 'error') return <span className="fail">{translate('失败')}</span>
+  if (part.status === 'error') return <ToolStatusTag part={part} />
   const count = meta?.results.length ? translate('{0} 个网页', meta.results.length) : translate('没有结果')
   if (meta?.server) {
     return (

@@ -9,7 +9,7 @@ import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { CommandIcon, WatchIcon } from '../../kit/icons'
-import { backgroundAgents, stopAgent, useStore } from '../../state'
+import { backgroundAgents, stopAgent, useStore, wasStopped } from '../../state'
 import { type CommandOutcome, commandOutcome, commandVerb } from './command-texts'
 import './CommandStep.css'
 
@@ -23,7 +23,7 @@ export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart 
   const running = status === 'running'
   const inBackground = meta?.bg?.running === true
   const output = (running ? part.output : (meta?.output ?? part.output)) ?? ''
-  const error = status === 'error' ? part.meta?.error : undefined
+  const error = status === 'error' && !wasStopped(part) ? part.meta?.error : undefined
   const outcome = status === 'done' || status === 'error' ? commandOutcome(part, meta) : null
   return (
     <ToolStep

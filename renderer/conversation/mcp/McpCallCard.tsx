@@ -8,6 +8,7 @@ import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgs } from '../../content/steps/tool-args'
 import { McpIcon } from '../../kit/icons'
 import { ScrollingText } from '../../kit/ScrollingText'
+import { wasStopped } from '../../state'
 import { mcpArgGist, splitMcpToolName } from './mcp-call'
 import './mcp.css'
 
@@ -19,7 +20,7 @@ export const McpCallCard = memo(function McpCallCard({ part }: { part: ToolPart 
   const args = parseToolArgs(part.args)
   const running = status === 'running'
   const images = meta?.images ?? []
-  const error = status === 'error' ? mcpError(part, meta) : ''
+  const error = status === 'error' && !wasStopped(part) ? mcpError(part, meta) : ''
   const returned = (!error || meta?.isError) && meta?.text
   const hasDetail = !running && (Object.keys(args).length > 0 || Boolean(meta?.text) || error !== '')
   return (

@@ -19,7 +19,7 @@ test.each<[ToolPart, string[]]>([
   ],
   [call('mcp__a__b', {}, { meta: mcp({ title: 'Read', images: ['a'] }) }), ['Read', 'Files', '1 张图']],
   [call('load_tools', { names: ['mcp__a__b', 'c'] }, { status: 'error' }), ['准备工具', 'b、c', '没找到']],
-  [call('load_tools', {}, { status: 'error', meta: { kind: 'other', error: '已停止' } }), ['准备工具', '', '失败']],
+  [call('load_tools', {}, { status: 'error', meta: { kind: 'other', error: '已停止' } }), ['准备工具', '', '已停止']],
   [
     call(
       'load_tools',

@@ -36,6 +36,11 @@ export function answerWaits(conversation: Conversation | undefined): boolean {
   return answer?.status === 'streaming' && waitsForUser(answer)
 }
 
+/** The call was cut short. Card data are kept in the language that was set when they were written. */
+export function wasStopped({ meta }: Pick<ToolPart, 'meta'>): boolean {
+  return ['已停止', 'Stopped'].includes(meta?.error ?? '')
+}
+
 /** The user took back what the call had changed. */
 export function isUndone({ meta }: ToolPart): boolean {
   return meta !== undefined && 'undone' in meta && meta.undone === true
