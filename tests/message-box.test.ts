@@ -71,7 +71,7 @@ test('the message box: an input method, pasted pictures, undone replacements, a 
     // Labels go and come at once: while they moved, the line would be measured again, and again they would move.
     await bar.evaluate(element =>
       element.addEventListener('transitionrun', event => {
-        if (event.propertyName === 'max-width') element.dataset.moved = 'true'
+        if ((event as TransitionEvent).propertyName === 'max-width') element.dataset.moved = 'true'
       }),
     )
     for (const width of [1240, 520, 620, 400, 1240]) {

@@ -132,8 +132,8 @@ test('a chat whose work in the background waits for the user is marked, and so i
   show([entry('a'), entry('b', 'p'), entry('c'), entry('d')], ['p'])
   const marked = () => screen.queryAllByLabelText('等你确认').map(dot => dot.parentElement?.textContent)
   expect(marked()).toEqual([])
-  const agent = { id: 'agent', status: 'running', wait: true } as AgentView
+  const agent = { id: 'agent', status: 'running' } as AgentView
   const run = { id: 'run', convId: 'c', status: 'running', asks: [{}] } as WorkflowRunView
-  act(() => setStoreState(() => ({ agentsLive: { b: [agent], d: [{ ...agent, wait: false }] }, workflows: { run } })))
+  act(() => setStoreState(() => ({ agentsLive: { b: [{ ...agent, wait: true }], d: [agent] }, workflows: { run } })))
   expect(marked()).toEqual(['Project p', 'Chat b', 'Chat c'])
 })
