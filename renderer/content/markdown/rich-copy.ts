@@ -3,7 +3,8 @@ import { sanitizedNodes } from './sanitize'
 
 /** Markdown as word processors and mail programs take it from the clipboard: headings, lists and tables, without our looks. */
 export function richCopyOf(markdown: string): string {
-  const copy = document.createElement('div')
+  const template = document.createElement('template') // in anything else, pictures would be loaded
+  const copy = template.content
   for (const block of markdownBlocks(markdown).tokens) copy.append(sanitizedNodes(markdownHtml([block])))
   for (const one of copy.querySelectorAll('.code-head, .media, video, audio, [data-src]')) one.remove()
   for (const formula of copy.querySelectorAll('.math')) {
@@ -19,5 +20,5 @@ export function richCopyOf(markdown: string): string {
     // Pasted tables have no lines of their own.
     if (one.matches('table')) one.setAttribute('border', '1')
   }
-  return copy.innerHTML
+  return template.innerHTML
 }
