@@ -39,7 +39,7 @@ export async function runMonitorTool(
   const refuse = (text: string, error: string): ToolResult => ({ ok: false, text, meta: { ...card, error } })
 
   if (!commands || !cwd) {
-    const error = translate('运行命令没有开启（设置 → 本地文件 → 允许运行命令）')
+    const error = translate('运行命令没有开启（设置 → 本地文件 → 允许运行命令和脚本）')
     return refuse('Error: monitors need a folder open with commands allowed.', error)
   }
   if (!command === !socket) {

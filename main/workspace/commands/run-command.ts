@@ -33,7 +33,7 @@ export async function runCommand(args: Record<string, unknown>, context: Command
 
 async function checkAndRun(args: Record<string, unknown>, context: CommandContext): Promise<ToolResult> {
   const { commands, roots, shell } = context
-  if (!commands) throw new ToolInputError(translate('运行命令没有开启（设置 → 本地文件 → 允许运行命令）'))
+  if (!commands) throw new ToolInputError(translate('运行命令没有开启（设置 → 本地文件 → 允许运行命令和脚本）'))
   const command = valueText(args.command).trim()
   if (!command) throw new ToolInputError(translate('缺少命令'))
   const cwd = resolveToolPath(args.cwd, roots)
