@@ -27,7 +27,7 @@ export async function runEditJob(job: EditJob, run: RunningJob): Promise<StudioR
   let pictures: ClipPictures | undefined
   try {
     await footage.read(job)
-    const timeline = placeClips(await footage.loadClips(job.spec.clips))
+    const timeline = placeClips(await footage.loadClips(job.spec))
     if (timeline.total <= 0.05) throw new Error('the edit is empty (no clip has any length)')
     pictures = new ClipPictures(timeline.placed)
     const made = await record({ ...job, run, footage, timeline, pictures })
@@ -63,9 +63,10 @@ async function everythingOf({ spec, looks, footage, timeline: { placed, total } 
   const { output, texts, subtitles = [], subtitlesOf } = spec
   const fps = output.format === 'gif' ? clamp(output.fps ?? 15, 1, 25) : clamp(output.fps ?? 30, 1, 60)
   const count = Math.max(1, Math.round(total * fps))
-  const [overlays, faces] = await Promise.all([footage.loadOverlays(spec.overlays), loadFontsFor(texts)])
+  const size = outputSize(output, placed[0]?.visual)
+  const [overlays, faces] = await Promise.all([footage.loadOverlays(spec.overlays, size), loadFontsFor(texts)])
   const stretch: Stretch = {
-    size: outputSize(output, placed[0]?.visual),
+    size,
     fps,
     frames: { first: 0, end: count },
     looks: pickLookFrames(looks, count),

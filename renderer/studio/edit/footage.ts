@@ -5,10 +5,13 @@ import { clamp } from '../../../shared/values'
 import { readUsed, type Stretch } from '../../media/read-used'
 import { MovingPicture } from '../codecs/moving-picture'
 import { openVideoSource } from '../codecs/open-video'
-import type { LoadedOverlay } from '../picture/compositor'
+import type { Size } from '../picture/canvas'
+import { croppedBy } from '../picture/clip-painter'
+import { type LoadedOverlay, widthOfOverlay } from '../picture/compositor'
 import { ofClip } from '../picture/of-clip'
 import type { ClipVisual, LoadedClip } from '../picture/timeline'
 import type { RunningJob } from '../running-job'
+import { outputSize } from './output-size'
 
 interface Source extends StudioFile {
   bytes: Bytes
@@ -46,20 +49,28 @@ export class Footage {
     return source
   }
 
-  async loadClips(clips: EditClip[]): Promise<LoadedClip[]> {
+  async loadClips({ clips, output }: EditSpec): Promise<LoadedClip[]> {
     const loaded: LoadedClip[] = []
     for (const clip of clips) {
       this.run.checkCancel()
-      loaded.push({ clip, visual: repeated(await this.visualOf(clip.src, clip.kind), clip) })
+      const part = croppedBy(clip.crop)
+      const scaleOf = (picture: Size) => {
+        const frame = outputSize(output, loaded[0]?.visual ?? { ...picture, kind: 'image' })
+        return Math.max(frame.width / (part.width * picture.width), frame.height / (part.height * picture.height))
+      }
+      const visual = await this.visualOf(clip.src, clip.kind, scaleOf, `${part.width}×${part.height}`)
+      loaded.push({ clip, visual: repeated(visual, clip) })
     }
     return loaded
   }
 
   /** The overlays without those that can't be decoded. */
-  async loadOverlays(overlays: EditOverlay[]): Promise<LoadedOverlay[]> {
+  async loadOverlays(overlays: EditOverlay[], frame: Size): Promise<LoadedOverlay[]> {
     const loaded: LoadedOverlay[] = []
     for (const overlay of overlays) {
-      const visual = await this.visualOf(overlay.src, 'overlay').catch(() => undefined)
+      const width = widthOfOverlay(frame, overlay)
+      const scaleOf = (picture: Size) => width / picture.width
+      const visual = await this.visualOf(overlay.src, 'overlay', scaleOf, `${width}`).catch(() => undefined)
       if (visual?.kind === 'image') loaded.push({ ...overlay, bitmap: visual.bitmap })
     }
     return loaded
@@ -69,9 +80,10 @@ export class Footage {
     for (const visual of this.visuals.values()) if (visual.kind === 'image') visual.bitmap.close()
   }
 
-  private async visualOf(key: string, use: keyof typeof looks): Promise<ClipVisual> {
-    const name = `${use} ${key}`
-    const visual = this.visuals.get(name) ?? (await ofClip(key, looks[use](this.source(key))))
+  /** `size`: pictures of the same are shared. */
+  private async visualOf(key: string, use: keyof typeof looks, scaleOf: ScaleOf, size: string): Promise<ClipVisual> {
+    const name = use === 'video' ? key : `${use} ${key} ${size}`
+    const visual = this.visuals.get(name) ?? (await ofClip(key, looks[use](this.source(key), scaleOf)))
     this.visuals.set(name, visual)
     return visual
   }
@@ -87,13 +99,16 @@ function usedOf(key: string, { clips, music }: EditSpec): Stretch[] | undefined 
   return uses.map(({ start = 0, end = Number.POSITIVE_INFINITY }) => ({ start, end: Math.max(start, end) }))
 }
 
+/** How large a picture of that size will be drawn, as a factor. */
+type ScaleOf = (picture: Size) => number
+
 const looks = { image: probePicture, video: probeVideo, overlay: decodePicture }
 
 /** A picture that moves is as good as a video. */
-async function probePicture(source: Source): Promise<ClipVisual> {
+async function probePicture(source: Source, scaleOf: ScaleOf): Promise<ClipVisual> {
   const open = () => MovingPicture.open(source.bytes, source.type)
   const moving = await open().catch(() => null)
-  if (!moving) return decodePicture(source)
+  if (!moving) return decodePicture(source, scaleOf)
   moving.close()
   const { width, height, round } = moving
   return { kind: 'video', open, width, height, duration: Math.max(0.2, round) }
@@ -105,9 +120,19 @@ function repeated(visual: ClipVisual, { kind, duration }: EditClip): ClipVisual 
   return { ...visual, duration: clamp(duration, 0.2, 600) }
 }
 
-async function decodePicture({ bytes, type }: Source): Promise<ClipVisual> {
-  const bitmap = await createImageBitmap(new Blob([bytes], { type: type || 'image/png' }))
-  return { kind: 'image', bitmap, width: bitmap.width, height: bitmap.height }
+/** Pictures drift a little closer while they are shown. */
+const roomToZoom = 1.1
+
+/** A photo has many times the pixels of a frame. All of them would take gigabytes, and be gone through for each frame. */
+async function decodePicture({ bytes, type }: Source, scaleOf: ScaleOf): Promise<ClipVisual> {
+  const whole = await createImageBitmap(new Blob([bytes], { type: type || 'image/png' }))
+  const { width, height } = whole
+  const scale = scaleOf(whole) * roomToZoom
+  if (scale >= 1) return { kind: 'image', bitmap: whole, width, height }
+  const [resizeWidth, resizeHeight] = [Math.ceil(width * scale), Math.ceil(height * scale)]
+  const bitmap = await createImageBitmap(whole, { resizeWidth, resizeHeight, resizeQuality: 'high' })
+  whole.close()
+  return { kind: 'image', bitmap, width, height }
 }
 
 async function probeVideo({ bytes, type }: Source): Promise<ClipVisual> {

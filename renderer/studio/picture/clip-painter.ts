@@ -79,10 +79,15 @@ export class ClipPainter {
   }
 }
 
-function cropped({ width, height }: Size, crop: EditClip['crop'] = { x: 0, y: 0, w: 1, h: 1 }): Box {
+function cropped({ width, height }: Size, crop: EditClip['crop']): Box {
+  const part = croppedBy(crop)
+  return { x: part.x * width, y: part.y * height, width: part.width * width, height: part.height * height }
+}
+
+/** As fractions of the upright picture. */
+export function croppedBy(crop: EditClip['crop'] = { x: 0, y: 0, w: 1, h: 1 }): Box {
   const [x, y] = [clamp(crop.x, 0, 1), clamp(crop.y, 0, 1)]
-  const [w, h] = [Math.min(clamp(crop.w, 0.02, 1), 1 - x), Math.min(clamp(crop.h, 0.02, 1), 1 - y)]
-  return { x: x * width, y: y * height, width: w * width, height: h * height }
+  return { x, y, width: Math.min(clamp(crop.w, 0.02, 1), 1 - x), height: Math.min(clamp(crop.h, 0.02, 1), 1 - y) }
 }
 
 /** The largest box of that shape in the middle of another. */

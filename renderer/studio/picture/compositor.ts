@@ -100,8 +100,13 @@ export class Compositor {
   }
 }
 
-function boxOfOverlay(frame: Size, { bitmap, position = 'top-right', width: share = 0.18 }: LoadedOverlay): Box {
-  const width = frame.width * clamp(share, 0.02, 1)
+export function widthOfOverlay(frame: Size, { width: share = 0.18 }: EditOverlay): number {
+  return frame.width * clamp(share, 0.02, 1)
+}
+
+function boxOfOverlay(frame: Size, overlay: LoadedOverlay): Box {
+  const { bitmap, position = 'top-right' } = overlay
+  const width = widthOfOverlay(frame, overlay)
   const size = { width, height: (width * bitmap.height) / bitmap.width }
   return anchorBox(position, frame, size, 0.05 * Math.min(frame.width, frame.height))
 }
