@@ -1,14 +1,6 @@
+import { asText, fieldsOf, oneLine } from '../../../shared/values'
 import type { Block } from './messages-request'
 import { type FetchedPage, fetchedPage } from './server-web-tools'
-
-/** What a Messages service says of the place that it quotes. */
-interface Citation {
-  type?: string
-  url?: string
-  document_title?: string
-  document_index?: number
-  cited_text?: string
-}
 
 const longestQuote = 150
 
@@ -35,28 +27,25 @@ export class CitationLinks {
   }
 
   /** The links that go behind a piece of text. */
-  linksFor(citations: readonly Citation[]): string {
+  linksFor(citations: readonly unknown[]): string {
     const seen = new Set<string>()
     return citations
+      .map(fieldsOf)
       .map(citation => {
         const url = this.addressOf(citation)
         if (!url || seen.has(url)) return ''
         seen.add(url)
         const number = this.numbers.get(url) ?? this.numbers.size + 1
         this.numbers.set(url, number)
-        const quote = (citation.cited_text ?? '')
-          .replace(/\s+/g, ' ')
-          .replaceAll('"', "'")
-          .trim()
-          .slice(0, longestQuote)
+        const quote = oneLine(asText(citation.cited_text)).replaceAll('"', "'").slice(0, longestQuote)
         return `[${number}](${escapeLinkUrl(url)}${quote && ` "${quote}"`})`
       })
       .join('')
   }
 
-  private addressOf({ type, url, document_title, document_index }: Citation): string | undefined {
-    if (type === 'web_search_result_location') return url
-    return this.titles.get(document_title ?? '') ?? this.documents[document_index ?? -1]
+  private addressOf({ type, url, document_title, document_index }: Record<string, unknown>): string | undefined {
+    if (type === 'web_search_result_location') return asText(url)
+    return this.titles.get(asText(document_title)) ?? this.documents[Number(document_index ?? -1)]
   }
 }
 

@@ -1,7 +1,7 @@
 import { nativeComputerActions } from '../../../shared/computer'
 import { lookUp } from '../../../shared/look-up'
 import type { ToolCall } from '../../../shared/tool'
-import { fieldsOf, jsonIn } from '../../../shared/values'
+import { asText, fieldsOf, isRecord, jsonIn, listOf } from '../../../shared/values'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'
@@ -13,29 +13,8 @@ import { CitationLinks } from './citation-links'
 import type { Block, MessagesBody } from './messages-request'
 import { fetchedPage, serverToolCard } from './server-web-tools'
 
-/** An event of the stream, or the whole answer, which has the same parts. */
-export interface MessagesEvent {
-  type?: string
-  index?: number
-  message?: { usage?: object }
-  content_block?: Block
-  delta?: Delta
-  usage?: object
-  error?: { type?: string }
-  tavrin?: unknown
-  content?: Block[] | null
-  stop_reason?: string
-}
-
-interface Delta {
-  type?: string
-  text?: string
-  thinking?: string
-  signature?: string
-  citation?: unknown
-  partial_json?: string
-  stop_reason?: string
-}
+/** An event of the stream, or the whole answer, which has the same parts. Relays put all kinds of things into them. */
+type MessagesEvent = Record<string, unknown>
 
 const finishes: Record<string, string> = {
   end_turn: 'stop',
@@ -82,10 +61,11 @@ export class MessagesAnswer {
     this.ids = new CallIds(call.messages)
   }
 
-  read(event: MessagesEvent): void {
+  read(sent: unknown): void {
+    const event = fieldsOf(sent)
     const relay = isAccountRelay(this.call.request.baseURL)
     if (event.tavrin && relay) applyReplyBalance(event.tavrin)
-    lookUp(this.steps, event.error ? 'error' : event.type)?.(event) // relays leave out the type of an error
+    lookUp(this.steps, event.error ? 'error' : asText(event.type))?.(event) // relays leave out the type of an error
   }
 
   end(): void {
@@ -109,48 +89,50 @@ export class MessagesAnswer {
 
   private readonly steps: Record<string, (event: MessagesEvent) => void> = {
     message_start: ({ message }) => {
-      this.usage = message?.usage
+      this.usage = fieldsOf(fieldsOf(message).usage)
     },
-    content_block_start: ({ index = 0, content_block }) => {
-      if (content_block) this.open(index, content_block)
+    content_block_start: ({ index, content_block }) => {
+      if (isRecord(content_block)) this.open(Number(index ?? 0), content_block as Block)
     },
-    content_block_delta: ({ index = 0, delta = {} }) => {
-      const block = this.blocks.get(index)
-      if (block) lookUp(this.deltas, delta.type)?.(block, delta)
+    content_block_delta: ({ index, delta }) => {
+      const block = this.blocks.get(Number(index ?? 0))
+      const fields = fieldsOf(delta)
+      if (block) lookUp(this.deltas, asText(fields.type))?.(block, fields)
     },
-    content_block_stop: ({ index = 0 }) => {
-      const block = this.blocks.get(index)
+    content_block_stop: ({ index }) => {
+      const block = this.blocks.get(Number(index ?? 0))
       if (block) this.closeBlock(block)
     },
-    message_delta: ({ delta, usage }) => this.finish(delta?.stop_reason, usage),
+    message_delta: ({ delta, usage }) => this.finish(fieldsOf(delta).stop_reason, usage),
     message_stop: () => {
       this.call.result.finish ??= 'stop'
     },
     error: event => {
-      throw new HttpError(lookUp(errorStatuses, event.error?.type) ?? 500, JSON.stringify(event))
+      throw new HttpError(lookUp(errorStatuses, asText(fieldsOf(event.error).type)) ?? 500, JSON.stringify(event))
     },
     /** The whole answer in one piece. */
     message: ({ content, usage, stop_reason }) => {
-      for (const [index, block] of (content ?? []).entries()) {
-        this.open(index, block)
-        this.closeBlock(block)
+      for (const [index, block] of listOf(content).filter(isRecord).entries()) {
+        this.open(index, block as Block)
+        this.closeBlock(block as Block)
       }
       this.finish(stop_reason ?? 'end_turn', usage)
     },
   }
 
-  private finish(reason: string | undefined, usage?: object | null): void {
+  private finish(stated: unknown, usage: unknown): void {
+    const reason = asText(stated)
     if (reason) this.call.result.finish = lookUp(finishes, reason) ?? reason
     // Some services count the input only at the start, and send 0 or null for it at the end.
-    const counted = Object.entries(usage ?? {}).filter(([, count]) => count)
+    const counted = Object.entries(fieldsOf(usage)).filter(([, count]) => count)
     this.usage = { ...this.usage, ...Object.fromEntries(counted) }
   }
 
   private open(index: number, block: Block): void {
     if (block.type === 'tool_use') block.id = this.ids.own(block.id)
     this.blocks.set(index, block)
-    if (block.type === 'text') this.writer.text(String(block.text ?? ''))
-    if (block.type === 'thinking') this.writer.thinking(String(block.thinking ?? ''))
+    if (block.type === 'text') this.writer.text(asText(block.text))
+    if (block.type === 'thinking') this.writer.thinking(asText(block.thinking))
     if (block.type === 'tool_use' || block.type === 'server_tool_use') this.openCard(block)
     if (/^web_(search|fetch)_tool_result$/.test(block.type)) this.endServerCall(block)
   }
@@ -167,23 +149,18 @@ export class MessagesAnswer {
     this.call.emit({ type: 'tool_start', id: String(id), name: shownName, args: given ? JSON.stringify(input) : '' })
   }
 
-  private readonly deltas: Record<string, (block: Block, delta: Delta) => void> = {
-    text_delta: (block, { text = '' }) => {
-      append(block, 'text', text)
-      this.writer.text(text)
-    },
-    thinking_delta: (block, { thinking = '' }) => {
-      append(block, 'thinking', thinking)
-      this.writer.thinking(thinking)
-    },
-    signature_delta: (block, { signature = '' }) => append(block, 'signature', signature),
+  private readonly deltas: Record<string, (block: Block, delta: Record<string, unknown>) => void> = {
+    text_delta: (block, { text }) => this.writer.text(append(block, 'text', text)),
+    thinking_delta: (block, { thinking }) => this.writer.thinking(append(block, 'thinking', thinking)),
+    signature_delta: (block, { signature }) => append(block, 'signature', signature),
     citations_delta: (block, { citation }) => {
-      block.citations = [...((block.citations as unknown[] | null | undefined) ?? []), citation]
+      block.citations = [...listOf(block.citations), citation]
     },
-    input_json_delta: (block, { partial_json = '' }) => {
-      const input = (this.inputs.get(block) ?? '') + partial_json
+    input_json_delta: (block, { partial_json }) => {
+      const piece = asText(partial_json)
+      const input = (this.inputs.get(block) ?? '') + piece
       this.inputs.set(block, input)
-      this.call.result.argChars += partial_json.length
+      this.call.result.argChars += piece.length
       if (block.type === 'tool_use' && this.cards.has(String(block.name))) this.cards.grow(String(block.id), input)
     },
   }
@@ -192,7 +169,7 @@ export class MessagesAnswer {
     this.closeInput(block)
     if (block.type === 'text' && Array.isArray(block.citations)) this.writer.text(this.links.linksFor(block.citations))
     if (block.type !== 'server_tool_use') return
-    const input = (block.input ?? {}) as Record<string, unknown>
+    const input = fieldsOf(block.input)
     this.served.set(block.id, input)
     if (block.name === 'web_search' || block.name === 'web_fetch') {
       this.call.emit({ type: 'tool_args', id: String(block.id), args: JSON.stringify(input) })
@@ -226,6 +203,9 @@ export class MessagesAnswer {
   }
 }
 
-function append(block: Block, field: string, text: string): void {
-  block[field] = `${block[field] ?? ''}${text}`
+/** Answers the text that was added. */
+function append(block: Block, field: string, piece: unknown): string {
+  const text = asText(piece)
+  block[field] = asText(block[field]) + text
+  return text
 }

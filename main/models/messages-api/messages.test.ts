@@ -86,6 +86,25 @@ test('a call whose end is missing keeps what had come, and errors have their sta
   expect((await read([{ error: { type: 'rate_limit_error' } }])).error).toMatchObject({ status: 429 })
 })
 
+test('pieces that a relay sends empty are nothing, in words as in arguments', async () => {
+  const piece = (index: number, delta: object | null) => ({ type: 'content_block_delta', index, delta })
+  const { error, result } = await read([
+    { type: 'message_start', message: null },
+    { type: 'content_block_start', index: 0, content_block: { type: 'text', text: null, citations: null } },
+    piece(0, { type: 'text_delta', text: null }),
+    piece(0, null),
+    piece(0, { type: 'text_delta', text: 'Hi' }),
+    piece(0, { type: 'citations_delta', citation: null }),
+    { type: 'content_block_stop', index: 0 },
+    { type: 'content_block_start', index: 1, content_block: { type: 'tool_use', id: 'x', name: 'f', input: null } },
+    piece(1, { type: 'input_json_delta', partial_json: null }),
+    piece(1, { type: 'input_json_delta', partial_json: '{"a":1}' }),
+    { type: 'message_delta', delta: null, usage: null },
+  ])
+  expect([error, result.content, result.blocks?.[0]?.text]).toEqual([null, 'Hi', 'Hi'])
+  expect(result.toolCalls).toMatchObject([{ arguments: '{"a":1}' }])
+})
+
 test('an answer that ends without a word was cut off', async () => {
   const start = { type: 'content_block_start', content_block: { type: 'text', text: 'Half a' } }
   expect((await read([start])).result.finish).toMatch(/error/)

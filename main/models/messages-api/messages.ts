@@ -1,6 +1,6 @@
 import type { ChatRequest, ProviderMessage, RequestUsage } from '../../../shared/chat'
 import { isClaude5Plus } from '../../../shared/models/effort-profiles'
-import { jsonIn } from '../../../shared/values'
+import { asText, fieldsOf, jsonIn, listOf } from '../../../shared/values'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import type { AnsweredCall, ModelCall, ModelClient } from '../model-call'
 import { postRequest, type RequestBody, type Sending } from '../service/post-request'
@@ -8,8 +8,8 @@ import { normalizeUsage } from '../service/request-usage'
 import { parseAnswer } from '../service/responses'
 import { messagesHeaders, messagesUrl } from '../service/service-address'
 import { eventData, keepRaw, linesOf } from '../stream/lines'
-import { MessagesAnswer, type MessagesEvent } from './messages-answer'
-import { type Block, buildMessagesRequest, type MessagesBody, toAnthropicMessages } from './messages-request'
+import { MessagesAnswer } from './messages-answer'
+import { buildMessagesRequest, type MessagesBody, toAnthropicMessages } from './messages-request'
 
 /** Talks to services in the Messages format. */
 export const streamMessages: ModelClient = async call => {
@@ -36,7 +36,7 @@ export async function readMessage(response: Response, call: AnsweredCall, sent: 
     if (response.headers.get('content-type')?.includes('application/json')) {
       const text = await response.text()
       keepRaw(call.result, text)
-      answer.read(parseAnswer(text) as MessagesEvent)
+      answer.read(parseAnswer(text))
     } else {
       for await (const lines of linesOf(response, call.result)) {
         for (const line of lines) {
@@ -72,8 +72,9 @@ export async function completeMessages(
     ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
   }
   const response = await postMessage(request, body, { fetch, timeoutMs })
-  const answer = parseAnswer(await response.text()) as { content?: Block[]; usage?: unknown; tavrin?: unknown }
+  const answer = fieldsOf(parseAnswer(await response.text()))
   if (isAccountRelay(baseURL)) applyReplyBalance(answer.tavrin)
-  const texts = answer.content?.map(block => (block.type === 'text' ? String(block.text) : '')) ?? []
+  const blocks = listOf(answer.content).map(fieldsOf)
+  const texts = blocks.map(({ type, text }) => (type === 'text' ? asText(text) : ''))
   return { text: texts.join(''), usage: normalizeUsage(answer.usage) }
 }

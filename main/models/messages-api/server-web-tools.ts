@@ -1,6 +1,7 @@
 import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { ServiceTool, ToolMeta } from '../../../shared/tool'
+import { asText, fieldsOf, listOf } from '../../../shared/values'
 import type { Block } from './messages-request'
 
 /** Web search and reading that a Messages service does by itself. */
@@ -22,27 +23,22 @@ export function serverWebTools(full: boolean): ServiceTool[] {
 
 /** What the card of such a call shows in the end. */
 export function serverToolCard(block: Block, input: Record<string, unknown>): { ok: boolean; meta: ToolMeta } {
-  const content = block.content as { type?: string; error_code?: string; url?: string } | SearchEntry[] | undefined
-  const error = Array.isArray(content) ? undefined : describeServerToolError(content?.error_code)
+  const { content } = block
+  const ok = Array.isArray(content)
+  const error = ok ? undefined : describeServerToolError(asText(fieldsOf(content).error_code))
   if (block.type === 'web_search_tool_result') {
-    const entries = Array.isArray(content)
-      ? content.filter(entry => entry.type === 'web_search_result' && entry.url)
-      : []
-    const results = entries.map(({ title, url }) => ({ title: title || url, url }))
+    const entries = listOf(content).map(fieldsOf)
+    const results = entries.flatMap(({ type, title, url }) =>
+      type === 'web_search_result' && url ? { title: asText(title) || asText(url), url: asText(url) } : [],
+    )
     const meta = { kind: 'search', query: input.query, results, server: true }
-    return Array.isArray(content) ? { ok: true, meta } : { ok: false, meta: { ...meta, error } }
+    return ok ? { ok, meta } : { ok, meta: { ...meta, error } }
   }
   const page = fetchedPage(block)
   if (!page) return { ok: false, meta: { kind: 'fetch', url: input.url, error, server: true } }
   const { url, title, text } = page
   const facts = { ...(title && { title }), ...(text && { chars: text.length }) }
   return { ok: true, meta: { kind: 'fetch', url, ...facts, server: true } }
-}
-
-interface SearchEntry {
-  type?: string
-  title?: string
-  url?: string
 }
 
 export interface FetchedPage {
@@ -54,12 +50,12 @@ export interface FetchedPage {
 
 /** The page that the service has read. */
 export function fetchedPage({ type, content }: Block): FetchedPage | null {
-  const result = content as
-    | { type?: string; url?: string; content?: { title?: string; source?: { type?: string; data?: string } } }
-    | undefined
-  if (type !== 'web_fetch_tool_result' || result?.type !== 'web_fetch_result' || !result.url) return null
-  const { title = '', source } = result.content ?? {}
-  return { url: result.url, title: title ?? '', text: (source?.type === 'text' && source.data) || '' }
+  const result = fieldsOf(content)
+  const url = asText(result.url)
+  if (type !== 'web_fetch_tool_result' || result.type !== 'web_fetch_result' || !url) return null
+  const { title, source } = fieldsOf(result.content)
+  const { type: form, data } = fieldsOf(source)
+  return { url, title: asText(title), text: form === 'text' ? asText(data) : '' }
 }
 
 const reasons: Record<string, () => string> = {
@@ -74,7 +70,7 @@ const reasons: Record<string, () => string> = {
   unavailable: () => translate('服务暂时不可用'),
 }
 
-function describeServerToolError(code: string | undefined): string {
+function describeServerToolError(code: string): string {
   if (!code) return translate('出错了')
   return lookUp(reasons, code)?.() ?? translate('出错了（{0}）', code)
 }

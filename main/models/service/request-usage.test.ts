@@ -30,6 +30,7 @@ test.each<[string, object, [input: number, output: number, cached: number, reaso
     [10, 50, 0, 40],
   ],
   ['a cache under another name', counts(100, 2, 102, { num_cached_tokens: 96 }), [100, 2, 96, 0]],
+  ['a cache that nobody has counted', counts(100, 2, 102, cached(-1)), [100, 2, 0, 0]],
   ['a total that is too small', counts(100, 20, 0), [100, 20, 0, 0]],
 ])('%s', (_, sent, [input, output, cached, reasoning]) => {
   expect(normalizeUsage(sent)).toEqual({ input, output, cached, reasoning })

@@ -68,7 +68,8 @@ function withRestOf(total: number, usage: RequestUsage & { reasoning: number }, 
   return { ...usage, input: input + moreInput, output: output + thinking, reasoning: Math.max(reasoning, thinking) }
 }
 
-/** A number, which some services send as text. */
+/** A number, which some services send as text. Others say -1 for what they don't know. */
 function countAt(sent: object, path: string): number | undefined {
-  return finiteNumber(valueAt(sent, path))
+  const count = finiteNumber(valueAt(sent, path))
+  return count !== undefined && count >= 0 ? count : undefined
 }
