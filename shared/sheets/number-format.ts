@@ -21,7 +21,7 @@ export function formatNumber(value: number, code: string): string | null {
 }
 
 /** As many digits as a cell shows. */
-export function generalText(value: number): string {
+function generalText(value: number): string {
   const size = Math.abs(value)
   if (value !== 0 && (size >= 1e11 || size < 1e-9)) {
     const [digits = '', power = ''] = value.toExponential(5).split('e')

@@ -40,7 +40,7 @@ export function movedArea(area: Area, move: RowMove, asked?: TakesIn): Area | nu
 }
 
 /** Writes other cells into "$B$2:B9", and leaves the signs that hold them fast. */
-export function withArea(cells: string, area: Area): string {
+function withArea(cells: string, area: Area): string {
   const ends = [
     [area.left, area.top],
     [area.right, area.bottom],

@@ -4,7 +4,7 @@ import { CellError, cellsOf, compare, type Grid, noValue, numberIn, overZero, ty
 import { wildcards } from './texts'
 
 /** ">=5", "<>", "a*": whether a cell is meant. */
-export function conditionOf(wanted: Scalar): (cell: Scalar) => boolean {
+function conditionOf(wanted: Scalar): (cell: Scalar) => boolean {
   if (typeof wanted !== 'string') return cell => same(cell, wanted ?? 0)
   const [, sign = '', text = ''] = /^(<=|>=|<>|[<>=])?([\s\S]*)$/.exec(wanted) ?? []
   const number = text ? numberIn(text) : null
