@@ -81,6 +81,15 @@ test('a report stays one when the files that its agent changed are checked after
   expect(textsOf('.agent-report p')).toEqual(['All found.', 'Mended.'])
 })
 
+test('what an agent has made for the user is in sight as long as its card is closed', async () => {
+  const made = (id: string, name: string) =>
+    call('make_file', {}, { id, meta: { kind: 'file', name, src: 'zivel-file://a' } as ToolMeta })
+  showCall(agent({ sub: run('done', [made('1', 'a.pdf'), read('2'), made('3', 'a.pdf'), made('4', 'b.pdf')]) }))
+  expect(await screen.findAllByText(/^[ab]\.pdf$/)).toHaveLength(2)
+  openCard()
+  expect(document.querySelectorAll('.agent-run .tool')).toHaveLength(4)
+})
+
 test('a question deep inside holds the cards open, and is answered for its own agent, whatever ids the others use', () => {
   const main = fakeBridge()
   const asking = () =>

@@ -29,6 +29,8 @@ interface ToolStepProps {
   below?: ReactNode
   /** Shown under the line while it is closed. */
   glimpse?: ReactNode
+  /** What the detail holds for the user, as it may stay closed. */
+  outcome?: ReactNode
   /** What the line opens. Without it the line is all there is. */
   children?: ReactNode
   /** Turns true when the detail should open by itself. */
@@ -42,12 +44,13 @@ interface ToolStepProps {
 /** A call as one row of the timeline: the line, the question to the user while it waits, and the detail. */
 export function ToolStep(props: ToolStepProps) {
   const { part, className, icon, verb, detail, tip, result, status, state = part.status, held } = props
-  const { below, glimpse, children, reveal, pinned, onClick } = props
+  const { below, glimpse, outcome, children, reveal, pinned, onClick } = props
   const { open, sought, toggle } = useOpen(part.id, Boolean(reveal || pinned))
   const waiting = part.status === 'waiting'
   const canOpen = !onClick && !waiting && Boolean(children)
   const shown = open && canOpen
   const drawn = useLinger(shown, 420) // long chats hold thousands of details that nobody looks at
+  const outside = useLinger(!shown, 420)
   return (
     <div
       className={classNames(
@@ -72,6 +75,7 @@ export function ToolStep(props: ToolStepProps) {
       {waiting && part.approval && <ApprovalCard part={part} />}
       {below}
       {glimpse !== undefined && <Glimpse>{shown ? null : glimpse || null}</Glimpse>}
+      {outcome && <Collapse open={!shown}>{outside && outcome}</Collapse>}
       {children && <Collapse open={shown}>{drawn && children}</Collapse>}
     </div>
   )
