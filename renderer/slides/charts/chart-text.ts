@@ -60,11 +60,26 @@ export function fitWithEllipsis(text: string, room: number, fonts: string, weigh
   return `${letters.join('')}…`
 }
 
+/** From line to line of a label. */
+export const linePitch = 15
+
+/** Broken at the space that leaves the shorter lines. */
+export function inTwo(label: string, fonts: string): string[] {
+  const ways = [...label.matchAll(/ /g)].map(({ index }) => [label.slice(0, index), label.slice(index + 1)])
+  const widths = ways.map(way => widestOf(way, fonts))
+  return ways[widths.indexOf(Math.min(...widths))] ?? [label]
+}
+
 /** Small values keep three digits: error rates of 0.004 and 0.012 would else read "0" and "0.01". */
 export function formatChartNumber(value: number, lang: string): string {
   const size = Math.abs(value)
   if (size >= 1000) return withAllDigits(Math.round(value), lang)
   return withAllDigits(size < 0.1 ? Number(value.toPrecision(3)) : twoDecimals(value), lang)
+}
+
+/** "135K", or as the language has it. */
+export function shortChartNumber(value: number, lang: string): string {
+  return value.toLocaleString(lang, { notation: 'compact', maximumSignificantDigits: 3 }).replace('-', '−')
 }
 
 /** On one axis, "8 000" stands beside "10 000", also where a text would have "8000". */

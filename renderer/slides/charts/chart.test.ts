@@ -43,6 +43,12 @@ test('bars stand on zero with room for their numbers, which only few of them hav
   expect(draw([[50]], { axis: 'Players' }).ticks.at(-1)).toBe('60')
 })
 
+test('numbers that would touch over their bars are shortened, or left to the axis', () => {
+  const thousands = (count: number) => Array.from({ length: 2 }, () => Array(count).fill(135_000))
+  const numbers = (count: number, lang?: string) => draw(thousands(count), {}, lang).texts('[font-weight="600"]')[0]
+  expect([numbers(2), numbers(5), numbers(5, 'zh-CN'), numbers(8)]).toEqual(['135,000', '135K', '13.5万', undefined])
+})
+
 test('small values can be told apart, a long unit is written once, and names are only text', () => {
   const { ticks, texts } = draw([[0.004, 0.012]], { unit: 'USD', axis: '<b>Cost' })
   expect(ticks).toEqual(['0', '0.0025', '0.005', '0.0075', '0.01', '0.0125'])
@@ -120,9 +126,12 @@ test('a ranking shows all series and names them', () => {
   expect(new Set(all('rect', 'fill')).size).toBe(2)
 })
 
-test('a ranking goes by magnitude and shortens long names', () => {
+test('a ranking goes by magnitude, and long names have two lines before they are shortened', () => {
   const { all, texts } = draw([[-5, 10]], { type: 'hbar', labels: ['long '.repeat(12), 'B'], unit: 'USD' })
   const [half, whole] = all('rect', 'width').map(Number)
   expect(half).toBeCloseTo((whole ?? 0) / 2, 1)
-  expect(texts()).toEqual([expect.stringMatching(/^long.{10,30}…$/), '−5USD', 'B', '10USD'])
+  const cut = expect.stringMatching(/^long.{10,30}…$/)
+  expect(texts()).toEqual([cut, cut, '−5USD', 'B', '10USD'])
+  const support = draw([[1, 2]], { type: 'hbar', labels: ['Customer service and support centre', 'B'] })
+  expect(support.texts().slice(0, 2)).toEqual(['Customer service', 'and support centre'])
 })

@@ -9,6 +9,8 @@ import {
   type DrawnChart,
   fitWithEllipsis,
   formatChartNumber,
+  inTwo,
+  linePitch,
   unitBehind,
   widestOf,
 } from './chart-text'
@@ -34,8 +36,15 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
 
   const rows = names.flatMap(({ text: label, ...words }, i) => {
     const middle = top + (i + 0.5) * row
-    const shown = fitWithEllipsis(label, left - 14, fonts, words.weight)
-    const name = chartText(shown, left - 10, middle + 0.35 * baseSize, { ...words, anchor: 'end' })
+    const isTooLong = chartTextWidth(label, fonts, baseSize, words.weight) > left - 13.9 && row >= 2.2 * linePitch
+    const lines = isTooLong ? inTwo(label, fonts) : [label]
+    const name = lines.map((line, k) => {
+      const baseline = middle + 0.35 * baseSize + (k - (lines.length - 1) / 2) * linePitch
+      return chartText(fitWithEllipsis(line, left - 14, fonts, words.weight), left - 10, baseline, {
+        ...words,
+        anchor: 'end',
+      })
+    })
     const bars = series.flatMap(({ values }, s) => {
       const value = values[i] ?? 0
       const y = middle + (s + 0.5 - series.length / 2) * pitch
@@ -46,7 +55,7 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
         chartText(written(value), left + width + 6, y + 0.35 * size, { fill: theme.text, weight: 600, size }),
       ]
     })
-    return [name, ...bars]
+    return [...name, ...bars]
   })
   return [...drawLegend(legend, chart, theme, w), ...rows]
 }

@@ -9,6 +9,10 @@ import {
   chartTextWidth,
   type DrawnChart,
   fitWithEllipsis,
+  formatChartNumber,
+  inTwo,
+  linePitch,
+  shortChartNumber,
   unitBehind,
   widestOf,
   withAllDigits,
@@ -27,6 +31,8 @@ export interface Plot extends Box {
   slot: number
   /** The labels in their lines. */
   names: string[][]
+  /** Writes the number over a bar, where there is room for them all. */
+  written?(value: number): string
   yOf(value: number): number
 }
 
@@ -47,19 +53,30 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const y = topOf(chart, theme, size.w - besideTicks(), legend)
   const slotBeside = (x: number) => (size.w - x - 6) / Math.max(1, chart.labels.length)
   const names = namesUnder(chart, slotBeside(besideTicks()), theme.body.css)
+  const written = numbersOver(chart, slotBeside(besideTicks()), theme.body.css)
   const h = size.h - y - 30 - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
   const last = () => ticks.at(-1) ?? 1
   const yOf = (value: number) => y + h - ((value - first) / (last() - first || 1)) * h
   // The number over the tallest bar needs room too, also below what stands over the plot.
   const above = y > 10 ? y - 10 : 2
-  if (showsValues(chart) && most > 0 && yOf(most) - 6 - baseSize < above) ticks.push(tidy(last() + second - first))
+  if (written && most > 0 && yOf(most) - 6 - baseSize < above) ticks.push(tidy(last() + second - first))
   const x = besideTicks()
   const w = size.w - x - 6
-  return { chart, theme, width: size.w, legend, x, y, w, h, ticks, slot: slotBeside(x), names, yOf }
+  return { chart, theme, width: size.w, legend, x, y, w, h, ticks, slot: slotBeside(x), names, written, yOf }
 }
 
-export function showsValues({ type, labels, series }: ChartSpec): boolean {
-  return type === 'bar' && labels.length * series.length <= 16
+/** How much of its slot a label's bars have. */
+export const groupShare = ({ series }: ChartSpec) => (series.length > 1 ? 0.74 : 0.6)
+
+/** Numbers that would touch are shortened ("135K"). Where that is not enough, the axis has to do. */
+function numbersOver(chart: DrawnChart, slot: number, fonts: string): Plot['written'] {
+  const { type, labels, series, lang } = chart
+  if (type !== 'bar' || labels.length * series.length > 16) return undefined
+  const room = series.length > 1 ? (groupShare(chart) * slot) / series.length : 0.96 * slot
+  const values = series.flatMap(series => series.values)
+  return [formatChartNumber, shortChartNumber]
+    .map(format => (value: number) => format(value, lang))
+    .find(write => widestOf(values.map(write), fonts, smallSize, 600) <= room)
 }
 
 /**
@@ -139,21 +156,12 @@ function categories({ chart, theme, width, x, y, h, slot, names }: Plot): string
   })
 }
 
-const linePitch = 15
-
 /** Each label in its lines: in two where that gives all of them room. */
 function namesUnder({ labels }: DrawnChart, slot: number, fonts: string): string[][] {
   const whole = labels.map(label => [label])
   const fits = (names: string[][]) => widestOf(names.flat(), fonts) <= 0.94 * slot
   const halves = labels.map(label => inTwo(label, fonts))
   return !fits(whole) && fits(halves) ? halves : whole
-}
-
-/** Broken at the space that leaves the shorter lines. */
-function inTwo(label: string, fonts: string): string[] {
-  const ways = [...label.matchAll(/ /g)].map(({ index }) => [label.slice(0, index), label.slice(index + 1)])
-  const widths = ways.map(way => widestOf(way, fonts))
-  return ways[widths.indexOf(Math.min(...widths))] ?? [label]
 }
 
 /** About five round values that reach from below `least` to above `most`. Bars stand on zero; lines get some air. */

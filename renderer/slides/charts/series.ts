@@ -2,34 +2,27 @@ import { twoDecimals } from '../../../shared/slides/paths'
 import { tag } from '../markup'
 import { highlighted, labelWords, pickedColor, seriesColor } from './chart-colors'
 import { baseSize, chartText, chartTextWidth, formatChartNumber, unitBehind } from './chart-text'
-import { type Plot, shortUnit, showsValues, smallSize } from './plot'
+import { groupShare, type Plot, shortUnit, smallSize } from './plot'
 
-export function bars({ chart, theme, x: left, slot, yOf }: Plot): string[] {
-  const group = slot * (chart.series.length > 1 ? 0.74 : 0.6)
+export function bars({ chart, theme, x: left, slot, written, yOf }: Plot): string[] {
+  const group = slot * groupShare(chart)
   const share = group / chart.series.length
   const width = 0.88 * share
   const ofOne = chart.series.length === 1 || highlighted(chart) === 'series'
-  return chart.series.flatMap(({ values }, s) =>
-    values.flatMap((value, i) => {
+  const drawn = chart.series.flatMap(({ values }, s) =>
+    values.map((value, i) => {
       const x = left + i * slot + (slot - group) / 2 + (s + 0.06) * share
       const y = Math.min(yOf(0), yOf(value))
       const height = Math.max(1, Math.abs(yOf(value) - yOf(0)))
       const fill = seriesColor(chart, theme, s, chart.labels[i])
       const bar = tag('rect', { x, y, width, height, rx: Math.min(3, 0.18 * share), fill })
-      if (!showsValues(chart)) return bar
       const words = labelWords(ofOne && !!highlighted(chart) && fill === pickedColor(theme), theme, 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
-      return [
-        bar,
-        chartText(formatChartNumber(value, chart.lang), x + width / 2, baseline, {
-          ...words,
-          size: smallSize,
-          anchor: 'middle',
-          halo: theme.bg,
-        }),
-      ]
+      const look = { ...words, size: smallSize, anchor: 'middle', halo: theme.bg } as const
+      return { bar, number: written ? chartText(written(value), x + width / 2, baseline, look) : '' }
     }),
   )
+  return [...drawn.map(({ bar }) => bar), ...drawn.map(({ number }) => number)]
 }
 
 /** The one that is picked out lies on top. */
