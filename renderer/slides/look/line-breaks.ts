@@ -79,7 +79,7 @@ const headings = ['Title', 'Quote', 'Statement', 'Takeaway']
 
 const vietnamese = /[ạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹ]/i
 
-/** Slavic and Romance languages have words of one letter, which never end a line. */
+/** Slavic and Romance languages have words of one letter, which never end a line. Nor does a number without its unit. */
 export function keepShortWords({ slide, m }: Looked): void {
   for (const text of ownTexts(slide)) {
     const paras = text.paras.map(para => {
@@ -93,7 +93,7 @@ export function keepShortWords({ slide, m }: Looked): void {
 }
 
 /** What follows one. In English, only "a" is short. */
-const shortWord = /(?<=(?:^|[\s(„«"])[^\P{Ll}a]) (?=\S)/gu
+const shortWord = /(?<=(?:^|[\s(„«"])[^\P{Ll}a]) (?=\S)|(?<=\d) (?=(?:[%‰°]|\p{Sc}|\p{L}{1,2}[²³]?)(?![\p{L}\d]))/gu
 
 /** No heading has a word broken behind the few letters before its hyphen, as in "e-mail". */
 export function keepPrefixes({ slide, m }: Looked): void {
@@ -101,8 +101,10 @@ export function keepPrefixes({ slide, m }: Looked): void {
     text.paras = text.paras.map(para => {
       const words = runsText(para.runs)
       const heightUpTo = (end: number) => m.text([{ ...para, runs: [{ text: words.slice(0, end) }] }], text.w, text).h
+      // What is held to its end may pull that to the next line.
+      const endFrom = (index: number) => index + words.slice(index).search(/ |$/)
       const isBroken = [...words.matchAll(prefix)].some(
-        ({ index, 0: word }) => heightUpTo(index + word.indexOf('-') + 1) < heightUpTo(index + word.length),
+        ({ index, 0: word }) => heightUpTo(index + word.indexOf('-') + 1) < heightUpTo(endFrom(index)),
       )
       const runs = para.runs.map(run => ({
         ...run,
