@@ -60,6 +60,19 @@ test('Enter answers the lowest card once, and nothing while the user is elsewher
   expect(first).not.toHaveBeenCalled()
 })
 
+test('Enter brings a card into view that was scrolled away, and allows nothing that is not seen', () => {
+  const answer = vi.fn()
+  const { container } = render(<ApprovalCard part={waiting('a')} onAnswer={answer} />)
+  container.style.overflowY = 'auto'
+  const button = container.querySelector('.btn-primary') as Element
+  const box = vi.spyOn(button, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 900, 80, 30))
+  button.scrollIntoView = () => box.mockRestore()
+  enter()
+  expect(answer).not.toHaveBeenCalled()
+  enter()
+  expect(answer).toHaveBeenCalledWith('allow')
+})
+
 test('a payment can only be allowed once at a time, an empty call shows no arguments', () => {
   const pay: ApprovalRequest = { risk: 'browser', title: 'Buy', site: 'a.b', pay: true, once: true }
   const { container, rerender } = render(<ApprovalCard part={waiting('a', pay)} />)

@@ -9,8 +9,9 @@ const doublePressMs = 500
 let allowedAt = Number.NEGATIVE_INFINITY
 
 /**
- * Enter allows what stands lowest in the window, and never while the user writes or has something else open. A key that
- * is held down or pressed twice allows one thing only. Answers whether Enter would allow this card now.
+ * Enter allows what stands lowest in the window, and never while the user writes or has something else open. A card that
+ * is scrolled out of sight only comes into view. A key that is held down or pressed twice allows one thing only. Answers
+ * whether Enter would allow this card now.
  */
 export function useEnterKey(card: Card, allow: () => void): boolean {
   useWindowKeys(event => {
@@ -19,7 +20,9 @@ export function useEnterKey(card: Card, allow: () => void): boolean {
     event.preventDefault()
     if (event.timeStamp - allowedAt < doublePressMs) return
     allowedAt = event.timeStamp
-    allow()
+    const button = card.current?.querySelector('.btn-primary')
+    if (button && !isInSight(button)) button.scrollIntoView({ block: 'center' })
+    else allow()
   })
 
   const [allows, setAllows] = useState(false)
@@ -37,6 +40,17 @@ function takesEnter(card: Card): boolean {
   if (!reads && (focused.matches('button') || !focused.closest('.approve'))) return false
   if (document.querySelector('[data-layer]')) return false
   return [...document.querySelectorAll('.approve')].at(-1) === card.current
+}
+
+function isInSight(element: Element): boolean {
+  const { top, height } = element.getBoundingClientRect()
+  const middle = top + height / 2
+  for (let box = element.parentElement; box; box = box.parentElement) {
+    if (getComputedStyle(box).overflowY === 'visible') continue
+    const view = box.getBoundingClientRect()
+    if (middle < view.top || middle > view.bottom) return false
+  }
+  return true
 }
 
 /** The `look` of each card in the window. */
