@@ -51,7 +51,10 @@ export function ModelList({ chosen, onClose }: ModelListProps) {
           value={search}
           aria-label={translate('搜索模型…')}
           placeholder={translate('搜索模型…')}
-          onChange={event => setSearch(event.target.value)}
+          onChange={({ target }) => {
+            setSearch(target.value)
+            target.closest('.popover')?.scrollTo(0, 0) // to the first, which Enter takes
+          }}
         />
       )}
       <div className="mm-list">
