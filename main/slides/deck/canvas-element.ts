@@ -229,7 +229,7 @@ const placedReaders: { [Type in Placed]: Reader<ElementFields[Type]> } = {
     return { latex, ...wordsStyle(element), align: alignOf(element.align) }
   },
   table(element, place) {
-    const table = normalizeTable(element.table || element)
+    const table = normalizeTable(element.table || element, place)
     if (table.rows.length === 0) place.fault('its rows are missing')
     return { ...table, size: sizeOf(element) }
   },

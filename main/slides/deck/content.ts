@@ -28,7 +28,7 @@ import {
 import type { Place } from './place'
 
 /** From a record, from a list whose first entry is the header, or from a Markdown table. It may have no rows. */
-export function normalizeTable(value: unknown): TableSpec {
+export function normalizeTable(value: unknown, place: Place): TableSpec {
   const lines =
     typeof value === 'string'
       ? linesOf(value)
@@ -37,17 +37,15 @@ export function normalizeTable(value: unknown): TableSpec {
       : value
   const table: Fields = Array.isArray(lines) ? { header: lines[0], rows: lines.slice(1) } : fieldsOf(lines)
   // Empty names stay, as over a column of row names: without them every other name would stand over the wrong column.
-  const header = listOf(present(table, 'header', 'headers', 'columns'))
-    .slice(0, 10)
+  const header = place
+    .first(listOf(present(table, 'header', 'headers', 'columns')), 10)
     .map(name => entryText(name, 120))
-  const rows = listOf(present(table, 'rows', 'data'))
-    .filter(row => typeof row !== 'string' || !isPipeRule(row))
-    .slice(0, 24)
-    .map(row =>
-      cellsOf(row, header)
-        .slice(0, 10)
-        .map(cell => textField(cell, 300)),
-    )
+  const written = listOf(present(table, 'rows', 'data')).filter(row => typeof row !== 'string' || !isPipeRule(row))
+  const rows = place.first(written, 24).map(row =>
+    cellsOf(row, header)
+      .slice(0, 10)
+      .map(cell => textField(cell, 300)),
+  )
   return compact({
     header: header.some(Boolean) ? header : undefined,
     rows,
@@ -179,7 +177,7 @@ function columnOfFields(column: Fields, place: Place): ColumnContent | null {
 
 function captionedContent(column: Fields, place: Place): ColumnContent | null {
   if (present(column, 'table', 'rows')) {
-    const table = normalizeTable(present(column, 'table') ?? column)
+    const table = normalizeTable(present(column, 'table') ?? column, place)
     if (table.rows.length === 0) place.fault('the table needs rows')
     return { table }
   }

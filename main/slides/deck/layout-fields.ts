@@ -35,8 +35,8 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     venue: textOf(slide, 200, 'venue', 'event'),
     date: textField(slide.date, 80),
   }),
-  agenda(slide) {
-    const items = textList(present(slide, 'items', 'bullets', 'sections'), 10)
+  agenda(slide, place) {
+    const items = place.first(textList(present(slide, 'items', 'bullets', 'sections')), 10)
     return { items, current: integerIn(slide.current, 1, items.length) }
   },
   section: slide => ({ subtitle: textField(slide.subtitle, 300), number: textField(slide.number, 6) }),
@@ -52,7 +52,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   figure: (slide, place) => ({
     ...normalizeFigureContent(slide, place),
     caption: textField(slide.caption, 400),
-    bullets: bulletList(present(slide, 'bullets', 'points', 'items')).slice(0, 6),
+    bullets: place.first(bulletList(present(slide, 'bullets', 'points', 'items')), 6),
   }),
   'two-column': (slide, place) => ({
     left: normalizeColumnContent(slide.left, place.at('left')),
@@ -60,30 +60,30 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     leftTitle: columnTitle(slide, 'left'),
     rightTitle: columnTitle(slide, 'right'),
   }),
-  comparison: slide => ({
-    columns: entries(present(slide, 'columns', 'options'), 3, null, column => ({
+  comparison: (slide, place) => ({
+    columns: entries(place, present(slide, 'columns', 'options'), 3, null, column => ({
       heading: textOf(column, 120, 'heading', 'title', 'name'),
-      points: textList(present(column, 'points', 'bullets', 'items', 'text', ...bodyNames), 8),
+      points: place.first(textList(present(column, 'points', 'bullets', 'items', 'text', ...bodyNames)), 8),
       good: column.good === true || column.highlight === true || undefined,
     })).filter(({ heading, points }) => heading || points.length > 0),
   }),
-  table(slide) {
+  table(slide, place) {
     const { table, highlight } = slide
     const own = isRecord(table) ? { highlight, ...table } : table
     const apart = !present(slide, 'rows') && table && (typeof table === 'object' || typeof table === 'string')
-    return { ...normalizeTable(apart ? own : slide), caption: captionWithKicker(slide) }
+    return { ...normalizeTable(apart ? own : slide, place), caption: captionWithKicker(slide) }
   },
-  metrics: slide => ({
-    metrics: entries(present(slide, 'metrics', 'numbers', 'items'), 4, null, metric => ({
+  metrics: (slide, place) => ({
+    metrics: entries(place, present(slide, 'metrics', 'numbers', 'items'), 4, null, metric => ({
       value: withUnit(textOf(metric, 24, 'value', 'number'), textField(metric.unit, 12)),
       label: textOf(metric, 120, 'label', 'name', 'title'),
       note: textOf(metric, 160, 'note', ...bodyNames),
     })).filter(({ value }) => value),
     caption: captionWithKicker(slide),
   }),
-  equation: slide => ({
+  equation: (slide, place) => ({
     equation: textOf(slide, 3000, 'equation', 'latex', 'formula'),
-    where: entries(symbolsOf(present(slide, 'where', 'symbols')), 8, null, entry => ({
+    where: entries(place, symbolsOf(present(slide, 'where', 'symbols')), 8, null, entry => ({
       symbol: textOf(entry, 200, 'symbol', 'sym'),
       meaning: textOf(entry, 300, 'meaning', 'desc', 'description'),
     })).filter(({ symbol }) => symbol),
@@ -93,10 +93,10 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     const chart = normalizeChart(slide.chart || slide, place)
     return chart && { chart, takeaway: textOf(slide, 300, 'takeaway', 'kicker'), caption: captionOf(slide) }
   },
-  timeline: slide => stepsOf(slide, 7, withDateFirst),
-  pipeline: slide => stepsOf(slide, 8),
+  timeline: (slide, place) => stepsOf(slide, place, 7, withDateFirst),
+  pipeline: (slide, place) => stepsOf(slide, place, 8),
   cards: (slide, place) => ({
-    cards: entries(present(slide, 'cards', 'items'), 6, 'title', (card, i) => ({
+    cards: entries(place, present(slide, 'cards', 'items'), 6, 'title', (card, i) => ({
       title: textOf(card, 120, 'title', 'heading', 'name'),
       text: linesOfField(card, 400, 'text', ...bodyNames, 'points', 'bullets', 'items'),
       tag: textOf(card, 24, 'tag', 'label'),
@@ -104,12 +104,12 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     })).filter(({ title }) => title),
     kicker: kickerOf(slide),
   }),
-  framework: slide => ({
+  framework: (slide, place) => ({
     goal: textOf(slide, 300, 'goal', 'question', 'aim', 'top'),
     goalLabel: textOf(slide, 40, 'goalLabel', 'goal_label', 'label'),
-    parts: entries(present(slide, 'parts', 'columns', 'contents'), 4, 'title', part => ({
+    parts: entries(place, present(slide, 'parts', 'columns', 'contents'), 4, 'title', part => ({
       title: textOf(part, 120, 'title', 'heading', 'name'),
-      items: textList(present(part, 'items', 'points', 'bullets', 'text', ...bodyNames), 8),
+      items: place.first(textList(present(part, 'items', 'points', 'bullets', 'text', ...bodyNames)), 8),
     })).filter(({ title }) => title),
     base: textOf(slide, 300, 'base', 'foundation', 'bottom'),
     caption: captionWithKicker(slide),
@@ -118,14 +118,14 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     name: textField(slide.name, 60),
     role: linesText(present(slide, 'role', 'position', 'affiliation'), 300),
     photo: place.at('photo').picture(slide.photo),
-    items: entries(present(slide, 'items', 'path', 'experience', 'timeline'), 8, 'text', item => ({
+    items: entries(place, present(slide, 'items', 'path', 'experience', 'timeline'), 8, 'text', item => ({
       time: textOf(item, 40, 'time', 'date', 'year', 'period'),
       text: textField(cardLine(item), 200),
     })).filter(({ text }) => text),
-    honors: textList(present(slide, 'honors', 'awards'), 8),
+    honors: place.first(textList(present(slide, 'honors', 'awards')), 8),
   }),
-  papers: slide => ({
-    items: entries(present(slide, 'items', 'papers'), 8, 'title', paper => ({
+  papers: (slide, place) => ({
+    items: entries(place, present(slide, 'items', 'papers'), 8, 'title', paper => ({
       venue: textOf(paper, 40, 'venue', 'journal', 'conference'),
       year: textField(paper.year, 10),
       title: textField(paper.title, 300),
@@ -145,8 +145,8 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     quote: textOf(slide, 600, 'quote', 'text'),
     author: textOf(slide, 160, 'author', 'source'),
   }),
-  references: slide => ({
-    items: textList(listOf(present(slide, 'items', 'references', 'refs')).map(referenceText), 30),
+  references: (slide, place) => ({
+    items: place.first(textList(listOf(present(slide, 'items', 'references', 'refs')).map(referenceText), 400), 30),
   }),
   end: slide => ({
     title: textField(slide.title, 300) || translate('谢谢'),
@@ -170,15 +170,14 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
 
 /** The first records of a list. An entry that is a plain text is read as a record with only the field `plain`. */
 function entries<Entry extends object>(
+  place: Place,
   list: unknown,
   count: number,
   plain: string | null,
   read: (entry: Fields, index: number) => Entry,
 ): Entry[] {
   const recordOf = (entry: unknown) => (plain && !isRecord(entry) ? { [plain]: entry } : fieldsOf(entry))
-  return listOf(list)
-    .slice(0, count)
-    .map((entry, i) => compact(read(recordOf(entry), i)))
+  return place.first(listOf(list), count).map((entry, i) => compact(read(recordOf(entry), i)))
 }
 
 function withUnit(value: string, unit: string): string {
@@ -186,8 +185,8 @@ function withUnit(value: string, unit: string): string {
   return value && !value.endsWith(unit) ? value + gap + unit : value
 }
 
-function stepsOf(slide: Fields, count: number, read = (step: Fields) => step) {
-  const steps = entries(present(slide, 'steps', 'items', 'stages', 'events'), count, 'label', written => {
+function stepsOf(slide: Fields, place: Place, count: number, read = (step: Fields) => step) {
+  const steps = entries(place, present(slide, 'steps', 'items', 'stages', 'events'), count, 'label', written => {
     const step = read(written)
     return {
       label: textOf(step, 120, 'label', 'title', 'name', 'date', 'time', 'year'),

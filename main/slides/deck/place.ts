@@ -32,6 +32,13 @@ export class Place {
     this.notes.push(`${this.label}: ${text}`)
   }
 
+  /** As much of a list as there is room for. */
+  first<Entry>(list: Entry[], count: number): Entry[] {
+    if (list.length > count)
+      this.note(`there is room for ${count} of its ${list.length} entries only — put the others on another slide`)
+    return list.slice(0, count)
+  }
+
   picture(value: unknown): string | undefined {
     return value ? this.media(value, this.label, 'image', this.errors) : undefined
   }

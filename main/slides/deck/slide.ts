@@ -1,6 +1,6 @@
 import { type SlideLayout, type SlideSpec, slideLayouts, slideTransitions } from '../../../shared/slides/deck'
 import type { Size } from '../../../shared/slides/elements'
-import { fieldsOf, oneOf } from '../../../shared/values'
+import { ellipsize, fieldsOf, oneOf } from '../../../shared/values'
 import { hasScript } from './content'
 import { compact, type Fields, present, textField, textOf, vocabulary } from './fields'
 import { layoutReaders } from './layout-fields'
@@ -64,6 +64,8 @@ export function normalizeSlide(
   })
   for (const [isMet, text] of requirements[layout] ?? []) if (!isMet(slide)) place.fault(text)
   if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
+  for (const text of cutTexts(written, slide))
+    place.note(`"${ellipsize(text, 40)}" is too long for its place, and its end was left out — say it in fewer words`)
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }
 
@@ -147,6 +149,18 @@ function guessLayout(slide: Fields): SlideLayout | undefined {
 
 function isPage(html: unknown): boolean {
   return typeof html === 'string' && /<(div|section|style|p|h\d|ul|span|img|svg)\b/i.test(html)
+}
+
+/** Texts of which only the beginning came through. */
+function cutTexts(written: unknown, slide: unknown): string[] {
+  const kept = linesWithin(slide)
+  const isKept = (piece: string) => kept.some(text => text.includes(piece))
+  return linesWithin(written).filter(line => line.length > 60 && isKept(line.slice(10, 50)) && !isKept(line.slice(-20)))
+}
+
+function linesWithin(value: unknown): string[] {
+  if (typeof value === 'string') return value.split(/[\r\n|]+/).map(line => line.trim())
+  return typeof value === 'object' && value ? Object.values(value).flatMap(linesWithin) : []
 }
 
 function withoutEmpty(slide: Fields): Fields {
