@@ -23,6 +23,8 @@ export const agentCards: ToolCard[] = [
   },
   {
     tools: ['workflow'],
-    draw: (part, { idPrefix }) => <WorkflowCard key={part.id} part={part} idPrefix={`${idPrefix}:w:${part.id}`} />,
+    draw: (part, { renderTool, idPrefix }) => (
+      <WorkflowCard key={part.id} part={part} renderTool={renderTool} idPrefix={`${idPrefix}:w:${part.id}`} />
+    ),
   },
 ]

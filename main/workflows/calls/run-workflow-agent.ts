@@ -4,7 +4,7 @@ import type { Turn, WorkflowAnswer } from '../../chat'
 import type { AgentOutcome, WorkflowAgent } from '../runs/workflow-agent'
 import type { WorkflowServices } from '../services'
 
-/** Runs one agent of a script inside the turn that started the run. Nothing of it appears in the chat. */
+/** Runs one agent of a script inside the turn that started the run. */
 export async function runWorkflowAgent(
   turn: Turn,
   { id, label, requestId, task }: WorkflowAgent,

@@ -1,4 +1,5 @@
 import type { WorkflowToolMeta } from '../../../shared/agents'
+import type { TurnEvent } from '../../../shared/chat'
 import { lowerCaseId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
@@ -14,6 +15,7 @@ import { ScriptFault } from '../script/source-text'
 import { compileWorkflowScript, type WorkflowMeta } from '../script/workflow-script'
 import type { WorkflowServices } from '../services'
 import { type AllowedScripts, type FoundScript, findScript, resolveChildWorkflow, withChildren } from './find-script'
+import { MadeForUser } from './made-for-user'
 import { reportWorkflowEnd } from './run-end'
 import { runWorkflowAgent } from './run-workflow-agent'
 
@@ -62,11 +64,22 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
     return { ok: false, denied: true, text, meta: { ...card, error: translate('用户拒绝了') } }
   }
   const id = newWorkflowRunId()
+  const made = new MadeForUser(turn, call.id)
   const run = new WorkflowRun(id, orderOf(what), new RunFolder(services.runsDir, id), thread, {
-    runAgent: (agent, signal, onEvent) => runWorkflowAgent(turn, agent, { signal, onEvent }, services),
+    runAgent(agent, signal, follow) {
+      const show = made.follow(agent)
+      const onEvent = (event: TurnEvent) => {
+        follow(event)
+        show(event)
+      }
+      return runWorkflowAgent(turn, agent, { signal, onEvent }, services)
+    },
     resolveChild: ref => resolveChildWorkflow(turn, ref, allowed, services),
     changed: services.changed,
-    ended: ended => reportWorkflowEnd(ended, call, services),
+    ended(ended) {
+      made.end()
+      reportWorkflowEnd(ended, call, services)
+    },
   })
   services.runs.set(id, run)
   run.start()

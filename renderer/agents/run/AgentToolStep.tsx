@@ -1,19 +1,18 @@
 import { memo, type ReactNode } from 'react'
 import type { AgentView } from '../../../shared/agents'
-import type { MessagePart, ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/conversation'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/join-facts'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { formatDuration } from '../../content/time-labels'
-import { MediaGenCard } from '../../generation'
 import { classNames } from '../../kit/class-names'
 import { BotIcon, TeammateIcon } from '../../kit/icons'
 import { currentConversation, useStore } from '../../state'
 import { agentKindLabel } from '../labels'
 import { AgentRunBody } from './AgentRunBody'
 import { type AgentCallFacts, agentNowText, readAgentCall } from './agent-call'
-import { madeByAgent } from './made-by-agent'
+import { drawMade } from './made-by-agent'
 import './agent-run.css'
 
 export interface AgentToolStepProps {
@@ -30,7 +29,6 @@ export const AgentToolStep = memo(function AgentToolStep({ part, renderTool, idP
   const { meta, teammate, running, waiting } = call
   const presence = usePresence(teammate ? meta?.id : undefined)
   const now = running ? agentNowText(part.sub) : ''
-  const made = madeByAgent(part.sub)
   return (
     <ToolStep
       part={part}
@@ -48,7 +46,7 @@ export const AgentToolStep = memo(function AgentToolStep({ part, renderTool, idP
           </span>
         )
       }
-      outcome={made.length > 0 && made.map(item => drawMade(item, renderTool))}
+      outcome={drawMade(part.sub, renderTool)}
       pinned={waiting}
     >
       {(part.sub || call.task) && (
@@ -63,11 +61,6 @@ export const AgentToolStep = memo(function AgentToolStep({ part, renderTool, idP
     </ToolStep>
   )
 })
-
-function drawMade(part: MessagePart, renderTool: AgentToolStepProps['renderTool']): ReactNode {
-  if (part.type === 'gen') return <MediaGenCard key={part.id} part={part} />
-  return part.type === 'tool' && renderTool(part)
-}
 
 type Presence = AgentView['status'] | 'planning'
 

@@ -1,6 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import type { WorkflowRunView, WorkflowToolMeta } from '../../../shared/agents'
-import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { useClock } from '../../content/clock'
 import { joinFacts } from '../../content/join-facts'
@@ -11,13 +11,15 @@ import { classNames } from '../../kit/class-names'
 import { WorkflowIcon } from '../../kit/icons'
 import { openWorkflows, useStore, workflowAction } from '../../state'
 import { timeTaken, tokensText } from '../labels'
+import type { AgentToolStepProps } from '../run/AgentToolStep'
+import { drawMade } from '../run/made-by-agent'
 import { PhaseRow } from './PhaseRow'
 import { LargeMark, WorkflowAsks, WorkflowLogs } from './run-pieces'
 import { isWorkflowActive, lastLogLine, lossesText, workflowProgressKey, workflowStatsLine } from './run-texts'
 import { WorkflowResultBox } from './WorkflowResultBox'
 
 /** The call that starts a workflow. It returns at once; the card follows the run to its end. */
-export const WorkflowCard = memo(function WorkflowCard({ part, idPrefix }: { part: ToolPart; idPrefix: string }) {
+export const WorkflowCard = memo(function WorkflowCard({ part, renderTool, idPrefix }: AgentToolStepProps) {
   const meta = toolMeta<WorkflowToolMeta>(part, 'workflow')
   const run = useStore(({ workflows }) => (meta?.runId ? workflows[meta.runId] : undefined))
   const active = isWorkflowActive(run)
@@ -40,6 +42,7 @@ export const WorkflowCard = memo(function WorkflowCard({ part, idPrefix }: { par
       }
       status={failed ? <span className="fail">{translate('失败')}</span> : statusOf(run, meta)}
       glimpse={run && active ? <NowLine run={run} /> : null}
+      below={drawMade(part.sub, renderTool)}
       pinned={asking}
     >
       {(description || error || meta?.runId || Boolean(meta?.phases?.length)) && (

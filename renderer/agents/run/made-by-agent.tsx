@@ -1,6 +1,8 @@
-import type { MessagePart, MessageVariant } from '../../../shared/conversation'
+import type { ReactNode } from 'react'
+import type { MessagePart, MessageVariant, ToolPart } from '../../../shared/conversation'
 import type { ToolName } from '../../../shared/tool-facts'
 import { fieldsOf, valueText } from '../../../shared/values'
+import { MediaGenCard } from '../../generation'
 import { flattenParts } from '../../state'
 
 /** Their cards show each state that a file had. */
@@ -12,8 +14,17 @@ const mediaMakers = new Set<string>([
   'render_animation',
 ] satisfies ToolName[])
 
-/** What an agent, and those that it has started, have made for the user. */
-export function madeByAgent(run: MessageVariant | undefined): MessagePart[] {
+/** The cards of all that an agent, and those that it has started, have made for the user. */
+export function drawMade(run: MessageVariant | undefined, renderTool: (part: ToolPart) => ReactNode): ReactNode {
+  const made = madeIn(run)
+  if (made.length === 0) return null
+  return made.map(part => {
+    if (part.type === 'gen') return <MediaGenCard key={part.id} part={part} />
+    return part.type === 'tool' && renderTool(part)
+  })
+}
+
+function madeIn(run: MessageVariant | undefined): MessagePart[] {
   const parts = flattenParts(run?.parts ?? [])
   const files = new Map(parts.map(part => [fileName(part), part])) // the last state of each
   return parts.filter(part => {
