@@ -45,7 +45,8 @@ test('each kind of trouble names its slides once and in order', () => {
   const warnings = [
     'slide 9: too long',
     'slide 3: too long',
-    'slide 3: tiny',
+    'slide 3: the box is mostly empty',
+    'slide 7: the box is mostly empty',
     'slide 4: the drawing could not be drawn',
     'The theme is new',
   ]
@@ -54,5 +55,5 @@ test('each kind of trouble names its slides once and in order', () => {
     { n: 6, at: 6, kept: true, why: '' },
   ]
   const numbers = deckNotes(slides({ warnings, left })).map(note => /第 ([\d、]+) 页/.exec(note)?.[1])
-  expect(numbers).toEqual(['3、9', '4', '5', '6'])
+  expect(numbers).toEqual(['3、9', '4', '7', '5', '6'])
 })
