@@ -22,6 +22,7 @@ import { guessHeight, MessageSlot, OpeningContext } from './MessageSlot'
 import { ThreadNavigator } from './navigator/ThreadNavigator'
 import { pairTurns } from './navigator/turns'
 import { userMessageNodes } from './navigator/use-reading-place'
+import { QuestionButton, useHiddenQuestion } from './QuestionButton'
 import { ScrollDownButton } from './ScrollDownButton'
 import { MessageFoldMarker, SummaryMarker } from './SummaryMarkers'
 import { groupItems, isSameItem, type MessageItem, type ThreadItem, threadItems } from './thread-items'
@@ -41,7 +42,8 @@ export function Thread({ conv }: { conv: Conversation }) {
   const [toggleFold] = useState(() => (id: string) => setOpenFolds(open => toggled(open, id)))
   const groups = useThreadGroups(conv, openFolds)
   const missing = useMissing(conv.id, groups.length)
-  const { nearEnd, follow, jumpTo } = useThreadScroll(conv, missing, scroller, column)
+  const { nearEnd, follow, seek, jumpTo } = useThreadScroll(conv, missing, scroller, column)
+  const question = useHiddenQuestion(conv, scroller)
   const turns = useMemo(
     () => pairTurns(groups.flat().flatMap(item => (item.kind === 'msg' ? item.message : []))),
     [groups],
@@ -65,7 +67,8 @@ export function Thread({ conv }: { conv: Conversation }) {
       {turns.length > 1 && missing === 0 && (
         <ThreadNavigator key={conv.id} turns={turns} scrollRef={scroller} innerRef={column} onJump={jumpTo} />
       )}
-      <ScrollDownButton show={!nearEnd} live={busy} onClick={follow} />
+      <ScrollDownButton show={!nearEnd && !question} live={busy} onClick={follow} />
+      {question && <QuestionButton onClick={() => seek(question)} />}
       <CitationCard />
     </div>
   )
@@ -218,7 +221,8 @@ function useThreadScroll(
     await scroll.current?.jumpTo(question)
     flash(question)
   }
-  return { nearEnd, follow: () => scroll.current?.follow(), jumpTo }
+  const seek = (element: HTMLElement) => scroll.current?.jumpTo(element, 'middle')
+  return { nearEnd, follow: () => scroll.current?.follow(), seek, jumpTo }
 }
 
 /** Shows where one has landed. */
