@@ -307,6 +307,14 @@ const call = (name: string, meta?: ToolMeta): MessagePart => ({
   ...(meta && { meta }),
 })
 
+test('the model can name a file that its sub-agent has made', () => {
+  const letter = call('make_file', { kind: 'file', id: 'w1', name: 'Letter.pdf' } as ToolMeta)
+  const [sub] = answered('Made.', letter).variants
+  const agent = { ...call('agent', { kind: 'agent', name: 'Writer' } as ToolMeta), sub } as MessagePart
+  const { said } = build([sent('write'), answered('All done.', agent), sent('shorter')])
+  expect(said.join()).toContain('做出了 w1「Letter.pdf」')
+})
+
 test('what was said before a call and after it are two paragraphs', () => {
   const parts = ['I sort ', 'them.', call('move_file'), 'Your files are sorted.', call('move_file'), '\n- done']
   expect(build([sent('sort'), answered(...parts), sent('thanks')]).said[1]).toBe(

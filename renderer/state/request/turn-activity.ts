@@ -3,7 +3,7 @@
  * neither repeats nor invents it.
  */
 import type { AgentToolMeta } from '../../../shared/agents'
-import { type MessageVariant, type ToolPart, toolMeta } from '../../../shared/conversation'
+import { type MessagePart, type MessageVariant, type ToolPart, toolMeta } from '../../../shared/conversation'
 import type { GenPart } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { FileToolMeta, PlanMeta, SlidesToolMeta } from '../../../shared/tool-cards'
@@ -20,7 +20,7 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
   const toolLines: string[] = []
   const added: string[] = []
   let plan = ''
-  for (const part of variant.parts) {
+  for (const part of variant.parts.flatMap(withMadeFiles)) {
     if (part.type === 'steer') added.push(translate('「{0}」', part.text.slice(0, 600)))
     if (part.type !== 'tool') continue
     const line = toolActivityLine(part, genOf(variant, part))
@@ -53,6 +53,14 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
     .filter(Boolean)
     .map(note => `\n\n${note}`)
     .join('')
+}
+
+const madeKinds = new Set(['file', 'slides', 'draw', 'video'])
+
+/** After an agent the files that it made: the user may want them changed, and the model can name them. */
+function withMadeFiles(part: MessagePart): MessagePart[] {
+  const inside = part.type === 'tool' && part.sub ? flattenParts(part.sub.parts) : []
+  return [part, ...inside.filter(one => one.type === 'tool' && madeKinds.has(one.meta?.kind ?? ''))]
 }
 
 const stepMarks = { completed: '✓', in_progress: '进行中', pending: '未做' }
@@ -186,7 +194,7 @@ function commandLine({ command, exitCode, bg, error }: CommandMeta, { name, stat
 
 /** Every tool and generation of an answer, a line each. Long work on the computer is cut to its last steps. */
 export function turnToolLines(variant: MessageVariant): string[] {
-  const lines = variant.parts.flatMap(part => {
+  const lines = variant.parts.flatMap(withMadeFiles).flatMap(part => {
     if (part.type === 'tool') {
       const onComputer = part.meta?.kind === 'computer'
       return [{ text: toolActivityLine(part, genOf(variant, part)), onComputer }]
