@@ -1,4 +1,5 @@
-import { memo, useState } from 'react'
+import { memo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { Attachment, MessageTimer, SentMessage } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { CopyButton } from '../content/CopyButton'
@@ -30,8 +31,13 @@ const ownPrompts = new Set<MessageTimer['kind']>(['loop', 'wakeup', 'task'])
 
 export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: UserMessageProps) {
   const [editing, setEditing] = useState(false)
+  const edit = useRef<HTMLButtonElement>(null)
   const { attachments = [], scheduled, versions = [], version = 0 } = msg
   const due = scheduled && !ownPrompts.has(scheduled.kind) ? scheduled : undefined
+  const endEditing = () => {
+    flushSync(() => setEditing(false))
+    edit.current?.focus() // the field had it
+  }
   return (
     <article
       className={classNames('msg msg-user', isFresh(msg.createdAt) && 'fresh', folded && 'folded', due && 'due')}
@@ -40,7 +46,7 @@ export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: U
       {scheduled && !due && <ScheduleTag timer={scheduled} />}
       {attachments.length > 0 && <Attachments attachments={attachments} numbered={hasMentions(msg.text)} />}
       {editing ? (
-        <MessageEditor msg={msg} canSend={canEdit} onClose={() => setEditing(false)} />
+        <MessageEditor msg={msg} canSend={canEdit} onClose={endEditing} />
       ) : due ? (
         <DueCard timer={due} told={msg.text} at={msg.createdAt} />
       ) : (
@@ -49,7 +55,7 @@ export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: U
       {!editing && (
         <footer className="msg-foot user-foot">
           <CopyButton text={() => msg.text} />
-          <IconButton tip={translate('编辑')} size="sm" disabled={!canEdit} onClick={() => setEditing(true)}>
+          <IconButton ref={edit} tip={translate('编辑')} size="sm" disabled={!canEdit} onClick={() => setEditing(true)}>
             <EditIcon />
           </IconButton>
           <IconButton
