@@ -94,6 +94,8 @@ export interface TextElement extends ElementBase, Box {
   alpha?: number
   /** Degrees by which it is turned about its middle, clockwise. */
   turn?: number
+  /** Turned by 90, its lines run from top to bottom, in which Chinese and Japanese letters stand upright. */
+  downwards?: boolean
   /** The layout's place for words that it fills. */
   fills?: TextPlace
   /** That place has a fill or an outline of its own, which shows behind the words. */

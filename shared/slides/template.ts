@@ -114,6 +114,8 @@ export interface GroundColors {
 export interface FrameBox extends Box {
   /** Degrees by which it is turned about its middle, clockwise. */
   turn?: number
+  /** Chinese or Japanese words run from top to bottom in it. */
+  downwards?: boolean
   size?: number
   color?: string
   bold?: boolean

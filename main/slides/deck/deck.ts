@@ -43,8 +43,12 @@ export async function normalizeDeck(args: Fields, sources: DeckSources): Promise
   const errors: string[] = []
   const look = normalizeDeckLook(args, sources.templates, sources.media, errors)
   const draft = args.from ? await newVersion(args, look, sources, errors) : await newDeck(args, look, sources, errors)
-  if (draft && errors.length === 0 && isWorthMaking(draft))
-    return { ok: true, deck: draft.deck, left: draft.left, notes: draft.notes, edit: draft.edit }
+  if (draft && errors.length === 0 && isWorthMaking(draft)) {
+    const { deck, left, edit } = draft
+    const unused =
+      look.accent && deck.template ? ["accent does nothing in a template: its colours are the template's"] : []
+    return { ok: true, deck, left, notes: [...draft.notes, ...unused], edit }
+  }
   return { ok: false, reasons: [...errors, ...(draft?.left.flatMap(({ why }) => why) ?? [])] }
 }
 

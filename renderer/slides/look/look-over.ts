@@ -15,7 +15,7 @@ import { breakHeadings, keepPrefixes, keepShortWords, keepWordsWhole } from './l
 import { type Looked, leastSize, linesOn, ornaments, ownTexts, wordsBox } from './looked'
 import { fitToRules } from './ruled-page'
 
-/** On these the model places and colours things itself, so it is told. Only what it left to the theme is mended. */
+/** On these the model places and colours things itself, so it is told. Only the title and what it left to the theme are mended. */
 const free: SlideLayout[] = ['canvas', 'html']
 
 export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: GroundPainter): Promise<void> {
@@ -35,14 +35,18 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       )
     const looked = { slide, theme, m, ground: await seenUnder(), tell }
     if (shadePhotograph(looked)) looked.ground = await seenUnder()
-    if (free.includes(layout)) {
+    const isFree = free.includes(layout)
+    if (!isFree) keepWordsWhole(looked)
+    const ours = isFree
+      ? { ...looked, slide: { ...slide, els: slide.els.filter(({ name }) => name === 'Title') } }
+      : looked
+    breakHeadings(ours)
+    keepShortWords(ours)
+    keepPrefixes(ours)
+    for (const text of ownTexts(ours.slide)) breakBetweenWords(text, theme, m)
+    if (isFree) {
       makeLegible(looked, color => color === laid.theme.text)
     } else {
-      keepWordsWhole(looked)
-      breakHeadings(looked)
-      keepShortWords(looked)
-      keepPrefixes(looked)
-      for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       makeLegible(looked, () => true)
       putOnPaper(looked)
       veilPhotograph(looked)
@@ -52,7 +56,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     // What is too much for a slide comes out small and crowded: that has been said.
     const isTold = () => laid.warnings.some(text => text.startsWith(`slide ${i + 1} (`))
     if (isTold()) continue
-    if (!free.includes(layout)) {
+    if (!isFree) {
       tellOfSmallWords(looked)
       tellOfCollisions(looked)
     }

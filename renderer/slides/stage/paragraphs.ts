@@ -37,7 +37,7 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
     position: 'relative',
     direction: rtl && 'rtl',
     'padding-inline-start': indent,
-    'margin-top': para.before,
+    'margin-block-start': para.before,
     'text-align': alignments[align],
     'font-size': size,
     'line-height': line,

@@ -12,7 +12,7 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { bridge } from '../bridge'
 import { chartSvg } from '../charts/chart'
 import { drawingHtml } from '../drawings/drawing'
-import { isUpright } from '../layouts/pieces/geometry'
+import { isUpright, seenBox } from '../layouts/pieces/geometry'
 import { css, filling, placedAt, tag } from '../markup'
 import { renderFormula } from './formulas'
 import { imageHtml, videoPoster } from './media'
@@ -75,13 +75,14 @@ function partBox(part: PartElement, index: number, inner: string): string {
 const verticalPlaces = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
 
 function textHtml(text: TextElement, theme: DeckTheme): string {
+  const { turn, downwards } = text
   const style = css({
-    ...placedAt(text),
+    ...placedAt(downwards ? seenBox(text) : text),
     display: 'flex',
     'flex-direction': 'column',
     'justify-content': verticalPlaces[text.valign ?? 'top'],
     opacity: text.alpha?.toString(),
-    transform: !!text.turn && `rotate(${text.turn}deg)`,
+    ...(downwards ? { 'writing-mode': 'vertical-rl' } : { transform: !!turn && `rotate(${turn}deg)` }),
   })
   return tag('div', { style }, paragraphsHtml(text.paras, text, theme))
 }

@@ -60,8 +60,10 @@ export function placeholderBox(
     child(paragraph, 'endParaRPr'),
     child(shapes[1], 'txBody', 'p', 'r', 'rPr'),
   ]
+  const inside = insideInsets(box, bodies, context, smallestBox)
+  const isDownwards = firstOf(bodies, body => attribute(body, 'vert')) === 'eaVert' && inside.h > inside.w
   return {
-    ...insideInsets(box, bodies, context, smallestBox),
+    ...(isDownwards ? { ...seenBox({ ...inside, turn: 90 }), turn: 90, downwards: true } : inside),
     ...(kind !== 'body' && box.rot && { turn: box.rot }),
     size: firstOf(runs, run => sizeOf(run, context)),
     color: firstOf(runs, run => colorOf(run, context)),

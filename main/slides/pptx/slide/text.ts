@@ -29,6 +29,7 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
   const body = {
     // What a layout may have turned or set in columns was not laid out so.
     ...(fills && { rot: 0, vert: 'horz' }),
+    ...(text.downwards && { vert: 'eaVert' }),
     wrap: text.nowrap ? 'none' : 'square',
     ...(!isInPlace && noInsets),
     ...(fills && { numCol: 1 }),
@@ -44,7 +45,7 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
     wrap('p:nvSpPr', el('p:cNvPr', identity(text.name || 'Text', context)), kindOfBox(fills)),
     wrap(
       'p:spPr',
-      !isInPlace && position(withSlack(text), context, text.turn) + presetGeometry('rect'),
+      !isInPlace && placeOf(text, context) + presetGeometry('rect'),
       !keepsPlate && noFill,
       fills && !keepsPlate && noOutline,
     ),
@@ -55,6 +56,13 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
       ...paras.map(para => writeParagraph(para, text, context)),
     ),
   )
+}
+
+/** Words that run downwards are so by their own setting, in a box that isn't turned. */
+function placeOf(text: TextElement, context: ShapeContext): string {
+  const { x, y, w, h, turn, downwards } = text
+  if (!downwards) return position(withSlack(text), context, turn)
+  return position(withSlack({ x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w }), context)
 }
 
 export function withSlack({ x, y, w, h }: Box): Box {

@@ -1,5 +1,5 @@
 import { contrast, luminance } from '../../../../shared/slides/colors'
-import type { Box, Size } from '../../../../shared/slides/elements'
+import type { Box, Size, TextElement } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, reserve, shrinkToFloor } from '../pieces/fit'
@@ -33,18 +33,28 @@ export function templateTitleSlide(words: TitleWords, box: FrameBox, context: La
   // A title that is too long moves the words below it down.
   const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)
   const own = subtitleBox(box, context)
-  const sub = { ...own, y: own.y + (own.y > box.y ? over : 0) }
+  const sub = { ...own, y: own.y + (own.y > box.y && !own.turn ? over : 0) }
   const small = fitSmallWords(words, sub, context)
   const isCramped = !fits || over > 0 || title.size < 0.75 * (box.size ?? 0) || small.size < 15 || !small.fits
   const shared = isCramped && frame?.room ? inOneRoom(words, title, { box, sub, room: frame.room }, context) : undefined
   if (!fits && !shared) context.warn(tooLongForTemplate)
-  const place = { ...title, h: box.h + over, valign: box.anchor ?? 'bottom', turn: box.turn }
+  const { turn, downwards } = box
+  const place = { ...title, h: box.h + over, valign: box.anchor ?? 'bottom', turn, downwards }
   const els = layers(
     words.number && frame?.mark && numberIn(frame.mark, words.number, numberColor, context),
     shared ? textAt('Title', shared.title, box.x, shared.y, color) : textAt('Title', place, box.x, box.y, color),
     shared ? drawSmallWords(shared.small, shared.sub, context) : drawSmallWords(small, sub, context),
   )
   return { els, bare: true }
+}
+
+/** Words that stand in a place, turned with it. */
+function turnedIn(box: FrameBox, text: TextElement | undefined): TextElement | undefined {
+  const { turn, downwards } = box
+  if (!text || !downwards) return text
+  const right = text.x + text.w / 2 - box.x - box.w / 2
+  const down = text.y + text.h / 2 - box.y - box.h / 2
+  return { ...text, x: text.x - right - down, y: text.y + right - down, turn, downwards }
 }
 
 interface Places {
@@ -85,8 +95,15 @@ function subtitleBox(title: FrameBox, { page, frame, contentFrame }: LayoutConte
   const y = bottomOf(seen) + 14
   const below = { x: seen.x, y, w: seen.w, h: limited(contentFrame.bottom - y, 60, 160) }
   const beside = { x: rightOf(seen) + 24, y: page.h / 2, w: page.w - rightOf(seen) - 80, h: 160 }
-  const box: FrameBox = frame?.sub ?? (isAlongSide(seen) ? beside : below)
+  const free = title.downwards ? columnBefore(title, seen) : isAlongSide(seen) ? beside : below
+  const box: FrameBox = frame?.sub ?? free
   return { ...box, align: box.align ?? title.align }
+}
+
+/** Lines that run downwards go on at the left. */
+function columnBefore({ color, align }: FrameBox, title: Box): FrameBox {
+  const column = { x: title.x - 110, y: title.y + 0.15 * title.h, w: 90, h: 0.85 * title.h }
+  return { ...seenBox({ ...column, turn: 90 }), turn: 90, downwards: true, color, align, anchor: 'top' }
 }
 
 const shareAbove = { top: 0, middle: 0.5, bottom: 1 }
@@ -131,7 +148,7 @@ function drawSmallWords({ subtitle, names, h }: SmallWords, box: FrameBox, { the
   if (h > box.h + 40) warn("the subtitle and the names are long for the template's box — shorten them")
   const y = box.y + Math.max(-20, (box.h - h) * shareAbove[box.anchor ?? 'top'])
   return [
-    textAt('Subtitle', { ...subtitle, w: box.w }, box.x, y, box.color ?? theme.text),
-    textAt('Authors', names, box.x, y + h - names.h, box.color ?? theme.muted),
+    turnedIn(box, textAt('Subtitle', { ...subtitle, w: box.w }, box.x, y, box.color ?? theme.text)),
+    turnedIn(box, textAt('Authors', names, box.x, y + h - names.h, box.color ?? theme.muted)),
   ]
 }

@@ -43,7 +43,7 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
       frame?.plate && { ...frame.plate },
       textAt(
         'Title',
-        { ...block, valign: box.anchor ?? 'middle', turn: box.turn, onPlate: !!frame?.plate },
+        { ...block, valign: box.anchor ?? 'middle', turn: box.turn, downwards: box.downwards, onPlate: !!frame?.plate },
         box.x,
         box.y,
         color,

@@ -4,7 +4,18 @@ import { stressRuns } from '../../../../shared/slides/paragraphs'
 
 export type TextStyle = Pick<
   TextElement,
-  'size' | 'line' | 'font' | 'bold' | 'caps' | 'letter' | 'face' | 'valign' | 'nowrap' | 'turn' | 'onPlate'
+  | 'size'
+  | 'line'
+  | 'font'
+  | 'bold'
+  | 'caps'
+  | 'letter'
+  | 'face'
+  | 'valign'
+  | 'nowrap'
+  | 'turn'
+  | 'downwards'
+  | 'onPlate'
 >
 
 /** Words that know their size and still lack a place and a colour. */

@@ -158,7 +158,7 @@ export function besideTitle(
   const most = 0.6 * ground.page.h
   const isWhole = !own && !heading.turn && heading.y < 0.3 * most && bottomOf(heading) > ground.page.h - leastSub
   const title = isWhole ? { ...aligned, h: most - heading.y, anchor: 'bottom' as const } : aligned
-  if (title.turn) return [title, own && underSlant(own, seenBox(title))]
+  if (title.turn) return [title, own && (own.turn ? own : underSlant(own, seenBox(title)))]
   if (own && isBeside(own, title))
     return [
       { ...title, anchor: 'middle' },
