@@ -184,9 +184,10 @@ describe('the PDF tools', () => {
     ]
     const pdf = { id: 'f1', name: 'many.pdf', ref: await slides.store('sent.pdf', pdfOfDrawings(pages)) }
     const { text } = await turnOn(slides, { pdfs: [pdf] }).call(runPdfTool, 'pdf_figures', {})
-    expect(text.split('\n').filter(line => /DOUBTFUL|NOT/.test(line))).toEqual([
+    expect(text.split('\n').filter(line => /DOUBTFUL|NOT|numbers/.test(line))).toEqual([
       expect.stringMatching(/^- i1 · Figure 26 · page 1 .* · DOUBTFUL/),
       expect.stringContaining('there is a caption: Figure 27 (page 1). Look at the page'),
+      expect.stringContaining('there should also be Figure 25:'),
       expect.stringContaining('NOT cut out yet, as there are so many: Figure 17 (page 4)'),
     ])
   })
@@ -200,6 +201,17 @@ describe('the PDF tools', () => {
       box: [40, 40, 60, 60],
     })
     expect(pixelOf(await turn.pictureAt(meta.src), 0.5, 0.5)).toEqual([255, 0, 0, 255])
+  })
+
+  test("what is cut by hand keeps a table's own outer rules, but not the page's", async () => {
+    const table = '0 G 0.5 w 100 500 m 300 500 l S 100 480 m 300 480 l S 120 440 100 20 re f 100 400 m 300 400 l S'
+    const ref = await slides.store('sent.pdf', pdfOfDrawings([`${table} 50 520 m 550 520 l S 50 380 m 550 380 l S`]))
+    const turn = turnOn(slides, { pdfs: [{ id: 'f1', name: 'table.pdf', ref }] })
+    const { meta } = await turn.call<PdfFigureCard & { kind: 'pdf' }>(runPdfTool, 'pdf_page', {
+      page: 1,
+      box: [5, 30, 95, 55],
+    })
+    expect(centimetres(meta)).toEqual([7, 4])
   })
 
   test('a scan is called one, and its page can be looked at and cut by hand', async () => {

@@ -29,7 +29,7 @@ export async function findPdfFigures(pdf: OpenPdf, args: Fields, context: Slides
   const meta: PdfToolMeta = { kind: 'pdf', op: 'figures', file: pdf.name, pages, figures: cards }
   return {
     ok: true,
-    text: [answerOf(kept, pdf, pages), ...gapsOf(search, pdf)].join('\n'),
+    text: [answerOf(kept, pdf, pages), ...gapsOf(search, pdf, asked.length === 0)].join('\n'),
     meta,
     look: context.look ? await sheetsOf(kept, pdf, context) : undefined,
   }
@@ -56,22 +56,38 @@ function answerOf(kept: KeptFigure[], { id, name }: OpenPdf, pages: number): str
 }
 
 /** What was not cut out, and what to do about it. */
-function gapsOf({ figures, missed, left, scans, pages }: PdfSearch, { id }: OpenPdf): string[] {
+function gapsOf({ figures, missed, left, scans, pages }: PdfSearch, { id }: OpenPdf, isWhole: boolean): string[] {
   const byHand = 'Look at its pages with pdf_page and cut out what you need (box).'
   const listOf = (captions: PdfCaption[]) => {
     const names = captions.slice(0, mostNamed).map(({ label, page }) => `${label} (page ${page})`)
     return [...names, ...(captions.length > mostNamed ? [`and ${captions.length - mostNamed} more`] : [])].join(', ')
   }
+  const unseen = isWhole ? missingNumbers([...figures, ...missed, ...left].map(({ label }) => label)) : []
   if (scans.length === pages) return [`${id} is a scan: its pages are pictures, so it can't be searched. ${byHand}`]
   const gaps = [
     missed.length > 0 &&
       `NOT found, though there is a caption: ${listOf(missed)}. Look at the page with pdf_page and cut it out by hand (box).`,
+    unseen.length > 0 && `Going by the numbers there should also be ${unseen.join(', ')}: look for it if you need it.`,
     left.length > 0 &&
       `NOT cut out yet, as there are so many: ${listOf(left)}. Call pdf_figures again with their pages.`,
     scans.length > 0 &&
       `Scans, which can't be searched: page ${scans.slice(0, mostNamed).join(', ')}${scans.length > mostNamed ? ' …' : ''}. Look at them with pdf_page.`,
   ].filter(gap => gap !== false)
   return figures.length + gaps.length > 0 ? gaps : [`Its captions may be set in a way not recognised. ${byHand}`]
+}
+
+/** "Table 2" where there are a Table 1 and 3. Of a document that is a part of another, only few numbers are there. */
+function missingNumbers(labels: string[]): string[] {
+  const known = new Map<string, Set<number>>()
+  for (const label of labels) {
+    const [, kind = '', number] = /^(.+?) ?(\d{1,3})$/.exec(label) ?? []
+    if (number && !/[.\d-]$/.test(kind)) known.set(kind, (known.get(kind) ?? new Set()).add(Number(number)))
+  }
+  return [...known].flatMap(([kind, numbers]) => {
+    const all = Array.from({ length: Math.max(...numbers) }, (_, i) => i + 1)
+    const missing = all.filter(number => !numbers.has(number))
+    return missing.length <= numbers.size / 2 ? missing.map(number => `${kind} ${number}`) : []
+  })
 }
 
 async function sheetsOf(

@@ -38,34 +38,54 @@ function hasInk(picture: Picture, left: number, right: number, top: number, bott
   return false
 }
 
+/** Where a row of a picture has ink, from the first to the last. */
+interface Row {
+  y: number
+  left: number
+  right: number
+}
+
 /** What is drawn on a white picture. `bare`: without stray rules at its top and bottom. Null when nothing is. */
 export function findInkBox(picture: Picture, bare: boolean): Box | null {
   const { width, height } = picture
-  const rows = Array.from({ length: height }, (_, y) => {
+  const rows = Array.from({ length: height }, (_, y): Row | null => {
     let [left, right] = [0, (width - 1) & ~1]
     while (left < width && !isInk(picture, left, y)) left += 2
     while (right > left && !isInk(picture, right, y)) right -= 2
-    return left < width ? { left, right } : null
+    return left < width ? { y, left, right } : null
   })
-  const inked = rows.map(Boolean)
-  if (!inked.includes(true)) return null
-  const first = bare ? firstInk : (rows: boolean[]) => rows.indexOf(true)
-  const top = first(inked)
-  const bottom = Math.max(top, height - 1 - first(inked.toReversed()))
+  if (!rows.some(Boolean)) return null
+  const first = (rows: (Row | null)[]) => (bare ? firstInk(rows, picture) : rows.findIndex(Boolean))
+  const top = first(rows)
+  const bottom = Math.max(top, height - 1 - first(rows.toReversed()))
   const inside = rows.slice(top, bottom + 1).filter(row => row !== null)
   const left = Math.min(...inside.map(row => row.left))
   const right = Math.max(...inside.map(row => row.right))
   return { x: left, y: top, w: Math.min(width, right + 2) - left, h: Math.min(height, bottom + 2) - top }
 }
 
-/** A thin line with a gap behind it is the page's, such as the rule under its head. There may be two. */
-function firstInk(rows: boolean[]): number {
-  let first = rows.indexOf(true)
+/**
+ * A thin line with a gap behind it is the page's, such as the rule under its head. There may be two. One that comes back
+ * in between, as long as before, belongs to a table.
+ */
+function firstInk(rows: (Row | null)[], picture: Picture): number {
+  const thin = Math.max(3, 0.0035 * rows.length)
+  const last = rows.findLastIndex(Boolean)
+  let first = rows.findIndex(Boolean)
   for (let rule = 0; rule < 2; rule++) {
-    const end = rows.indexOf(false, first)
-    const next = end < 0 ? -1 : rows.indexOf(true, end)
-    if (end - first > Math.max(3, 0.0035 * rows.length) || next - end < Math.max(8, 0.006 * rows.length)) break
+    const end = rows.indexOf(null, first)
+    const next = end < 0 ? -1 : rows.findIndex((row, y) => row && y > end)
+    if (end - first > thin || next - end < Math.max(8, 0.006 * rows.length)) break
+    const line = rows[first]
+    if (rows.some((row, y) => y > next + thin && y < last - thin && row && line && isSameLine(row, line, picture)))
+      break
     first = next
   }
   return first
+}
+
+function isSameLine({ y, left, right }: Row, other: Row, picture: Picture): boolean {
+  if (Math.abs(left - other.left) > 4 || Math.abs(right - other.right) > 4) return false
+  for (let x = left; x <= right; x += 8) if (!isInk(picture, x, y)) return false
+  return true
 }
