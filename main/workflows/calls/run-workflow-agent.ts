@@ -7,15 +7,15 @@ import type { WorkflowServices } from '../services'
 /** Runs one agent of a script inside the turn that started the run. */
 export async function runWorkflowAgent(
   turn: Turn,
-  { id, label, requestId, task }: WorkflowAgent,
+  { id, label, requestId, task, isApart }: WorkflowAgent,
   watch: Pick<AgentJob, 'signal' | 'onEvent'>,
   { agents }: WorkflowServices,
 ): Promise<AgentOutcome> {
-  const { prompt, schema, agentType, model, effort, isolation } = task
+  const { prompt, schema, agentType, model, effort } = task
   const answer: WorkflowAnswer = { schema, tries: 0, nudges: 0 }
   const end = await agents.runAgent(turn, {
     ...{ id, label, requestId, prompt, agentType, model, effort, answer, ...watch },
-    ...(isolation?.trim().toLowerCase() === 'worktree' && { worktree: `wf-${id}` }),
+    ...(isApart && { worktree: `wf-${id}` }),
     systemPrompt: (kind, folders) => workflowAgentSystemPrompt(kind, { id, label, folders, schema: Boolean(schema) }),
   })
   return { ...resultOf(end, answer), model: end.model, type: end.type }

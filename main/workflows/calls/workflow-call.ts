@@ -15,7 +15,7 @@ import { ScriptFault } from '../script/source-text'
 import { compileWorkflowScript, type WorkflowMeta } from '../script/workflow-script'
 import type { WorkflowServices } from '../services'
 import { type AllowedScripts, type FoundScript, findScript, resolveChildWorkflow, withChildren } from './find-script'
-import { MadeForUser } from './made-for-user'
+import { LastingWork } from './lasting-work'
 import { reportWorkflowEnd } from './run-end'
 import { runWorkflowAgent } from './run-workflow-agent'
 
@@ -64,10 +64,10 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
     return { ok: false, denied: true, text, meta: { ...card, error: translate('用户拒绝了') } }
   }
   const id = newWorkflowRunId()
-  const made = new MadeForUser(turn, call.id)
+  const work = new LastingWork(turn, call.id)
   const run = new WorkflowRun(id, orderOf(what), new RunFolder(services.runsDir, id), thread, {
     runAgent(agent, signal, follow) {
-      const show = made.follow(agent)
+      const show = work.follow(agent)
       const onEvent = (event: TurnEvent) => {
         follow(event)
         show(event)
@@ -77,7 +77,7 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
     resolveChild: ref => resolveChildWorkflow(turn, ref, allowed, services),
     changed: services.changed,
     ended(ended) {
-      made.end()
+      work.end()
       reportWorkflowEnd(ended, call, services)
     },
   })

@@ -76,6 +76,11 @@ export class WorkflowAgent {
     return JSON.stringify([model, effort, agentType ?? 'general-purpose', schema, isolation])
   }
 
+  /** It changes files in a worktree of its own, not the user's. */
+  get isApart(): boolean {
+    return this.task.isolation?.trim().toLowerCase() === 'worktree'
+  }
+
   takeOver(value: unknown): void {
     this.settle('cached', { value })
   }

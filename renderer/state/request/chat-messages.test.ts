@@ -315,6 +315,17 @@ test('the model can name a file that its sub-agent has made', () => {
   expect(said.join()).toContain('做出了 w1「Letter.pdf」')
 })
 
+test('of the many files that a workflow changes, the model is told some and the number of the others', () => {
+  const edits = Array.from({ length: 25 }, (_, i) =>
+    call('edit_file', { kind: 'fs', op: 'edit', path: `/${i}.ts`, added: 1, removed: 0 } as ToolMeta),
+  )
+  const [sub] = answered(...edits).variants
+  const run = { ...call('workflow', { kind: 'workflow', name: 'tidy' } as ToolMeta), sub } as MessagePart
+  const lines = String(build([sent('tidy up'), answered('Started.', run), sent('thanks')]).said[1]).split('\n- ')
+  expect(lines.slice(1)).toHaveLength(21)
+  expect([lines[1], lines.at(-1)]).toEqual(['修改 /0.ts（+1 −0 行）（工作流「tidy」）', '… (5)]'])
+})
+
 test('what was said before a call and after it are two paragraphs', () => {
   const parts = ['I sort ', 'them.', call('move_file'), 'Your files are sorted.', call('move_file'), '\n- done']
   expect(build([sent('sort'), answered(...parts), sent('thanks')]).said[1]).toBe(

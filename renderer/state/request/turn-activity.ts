@@ -2,7 +2,7 @@
  * Later requests carry only the text of an answer. These notes tell the model what it really did besides, so that it
  * neither repeats nor invents it.
  */
-import type { AgentToolMeta } from '../../../shared/agents'
+import type { AgentToolMeta, WorkflowToolMeta } from '../../../shared/agents'
 import { type MessagePart, type MessageVariant, type ToolPart, toolMeta } from '../../../shared/conversation'
 import type { GenPart } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
@@ -73,12 +73,19 @@ function planLine({ steps, error }: PlanMeta): string {
 function folderLines(calls: ToolPart[], withWords = false): string[] {
   return calls.flatMap((call, i) => {
     const line = isMadeGood(call, calls.slice(i + 1)) ? '' : lineOf(call) + (withWords ? changedWords(call) : '')
-    const name = toolMeta<AgentToolMeta>(call, 'agent')?.name || translate('子智能体')
     const inner = folderLines(call.sub?.parts.filter(part => part.type === 'tool') ?? [], withWords).filter(Boolean)
+    const run = toolMeta<WorkflowToolMeta>(call, 'workflow')
+    if (run) {
+      const told = inner.slice(0, mostOfRun).map(one => translate('{0}（工作流「{1}」）', one, run.name))
+      return [line, ...told, inner.length > mostOfRun ? `… (${inner.length - mostOfRun})` : '']
+    }
+    const name = toolMeta<AgentToolMeta>(call, 'agent')?.name || translate('子智能体')
     return [line, ...inner.map(one => translate('{0}（子智能体「{1}」）', one, name))]
   })
 }
 
+/** A workflow may change a thousand files. */
+const mostOfRun = 20
 const mostRows = 12
 
 /** The lines that a change took out, each with the one that came for it. */
