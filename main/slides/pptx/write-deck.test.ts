@@ -62,6 +62,13 @@ test('a title that its template has turned is turned in the file', async () => {
   expect(read(slide(1))).toContain('<a:xfrm rot="16200000">')
 })
 
+test('one that runs downwards does so by its own setting, in an upright box', async () => {
+  const { read, values } = await written([{ els: [{ ...text, turn: 90, downwards: true }] }])
+  expect(read(slide(1))).toContain('vert="eaVert"')
+  const [width = 0, height = 0] = ['cx', 'cy'].map(side => Number(values(slide(1), 'a:ext', side).at(-1)))
+  expect(height).toBeGreaterThan(5 * width)
+})
+
 test.each([
   ['de-DE', 'Der Regen ist frei, und die Straße spart am meisten', 'Wir sind im Plan'],
   ['fr-FR', 'Les citernes sont dans la rue, et la pluie est gratuite', 'Une citerne pour la rue'],

@@ -191,8 +191,10 @@ export function placesOf(
   }
 }
 
-function isLevel({ sp }: Placeholder): boolean {
-  return !/vert|270/i.test(attribute(child(sp, 'txBody', 'bodyPr'), 'vert') ?? '')
+/** Only on a cover words may run downwards: points have to be level. */
+function isLevel({ type, sp }: Placeholder): boolean {
+  const direction = attribute(child(sp, 'txBody', 'bodyPr'), 'vert') ?? ''
+  return !/vert|270/i.test(direction) || (direction === 'eaVert' && ['ctrTitle', 'subTitle'].includes(type))
 }
 
 /** Most of it is: what lies beside the page is never seen. */

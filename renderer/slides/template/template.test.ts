@@ -334,6 +334,18 @@ test('a title that stands upright at the side of the page keeps its place, and t
   expect(content.body).toMatchObject(near({ x: 70 + 20, y: 100, w: 920 - 90 }))
 })
 
+test('a cover keeps its title from top to bottom, and the words beside it', async () => {
+  const downwards = (words: string) => words.replace('<a:bodyPr', '<a:bodyPr vert="eaVert"')
+  const cover = [placeholder('ctrTitle', [800, 50, 96, 440]), placeholder('subTitle', [700, 110, 72, 380])].map(
+    downwards,
+  )
+  const slide = { shapes: [placeholder('ctrTitle', undefined, '水月'), placeholder('subTitle', undefined, '令和九年')] }
+  const frames = await framesOf(design('m', { title: cover, obj: plain.obj }), [slide])
+  expect(frames.cover).toMatchObject({
+    title: { turn: 90, downwards: true, ...near({ w: 440, h: 96 }) },
+  })
+})
+
 test('titles stand below the logos in their place, are larger than the text, and get the whole width', async () => {
   const logos = [320, 480].map(x => picture('photo', [x, 24, 120, 40]))
   const { content } = await framesOf(design('m', plain, logos))
