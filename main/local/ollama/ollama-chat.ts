@@ -19,7 +19,7 @@ interface AnswerLine {
   message?: {
     content?: string
     thinking?: string
-    tool_calls?: { function?: { name?: string; arguments?: unknown } }[]
+    tool_calls?: { function?: { name?: string; arguments?: unknown } }[] | null
   }
   done?: boolean
   done_reason?: string
@@ -114,11 +114,12 @@ class OllamaAnswer {
     const { result } = this.call
     // In the shape in which other services refuse, so that it is understood like theirs.
     if (line.error) throw new HttpError(400, JSON.stringify({ error: { message: line.error } }))
-    const { thinking, content, tool_calls = [] } = line.message ?? {}
+    const { thinking, content, tool_calls } = line.message ?? {}
+    const calls = tool_calls ?? []
     if (thinking) this.writer.thinking(thinking)
     if (content) this.writer.sorted(this.tags.push(content))
-    if (tool_calls.length > 0) this.writer.sorted(this.tags.flush())
-    for (const call of tool_calls) this.addCall(call.function?.name, call.function?.arguments ?? {})
+    if (calls.length > 0) this.writer.sorted(this.tags.flush())
+    for (const call of calls) this.addCall(call.function?.name, call.function?.arguments ?? {})
     if (!line.done) return
     result.finish = line.done_reason === 'length' ? 'length' : this.calls.length > 0 ? 'tool_calls' : 'stop'
     result.usage = usageOf(line) ?? undefined
@@ -126,7 +127,9 @@ class OllamaAnswer {
 
   end(): void {
     this.writer.sorted(this.tags.flush())
-    this.call.result.toolCalls = this.calls
+    const { result } = this.call
+    result.toolCalls = this.calls
+    if (result.emitted) result.finish ??= 'connection_error' // every answer says that it ends
   }
 
   /** Calls come whole, but without an id. */
