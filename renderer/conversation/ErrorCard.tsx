@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import type { MessageVariant } from '../../shared/conversation'
+import { lookUp } from '../../shared/look-up'
 import { translate } from '../../shared/texts/translate'
 import { TaskIdChip } from '../content/TaskIdChip'
 import { Button } from '../kit/Button'
@@ -17,11 +18,11 @@ export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
   return (
     <div className={`error-card err-${kind}`} role="alert">
       {kind === 'vision' ? <HideImageIcon /> : <ErrorIcon />}
-      <b>{translate(errorTitles[kind])}</b>
+      <b>{translate(lookUp(errorTitles, kind) ?? errorTitles.other)}</b>
       <p>{message}</p>
       {v.errorTaskId && <TaskIdChip id={v.errorTaskId} />}
       <div className="error-acts">
-        {(actions[kind] ?? ['retry']).map(name => {
+        {(lookUp(actions, kind) ?? ['retry']).map(name => {
           const { label, icon, ghost, run } = buttons[name]
           return (
             <Button key={name} size="sm" variant={ghost ? 'ghost' : 'secondary'} onClick={() => run(msgId)}>

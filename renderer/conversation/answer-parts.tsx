@@ -1,6 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import type { MessagePart, MessageVariant, SteerPart } from '../../shared/conversation'
 import type { GenPart } from '../../shared/generation'
+import { lookUp } from '../../shared/look-up'
 import { translate } from '../../shared/texts/translate'
 import { AgentNotes } from '../agents'
 import { Markdown } from '../content/markdown/Markdown'
@@ -13,7 +14,7 @@ import { drawTool } from './tool-cards'
 
 /** Draws a part of an answer that is no step of a timeline; `i` is its place in the variant. */
 export function drawPart(part: MessagePart, i: number, answer: AnswerView): ReactNode {
-  const view = partViews[part.type] as PartView<MessagePart> | undefined
+  const view = lookUp(partViews, part.type) as PartView<MessagePart> | undefined
   return view?.(part, i, answer)
 }
 

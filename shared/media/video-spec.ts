@@ -1,4 +1,5 @@
 import type { GenParamKey, GenParams, VideoSpecParam } from '../generation'
+import { lookUp } from '../look-up'
 import type { GenerationApi, ModelCaps, ModelChoice, ModelEntry, ProviderEntry, VideoApiTemplate } from '../providers'
 
 /** What a generation service lets us choose for one of its models. */
@@ -65,7 +66,7 @@ export function videoSpecFor({ provider, model }: ModelChoice, kind = 'video'): 
 
 export function specForApi(api: GenerationApi, template?: VideoApiTemplate, kind = 'video'): VideoSpec | undefined {
   if (api === 'chat') return undefined
-  if (api !== 'custom') return kind === 'video' ? videoSpecs[api] : undefined
+  if (api !== 'custom') return kind === 'video' ? lookUp(videoSpecs, api) : undefined
   if (!template) return undefined
   const request = `${template.body ?? ''} ${template.url}`
   const names = (name: string) => new RegExp(`\\{\\{\\s*${name}`, 'i').test(request)

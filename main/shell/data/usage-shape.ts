@@ -11,8 +11,8 @@ const names = { provider: words, model: words }
 
 const totals = record<UsageTotals>({ ...tokens, requests: count, est: count }, media)
 const request = record<UsageRecord>(
-  { t: number, input: count, output: count, ...names },
-  { cached: number, reasoning: number, ms: number, kind: text, feature: text, ...media },
+  { t: number, input: count, output: count, kind: or(text, 'chat'), ...names },
+  { cached: number, reasoning: number, ms: number, feature: text, ...media },
 )
 const task = record<UsageTask>({
   id: text,
