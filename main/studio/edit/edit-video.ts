@@ -101,7 +101,7 @@ function answer(made: StudioResult, { id, ref, name, of, w, h }: MediaItem, card
     ok: true,
     text: [
       `Done: ${id} — ${format}, ${w}×${h}, ${durationText(duration)}, ${formatFileSize(bytes.length)}.`,
-      'It is shown to the user with a player and a before/after comparison; they can undo it or save it.',
+      `It is shown to the user${of && ext !== 'gif' ? ' with a player and a before/after comparison' : ''}; they can undo it or save it.`,
       ...notes.map(({ model }) => `Note: ${model}`),
       `To add to this result, edit ${id}; to change words or pictures that are on it already, make it again from its sources.`,
     ].join(' '),
