@@ -74,7 +74,10 @@ export class ClipPainter {
     place(small, picture, largestIn(part, small.canvas), wholeOf(small.canvas))
     const { x, y, width, height } = centredIn(frame, 1.08 * frame.width, 1.08 * frame.height) // its edges are blurred away
     clipTo(context, frame) // or it would lie on its neighbour when it slides
-    context.drawImage(small.canvas, x, y, width, height)
+    isolated(context, () => {
+      context.imageSmoothingQuality = 'low' // three times as quick, and nobody sees it in a blur
+      context.drawImage(small.canvas, x, y, width, height)
+    })
     fillBox(context, frame, 'rgba(0,0,0,0.38)')
   }
 }

@@ -28,6 +28,8 @@ export interface LoadedOverlay extends EditOverlay {
 export class Compositor {
   private readonly painter: ClipPainter
   private readonly cueLayouts = new Map<SubtitleCue, SubtitleLayout>()
+  /** The clip whose picture fills the canvas and stays as it is. */
+  private still: PlacedClip | undefined
 
   constructor(
     private readonly context: Context,
@@ -50,6 +52,9 @@ export class Compositor {
     const [alone, second] = overlays.length + texts.length > 0 || cue ? [] : clips
     const frame = alone && !second && (await scene.pictures.untouched(alone, time, context.canvas))
     if (frame) return frame
+    const still = alone && !second && isStill(alone, time) ? alone : undefined
+    if (still && still === this.still) return context.canvas
+    this.still = still
     await this.drawClips(clips, time)
     for (const overlay of overlays) isolated(context, () => drawOverlay(context, overlay, time))
     for (const text of texts) isolated(context, () => drawTextOverlay(context, text, time))
@@ -98,6 +103,11 @@ export class Compositor {
     const { type = 'crossfade', d = 0 } = coming.tin ?? {}
     return transitionLayers(type, progressOf(time - coming.at, d), this.context.canvas)
   }
+}
+
+function isStill({ clip, visual, at, dur }: PlacedClip, time: number): boolean {
+  const { zoom, fade_in = 0, fade_out = 0 } = clip
+  return visual.kind === 'image' && !zoom && time - at >= fade_in && at + dur - time >= fade_out
 }
 
 export function widthOfOverlay(frame: Size, { width: share = 0.18 }: EditOverlay): number {
