@@ -57,13 +57,15 @@ function answerOf(kept: KeptFigure[], { id, name }: OpenPdf, pages: number): str
 
 /** What was not cut out, and what to do about it. */
 function gapsOf({ figures, missed, left, scans, pages }: PdfSearch, { id }: OpenPdf, isWhole: boolean): string[] {
-  const byHand = 'Look at its pages with pdf_page and cut out what you need (box).'
+  const list = pages > 20 ? ' A list of figures, if it has one, names their pages.' : ''
+  const byHand = `Look at its pages with pdf_page and cut out what you need (box).${list}`
   const listOf = (captions: PdfCaption[]) => {
     const names = captions.slice(0, mostNamed).map(({ label, page }) => `${label} (page ${page})`)
     return [...names, ...(captions.length > mostNamed ? [`and ${captions.length - mostNamed} more`] : [])].join(', ')
   }
   const unseen = isWhole ? missingNumbers([...figures, ...missed, ...left].map(({ label }) => label)) : []
-  if (scans.length === pages) return [`${id} is a scan: its pages are pictures, so it can't be searched. ${byHand}`]
+  if (scans.length === pages)
+    return [`${id} is a scan: its pages are pictures, or all letters are drawn, so it can't be searched. ${byHand}`]
   const gaps = [
     missed.length > 0 &&
       `NOT found, though there is a caption: ${listOf(missed)}. Look at the page with pdf_page and cut it out by hand (box).`,
@@ -73,7 +75,9 @@ function gapsOf({ figures, missed, left, scans, pages }: PdfSearch, { id }: Open
     scans.length > 0 &&
       `Scans, which can't be searched: page ${scans.slice(0, mostNamed).join(', ')}${scans.length > mostNamed ? ' …' : ''}. Look at them with pdf_page.`,
   ].filter(gap => gap !== false)
-  return figures.length + gaps.length > 0 ? gaps : [`Its captions may be set in a way not recognised. ${byHand}`]
+  return figures.length + gaps.length > 0
+    ? gaps
+    : [`Its captions may be set in a way not recognised, or its letters in one that only eyes can read. ${byHand}`]
 }
 
 /** "Table 2" where there are a Table 1 and 3. Of a document that is a part of another, only few numbers are there. */
