@@ -491,7 +491,7 @@ export interface Pictures {
   /**
    * A picture file with no side longer than `side`: as JPEG, or as PNG where one sees through it. Needs a small part of
    * the memory that its pixels would take. Null for what is no picture, and for a file that is fine as it is: of that
-   * size, of no more than `heavy` bytes, and of a format that everybody reads.
+   * size, of no more than `heavy` bytes, the right way up, and of a format that everybody reads.
    */
   lighten(bytes: Uint8Array, side: number, heavy: number): Promise<{ bytes: Uint8Array; mime: string } | null>
   /**

@@ -39,6 +39,7 @@ it('makes a file lighter: clear where it was, the right way up, and only when it
     return lighter && [lighter.mime, width, height]
   }
   expect(await sizeOf(turned, 15, 1e6)).toEqual(['image/jpeg', 10, 15])
+  expect(await sizeOf(turned, 40, 1e6)).toEqual(['image/jpeg', 20, 30])
   expect(await sizeOf(clear, 10, 1e6)).toEqual(['image/png', 10, 5])
   expect(await sizeOf(clear, Number.POSITIVE_INFINITY, 10)).toEqual(['image/png', 40, 20])
   const drawing = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="8"/>')

@@ -30,9 +30,10 @@ export const pictures: Pictures = {
   async lighten(bytes, side, heavy) {
     try {
       const file = (await codec())(bytes)
-      const { width, height, hasAlpha, format } = await file.metadata()
+      const { width, height, hasAlpha, format, orientation = 1 } = await file.metadata()
       const isLarge = Math.max(width, height) > side
-      if (!isLarge && bytes.length <= heavy && format !== 'svg' && format !== 'tiff') return null
+      const isPlain = format !== 'svg' && format !== 'tiff' && orientation === 1
+      if (!isLarge && bytes.length <= heavy && isPlain) return null
       file.rotate().toColourspace('srgb')
       const isClear = hasAlpha && (await isTransparent(file))
       if (isLarge) file.resize({ width: side, height: side, fit: 'inside' })

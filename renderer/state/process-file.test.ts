@@ -23,7 +23,7 @@ test.each<[string, BlobPart, string, object]>([
   expect('text' in attachment).toBe('text' in expected)
 })
 
-test('a picture of a newer format under an old name is written anew', async () => {
+test('a picture of a newer format under an old name is written anew, and a photo that lies on its side', async () => {
   vi.stubGlobal('createImageBitmap', async () => ({ width: 40, height: 30, close: () => {} }))
   vi.stubGlobal(
     'OffscreenCanvas',
@@ -33,11 +33,12 @@ test('a picture of a newer format under an old name is written anew', async () =
     },
   )
   const main = fakeBridge()
-  for (const start of ['\xff\xd8\xff\xe0', '\0\0\0\x1cftypavif']) {
+  const sideways = '\xff\xd8\xff\xe1\0\x20Exif\0\0MM\0\x2a\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0'
+  for (const start of ['\xff\xd8\xff\xe0', '\0\0\0\x1cftypavif', sideways]) {
     await processFile(new File([Buffer.from(start, 'latin1')], 'a.jpg', { type: 'image/jpeg' }))
   }
   const stored = main.callsOf('saveAttachment').map(([, bytes]) => Buffer.from(bytes as Uint8Array).toString('latin1'))
-  expect(stored).toEqual(['\xff\xd8\xff\xe0', 'drawn'])
+  expect(stored).toEqual(['\xff\xd8\xff\xe0', 'drawn', 'drawn'])
 })
 
 test('a picture that is none is refused, not sent to a service that would refuse every message after it', async () => {

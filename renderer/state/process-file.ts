@@ -1,6 +1,7 @@
 import type { Attachment } from '../../shared/conversation'
 import { fileExt, textExtensions } from '../../shared/file-types'
 import { pagesInTiff } from '../../shared/formats/tiff'
+import { isTurned } from '../../shared/media/jpeg-exif'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import { randomId } from '../../shared/random-id'
 import { translate } from '../../shared/texts/translate'
@@ -119,9 +120,11 @@ async function shrinkPicture(file: File): Promise<{ bytes: Uint8Array; extension
   const picture = await createImageBitmap(file).catch(() => {
     throw new Error(translate('无法读取这张图片'))
   })
-  const isUsual = usualStart.test(String.fromCharCode(...new Uint8Array(await file.slice(0, 12).arrayBuffer())))
+  const start = new Uint8Array(await file.slice(0, 65_536).arrayBuffer())
+  const isUsual = usualStart.test(String.fromCharCode(...start.subarray(0, 12)))
   const mayMove = isUsual && file.type === 'image/gif'
-  const smaller = mayMove ? undefined : await redrawn(picture, file.type, !isUsual).catch(() => undefined)
+  const always = !isUsual || isTurned(start) // most models see the pixels as they are stored: sideways
+  const smaller = mayMove ? undefined : await redrawn(picture, file.type, always).catch(() => undefined)
   picture.close()
   if (!smaller) return { bytes: new Uint8Array(await file.arrayBuffer()) } // animated, small enough, or beyond the page
   const extension = smaller.type === 'image/png' ? 'png' : 'jpg'
