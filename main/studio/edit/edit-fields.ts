@@ -14,7 +14,7 @@ import {
   videoTransitions,
 } from '../../../shared/studio/edit-spec'
 import type { SubtitleCue } from '../../../shared/tool-cards'
-import { clamp, fieldsOf, finiteNumber, isRecord, oneOf } from '../../../shared/values'
+import { asText, clamp, fieldsOf, finiteNumber, isRecord, oneOf } from '../../../shared/values'
 
 export type Fields = Record<string, unknown>
 
@@ -96,11 +96,17 @@ function hasText(given: Fields): given is Fields & { text: string } {
   return typeof given.text === 'string' && given.text.trim() !== ''
 }
 
+/** "1:05" → 65. Taken for no number, the whole video would be used in place of a piece. */
+function clockSeconds(value: unknown): number | undefined {
+  const [, hours = 0, minutes, seconds] = /^\s*(?:(\d+):)?(\d+):(\d+(?:\.\d+)?)\s*$/.exec(asText(value)) ?? []
+  return minutes && seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : undefined
+}
+
 /** Those of the named fields that are numbers. */
 function numbers<Name extends string>(given: Fields, ...names: Name[]): Partial<Record<Name, number>> {
   const found: Partial<Record<Name, number>> = {}
   for (const name of names) {
-    const value = finiteNumber(given[name])
+    const value = finiteNumber(given[name]) ?? clockSeconds(given[name])
     if (value !== undefined) found[name] = value
   }
   return found

@@ -58,6 +58,8 @@ test('what a model writes loosely is read as far as it makes sense', async () =>
       { src: ' @V1', start: '1.5', end: 'soon', mute: 'yes', crop: { x: 0.5, w: null }, transition: 'fade' },
       { src: 'a.png', fit: 'stretch', transition: { type: 'zoom', duration: 10 } },
       { src: 'v1', transition: { type: 'dissolve' } },
+      { src: 'v1', start: '1:05', end: '01:00:07.5' },
+      'v1',
     ],
     texts: [{ text: ' ' }, { text: 'a', start: 5, end: 5.1, style: 'huge', font: 'sans' }, { text: 'b', start: -1 }, 7],
     overlays: [{ src: 'i1' }],
@@ -79,6 +81,8 @@ test('what a model writes loosely is read as far as it makes sense', async () =>
       },
       { src: 'i1', kind: 'image', transition: { type: 'zoom', duration: 3 } },
       { src: 'v1', kind: 'video' },
+      { src: 'v1', kind: 'video', start: 65, end: 3607.5 },
+      { src: 'v1', kind: 'video' },
     ],
     texts: [
       { text: 'a', start: 5, end: 5.2 },
@@ -89,6 +93,14 @@ test('what a model writes loosely is read as far as it makes sense', async () =>
     subtitles: [{ text: 'kept', start: 0, end: 1 }],
     output: { format: 'mp4', width: 640 },
   })
+})
+
+test('the model is told of words that would begin after the end', async () => {
+  const texts = [
+    { text: 'seen', start: 70 },
+    { text: 'late', start: 76 },
+  ]
+  expect((await edit({ src: 'v1', texts })).text).toContain('Note: "late" would begin after the end of the video')
 })
 
 test('where the result is not what was asked for, both the model and the user are told', async () => {

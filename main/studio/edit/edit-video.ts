@@ -5,7 +5,7 @@ import type { StudioResult } from '../../../shared/studio/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { VideoToolMeta } from '../../../shared/tool-cards'
-import { fieldsOf } from '../../../shared/values'
+import { ellipsize, fieldsOf } from '../../../shared/values'
 import { storeFile } from '../../shell'
 import {
   durationText,
@@ -36,12 +36,15 @@ export async function editVideo(args: Fields, context: VideoContext): Promise<To
     { type: 'edit', spec, files: sources.files, looks: looksWanted(context) },
     { paths: sources.paths, signal: context.signal, progress },
   )
-  return answer(made, await keep(made, args.name, source, context), card)
+  return answer(made, spec, await keep(made, args.name, source, context), card)
 }
 
 /** The edit, or the answer that refuses it. */
 function specOf(args: Fields, sources: EditSources): EditSpec | ToolResult {
-  const given = Array.isArray(args.clips) || !args.src ? listOf(args.clips) : [args]
+  const written = Array.isArray(args.clips) || !args.src ? args.clips : [args]
+  const given = Array.isArray(written)
+    ? written.map(clip => (typeof clip === 'string' ? { src: clip } : fieldsOf(clip)))
+    : []
   if (given.length === 0) {
     return videoToolError(
       'edit',
@@ -92,7 +95,12 @@ async function keep(
   })
 }
 
-function answer(made: StudioResult, { id, ref, name, of, w, h }: MediaItem, card: VideoToolMeta): ToolResult {
+function answer(
+  made: StudioResult,
+  spec: EditSpec,
+  { id, ref, name, of, w, h }: MediaItem,
+  card: VideoToolMeta,
+): ToolResult {
   const { bytes, ext, codecs, duration } = made.out
   const format = `${ext.toUpperCase()} · ${codecs}`
   const notes = notesOf(made)
@@ -103,11 +111,21 @@ function answer(made: StudioResult, { id, ref, name, of, w, h }: MediaItem, card
       `Done: ${id} — ${format}, ${w}×${h}, ${durationText(duration)}, ${formatFileSize(bytes.length)}.`,
       `It is shown to the user${of && ext !== 'gif' ? ' with a player and a before/after comparison' : ''}; they can undo it or save it.`,
       ...notes.map(({ model }) => `Note: ${model}`),
+      ...wordsAfterTheEnd(spec, duration),
       `To add to this result, edit ${id}; to change words or pictures that are on it already, make it again from its sources.`,
     ].join(' '),
     meta: { ...card, id, src: ref, of, duration, w, h, bytes: bytes.length, format, name, note },
     look: lookContent(made.looks, `[Tavrin: frames of ${id}, spread over it — check it looks right]`),
   }
+}
+
+/** Models mistake the times of a clip's source for those of the finished video. */
+function wordsAfterTheEnd({ texts, subtitles = [], subtitlesOf }: EditSpec, duration: number): string[] {
+  const late = [...texts, ...(subtitlesOf ? [] : subtitles)].filter(({ start }) => start >= duration)
+  const quoted = late.slice(0, 5).map(({ text }) => `"${ellipsize(text, 30)}"`)
+  return late.length > 0
+    ? [`Note: ${quoted.join(', ')} would begin after the end of the video, and is never seen.`]
+    : []
 }
 
 /** Where the result is not what was asked for. */
