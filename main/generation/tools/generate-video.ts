@@ -2,6 +2,7 @@ import type { ChatErrorInfo } from '../../../shared/chat'
 import type { GenParamKey, GenParams, GenStepMeta, MediaItem } from '../../../shared/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { coerceGenParam, unknownLimits } from '../../../shared/media/video-spec'
+import type { MediaGenSettings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { asText } from '../../../shared/values'
@@ -28,12 +29,17 @@ import { SelfCheck, videoLookParts } from './self-check'
 
 export function videoTool(workshop: Workshop, turn: Turn, route: MediaRoute): GenerationTool {
   const { power, target } = turn.request
-  const { media } = turn.settings
+  const media = videoSettings(turn)
   const background = media.background && target !== undefined
   const check = background ? null : SelfCheck.of('video', power)
   const terms = { route, maxCount: mostMediaPerCall[power?.mode ?? 'save'].videos, check }
   const declaration = generateVideoToolDef(terms, media, background)
   return generationTool(declaration, { ...terms, workshop, turn }, call => runGenerateVideo(call, background))
+}
+
+/** An agent can ask the user nothing. */
+function videoSettings({ settings: { media }, sub }: Turn): MediaGenSettings {
+  return { ...media, ask: media.ask && !sub }
 }
 
 /** A generation that has begun, and how far its slots have come when the turn hears of them. */
@@ -49,7 +55,7 @@ interface Begun {
 
 async function runGenerateVideo(call: GenerationCall, background: boolean): Promise<ToolResult> {
   const { workshop, turn, route, count } = call
-  const { media } = turn.settings
+  const media = videoSettings(turn)
   const input = await inputOf(call)
   const missing = (route.spec ?? unknownLimits).params.filter(({ key }) => !input.params[key])
   if (media.ask && missing.length > 0)
