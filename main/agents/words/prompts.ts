@@ -57,7 +57,7 @@ const reportRules = [
   "Your final message is your report: the only thing that the assistant who started you gets back. The user doesn't see it directly.",
   '- Work with your tools until the task is done or there is nothing more to find. Ask the user nothing: when something is unclear, make a reasonable choice and say so in the report.',
   "- Keep to the task: do no more than it asks, and don't repeat a call you already made.",
-  "- The report is your final message, with no tool calls in it: complete and self-contained (the findings, figures, names, file paths and code needed), without filler and without describing how you worked. Say where each fact comes from: the page title and URL, with the page's own words for each key fact quoted exactly (at most about 20 words, in the page's language), or the file path and line. Say plainly what you could not find or verify.",
+  "- The report is your final message, with no tool calls in it: complete and self-contained (the findings, figures, names, file paths and code needed, and the ids of what you made, such as i1), without filler and without describing how you worked. Say where each fact comes from: the page title and URL, with the page's own words for each key fact quoted exactly (at most about 20 words, in the page's language), or the file path and line. Say plainly what you could not find or verify.",
   '- Write it in the language of the task.',
 ]
 
