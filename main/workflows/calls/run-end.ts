@@ -27,7 +27,13 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
   registry.deliver(
     { convId, replyTo: 'main' },
     {
-      ...{ agent: id, label: name, kind, task: 'workflow', text: lossesOf(run) + newsOf(run, view) },
+      ...{
+        agent: id,
+        label: name,
+        kind,
+        task: 'workflow',
+        text: lossesOf(run) + newsOf(run, view) + changesLeftBy(run),
+      },
       ...(kind === 'done' && (failed + stopped > 0 || run.endedEarly) && { partial: true }),
     },
   )
@@ -68,6 +74,12 @@ function lossesOf({ id, agents, status, endedEarly }: WorkflowRun): string {
       `The script returned before ${endedEarly ? 'it had asked for all of its agents' : 'they had ended'}. ${whatToAwait} Mend it and relaunch it with resume: "${id}".`,
   ]
   return losses.map(text => (text ? `${text}\n\n` : '')).join('')
+}
+
+/** A value of a given form can't say where its agent has worked, and none says nothing. */
+function changesLeftBy({ agents }: WorkflowRun): string {
+  const notes = agents.flatMap(({ label, left }) => (left ? `${label}: ${left}` : []))
+  return notes.length > 0 ? `\n\nThe result doesn't tell of changes that agents have made apart:${linesOf(notes)}` : ''
 }
 
 function withReason({ label, view: { status, error } }: WorkflowAgent): string {

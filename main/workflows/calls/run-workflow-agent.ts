@@ -23,10 +23,10 @@ export async function runWorkflowAgent(
 
 /** Half an answer is none: the script would build on it, and a relaunch would take it for finished. */
 function resultOf({ text, failure, stopped, worktreeNote }: AgentJobEnd, answer: WorkflowAnswer): AgentOutcome {
-  const failed = (error: string) => ({ value: null, error })
+  const failed = (error: string) => ({ value: null, error, left: worktreeNote })
   if (stopped) return failed('stopped')
   if (answer.schema) {
-    if (answer.value !== undefined) return { value: answer.value }
+    if (answer.value !== undefined) return { value: answer.value, left: worktreeNote }
     return failed(answer.error ?? failure ?? 'it ended without handing back a structured result')
   }
   if (failure || !text) return failed(failure ?? 'it ended without a result')

@@ -16,6 +16,8 @@ export interface AgentRequest extends AgentTask {
 export interface AgentOutcome {
   value: unknown
   error?: string
+  /** Where its changes lie, when its value can't say it. */
+  left?: string
   model?: string
   type?: string
 }
@@ -50,6 +52,7 @@ export class WorkflowAgent {
   status: WorkflowAgentView['status'] = 'queued'
   tokens = 0
   value: unknown = null
+  left = ''
   /** Its calls that wait for the user's word, by id. */
   readonly asks = new Map<string, WorkflowAsk>()
   private readonly calls = new Map<string, WorkflowAgentCall>()
@@ -115,7 +118,8 @@ export class WorkflowAgent {
   }
 
   /** Its turn has ended. After a restart it is queued again. */
-  end({ value, error, model, type }: AgentOutcome): void {
+  end({ value, error, left = '', model, type }: AgentOutcome): void {
+    this.left = left
     this.ran = { model: model || this.ran.model, type: type || this.ran.type }
     if (this.status !== 'running') return
     if (this.wish === 'restart') this.settle('queued', { value: null })

@@ -53,6 +53,15 @@ test('a script hands out its tasks, and its result comes back to the card, the d
   expect(flows.events().filter(({ type }) => type === 'agent')).toEqual([])
 })
 
+test('the assistant is told where an agent has changed files whose result can’t say it', async () => {
+  const flows = await startWorkflows({ folder: repositoryOf({ 'a.txt': '' }) })
+  const task = `${call('write_file', { path: 'b.txt', content: 'new' })} ${call('structured_output', { value: 1 })}`
+  const options = "{ label: 'Fix', isolation: 'worktree', schema: { type: 'integer' } }"
+  const { result, note } = await flows.run(workflow(`return agent(${JSON.stringify(task)}, ${options})`))
+  expect(result).toBe('1')
+  expect(note).toMatch(/made apart:\n- Fix: \[It worked in an isolated git worktree.*: b\.txt\./)
+})
+
 test('results of a given form are checked, asked for again, and given up on', async () => {
   const flows = await startWorkflows()
   const handBack = (...values: unknown[]) => values.map(value => call('structured_output', { value })).join(' #then ')
