@@ -24,7 +24,7 @@ import type { ApprovalMode } from './settings'
 import { type Shape, shape } from './shape'
 import { isRecord, oneOf } from './values'
 
-const { text, number, flag, list, record, kinds, or } = shape
+const { text, number, flag, list, table, record, kinds, or } = shape
 const words = or(text, '')
 const time = or(number, 0)
 const many = <Item>(item: Shape<Item>) => or(list(item), [])
@@ -44,7 +44,12 @@ const part: Shape<MessagePart> = kinds<MessagePart>(
       { id: text, name: text, args: words },
       { meta: record(), output: text, approval: record(), sub: stored => variant(stored) },
     ),
-    gen: record<GenPart>({ jobs: many(record<GenPart['jobs'][number]>({}, { src: text, facts })) }),
+    gen: record<GenPart>({
+      model: words,
+      prompt: words,
+      params: or(table(text), {}),
+      jobs: many(record<GenPart['jobs'][number]>({}, { src: text, facts })),
+    }),
     note: record<NotePart>({ items: notes }),
   },
   record({ type: text }),
