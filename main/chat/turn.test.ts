@@ -38,6 +38,16 @@ test('tools run until the model answers, which reads their results', async () =>
   expect(chat.program.usage.get().recent.map(record => record.feature)).toEqual(['chat', 'files'])
 })
 
+test('a list that a model wrote as a text reaches its tool as a list, and a text that holds one stays a text', async () => {
+  const parameters = { type: 'object' as const, properties: { slides: { type: 'array' }, text: { type: 'string' } } }
+  const seen: unknown[] = []
+  const show = ({ args }: ToolRun) => ({ ok: seen.push(args) > 0, text: '', meta: { kind: 'other' } })
+  const tools = [{ type: 'function' as const, function: { name: 'show', description: '', parameters } }]
+  const chat = await startChat({ families: [familyOf({ show }, { tools })] })
+  await chat.ask(`#call show ${JSON.stringify({ slides: '[{"a":1}]', text: '[1]' })} #then #say Done.`)
+  expect(seen).toEqual([{ slides: [{ a: 1 }], text: '[1]' }])
+})
+
 test('a change is noted at once: a turn that goes on after a crash must not make it again', async () => {
   const call = (changed: boolean) => async () => ({ ok: true, text: '', meta: { kind: 'fs' }, changed })
   const chat = await startChat({ families: [familyOf({ look: call(false), change: call(true) })] })

@@ -1,7 +1,9 @@
+import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
-import type { ToolCall, ToolResult } from '../../../shared/tool'
+import type { FunctionTool, ToolCall, ToolDeclaration, ToolResult } from '../../../shared/tool'
 import { isComputerTool } from '../../../shared/tool-facts'
 import { failedCall } from '../../../shared/tool-failure'
+import { fieldsOf, jsonIn } from '../../../shared/values'
 import { parseToolArguments } from '../../models'
 import { log } from '../../shell'
 import { toolCard } from '../state/call-cards'
@@ -66,7 +68,7 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
       ...toolCard(turn, id),
       name,
       text,
-      args: parseToolArguments(text),
+      args: unpacked(parseToolArguments(text), name, offer),
       step: turn.step,
       ...(toolset && { toolset }),
     }
@@ -79,6 +81,20 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
     const message = error instanceof Error ? error.message : ''
     return failedCall(`Error: ${message || 'tool failed'}`, message || translate('工具执行失败'))
   }
+}
+
+/** Some models write a list or a record as a text that holds it. */
+function unpacked(args: ToolRun['args'], name: string, { tools }: ToolOffer): ToolRun['args'] {
+  const isCalled = (tool: ToolDeclaration): tool is FunctionTool =>
+    tool.type === 'function' && tool.function.name === name
+  const { properties } = tools.find(isCalled)?.function.parameters ?? {}
+  if (!args || !properties) return args
+  const entries = Object.entries(args).map(([field, value]) => {
+    const { type } = fieldsOf(lookUp(properties, field))
+    const held = typeof value === 'string' && (type === 'array' || type === 'object') ? jsonIn(value) : null
+    return [field, typeof held === 'object' ? (held ?? value) : value]
+  })
+  return Object.fromEntries(entries)
 }
 
 /** It may come to its end after the turn, when no card shows any more what it has made. */
