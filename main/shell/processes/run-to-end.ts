@@ -15,6 +15,8 @@ interface RunOptions {
   env?: NodeJS.ProcessEnv
   timeoutMs?: number
   signal?: AbortSignal
+  /** While it runs, of either stream. */
+  onOutput?(piece: Buffer): void
 }
 
 export interface FinishedProgram extends Ending {
@@ -28,9 +30,10 @@ const mostOutput = 4 * 1024 ** 2
 
 /** Runs a program without a shell. When the time is up or the signal comes, all that it started is ended. Never rejects. */
 export async function runToEnd(program: string, args: string[], options: RunOptions = {}): Promise<FinishedProgram> {
-  const { env, timeoutMs, signal } = options
+  const { env, timeoutMs, signal, onOutput } = options
   const child = spawnGuarded(program, args, { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'pipe'] })
   const [out, errors] = [collect(child.stdout), collect(child.stderr)]
+  if (onOutput) for (const stream of [child.stdout, child.stderr]) stream?.on('data', onOutput)
   let timedOut = false
   const end = () => void killProcessTree(child)
   const giveUp = () => {

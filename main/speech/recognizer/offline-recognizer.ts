@@ -58,10 +58,10 @@ export class OfflineRecognizer {
     wavs: Uint8Array[],
     language: LanguageSetting,
     seconds: number,
-    signal?: AbortSignal,
+    { signal, onHeard }: Pick<RecognizerRun, 'signal' | 'onHeard'> = {},
   ): Promise<Recognized> {
     const timeoutMs = Math.max(120_000, 4000 * seconds)
-    return this.recognize(wavs, { model: this.modelOf(id), language, timeoutMs, signal })
+    return this.recognize(wavs, { model: this.modelOf(id), language, timeoutMs, signal, onHeard })
   }
 
   /** Rejects when a model, which need not be installed, does not run. */
@@ -88,7 +88,9 @@ export class OfflineRecognizer {
       const waiting = wavs.map((_, i) => pathOf(i))
       const texts: string[] = []
       while (waiting.length > 0) {
-        texts.push(...(await runRecognizer(this.findProgram(), { ...run, paths: waiting.splice(0, filesPerRun) })))
+        const paths = waiting.splice(0, filesPerRun)
+        const onHeard = (count: number) => run.onHeard?.(texts.length + count)
+        texts.push(...(await runRecognizer(this.findProgram(), { ...run, paths, onHeard })))
       }
       this.lastUse.set(run.model.id, Date.now())
       return { texts, model: run.model, ms: Date.now() - since }

@@ -18,6 +18,8 @@ export interface RecognizerRun {
   language: LanguageSetting
   timeoutMs: number
   signal?: AbortSignal
+  /** How many of them have been heard. */
+  onHeard?(count: number): void
 }
 
 /** One process for all the files. Answers a text for each. */
@@ -40,11 +42,17 @@ export async function runRecognizer(program: RecognizerProgram | null, run: Reco
   )
 }
 
-async function listenTo(program: RecognizerProgram, { model, paths, language, timeoutMs, signal }: RecognizerRun) {
+async function listenTo(program: RecognizerProgram, recognizing: RecognizerRun) {
+  const { model, paths, language, timeoutMs, signal, onHeard } = recognizing
   if (signal?.aborted) throw new Error('aborted')
   const [command, ...first] = program.script ? ([process.execPath, program.path] as const) : ([program.path] as const)
   const args = [...first, ...recognizerArgs(model, language), ...paths]
-  const run = await runToEnd(command, args, { env: recognizerEnv(program), timeoutMs, signal })
+  let heard = 0
+  const onOutput = (piece: Buffer) => {
+    heard += String(piece).split('"text"').length - 1
+    onHeard?.(Math.min(heard, paths.length))
+  }
+  const run = await runToEnd(command, args, { env: recognizerEnv(program), timeoutMs, signal, onOutput })
   if (run.failure) throw new OfflineSpeechError(translate('离线识别程序启动不了：{0}', run.failure))
   if (signal?.aborted) throw new Error('aborted')
   if (run.timedOut) throw new OfflineSpeechError(translate('离线识别超时了'))

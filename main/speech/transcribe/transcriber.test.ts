@@ -84,17 +84,23 @@ test('subtitles go to a service only without an offline model, the sound of an a
   const online = await start(service)
   expect(await online.ask.hearVideo(Buffer.from('private'), 1)).toEqual({ text: null, why: 'model' })
   await expect(online.transcriber.transcribeSubtitles(pieces, AbortSignal.abort())).rejects.toThrow('aborted')
-  expect(await online.transcriber.transcribeSubtitles(pieces)).toEqual({
+  let done = 0
+  const onHeard = (count: number) => void (done = count)
+  expect(await online.transcriber.transcribeSubtitles(pieces, undefined, onHeard)).toEqual({
     texts: ['heard', 'heard'],
     via: 'Mine · whisper-1',
   })
-  expect(online.routes()).toBe('audio,audio')
+  expect([online.routes(), done]).toEqual(['audio,audio', 2])
 
   const offline = await start({ ...service, models: modelFiles('own') })
   await expect.poll(offline.installed).toEqual(['own'])
   expect(await offline.ask.hearVideo(Buffer.from('private'), 1)).toEqual({ text: 'private' })
-  expect(await offline.transcriber.transcribeSubtitles(pieces)).toEqual({ texts: ['one', 'two'], via: 'own' })
-  expect(offline.routes()).toBe('')
+  done = 0
+  expect(await offline.transcriber.transcribeSubtitles(pieces, undefined, onHeard)).toEqual({
+    texts: ['one', 'two'],
+    via: 'own',
+  })
+  expect([offline.routes(), done]).toEqual(['', 2])
 
   await expect((await startSpeech()).transcriber.transcribeSubtitles(pieces)).rejects.toThrow('还没有语音识别：')
 })

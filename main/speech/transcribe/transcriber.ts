@@ -66,13 +66,17 @@ export class Transcriber {
   }
 
   /** Offline wherever that can be, whatever the choice for dictation: a service would get a request for each piece. */
-  async transcribeSubtitles(pieces: Recording[], signal?: AbortSignal): Promise<SubtitleTranscripts> {
+  async transcribeSubtitles(
+    pieces: Recording[],
+    signal?: AbortSignal,
+    onHeard?: (count: number) => void,
+  ): Promise<SubtitleTranscripts> {
     const model = this.offlineModel()
     if (model) {
       const seconds = pieces.reduce((sum, piece) => sum + piece.seconds, 0)
       const wavs = pieces.map(({ wav }) => wav)
       const { texts } = await this.booked(
-        this.offline.recognizeBatch(model.id, wavs, this.language, seconds, signal),
+        this.offline.recognizeBatch(model.id, wavs, this.language, seconds, { signal, onHeard }),
         seconds,
       )
       return { texts, via: model.name }
@@ -88,6 +92,7 @@ export class Transcriber {
       const { text, provider, model } = await this.transcribeSpeech(piece, { signal })
       heard.texts.push(text)
       heard.via = `${provider} · ${model}`
+      onHeard?.(heard.texts.length)
     }
     return heard
   }

@@ -45,9 +45,10 @@ export async function makeSubtitles(args: Record<string, unknown>, context: Vide
     return refusal('没有听到有人说话', text)
   }
 
-  progress('hear', 0, chunks.length)
+  const onHeard = (count: number) => progress('hear', count, chunks.length)
+  onHeard(0)
   const pieces = chunks.map(({ wav, start, end }) => ({ wav, seconds: end - start }))
-  const { texts, via } = await context.transcriber.transcribeSubtitles(pieces, signal)
+  const { texts, via } = await context.transcriber.transcribeSubtitles(pieces, signal, onHeard)
   const cues = splitSubtitleLines(chunks, texts)
   if (cues.length === 0) return refusal('没有听出说了什么', `The speech recogniser heard no words in ${source.id}.`)
 
