@@ -102,6 +102,7 @@ test('old names may stand for other kinds of files, and old files may be broken'
       await expect(extractText(name, bytes)).rejects.toThrow('文件已损坏')
     }
   }
+  await expect(extractText('a.msg', strToU8('no mail'))).rejects.toThrow('文件已损坏')
 })
 
 test('old files that were made to stop their reader are done with soon', async () => {

@@ -1,5 +1,6 @@
 import { readMail } from '../../shared/mail/mail'
 import { translate } from '../../shared/texts/translate'
+import { ClosedFile } from './closed-file'
 import { paragraphsOfHtml } from './html-paragraphs'
 import { innerTexts, type TextOf } from './inner-texts'
 import type { TextBudget } from './text-budget'
@@ -15,5 +16,6 @@ export async function mailText(path: string, bytes: Uint8Array, budget: TextBudg
     parts.push(translate('附件（路径是这封邮件的路径加上文件名，比如 {0}）：', `${path}/${files[0].name}`))
   }
   parts.push(...(await innerTexts(path, files, budget, textOf)))
+  if (bytes.length > 0 && !parts.some(Boolean)) throw new ClosedFile(translate('文件已损坏'))
   return parts.filter(Boolean).join('\n\n')
 }
