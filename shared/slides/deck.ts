@@ -7,6 +7,8 @@ export interface DeckSpec {
   theme: ThemeName
   /** "#RRGGBB", instead of the theme's main colour. */
   accent?: string
+  /** Whom the file names. */
+  author?: string
   footer?: string
   /** A picture in the corner of every slide. */
   logo?: string

@@ -8,7 +8,7 @@ const { text, record, list } = shape
 /** A deck's slides are only records here: they are read anew, like a model's, before anything is made of them. */
 const deckShape = record<DeckSpec>(
   { slides: list(record()), title: text, theme: text },
-  { accent: text, footer: text, logo: text, transition: text, template: text, style: shape.table(text) },
+  { accent: text, author: text, footer: text, logo: text, transition: text, template: text, style: shape.table(text) },
 )
 
 /** Null when the file is gone, or is no deck. */

@@ -1,5 +1,5 @@
 import type { DeckRecord, TemplateRef } from '../../../shared/chat'
-import type { DeckSpec } from '../../../shared/slides/deck'
+import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { Size } from '../../../shared/slides/elements'
 import { translate } from '../../../shared/texts/translate'
 import { type DeckLook, normalizeDeckLook } from './deck-look'
@@ -68,7 +68,7 @@ async function newDeck(args: Fields, look: DeckLook, sources: DeckSources, error
   const { slides, left, notes } = list
   const title = slides.find(({ layout }) => layout === 'title')?.title ?? translate('演示文稿')
   return {
-    deck: compact({ title, theme: 'clarity', ...look, slides }),
+    deck: compact({ title, theme: 'clarity', ...look, author: authorOf(slides), slides }),
     left,
     notes,
     asked: Math.min(written.length, mostSlides),
@@ -96,7 +96,7 @@ async function newVersion(args: Fields, look: DeckLook, sources: DeckSources, er
   const { slides, left, changed, notes } = list
   checkCount(slides.length, errors)
   return {
-    deck: compact({ ...lookOver(deck, look, sources.media, errors), slides }),
+    deck: compact({ ...lookOver(deck, look, sources.media, errors), author: authorOf(slides, deck), slides }),
     left,
     notes,
     edit: { from: id, changed: changesEverySlide(look, deck) ? slides.map((_, i) => i + 1) : changed },
@@ -115,6 +115,15 @@ async function earlierDeck(from: unknown, { decks, readDeck }: DeckSources, erro
   const deck = await readDeck(record)
   if (deck) return { id: record.id, deck }
   return fail(errors, `the deck ${record.id} can't be read any more (its file is gone) — write the whole deck again`)
+}
+
+/** The first name on the cover. A new version may have it elsewhere, or no longer. */
+function authorOf(slides: SlideSpec[], earlier?: DeckSpec): string | undefined {
+  const cover = slides.find(slide => slide.layout === 'title')
+  const named = cover?.authors?.split(/[,，、;；\n]/)[0]?.trim()
+  const before = earlier && (earlier.author ?? authorOf(earlier.slides))
+  const said = JSON.stringify(slides)
+  return named || (before?.split(' ').every(word => said.includes(word)) ? before : undefined)
 }
 
 /** The earlier pictures that stay are checked again. */

@@ -58,7 +58,7 @@ export async function makeDeck(
     theme: laid.theme,
     slides: laid.slides,
     media: new Map([...media, ...pictures]),
-    author: authorOf(deck),
+    author: deck.author,
     template,
     copies: laid.copies,
   })
@@ -138,12 +138,6 @@ function checkPdfFigureSizes(laid: readonly LaidSlide[], index: MediaIndex, writ
     }
     return [...warnings.values()]
   })
-}
-
-/** The first name on the cover. */
-function authorOf({ slides }: DeckSpec): string | undefined {
-  const cover = slides.find(slide => slide.layout === 'title')
-  return cover?.authors?.split(/[,，、;；]/)[0]?.trim() || undefined
 }
 
 async function storeDeck({ attachments, signal }: SlidesContext, input: DeckWriteInput): Promise<MadeDeck['file']> {
