@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChartSpec, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import type { ChartSpec, DeckSpec, SlideOf, SlideSpec } from '../../../shared/slides/deck'
 import { type LaidSlide, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
@@ -57,15 +57,25 @@ test('slides get what the deck gives them all, except those that draw the whole 
 })
 
 test('a slide in Arabic begins at the right, with its numbers and the first column of its table', () => {
-  const table: SlideSpec = { layout: 'table', title: 'حي الميناء', header: ['الحي', 'Cost'], rows: [['التلة', '$5']] }
+  const table: SlideOf<'table'> = {
+    layout: 'table',
+    title: 'حي الميناء',
+    header: ['الحي', 'Cost'],
+    rows: [['التلة', '$5']],
+  }
   const agenda = (item: string): SlideSpec => ({ layout: 'agenda', title: item, items: [item] })
-  const { slides } = lay([agenda('أين تذهب المياه'), agenda('Where it goes'), table])
+  const { header, rows } = table
+  const free: SlideSpec = {
+    layout: 'canvas',
+    title: 'حي الميناء',
+    elements: [{ type: 'table', x: 100, y: 120, w: 300, h: 200, header, rows }],
+  }
+  const { slides } = lay([agenda('أين تذهب المياه'), agenda('Where it goes'), table, free])
   const numbers = slides.slice(0, 2).map(slide => named(slide, 'Number'))
   expect(numbers).toMatchObject([{ x: 960 - 56 - 66, paras: [{ align: 'r' }] }, { x: 56 }])
-  expect(slides[2]?.els.find(({ t }) => t === 'table')).toMatchObject({
-    rtl: true,
-    rows: [{ cells: ['Cost', 'الحي'] }, { cells: ['$5', 'التلة'] }],
-  })
+  const leftwards = { rtl: true, rows: [{ cells: ['Cost', 'الحي'] }, { cells: ['$5', 'التلة'] }] }
+  const tables = slides.flatMap(({ els }) => els.filter(({ t }) => t === 'table'))
+  expect(tables).toMatchObject([leftwards, { ...leftwards, x: 100 }])
 })
 
 test('on a last page in Arabic, an address in Latin letters stands at the right too', () => {

@@ -161,7 +161,9 @@ function inReadingOrder(
   const isPlaced = !!frame?.title && frame.role !== 'content'
   // An address may be longer than the thanks over it.
   const telling = isPlaced ? els.filter(({ name }) => name === 'Title') : els
-  if (layout === 'canvas' || layout === 'html' || !readsLeftwards(telling)) return all
+  if (layout === 'html' || !readsLeftwards(telling)) return all
+  // The model has placed these itself, but not their columns and bars.
+  if (layout === 'canvas') return all.map(one => (one.t === 'table' || one.t === 'chart' ? mirrored(one, one) : one))
   if (isPlaced) return [...els.map(fromTheRight), ...footer]
   if (!frame || bare) return all.map(element => mirrored(element, page))
   return [
