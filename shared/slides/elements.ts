@@ -85,6 +85,8 @@ export interface TextElement extends ElementBase, Box {
   bold?: boolean
   /** Shown in capitals, however it is written. */
   caps?: boolean
+  /** The colour right behind the words, as of a marker pen: they stand on that, whatever lies beneath. */
+  highlight?: string
   /** Instead of the theme's font. */
   face?: FontTriple
   /** Extra space between letters. */
@@ -110,7 +112,7 @@ export interface TextPlace {
   look?: InheritedLook
 }
 
-export interface InheritedLook extends Partial<Pick<TextElement, 'size' | 'color' | 'bold'>> {
+export interface InheritedLook extends Partial<Pick<TextElement, 'size' | 'color' | 'bold' | 'highlight'>> {
   /** Inside its insets. */
   box?: Box
   face?: { latin?: string; ea?: string }

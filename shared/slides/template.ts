@@ -120,6 +120,10 @@ export interface FrameBox extends Box {
   color?: string
   bold?: boolean
   caps?: boolean
+  /** The colour right behind its words, as of a marker pen. */
+  highlight?: string
+  /** Its own fill and outline: they show only with its words. */
+  plate?: SlideElement
   align?: Align
   anchor?: VerticalAlign
   face?: TemplateFaces

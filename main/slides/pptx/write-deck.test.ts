@@ -51,6 +51,16 @@ test('a title keeps the fill that its place has, and the capitals', async () => 
   expect(read(slide(1))).toMatch(/<p:ph type="title"\/><\/p:nvPr><\/p:nvSpPr><p:spPr\/>.* cap="all"/)
 })
 
+test('words say where they are marked otherwise than their place, also that they are not', async () => {
+  const marked = { type: 'title', look: { highlight: '#FFD400' } }
+  const els = [text, { ...text, highlight: '#FFD400' }].flatMap(one => [one, { ...one, fills: marked }])
+  const { read } = await written([{ els }])
+  expect(read(slide(1)).match(/<a:highlight>.*?<\/a:highlight>/g)).toEqual([
+    '<a:highlight><a:srgbClr val="000000"><a:alpha val="0"/></a:srgbClr></a:highlight>',
+    '<a:highlight><a:srgbClr val="FFD400"/></a:highlight>',
+  ])
+})
+
 test('words say which way they run, whatever their template says', async () => {
   const elements = ['Rain', 'مطر'].map((words): SlideElement => ({ ...text, paras: [{ runs: [{ text: words }] }] }))
   const { values } = await written([{ els: elements }])

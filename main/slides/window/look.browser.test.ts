@@ -82,25 +82,29 @@ test('a crowded slide takes another layout of the template that has the room, an
 const cover: SlideSpec[] = [{ layout: 'title', title: 'Talk', subtitle: 'On something', authors: 'Anna' }]
 
 /** With a cover on a photograph of 96 by 54 pixels. */
-async function onPhotograph(color: string, pixel: (x: number, y: number) => [number, number, number]) {
+async function onPhotograph(color: string, pixel: (x: number, y: number) => [number, number, number], marker = '') {
   const pixels = Array.from({ length: 96 * 54 }, (_, i) => pixel(i % 96, Math.floor(i / 96)))
   const raw = { width: 96, height: 54, channels: 3 } as const
   const photo = await sharp(Buffer.from(pixels.flat()), { raw }).png().toBuffer()
-  const inColor = (shape: string) => shape.replace('</p:txBody>', `${listStyle(color)}</p:txBody>`)
+  const inColor = (shape: string) => shape.replace('</p:txBody>', `${listStyle(color, marker)}</p:txBody>`)
   const places = [placeholder('ctrTitle', [40, 120, 880, 120]), placeholder('subTitle', [40, 260, 880, 120])]
+  const inner = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 100, 880, 420])]
   return lay(cover, {
     size: { cx: 12192000, cy: 6858000 },
     theme: themeXml,
     master: { part: 'm', rels: { photo: 'photo.png' }, xml: sheet('sldMaster', [picture('photo', [0, 0, 960, 540])]) },
-    layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', places.map(inColor), { attributes: 'type="title"' }) }],
+    layouts: [
+      { part: 'l', rels: {}, xml: sheet('sldLayout', places.map(inColor), { attributes: 'type="title"' }) },
+      { part: 'p', rels: {}, xml: sheet('sldLayout', inner, { attributes: 'type="obj"' }) },
+    ],
     others: [],
     slides: [],
     media: { 'photo.png': dataUrlOf('image/png', photo) },
   })
 }
 
-const listStyle = (color: string) =>
-  color && `<a:lstStyle><a:lvl1pPr><a:defRPr>${fill(color)}</a:defRPr></a:lvl1pPr></a:lstStyle>`
+const listStyle = (color: string, marker: string) =>
+  color && `<a:lstStyle><a:lvl1pPr><a:defRPr>${fill(color)}${marker}</a:defRPr></a:lvl1pPr></a:lstStyle>`
 
 test('small words on a busy photograph get something even beneath them', async () => {
   const { texts, veils } = await onPhotograph('', (x, y) => {
@@ -114,6 +118,13 @@ test("a template's white subtitle stays white on a photograph of water, which ge
   const { laid, texts } = await onPhotograph('FFFFFF', x => [110 - 0.6 * x, 170 - 0.8 * x, 196 - 0.7 * x])
   expect(texts.map(({ color }) => color)).toEqual(['#FFFFFF', '#FFFFFF', '#FFFFFF'])
   expect(laid.slides[0]?.els.map(({ name }) => name)).toContain('Shade')
+})
+
+test('black words that a template marks in yellow stay black and marked on a dark photograph', async () => {
+  const marker = '<a:highlight><a:srgbClr val="FFD400"/></a:highlight>'
+  const { laid, texts, veils } = await onPhotograph('111111', x => [x / 3, (x * 7) % 40, 20], marker)
+  expect(texts.map(({ color, highlight }) => [color, highlight])).toEqual(Array(3).fill(['#111111', '#FFD400']))
+  expect([veils, laid.slides[0]?.els.find(({ name }) => name === 'Shade')]).toEqual([0, undefined])
 })
 
 test('where the ground runs from black to white, words have the colour that shows there, and a table has paper', async () => {

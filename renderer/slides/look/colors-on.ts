@@ -85,6 +85,11 @@ export function clearest(colors: string[], ground: Ground, box: Box, ratio: numb
   return all.toSorted((a, b) => worth(b) - worth(a))[0] ?? '#000000'
 }
 
+/** The first that can be read on a single colour, else black or white. */
+export function readableOn(background: string, colors: string[], ratio = forWords): string {
+  return [...colors, '#000000', '#FFFFFF'].find(color => contrast(color, background) >= ratio) ?? '#000000'
+}
+
 /** Black makes yellow a muddy olive. */
 const brown = '#7A3E00'
 

@@ -1,13 +1,13 @@
 // Words get a colour that can be read where they stand; on photographs, what lies beneath them changes.
 import { chroma, contrast, luminance, mixColor } from '../../../shared/slides/colors'
-import type { Box, TextElement, TextRun } from '../../../shared/slides/elements'
+import type { Box, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { bottomOf, liesInside, rightOf, sum } from '../layouts/pieces/geometry'
 import { veilColor, white } from '../layouts/pieces/ink'
 import { rect } from '../layouts/pieces/shapes'
-import { forLargeWords, forWords, isAsDesigned } from './colors-on'
+import { forLargeWords, forWords, isAsDesigned, readableOn } from './colors-on'
 import type { Ground } from './ground'
-import { besideTitle, kindOf, type Looked, linesOn, ownTexts, wordsBox } from './looked'
+import { besideTitle, kindOf, type Looked, linesOn, textsOnGround, wordsBox } from './looked'
 
 /** Gives words a colour that can be read where they stand. Those of one kind keep one colour. */
 export function makeLegible(looked: Looked, isOurs: (color: string) => boolean): void {
@@ -15,10 +15,11 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
   const boxes = new Map<string, Box[]>()
   // The words under a title go together.
   const groupOf = (text: TextElement) => (besideTitle.includes(text.name ?? '') ? text.color : kindOf(text))
-  const lines = new Map(ownTexts(slide).map(text => [text, linesOn(looked, text)]))
+  const lines = new Map(textsOnGround(slide).map(text => [text, linesOn(looked, text)]))
   for (const [text, own] of lines) boxes.set(groupOf(text), [...(boxes.get(groupOf(text)) ?? []), ...own])
   slide.els = slide.els.map(element => {
     if (element.t !== 'text' && element.t !== 'math') return element
+    if (element.t === 'text' && element.highlight) return onHighlight(element, element.highlight)
     const places = element.t === 'math' ? [element] : boxes.get(groupOf(element))
     // What a template has at its foot is pale on purpose.
     const isOfTemplate = !!slide.theme && element.t === 'text' && element.name === 'Footer'
@@ -44,6 +45,13 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
       isAsDesigned(least => shareOf(element.color, places, least, ground))
     return { ...element, color: isFine ? element.color : readable(element.color, element), paras }
   })
+}
+
+/** The place has a colour for its words that suits the highlight; stressed ones may have another. */
+function onHighlight(text: TextElement, highlight: string): TextElement {
+  const runs = ({ runs }: TextPara) =>
+    runs.map(run => ({ ...run, color: run.color && readableOn(highlight, [run.color, text.color], forLargeWords) }))
+  return { ...text, paras: text.paras.map(para => ({ ...para, runs: runs(para) })) }
 }
 
 /** The share of all these lines on which words of that colour reach the contrast. */
@@ -95,7 +103,7 @@ export function shadePhotograph({ slide, theme, m, ground }: Looked): boolean {
     !!slide.bare &&
     luminance(text.color) > 0.8 &&
     ground.readable(text.color, wordsBox(text, m, theme), 2.2) < 0.85
-  const small = ownTexts(slide).filter(text => besideTitle.includes(text.name ?? '') || isPaleTitle(text))
+  const small = textsOnGround(slide).filter(text => besideTitle.includes(text.name ?? '') || isPaleTitle(text))
   const boxes = small.map(text => wordsBox(text, m, theme))
   const [first] = boxes
   const isOnPicture = ({ x, y }: Box) =>
@@ -120,7 +128,7 @@ export function shadePhotograph({ slide, theme, m, ground }: Looked): boolean {
 
 /** On a busy photograph no colour makes small words clear: something even has to lie beneath them. */
 export function veilPhotograph({ slide, theme, m, ground }: Looked): void {
-  const small = ownTexts(slide).filter(({ name = '', size }) => besideTitle.includes(name) && size < 26)
+  const small = textsOnGround(slide).filter(({ name = '', size }) => besideTitle.includes(name) && size < 26)
   const boxes = small.map(text => wordsBox(text, m, theme))
   const isLost = ({ color }: TextElement, i: number) => {
     const box = boxes[i] ?? ground.page

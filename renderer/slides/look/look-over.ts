@@ -12,7 +12,7 @@ import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
 import { makeLegible, putOnPaper, shadePhotograph, veilPhotograph } from './legible'
 import { breakHeadings, keepPrefixes, keepShortWords, keepWordsWhole } from './line-breaks'
-import { type Looked, leastSize, linesOn, ornaments, ownTexts, wordsBox } from './looked'
+import { type Looked, leastSize, linesOn, ornaments, ownTexts, textsOnGround, wordsBox } from './looked'
 import { fitToRules } from './ruled-page'
 
 /** On these the model places and colours things itself, so it is told. Only the title and what it left to the theme are mended. */
@@ -72,7 +72,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
 
 function tellOfFaintWords(looked: Looked): void {
   const { slide, ground, tell } = looked
-  const faint = ownTexts(slide).filter(text => {
+  const faint = textsOnGround(slide).filter(text => {
     const colors = [
       ...new Set([text.color, ...text.paras.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? []))]),
     ]

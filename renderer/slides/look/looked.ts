@@ -25,6 +25,9 @@ export function ownTexts({ els, theme }: LaidSlide): TextElement[] {
   return els.filter(element => element.t === 'text').filter(({ tpl, name = '' }) => !tpl && !others.includes(name))
 }
 
+/** Those that stand on what lies beneath them. */
+export const textsOnGround = (slide: LaidSlide) => ownTexts(slide).filter(({ highlight }) => !highlight)
+
 export const kindOf = ({ name, size, color }: TextElement) => `${name} ${size} ${color}`
 
 export const leastSize = ({ name }: TextElement) => (name === 'References' ? 9 : 10)

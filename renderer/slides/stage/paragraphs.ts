@@ -7,7 +7,7 @@ import { css, tag } from '../markup'
 
 export type TextLook = Pick<
   TextElement,
-  'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'letter' | 'face' | 'nowrap'
+  'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'highlight' | 'letter' | 'face' | 'nowrap'
 >
 
 const alignments = { l: 'left', c: 'center', r: 'right' }
@@ -53,21 +53,21 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
       'font-size': size * mark.scale,
       'white-space': 'pre',
     })
-  const words = para.runs.some(run => run.text) ? runsHtml(para.runs, theme) : '\u200b'
+  const words = para.runs.some(run => run.text) ? runsHtml(para.runs, theme, look) : '\u200b'
   // As English: where Arial is missing, a Chinese face would set its bullet in the middle of a wide cell.
   const markHtml = markStyle && tag('span', { lang: 'en', style: markStyle }, escapeHtml(mark.text))
   return tag('div', { style }, markHtml ?? '', words)
 }
 
-export function runsHtml(runs: readonly TextRun[], theme: DeckTheme): string {
-  return runs.map(run => tag('span', { style: runStyle(run, theme) }, escapeHtml(run.text))).join('')
+export function runsHtml(runs: readonly TextRun[], theme: DeckTheme, { highlight }: Partial<TextLook> = {}): string {
+  return runs.map(run => tag('span', { style: runStyle(run, theme, highlight) }, escapeHtml(run.text))).join('')
 }
 
 function decorationOf({ underline, strike }: TextRun): string | undefined {
   return [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ') || undefined
 }
 
-function runStyle(run: TextRun, theme: DeckTheme): string {
+function runStyle(run: TextRun, theme: DeckTheme, highlight?: string): string {
   // Where a Chinese face stands in for a missing one, "don’t" would have a gap as wide as a character.
   const hasWesternQuotes = /[‘’“”]/.test(run.text) && !hasChinese(run.text)
   return css({
@@ -76,6 +76,7 @@ function runStyle(run: TextRun, theme: DeckTheme): string {
     'font-style': run.italic && 'italic',
     'text-decoration': decorationOf(run),
     color: run.color,
+    background: highlight,
     'font-family': run.mono ? theme.mono.css : run.face?.css,
     'font-size': run.size ? run.size * (run.script ? 0.7 : 1) : run.script && '70%',
     ...(run.script && { 'vertical-align': run.script === 'sup' ? 'super' : 'sub', 'line-height': 0 }),

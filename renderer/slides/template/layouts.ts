@@ -165,15 +165,17 @@ function readLayout(
   const ofType = (...types: string[]) => placeholders.filter(({ type }) => types.includes(type))
   const [title] = ofType(...titleTypes)
   const inPlace = (place?: Placeholder) => (master.isForOtherPage ? undefined : boxOf(place))
+  const plate = (place: Placeholder) => plateOf(place, master.placeholders, context)
   const atFoot = (place?: Placeholder) => {
     const box = inPlace(place)
     // Beside the page's words, a line that stands upright there would run through them if it were level.
-    return box?.turn ? undefined : box
+    return place && box && !box.turn ? { ...box, plate: plate(place) } : undefined
   }
   const footers = [...ofType('ftr'), ...master.placeholders.filter(({ type }) => type === 'ftr')]
   const ownFoot = inPlace(ofType('ftr')[0])
   const foot = ownFoot && { ...ownFoot, words: footers.flatMap(({ sp }) => standingFooter(wordsOf(sp)) ?? [])[0] }
   const places = placesOf(placeholders, context.page, boxOf)
+  const behindTitle = title && plate(title)
   return {
     part,
     name: attribute(child(root, 'cSld'), 'name') ?? '',
@@ -188,7 +190,7 @@ function readLayout(
     num: num ?? (showsMaster ? master.num : undefined) ?? atFoot(ofType('sldNum')[0] ?? master.spareNum),
     texts: textPlacesOf(placeholders, master.placeholders, context),
     marks: marksOf(ofType('body', 'obj')[0], master.placeholders, context),
-    plate: title && plateOf(title, master.placeholders, context),
+    plate: behindTitle && { ...behindTitle, tpl: true },
     masterBody: boxOf(master.placeholders.find(({ type }) => type === 'body')),
     bg: bg ?? master.bg,
     deco: showsMaster ? [...master.deco, ...deco] : deco,

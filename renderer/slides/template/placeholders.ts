@@ -8,7 +8,7 @@ import { colorChild } from './drawing/colors'
 import { fillChild } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { shapeElement } from './drawing/shapes'
-import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, insideInsets, sizeOf } from './drawing/text'
+import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, highlightOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import { attribute, child, children, firstOf, flag, type Node, placeholderMark, share } from './nodes'
 import { isOfficeBlue } from './palette'
@@ -69,6 +69,7 @@ export function placeholderBox(
     color: firstOf(runs, run => colorOf(run, context)),
     bold: firstOf(runs, boldOf),
     caps: firstOf(runs, capsOf),
+    highlight: firstOf(runs, run => highlightOf(run, context)) || undefined,
     face: facesOf(runs, context),
     align: firstOf(bodies, isCentred) ? 'c' : (firstOf([child(sample ?? paragraph, 'pPr'), ...levels], alignOf) ?? 'l'),
     anchor: firstOf(bodies, anchorOf) ?? (kind === 'title' ? 'middle' : 'top'),
@@ -105,11 +106,12 @@ export function marksOf(
   })
 }
 
-/** How the place for a title is filled and outlined: in part the layout may say it, in part the master. */
-export function plateOf(title: Placeholder, ofMaster: Placeholder[], context: PartContext): SlideElement | undefined {
-  const shapes = [title.sp, ofMaster.find(({ type }) => type === 'title')?.sp]
+/** How a place is filled and outlined: in part the layout may say it, in part the master. */
+export function plateOf(place: Placeholder, ofMaster: Placeholder[], context: PartContext): SlideElement | undefined {
+  const kind = titleTypes.includes(place.type) ? 'title' : place.type
+  const shapes = [place.sp, ofMaster.find(({ type }) => type === kind)?.sp]
   const box = firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
-  const plate = title.sp.cloneNode(true) as Element
+  const plate = place.sp.cloneNode(true) as Element
   const looks = [
     (spPr: Node) => children(spPr, 'prstGeom', 'custGeom')[0],
     fillChild,
@@ -117,8 +119,7 @@ export function plateOf(title: Placeholder, ofMaster: Placeholder[], context: Pa
   ]
   const said = looks.flatMap(read => firstOf(shapes, shape => read(child(shape, 'spPr'))) ?? [])
   child(plate, 'spPr')?.replaceChildren(...said.map(node => node.cloneNode(true)))
-  const drawn = box && !box.rot && shapeElement(plate, box, context)
-  return drawn ? { ...drawn, tpl: true } : undefined
+  return (box && !box.rot && shapeElement(plate, box, context)) || undefined
 }
 
 /** The layout's placeholders for words, with what those on a slide inherit: other than sample words, these aren't. */
@@ -138,6 +139,7 @@ export function textPlacesOf(placeholders: Placeholder[], ofMaster: Placeholder[
       size: firstOf(levels, level => sizeOf(level, context)),
       color: firstOf(levels, level => colorOf(level, context)),
       bold: firstOf(levels, boldOf) ?? false,
+      highlight: firstOf(levels, level => highlightOf(level, context)) || undefined,
       face: facesOf(levels, context),
     }
     return [{ type: attribute(placeholderMark(sp), 'type'), idx: idx || undefined, look }]

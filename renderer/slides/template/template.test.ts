@@ -59,16 +59,17 @@ test('layouts give frames by their type, with what they inherit from the master'
   await expect(framesOf(design('m', plain, ['<p:sp']))).rejects.toThrow('damaged')
 })
 
-test('a page number that the master writes itself is known, and one that only has a place there is not written', async () => {
+test('a page number that the master writes itself is known, and one that only has a place there keeps its fill', async () => {
   const number = textBody('‹#›', 14).replaceAll('a:r>', 'a:fld>').replace('<a:fld>', '<a:fld type="slidenum">')
   const written = shape(xfrm([800, 500, 120, 20]), number)
-  const place = shape(xfrm([700, 500, 120, 20]), number, '<p:ph type="sldNum"/>')
+  const filled = `${xfrm([700, 500, 120, 20])}<a:prstGeom prst="rect"/>${fill('FFC60A')}`
+  const place = shape(filled, number, '<p:ph type="sldNum"/>')
   const numOf = async (...decorations: string[]) =>
     (await framesOf(design('m', { obj: [...plain.obj, place] }, decorations))).content.num
   expect(await numOf(written)).toMatchObject({ isFilled: true, size: 14, ...near({ x: 800, y: 500 }) })
   expect(await numOf()).toEqual(expect.not.objectContaining({ isFilled: true }))
   const ofMaster = await framesOf(design('m', plain, [place]))
-  expect(ofMaster.content.num).toMatchObject(near({ x: 700, y: 500 }))
+  expect(ofMaster.content.num).toMatchObject({ plate: { fill: '#FFC60A', w: 120 }, ...near({ x: 700, y: 500 }) })
 })
 
 test("the house's words at the foot stay, and those of one talk don't; a number keeps its place on a drawing", async () => {

@@ -10,7 +10,7 @@ import { centipoints, emu, percent, type Scaled } from './units'
 
 export type TextLook = Pick<
   TextElement,
-  'size' | 'line' | 'color' | 'bold' | 'font' | 'letter' | 'face' | 'alpha' | 'fills'
+  'size' | 'line' | 'color' | 'bold' | 'highlight' | 'font' | 'letter' | 'face' | 'alpha' | 'fills'
 >
 
 export const anchors = { top: 't', middle: 'ctr', bottom: 'b' }
@@ -156,6 +156,8 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
     'a:rPr',
     attributes,
     (ink !== inherited?.color || look.alpha !== undefined) && solidFill(ink, look.alpha),
+    // One that can't be seen takes that of the place away.
+    look.highlight !== inherited?.highlight && wrap('a:highlight', color(look.highlight, look.highlight ? 1 : 0)),
     !isFaceInherited(faces, run.text, inherited) && typefaces(faces),
   )
   if (run.isPageNumber)

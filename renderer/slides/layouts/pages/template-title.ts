@@ -2,7 +2,7 @@ import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, Size, TextElement } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { LayoutContext, Placed } from '../context'
-import { fitPlaceholder, reserve, shrinkToFloor } from '../pieces/fit'
+import { fitPlaceholder, lettersOf, reserve, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, isAlongSide, limited, rightOf, seenBox } from '../pieces/geometry'
 import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
@@ -68,7 +68,7 @@ function inOneRoom(words: TitleWords, { paras }: TextBlock, { box, sub, room }: 
   const from = limited(box.size ?? 40, 22, 54)
   for (const share of [1, 0.95, 0.9, 0.85, 0.8, 0.75, 0.7]) {
     const size = Math.round(share * from)
-    const look = { ...spaced(size, 1.22), font: 'head' as const, bold: !!box.bold, caps: box.caps }
+    const look = { ...spaced(size, 1.22), font: 'head' as const, ...lettersOf(box) }
     const title = context.m.text(paras, reserve * box.w, look)
     // What is nearly one line would leave a hole where another program sets it as one.
     if (context.m.text(paras, 1.04 * box.w, look).h < title.h) continue
@@ -117,7 +117,7 @@ interface SmallWords extends Size {
 
 /** `apartBy`: what lies between subtitle and names, of the subtitle's size. */
 function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutContext, apartBy = 0.6): SmallWords {
-  const { align, bold, caps } = box
+  const { align, highlight } = box
   const setIn = (lines: string[], to = 12) => {
     const [set, fits] = shrinkToFloor(
       { from: limited(box.size ?? 20, 16, 24), to },
@@ -125,13 +125,13 @@ function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutCon
         // Measured a little narrower: another computer's wider font must not push it into the names.
         const subtitle = m.words(words.subtitle, 0.85 * box.w, {
           ...spaced(size, 1.4),
-          bold,
-          caps,
+          ...lettersOf(box),
           align,
           stress: theme.accent,
         })
         const paras = lines.map(text => paragraph(text, undefined, { align }))
-        const names = m.text(apart(paras, 3), box.w, spaced(limited(Math.round(size * 0.78), 10, 16), 1.45))
+        const look = { ...spaced(limited(Math.round(size * 0.78), 10, 16), 1.45), highlight }
+        const names = m.text(apart(paras, 3), box.w, look)
         const gap = subtitle.h && names.h ? Math.round(size * apartBy) : 0
         return { subtitle, names, size, w: box.w, h: subtitle.h + names.h + gap }
       },

@@ -128,6 +128,11 @@ export interface PlaceholderOptions {
   lines: number
 }
 
+/** What words take over from the place that they fill. */
+export function lettersOf({ bold = false, caps, highlight }: FrameBox): Pick<TextStyle, 'bold' | 'caps' | 'highlight'> {
+  return { bold, caps, highlight }
+}
+
 /** A line that is just full would break in another program, or where the template's typeface is missing. */
 export const reserve = 0.94
 
@@ -141,7 +146,7 @@ export function fitPlaceholder(
   const from = limited(box.size ?? size, min, max)
   const passes = ({ h, line }: TextBlock) => h <= line * lines + 1 && h <= Math.max(box.h + 2, line + 1)
   const measure = (size: number) =>
-    m.text(paras, reserve * box.w, { ...spaced(size, 1.22), font: 'head', bold: !!box.bold, caps: box.caps })
+    m.text(paras, reserve * box.w, { ...spaced(size, 1.22), font: 'head', ...lettersOf(box) })
   // What is nearly one line would touch both ends of its box where it is set as one.
   const isSure = (block: TextBlock) => block.h < 1.9 * block.line || m.text(paras, 1.02 * box.w, block).h >= block.h
   const floor = Math.max(0.8 * min, 0.5 * from)

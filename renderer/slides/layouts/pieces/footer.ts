@@ -43,5 +43,5 @@ function placeholderText(name: string, words: TextPara[], box: FrameBox, color: 
   const style = { ...spaced(limited(box.size ?? 10, 10, most), 1.3), bold, valign, nowrap: true, turn: box.turn }
   const paras = words.map(para => ({ ...para, align: box.align ?? para.align }))
   const text = textAt(name, { ...style, paras, w, h }, box.x, box.y, box.color ?? color)
-  return text && box.isFilled ? { ...text, tpl: true } : text
+  return text && box.isFilled ? { ...text, tpl: true } : text && [box.plate, text]
 }

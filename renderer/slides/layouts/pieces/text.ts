@@ -9,6 +9,7 @@ export type TextStyle = Pick<
   | 'font'
   | 'bold'
   | 'caps'
+  | 'highlight'
   | 'letter'
   | 'face'
   | 'valign'

@@ -20,6 +20,12 @@ export function colorOf(run: Node, { pal }: PartContext): string | undefined {
   return colorChild(child(run, 'solidFill'), pal)?.c
 }
 
+/** Empty where it says that there is none. */
+export function highlightOf(run: Node, { pal }: PartContext): string | undefined {
+  const mark = colorChild(child(run, 'highlight'), pal)
+  return mark?.a === 0 ? '' : mark?.c
+}
+
 /** Those of the theme by their names. */
 export function faceOf(run: Node, script: 'latin' | 'ea', { theme }: PartContext): string | undefined {
   const typeface = attribute(child(run, script), 'typeface')

@@ -92,7 +92,8 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
   const title = places.title ? withOwnRoom(places.title, slide) : layout.title
   const body = places.body ?? layout.body ?? layout.masterBody
   const { foot, num = slide.num } = layout
-  const sub = places.sub ?? layout.sub
+  // A layout that nobody called a cover has a place for points under its title.
+  const sub = places.sub ?? layout.sub ?? places.body ?? layout.body
   const boxes = role === 'cover' ? sub && { sub } : { body, foot, num }
   return { ...frameOf({ ...slide, looks: [] }), role, title, ...boxes }
 }

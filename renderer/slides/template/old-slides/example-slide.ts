@@ -6,7 +6,18 @@ import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from '../drawing/placement'
 import { nodeElements } from '../drawing/shapes'
-import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, insideInsets, sizeOf, textOf } from '../drawing/text'
+import {
+  alignOf,
+  anchorOf,
+  boldOf,
+  capsOf,
+  colorOf,
+  faceOf,
+  highlightOf,
+  insideInsets,
+  sizeOf,
+  textOf,
+} from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, descendants, firstOf, rootOf, withoutAlternatives } from '../nodes'
@@ -158,6 +169,7 @@ function slideWord(
     color: firstOf(telling, look => colorOf(look, context)) ?? inherited?.color,
     bold: firstOf(telling, boldOf) ?? inherited?.bold,
     caps: firstOf(looks, capsOf) ?? inherited?.caps,
+    highlight: (highlightOf(child(longest, 'rPr'), context) ?? inherited?.highlight) || undefined,
     face: { latin: face('latin'), ea: face('ea') },
     align: alignOf(child(body, 'p', 'pPr')) ?? (inheritsAlign ? inherited?.align : undefined) ?? 'l',
     anchor: anchorOf(settings) ?? inherited?.anchor ?? 'top',

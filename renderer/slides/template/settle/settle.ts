@@ -2,7 +2,7 @@ import { chroma, contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
 import { areaOf, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
-import { clearest, colorsOn, forLargeWords, forWords, isStrong, type Palette } from '../../look/colors-on'
+import { clearest, colorsOn, forLargeWords, forWords, isStrong, type Palette, readableOn } from '../../look/colors-on'
 import type { DrawGround, Ground } from '../../look/ground'
 import { given } from '../palette'
 import { aboveFoot, cardOf, roomFor, within } from './body-room'
@@ -14,17 +14,20 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const frame = { ...own, title: asHeading(own, ground) }
   const place = (box: FrameBox | undefined, ratio: number) => {
     if (!box) return undefined
+    const isMarked = !!box.highlight && frame.role !== 'content'
     // A section's number stands in the middle of what is drawn for it.
-    const isInPlace = box.h < 30 || !!box.turn || box === frame.mark || isOnVeil(box, frame, ground.page)
+    const isInPlace = box.h < 30 || !!box.turn || box === frame.mark || isMarked || isOnVeil(box, frame, ground.page)
+    const colors = [...given(box.color), ...palette.texts]
     const clear = isInPlace ? box : { ...box, ...ground.clearPart(box) }
     // A line at the left is rarely full.
     const seen =
       frame.role !== 'content' && box.align === 'l' && !box.turn ? { ...clear, w: 0.6 * clear.w } : seenBox(clear)
-    return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, seen, ratio) }
+    const { highlight } = box
+    return { ...clear, color: highlight ? readableOn(highlight, colors, ratio) : clearest(colors, ground, seen, ratio) }
   }
   // What lies beneath the template's own words and numbers, its designer has seen.
   const atFoot = (box: FrameBox | undefined, isOwn: boolean, ratio: number) => {
-    if (!box || box.isFilled) return box
+    if (!box || box.isFilled || box.plate) return box
     // Where no slide shows it, the template may have put a logo or a border.
     if (ground.evenness(box) < (box.isUnused ? 0.995 : isOwn ? 0 : plain)) return undefined
     const onPage = { ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) }
@@ -108,7 +111,7 @@ function isOnVeil(box: Box, { role, under }: TemplateFrame, page: Box): boolean 
 
 /** A subtitle goes with its title, and only the start of its box matters: a line in it is rarely full. */
 function inTone(sub: FrameBox | undefined, title: FrameBox | undefined, { texts }: Palette, ground: Ground) {
-  if (!sub) return undefined
+  if (!sub || sub.highlight) return sub
   const start = startOf(sub)
   // Black that nobody chose doesn't stand under a title that had to be light.
   const isLeftOver = luminance(sub.color ?? '#000000') < 0.02 && luminance(title?.color ?? '#000000') > 0.6

@@ -159,6 +159,8 @@ export function besideTitle(
   const isWhole = !own && !heading.turn && heading.y < 0.3 * most && bottomOf(heading) > ground.page.h - leastSub
   const title = isWhole ? { ...aligned, h: most - heading.y, anchor: 'bottom' as const } : aligned
   if (title.turn) return [title, own && (own.turn ? own : underSlant(own, seenBox(title)))]
+  // On their highlight, words are clear of anything.
+  if (own?.highlight) return [title, own]
   if (own && isBeside(own, title))
     return [
       { ...title, anchor: 'middle' },
@@ -166,7 +168,7 @@ export function besideTitle(
     ]
   if (own && isAbove(own, title))
     return [title, { ...own, h: Math.min(bottomOf(own), title.y - 4) - own.y, anchor: 'bottom' }]
-  const small = { ...title, size: undefined, bold: false, caps: false }
+  const small = { ...title, size: undefined, bold: false, caps: false, highlight: undefined }
   const below: FrameBox = { ...small, y: underRule(title, under) + 10, h: leastSub, anchor: 'top' }
   const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
   const ownPlace = isFree && { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y }
