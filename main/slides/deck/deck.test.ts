@@ -81,7 +81,9 @@ test('the model is told what there was no room for', async () => {
   const long = 'A sentence that goes on and on. '.repeat(20)
   const rows = Array.from({ length: 30 }, (_, i) => [i, i === 2 ? `${long} The end of it.` : 'short'])
   const timeline = { layout: 'timeline', title: 'b', steps: Array(9).fill('step') }
-  expect(await read({ slides: [{ layout: 'table', title: 'a', header: ['', 'b'], rows }, timeline] })).toMatchObject({
+  expect(
+    await read({ slides: [wrong, { layout: 'table', title: 'a', header: ['', 'b'], rows }, timeline] }),
+  ).toMatchObject({
     notes: [
       'slide 1 (table): there is room for 24 of its 30 entries only — put the others on another slide',
       'slide 1 (table): "A sentence that goes on and on. A sente…" is too long for its place, and its end was left out — say it in fewer words',

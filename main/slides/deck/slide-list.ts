@@ -56,9 +56,13 @@ export class SlideList {
   /** Answers why it was not taken. */
   private take(written: unknown, n: number): string[] {
     const errors: string[] = []
-    const slide = normalizeSlide(written, n, errors, this.media, this.page, this.notes)
+    const notes: string[] = []
+    const slide = normalizeSlide(written, n, errors, this.media, this.page, notes)
     if (!slide) return errors.length > 0 ? errors : [`slide ${n}: not made`]
-    if (errors.length === 0) this.slides.push(slide)
-    return errors
+    if (errors.length > 0) return errors
+    this.slides.push(slide)
+    // By the number that it has now: others may have been left out before it.
+    this.notes.push(...notes.map(note => note.replace(/^slide \d+/, `slide ${this.slides.length}`)))
+    return []
   }
 }
