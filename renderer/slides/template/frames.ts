@@ -260,7 +260,7 @@ function asOpening(cover: TemplateFrame, { title: usual, under }: TemplateFrame,
 const named = {
   section:
     /section|divider|chapter|abschnitt|kapit|cap[ií]t|chapitre|trenn|intertitre|secci|seção|sezione|hoofdstuk|rozdzia|розділ|раздел|bölüm|章节|节标题|过渡|セクション|간지|구역/i,
-  end: /thank|closing|^end\b|danke|schluss|merci|gracias|结束|致谢|谢谢/i,
+  end: /thank|closing|^(end|fine?|fim|slut|konie?c)\b|danke|schluss|merci|gracias|结束|致谢|谢谢/i,
   special:
     /greet|welcome|begr[uü]|kontakt|contact|agenda|quote|zitat|cita|image|picture|photo|bild|foto|cover|封面|目录|do not|nicht|ne pas|no usar|vertical|vertikal/i,
 }
