@@ -272,6 +272,17 @@ test('a title shows on the fill that its place has, in the capitals of the templ
   expect(cover).toMatchObject({ plate: undefined, title: { color: '#FFFFFF' } })
 })
 
+test('a marker behind the words of a cover is known, but not one in the colour of the paper', async () => {
+  const markerIn = async (color: string) => {
+    const look = `<a:lvl1pPr><a:defRPr><a:highlight><a:srgbClr val="${color}"/></a:highlight></a:defRPr></a:lvl1pPr>`
+    const sub = placeholder('subTitle', [40, 260, 880, 120])
+    const marked = sub.replace('</p:txBody>', `<a:lstStyle>${look}</a:lstStyle></p:txBody>`)
+    const layouts = { ...plain, title: [placeholder('ctrTitle', [40, 120, 880, 120]), marked] }
+    return (await framesOf(design('m', layouts))).cover?.sub?.highlight
+  }
+  expect([await markerIn('FFD400'), await markerIn('FFFFFF')]).toEqual(['#FFD400', undefined])
+})
+
 test('points have the bullets of the template in their colours, also those that it writes as letters of a picture font', async () => {
   const level = (n: number, mark: string) => `<a:lvl${n}pPr>${mark}</a:lvl${n}pPr>`
   const square = level(1, '<a:buSzPct val="80000"/><a:buFont typeface="Wingdings"/><a:buChar char="§"/>')

@@ -1,4 +1,4 @@
-import { chroma, contrast, luminance } from '../../../../shared/slides/colors'
+import { chroma, colorDistance, contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
 import { areaOf, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geometry'
@@ -11,7 +11,11 @@ import { asHeading, besideTitle, downTo, fromStart, plain, roomier, startOf, wit
 /** Looks at what lies beneath a frame: its boxes keep clear of pictures and shapes, and get colours that can be read. */
 export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
   const ground = await draw([...own.under, ...(own.plate ? [own.plate] : [])])
-  const frame = { ...own, title: asHeading(own, ground) }
+  const frame = {
+    ...own,
+    title: withoutIdleMarker(asHeading(own, ground), ground),
+    sub: withoutIdleMarker(own.sub, ground),
+  }
   const place = (box: FrameBox | undefined, ratio: number) => {
     if (!box) return undefined
     const isMarked = !!box.highlight && frame.role !== 'content'
@@ -69,6 +73,12 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
       accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),
     }),
   }
+}
+
+/** White behind words on white paper is what a program left there. */
+function withoutIdleMarker(box: FrameBox | undefined, ground: Ground): FrameBox | undefined {
+  const isIdle = !!box?.highlight && colorDistance(box.highlight, ground.main(box)) < 12
+  return isIdle ? { ...box, highlight: undefined } : box
 }
 
 /** Contrast of a footer, which is often pale on purpose. */
