@@ -4,14 +4,14 @@ import { Collapse } from '../kit/Collapse'
 import { IconButton } from '../kit/IconButton'
 import { ChatIcon, UndoIcon } from '../kit/icons'
 import { useLingerValue } from '../kit/use-linger'
-import { answerWaits, useStore, withdrawSteer } from '../state'
+import { openQuestions, useStore, withdrawSteer } from '../state'
 import './SteerQueue.css'
 
 /** What the user added to the running task and the model has not read yet. */
 export const SteerQueue = memo(function SteerQueue() {
   const queue = useStore(({ currentId, steerQueue }) => (currentId === null ? undefined : steerQueue[currentId]))
   // The model has no next step before the question above is answered.
-  const isAsked = useStore(({ currentId, cache }) => currentId !== null && answerWaits(cache[currentId]))
+  const isAsked = useStore(({ currentId, cache }) => currentId !== null && openQuestions(cache[currentId]).length > 0)
   const waiting = queue?.length ? queue : null
   const shown = useLingerValue(waiting)
   return (

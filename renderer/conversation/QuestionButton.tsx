@@ -1,13 +1,13 @@
 import { type RefObject, useEffect, useState } from 'react'
-import { activeVariant, type Conversation } from '../../shared/conversation'
+import type { Conversation } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
-import { flattenParts } from '../state'
+import { openQuestions } from '../state'
 import './QuestionButton.css'
 
 /** The card on which the answer waits for the user, while it is out of sight: above pictures, or below what they read. */
 export function useHiddenQuestion(conv: Conversation, scroller: RefObject<HTMLElement | null>): HTMLElement | null {
   const [hidden, setHidden] = useState<HTMLElement | null>(null)
-  const callId = waitingCall(conv)
+  const callId = openQuestions(conv).at(-1)?.id
   useEffect(() => {
     const card = callId && scroller.current?.querySelector<HTMLElement>(`.approve[data-id="${CSS.escape(callId)}"]`)
     if (!card) return
@@ -22,16 +22,6 @@ export function useHiddenQuestion(conv: Conversation, scroller: RefObject<HTMLEl
     }
   }, [callId, scroller])
   return hidden
-}
-
-function waitingCall({ messages }: Conversation): string | undefined {
-  const message = messages.at(-1)
-  const answer = message?.role === 'assistant' ? activeVariant(message) : undefined
-  if (answer?.status !== 'streaming') return undefined
-  const waiting = flattenParts(answer.parts).flatMap(part =>
-    part.type === 'tool' && part.status === 'waiting' ? part.id : [],
-  )
-  return waiting.at(-1)
 }
 
 export function QuestionButton({ onClick }: { onClick(): void }) {

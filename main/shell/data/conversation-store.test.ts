@@ -193,6 +193,14 @@ test('with all chats go the files that a crashed run has left, but not those tha
   expect(readdirSync(join(dir, 'attachments'))).toEqual([unsent])
 })
 
+test('an edited message takes nothing away from what was written and answered', async () => {
+  const { store } = open()
+  const exchange = () => [newSentMessage({ text: 'hi' }), newAnswerMessage('m', 'p')]
+  const edited = newSentMessage({ text: 'hello', versions: [exchange()], version: 1 })
+  store.saveConversation(conversation('chat', { messages: [edited, newAnswerMessage('m', 'p'), ...exchange()] }))
+  expect(await store.summary()).toMatchObject({ userMessages: 3, replies: 3 })
+})
+
 test('an export brings back what is gone and takes back nothing that came later', async () => {
   const { store } = open()
   const titled = (id: string, title: string, updatedAt: number) =>

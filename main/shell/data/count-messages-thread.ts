@@ -1,5 +1,6 @@
 /** What the thread runs that counts the messages of many conversations. */
 import { parentPort, workerData } from 'node:worker_threads'
+import { allMessages } from '../../../shared/conversation'
 import { conversationShape } from '../../../shared/conversation-shape'
 import { dayKey } from '../../../shared/format'
 import { jsonIn } from '../../../shared/values'
@@ -9,7 +10,7 @@ import type { MessageCounts } from './conversation-stats'
 function countMessages(file: string): MessageCounts {
   const counts: MessageCounts = { replies: 0, days: {} }
   const conversation = conversationShape(jsonIn(textOfFile(file) ?? '')) // a damaged file has nothing to count
-  for (const message of conversation?.messages ?? []) {
+  for (const message of allMessages(conversation?.messages ?? [])) {
     if (message.role === 'assistant') {
       counts.replies += message.variants.length
       continue

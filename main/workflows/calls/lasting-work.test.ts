@@ -7,8 +7,8 @@ import { LastingWork } from './lasting-work'
 
 test('a run’s card gets what its agents make and change, whose calls may have the same ids, and no other steps', () => {
   const shown: TurnEvent[] = []
-  const made = new LastingWork({ emit: (event: TurnEvent) => shown.push(event) } as unknown as Turn, 'run')
-  const agents = ['a', 'b'].map(id => made.follow({ id, requestId: id } as WorkflowAgent))
+  const work = new LastingWork({ emit: (event: TurnEvent) => shown.push(event) } as unknown as Turn, 'run')
+  const agents = ['a', 'b'].map(id => work.follow({ id, requestId: id } as WorkflowAgent))
   const call = (name: string, meta: ToolMeta): TurnEvent[] => [
     { type: 'tool_start', id: '0', name, args: '' },
     { type: 'tool_end', id: '0', ok: true, meta },
@@ -20,7 +20,7 @@ test('a run’s card gets what its agents make and change, whose calls may have 
     take({ type: 'text', delta: 'Made.' })
   }
   for (const event of call('edit_file', change)) agents[0]?.(event)
-  made.end()
+  work.end()
   const told = shown.map(
     event => event.type === 'agent' && [event.id, event.event.type, Reflect.get(event.event, 'id')],
   )

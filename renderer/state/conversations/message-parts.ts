@@ -20,20 +20,24 @@ export function allAnswers(messages: Message[]): MessageVariant[] {
   return allMessages(messages).flatMap(message => (message.role === 'assistant' ? message.variants : []))
 }
 
-/** Whether something in the answer asks for the user's word, in a sub-agent's work too. */
-export function waitsForUser({ parts }: MessageVariant): boolean {
-  return parts.some(
-    part =>
-      part.type === 'tool' &&
-      (part.status === 'waiting' || (part.sub?.status === 'streaming' && waitsForUser(part.sub))),
-  )
+/** The calls in an answer that ask for the user's word, in a sub-agent's work too. */
+export function questionsIn({ parts }: MessageVariant): ToolPart[] {
+  return parts.flatMap(part => {
+    if (part.type !== 'tool') return []
+    const inside = part.sub?.status === 'streaming' ? questionsIn(part.sub) : []
+    return part.status === 'waiting' ? [part, ...inside] : inside
+  })
 }
 
-/** Whether the answer that is being written stands still until the user has answered. */
-export function answerWaits(conversation: Conversation | undefined): boolean {
+export function waitsForUser(answer: MessageVariant): boolean {
+  return questionsIn(answer).length > 0
+}
+
+/** The calls for which the answer that is being written stands still until the user has answered. */
+export function openQuestions(conversation: Conversation | undefined): ToolPart[] {
   const message = conversation?.messages.findLast(({ role }) => role === 'assistant')
   const answer = message?.role === 'assistant' ? activeVariant(message) : undefined
-  return answer?.status === 'streaming' && waitsForUser(answer)
+  return answer?.status === 'streaming' ? questionsIn(answer) : []
 }
 
 /** The call was cut short. Card data are kept in the language that was set when they were written. */

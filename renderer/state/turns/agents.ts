@@ -8,7 +8,7 @@ import {
 import type { ReplyTarget } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra } from '../../../shared/tool'
-import { answerWaits } from '../conversations/message-parts'
+import { openQuestions } from '../conversations/message-parts'
 import { openConversation } from '../conversations/open-conversation'
 import { cleanIpcError, ipcClient } from '../ipc'
 import type { RendererState } from '../renderer-state'
@@ -30,7 +30,7 @@ export function workerWaits(worker: AgentsState['list'][number]): boolean {
 
 /** Whether something in the chat stands still until the user has answered: its answer, or work in the background. */
 export function chatWaits({ streaming, cache, agentsLive, workflows }: RendererState, convId: string): boolean {
-  if (convId in streaming && answerWaits(cache[convId])) return true
+  if (convId in streaming && openQuestions(cache[convId]).length > 0) return true
   if (agentsLive[convId]?.some(workerWaits)) return true
   return Object.values(workflows).some(run => run.convId === convId && run.asks.length > 0)
 }

@@ -2,7 +2,7 @@ import type { LiveReply } from '../../../shared/channels/chat'
 import type { ReplyTarget, TimedEvent } from '../../../shared/chat'
 import type { MessageVariant, ToolPart } from '../../../shared/conversation'
 import { updateVariant, variantAt } from '../conversations/conversation-cache'
-import { flattenParts, isUndone, withToolMeta } from '../conversations/message-parts'
+import { flattenParts, isUndone, questionsIn, withToolMeta } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
 import { fillComposer } from '../panels'
@@ -62,8 +62,8 @@ function rewrite(target: ReplyTarget, change: (variant: MessageVariant) => Messa
 }
 
 function questionsAt(target: ReplyTarget): ToolPart[] {
-  const calls = flattenParts(variantAt(target)?.parts ?? []).filter(part => part.type === 'tool')
-  return calls.filter(({ status }) => status === 'waiting')
+  const answer = variantAt(target)
+  return answer ? questionsIn(answer) : []
 }
 
 const applyPastEvent = (variant: MessageVariant, event: TimedEvent) => applyChatEvent(variant, event, event.at)

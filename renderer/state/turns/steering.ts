@@ -1,4 +1,5 @@
 import { randomId } from '../../../shared/random-id'
+import { allAnswers } from '../conversations/message-parts'
 import { ipcClient } from '../ipc'
 import { fillComposer } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
@@ -28,10 +29,8 @@ export async function withdrawSteer(itemId: string, convId = getStoreState().cur
 }
 
 function isInAnswer(convId: string, itemId: string): boolean {
-  const messages = getStoreState().cache[convId]?.messages ?? []
-  return messages
-    .flatMap(message => (message.role === 'assistant' ? message.variants : []))
-    .some(({ parts }) => parts.some(part => part.type === 'steer' && part.id === itemId))
+  const answers = allAnswers(getStoreState().cache[convId]?.messages ?? [])
+  return answers.some(({ parts }) => parts.some(part => part.type === 'steer' && part.id === itemId))
 }
 
 export function dropSteerItem(convId: string, itemId: string): void {
