@@ -78,7 +78,9 @@ const chartTypes = new Map<unknown, ChartSpec['type']>([
   ['barh', 'hbar'],
 ])
 
-export function normalizeChart(chart: unknown, place: Place): ChartSpec | null {
+export function normalizeChart(written: unknown, place: Place): ChartSpec | null {
+  // Chart.js, which models know best, has labels and values one level down.
+  const chart = isRecord(written) && isRecord(written.data) ? { ...written, ...written.data } : written
   if (!isRecord(chart)) return place.fault('chart is missing ({type, labels, series})')
   const labels = textList(present(chart, 'labels', 'categories', 'x'), 40, 60)
   const series = seriesOf(chart)
@@ -104,12 +106,13 @@ export function normalizeChart(chart: unknown, place: Place): ChartSpec | null {
 }
 
 function seriesOf(chart: Fields): ChartSpec['series'] {
-  const written = Array.isArray(chart.series) ? chart.series : [{ name: chart.name || 'value', values: chart.values }]
+  const lists = [chart.series, chart.datasets].find(Array.isArray)
+  const written = lists ?? [{ name: chart.name || 'value', values: chart.values }]
   return written
     .map(fieldsOf)
-    .flatMap(({ name, values, data }) => {
+    .flatMap(({ name, label, values, data }) => {
       const numbers = [values, data].find(Array.isArray)
-      return numbers ? [{ name, numbers }] : []
+      return numbers ? [{ name: name ?? label, numbers }] : []
     })
     .slice(0, 6)
     .map(({ name, numbers }, i) => ({

@@ -42,7 +42,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   section: slide => ({ subtitle: textField(slide.subtitle, 300), number: textField(slide.number, 6) }),
   bullets: (slide, place) => ({
     ...normalizeFigureContent(slide, place),
-    bullets: bulletList(present(slide, 'bullets', 'points', 'items', 'content')),
+    bullets: bulletList(present(slide, 'bullets', 'points', 'items', 'content', 'body', 'text')),
     kicker: kickerOf(slide),
   }),
   statement: slide => ({

@@ -44,6 +44,12 @@ test.each<[string, object, object]>([
   ],
   ['code between fences', { layout: 'figure', mermaid: '```mermaid\npie\n "a": 1\n```' }, { mermaid: 'pie\n "a": 1' }],
   [
+    'a chart as Chart.js has it',
+    { chart: { type: 'line', data: { labels: ['a'], datasets: [{ label: 'Orders', data: [3] }] } } },
+    { layout: 'chart', chart: { type: 'line', labels: ['a'], series: [{ name: 'Orders', values: [3] }] } },
+  ],
+  ['points under another name', { layout: 'content', body: ['a'] }, { layout: 'bullets', bullets: ['a'] }],
+  [
     'cards with points instead of a text',
     {
       cards: [
