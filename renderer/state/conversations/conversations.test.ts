@@ -16,12 +16,16 @@ async function talk(page: Page, exchanges: number): Promise<Conversation> {
     const picture: Attachment = { id: file, kind: 'image', name: file, mime: 'image/png', size: 1, file }
     await page.sendMessage(`q${n}`, [picture])
     await pass(10)
-    const meta = { kind: 'fs', op: 'edit', path: `/${n}.ts`, added: n, at: Date.now() }
-    const start = { type: 'tool_start', id: 'call', name: 'edit_file', args: '' } as const
-    answer(start, { type: 'tool_end', id: 'call', ok: true, meta }, text(`a${n}`))
+    editFile(`/${n}.ts`, `a${n}`)
     await pass(10)
   }
   return opened(page)
+}
+
+function editFile(path: string, said = ''): void {
+  const meta = { kind: 'fs', op: 'edit', path, added: 1, at: Date.now() }
+  const start = { type: 'tool_start', id: 'call', name: 'edit_file', args: '' } as const
+  answer(start, { type: 'tool_end', id: 'call', ok: true, meta }, text(said))
 }
 
 function answer(...events: Parameters<typeof tell>[1][]): void {
@@ -79,6 +83,22 @@ test('what an edited message has replaced comes back whole, also after a restart
   ])
   await page.sendMessage('other')
   expect(deletedFiles().toSorted()).toEqual(['2.png', '3.png'])
+})
+
+test('with a change, what came later in the same file counts as taken back', async () => {
+  const page = await loadPage()
+  const { id } = await talk(page, 2)
+  await page.sendMessage('more')
+  await pass(10)
+  editFile('/1.ts')
+  await pass(10)
+  const edits = () =>
+    opened(page).messages.flatMap(message =>
+      message.role === 'assistant' ? (message.variants[0]?.parts ?? []).filter(part => part.type === 'tool') : [],
+    )
+  const [first] = edits()
+  if (first) page.markFileChangeUndone(id, first)
+  expect(edits().map(({ meta }) => meta && 'undone' in meta)).toEqual([true, false, true])
 })
 
 test('a rewind takes back files and messages, and can itself be taken back', async () => {

@@ -27,6 +27,20 @@ export function fileChangesAfter(conversation: Conversation, index: number): Fil
   }
 }
 
+/**
+ * The calls whose changes are gone when one is taken back, by their keys: a file that is as it was before lacks all that
+ * came later, too.
+ */
+export function goneWith(call: ToolPart, conversation: Conversation | undefined): Set<string> {
+  const { op = 'read', path } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
+  const later = (conversation && contentChanges.includes(op) ? changesBy(workOn(conversation)) : []).filter(
+    ({ entry }) => entry.path === path && entry.at > timeOf(call) && [...contentChanges, 'delete'].includes(entry.op),
+  )
+  return new Set([callKey(call), ...later.map(({ key }) => key)])
+}
+
+const contentChanges: FileChangeMeta['op'][] = ['write', 'edit']
+
 /** A message that the user has sent. */
 export interface UserTurn {
   message: SentMessage

@@ -6,14 +6,15 @@ import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import type { MemoryChange } from '../../../shared/memory'
 import type { ToolMeta } from '../../../shared/tool'
 import type { MemoryToolMeta, VideoToolMeta } from '../../../shared/tool-cards'
-import { setStoreState } from '../renderer-store'
+import { getStoreState, setStoreState } from '../renderer-store'
 import { readPreviewAgain } from '../renew-preview'
 import { updateConversation } from './conversation-cache'
+import { goneWith } from './file-journal'
 import { callKey, withParts, withToolMeta } from './message-parts'
 import { loadConversation } from './open-conversation'
 
 export function markFileChangeUndone(convId: string, call: ToolPart): void {
-  markFileChangesUndone(convId, new Set([callKey(call)]), true)
+  markFileChangesUndone(convId, goneWith(call, getStoreState().cache[convId]), true)
 }
 
 /** Marks changes of files, by their calls' keys, as undone, or takes the mark away again, after an undone rewind. */

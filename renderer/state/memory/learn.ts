@@ -1,4 +1,4 @@
-import { activeVariant, type Conversation, type Message, toolMeta } from '../../../shared/conversation'
+import { activeVariant, allMessages, type Conversation, type Message, toolMeta } from '../../../shared/conversation'
 import type { LearnJob, LearnResult, MemoryChange } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
 import type { MemoryToolMeta } from '../../../shared/tool-cards'
@@ -85,8 +85,10 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
  * whose change to memory the user took back: learning would make it again.
  */
 export function unlearnedMessages({ messages, learnedUpTo }: Conversation): Message[] {
+  // After an edit, the last one may stand in an earlier version: then the edited message is new, and not those before it.
+  const last = messages.findIndex(message => allMessages([message]).some(({ id }) => id === learnedUpTo))
   return messages
-    .slice(messages.findIndex(({ id }) => id === learnedUpTo) + 1)
+    .slice(messages[last]?.id === learnedUpTo ? last + 1 : Math.max(0, last))
     .filter((message, at, all) => !isTakenBack(message) && !isTakenBack(all[at + 1]))
     .filter(message =>
       message.role === 'user' ? !message.notice && !message.scheduled : activeVariant(message)?.status !== 'streaming',

@@ -47,6 +47,20 @@ test('a conversation is learned from when it has fallen quiet or is left, each m
   expect(learned()).toEqual(['One|Yes|Two|Yes', 'Three|Yes'])
 })
 
+test('after an edit only what is new is learned', async () => {
+  const page = await start()
+  for (const question of ['One', 'Two']) {
+    await say(page, question)
+    await pass(120_000)
+  }
+  const { cache, currentId } = page.getStoreState()
+  page.editAndResend(cache[currentId ?? '']?.messages[2]?.id ?? '', 'Three')
+  await pass()
+  for (const request of requests().slice(-1)) tell(request, text('No'), done)
+  await pass(120_000)
+  expect(learned()).toEqual(['One|Yes', 'Two|Yes', 'Three|No'])
+})
+
 test('a request to remember is seen to at once, unless the model has, and is told', async () => {
   const change = { id: '', t: 0, path: '', op: 'add' as const, by: 'auto' as const, added: ['- 简洁'], removed: [] }
   const page = await start({ auto: false }, () => ({ changes: [change] }))
