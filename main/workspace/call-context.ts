@@ -52,7 +52,8 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
       const named = [...documents, ...tables].findLast(({ name }) => name === id)
       const made = named ?? madeFilesOf(turn).find(file => file.id === id)
       const deck = slides?.deckOf(turn, id)
-      const earlier = sent || made || deck ? null : fileOfEarlierChat(program, turn, id)
+      const earlier =
+        sent || made || deck ? null : (fileOfOwnChat(program, turn, id) ?? fileOfEarlierChat(program, turn, id))
       const file = await readAttachment(sent?.ref ?? made?.src ?? deck?.src ?? earlier?.src, attachments)
       return (
         file && { ...file, name: sent?.name ?? made?.name ?? deck?.title ?? earlier?.name, source: earlier?.source }
@@ -67,6 +68,15 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     browser: program,
     trash: path => platform.shell.trash(path),
   }
+}
+
+/**
+ * What the turn's own conversation holds under a name, also what followed other versions of a message. In an open folder
+ * a name means the file there.
+ */
+function fileOfOwnChat({ conversations }: Program, { convId, roots }: Turn, name: string): NamedFile | undefined {
+  const chat = roots.length === 0 && conversationIdPattern.test(convId) ? conversations.getConversation(convId) : null
+  return chat?.messages.flatMap(namedFilesOf).findLast(file => file.name === name)
 }
 
 /** "<conversation>/<name>", as `search_chats` tells it. Of two with the same name the newer one. */

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { newAnswerMessage } from '../../shared/conversation'
+import { newAnswerMessage, newSentMessage } from '../../shared/conversation'
 import type { ApprovalMode } from '../../shared/settings'
 import { settingsDefaults } from '../../shared/settings'
 import type { FileToolMeta } from '../../shared/tool-cards'
@@ -116,7 +116,7 @@ test.skipIf(lacks.git)('a model that has tested its work is not tested again', a
   expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label: 'npm test 已通过' })
 })
 
-test('what was made in an earlier chat is given to the user again, and can be changed', async () => {
+test('what was made in an earlier chat, or before a message was edited, is given out again, and can be changed', async () => {
   const program = {} as Program
   const chat = await startChat({
     families: [chatFileTools(program, { deckOf: () => undefined } as unknown as SlidesHelp)],
@@ -132,6 +132,8 @@ test('what was made in an earlier chat is given to the user again, and can be ch
   const earlier = { title: '', createdAt: 1, updatedAt: 1, messages: [answer], folders: [], modelRef }
   conversations.saveConversation({ id: 'earlier', ...earlier })
   conversations.saveConversation({ id: 'incognito', ...earlier, noMemory: true })
+  const edited = newSentMessage({ text: 'Another', versions: [[newSentMessage({ text: 'Invite' }), answer]] })
+  conversations.saveConversation({ id: 'conversation', ...earlier, messages: [edited] })
 
   const edits = [{ find: 'Sunday', replace: 'Monday' }]
   const calls = [
@@ -139,11 +141,18 @@ test('what was made in an earlier chat is given to the user again, and can be ch
     { from: 'earlier/invite.html', edits },
     { from: 'w1', name: 'invite.html' },
     { from: 'incognito/invite.html', name: 'invite.html' },
+    { from: 'invite.html', edits },
   ].map(args => `#call make_file ${JSON.stringify(args)}`)
   const events = await chat.ask(`${calls.join(' ')} #then #say Here.`, { memory: true, needs: ['files'] })
   const made = events.flatMap(event => (event.type === 'tool_end' ? [event.meta as FileToolMeta] : []))
   const texts = made.map(({ src }) => src && readFileSync(attachments.attachmentPathOfRef(src) ?? '', 'utf8'))
-  expect(texts).toEqual(['<p>Party on Sunday', '<p>Party on Monday', '<p>Party on Sunday', undefined])
-  expect(made.map(({ id }) => id)).toEqual(['w1', 'w2', 'w3', undefined])
+  expect(texts).toEqual([
+    '<p>Party on Sunday',
+    '<p>Party on Monday',
+    '<p>Party on Sunday',
+    undefined,
+    '<p>Party on Monday',
+  ])
+  expect(made.map(({ id }) => id)).toEqual(['w1', 'w2', 'w3', undefined, 'w4'])
   expect(made[0]?.src).not.toBe(src) // it goes with its own chat
 })
