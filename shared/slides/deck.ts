@@ -84,6 +84,8 @@ export type SlideSpec = SlideOf<SlideLayout>
 
 export interface SlideBase {
   title?: string
+  /** One takeaway line, in a box below what stands under the title. */
+  kicker?: string
   /** What to say over the slide. */
   notes?: string
   /** The slide's points appear one click at a time. */
@@ -99,8 +101,8 @@ export interface LayoutFields {
   /** `current`: the part about to start, from 1. */
   agenda: { items: string[]; current?: number }
   section: { title: string; subtitle?: string; number?: string }
-  /** `kicker`: one takeaway line at the bottom. A figure stands beside the points. */
-  bullets: { title: string; bullets: BulletItem[]; kicker?: string } & FigureContent
+  /** A figure stands beside the points. */
+  bullets: { title: string; bullets: BulletItem[] } & FigureContent
   statement: { statement: string; source?: string }
   figure: { title: string; caption?: string; bullets: BulletItem[] } & FigureContent
   'two-column': { title: string; left: ColumnContent; right: ColumnContent; leftTitle?: string; rightTitle?: string }
@@ -111,7 +113,7 @@ export interface LayoutFields {
   chart: { title: string; chart: ChartSpec; takeaway?: string; caption?: string }
   timeline: { title: string; steps: Step[]; caption?: string }
   pipeline: { title: string; steps: Step[]; caption?: string }
-  cards: { title: string; cards: Card[]; kicker?: string }
+  cards: { title: string; cards: Card[] }
   /** `base`: what it all rests on or leads to. */
   framework: {
     title: string

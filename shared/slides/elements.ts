@@ -300,6 +300,8 @@ export interface TableElement extends ElementBase, Box {
   t: 'table'
   /** Widths. */
   cols: number[]
+  /** By how much each is wider than its words. */
+  spare?: number[]
   rows: TableRow[]
   size: number
   /** Above and below the words of a cell. At the sides it is 10. */

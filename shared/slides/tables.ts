@@ -40,16 +40,38 @@ export function tableRowLook({ rows }: TableElement, index: number, theme: DeckT
 export const tableLine = ({ size }: TableElement, { body }: DeckTheme) =>
   Math.round(size * Math.max(1.38, leastPitch(body)))
 
-/** Words begin below each other, numbers and short marks stand in the middle of their column. */
-export function columnAligns({ cols, rows, rtl }: TableElement): Align[] {
-  const start = rtl ? 'r' : 'l'
+/** How the words of a column stand in it. */
+export interface ColumnLook {
+  align: Align
+  /** What is left free at its sides. */
+  left: number
+  right: number
+}
+
+const side = 10
+
+/** Words begin below each other, and short marks stand in the middle. So do amounts as a whole, which end below each other. */
+export function columnLooks({ cols, spare, rows, rtl }: TableElement): ColumnLook[] {
   const names = rtl ? cols.length - 1 : 0
-  return cols.map((_, column) => {
-    const cells = rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '') || []))
-    const words = cells.filter(cell => !/\p{Nd}/u.test(cell))
-    const length = words.join('').replace(eastAsian, 'mm').length / words.length
-    return column === names || (words.length > cells.length / 2 && length > 3.5) ? start : 'c'
+  return cols.map((_, column): ColumnLook => {
+    const cells = rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '').trim() || []))
+    const amounts = cells.filter(isAmount).length
+    if (column !== names && amounts > cells.length / 2) {
+      const end = side + (spare?.[column] ?? 0) / 2
+      return rtl ? { align: 'l', left: end, right: side } : { align: 'r', left: side, right: end }
+    }
+    const length = cells.join('').replace(eastAsian, 'mm').length / cells.length
+    const isWords = column === names || length > 3.5
+    return { align: isWords ? (rtl ? 'r' : 'l') : 'c', left: side, right: side }
   })
+}
+
+/** A number with its currency or unit, and at most a short word before it: "from $1,200", "18.6 Mio. €". No date. */
+function isAmount(cell: string): boolean {
+  const letters = cell.replace(eastAsian, 'mm').match(/\p{L}/gu)?.length ?? 0
+  const isDate = /(?<![\d.,])(?:19|20)\d\d$|[年月日]/.test(cell)
+  const isNumber = /^(?:[^\p{L}\p{Nd}]|[\p{L}\p{M}]{1,4}\.? ){0,3}\p{Nd}|^\p{L}{1,3}\$?\d+([.,’ \u00a0\u202f]\d|$)/u
+  return isNumber.test(cell) && letters <= 8 && !isDate
 }
 
 /** As wide as two Latin letters. */

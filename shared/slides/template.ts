@@ -53,6 +53,7 @@ export interface TemplateFrames {
   roomier?: TemplateFrame[]
   cover?: TemplateFrame
   section?: TemplateFrame
+  quote?: TemplateFrame
   /** For the contents of the talk. */
   agenda?: TemplateFrame
   blank?: TemplateFrame
@@ -72,7 +73,7 @@ export interface TemplateFrame {
   /** Path of the layout that a slide in this frame is bound to, and that layout's name. */
   part: string
   name: string
-  role: 'cover' | 'content' | 'section' | 'end' | 'blank'
+  role: 'cover' | 'content' | 'section' | 'quote' | 'end' | 'blank'
   title?: FrameBox
   body?: FrameBox
   /** Subtitle, footer, slide number, number of a section. */

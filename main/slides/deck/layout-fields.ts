@@ -43,7 +43,6 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   bullets: (slide, place) => ({
     ...normalizeFigureContent(slide, place),
     bullets: bulletList(present(slide, 'bullets', 'points', 'items', 'content', 'body', 'text')),
-    kicker: kickerOf(slide),
   }),
   statement: slide => ({
     statement: textOf(slide, 600, 'statement', 'text', 'message'),
@@ -71,7 +70,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     const { table, highlight } = slide
     const own = isRecord(table) ? { highlight, ...table } : table
     const apart = !present(slide, 'rows') && table && (typeof table === 'object' || typeof table === 'string')
-    return { ...normalizeTable(apart ? own : slide, place), caption: captionWithKicker(slide) }
+    return { ...normalizeTable(apart ? own : slide, place), caption: captionOf(slide) }
   },
   metrics: (slide, place) => ({
     metrics: entries(place, present(slide, 'metrics', 'numbers', 'items'), 4, null, metric => ({
@@ -79,7 +78,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
       label: textOf(metric, 120, 'label', 'name', 'title'),
       note: textOf(metric, 160, 'note', ...bodyNames),
     })).filter(({ value }) => value),
-    caption: captionWithKicker(slide),
+    caption: captionOf(slide),
   }),
   equation: (slide, place) => ({
     equation: textOf(slide, 3000, 'equation', 'latex', 'formula'),
@@ -87,7 +86,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
       symbol: textOf(entry, 200, 'symbol', 'sym'),
       meaning: textOf(entry, 300, 'meaning', 'desc', 'description'),
     })).filter(({ symbol }) => symbol),
-    caption: captionWithKicker(slide),
+    caption: captionOf(slide),
   }),
   chart(slide, place) {
     const chart = normalizeChart(slide.chart || slide, place)
@@ -102,7 +101,6 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
       tag: textOf(card, 24, 'tag', 'label'),
       image: place.at(`card ${i + 1}`).picture(card.image),
     })).filter(({ title }) => title),
-    kicker: kickerOf(slide),
   }),
   framework: (slide, place) => ({
     goal: textOf(slide, 300, 'goal', 'question', 'aim', 'top'),
@@ -112,7 +110,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
       items: place.first(textList(present(part, 'items', 'points', 'bullets', 'text', ...bodyNames)), 8),
     })).filter(({ title }) => title),
     base: textOf(slide, 300, 'base', 'foundation', 'bottom'),
-    caption: captionWithKicker(slide),
+    caption: captionOf(slide),
   }),
   profile: (slide, place) => ({
     name: textField(slide.name, 60),
@@ -132,7 +130,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
       authors: namesOf(paper.authors, 300),
       note: textOf(paper, 200, 'note', 'impact', 'highlight'),
     })).filter(({ title }) => title),
-    caption: captionWithKicker(slide),
+    caption: captionOf(slide),
   }),
   image: (slide, place) => ({
     text: textOf(slide, 400, 'text', 'subtitle'),
@@ -141,7 +139,6 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
       : { image: place.picture(present(slide, 'image', 'picture', 'background')) }),
   }),
   quote: slide => ({
-    title: '',
     quote: textOf(slide, 600, 'quote', 'text'),
     author: textOf(slide, 160, 'author', 'source'),
   }),
@@ -193,7 +190,7 @@ function stepsOf(slide: Fields, place: Place, count: number, read = (step: Field
       text: stepText(step),
     }
   })
-  return { steps: steps.filter(({ label }) => label), caption: captionWithKicker(slide) }
+  return { steps: steps.filter(({ label }) => label), caption: captionOf(slide) }
 }
 
 const stepText = (step: Fields) => linesOfField(step, 300, 'text', ...bodyNames, 'points', 'items')
@@ -241,10 +238,4 @@ function footerOf({ footer, chrome, bare }: Fields): false | undefined {
   return footer === false || chrome === false || bare === true ? false : undefined
 }
 
-const kickerOf = (slide: Fields) => textOf(slide, 300, 'kicker', 'takeaway')
 const captionOf = (slide: Fields) => textField(slide.caption, 300)
-
-/** Where a takeaway has no place of its own, it stands in the caption. */
-function captionWithKicker(slide: Fields): string {
-  return textField([captionOf(slide), kickerOf(slide)].filter(Boolean).join('\n'), 300)
-}

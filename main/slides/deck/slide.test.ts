@@ -5,11 +5,12 @@ import { normalizeSlide } from './slide'
 
 function read(written: unknown) {
   const errors: string[] = []
-  const slide = normalizeSlide(written, 1, errors, (value, label, kind, faults) => {
+  const notes: string[] = []
+  const media = (value: unknown, label: string, kind: string, faults: string[]) => {
     if (value !== `${kind[0]}1`) faults.push(`${label}: no ${kind}`)
     return String(value)
-  })
-  return { slide, errors }
+  }
+  return { slide: normalizeSlide(written, 1, errors, media, undefined, notes), errors, notes }
 }
 
 test.each(talk)('a stored $layout slide is read again as it is, as every edit of its deck does', written => {
@@ -40,7 +41,7 @@ test.each<[string, object, object]>([
       ],
       takeaway: 'Fast',
     },
-    { metrics: [{ value: '95%' }, { value: '5 years' }, { value: '8 ms' }], caption: 'Fast' },
+    { metrics: [{ value: '95%' }, { value: '5 years' }, { value: '8 ms' }], kicker: 'Fast' },
   ],
   ['code between fences', { layout: 'figure', mermaid: '```mermaid\npie\n "a": 1\n```' }, { mermaid: 'pie\n "a": 1' }],
   [
@@ -164,7 +165,15 @@ test.each<[string, object, object]>([
     { left: { image: 'i1' }, right: { text: 'words' } },
   ],
 ])('a slide is understood: %s', (_, written, expected) => {
-  expect(read({ title: 'T', ...written })).toMatchObject({ slide: expected, errors: [] })
+  expect(read({ title: 'T', ...written })).toMatchObject({ slide: expected, errors: [], notes: [] })
+})
+
+test('what a layout has no place for is told', () => {
+  const metrics = [{ value: '1', label: 'One' }]
+  const written = { layout: 'metrics', title: 'Numbers', subtitle: 'Of **last** year', notes: 'Say it', metrics }
+  expect(read(written).notes).toEqual([
+    'slide 1 (metrics): "Of **last** year" (subtitle) isn\'t shown: the layout has no place for it',
+  ])
 })
 
 test.each<[unknown, string[]]>([

@@ -43,6 +43,7 @@ export function normalizeSlide(
   page?: Size,
   notes?: string[],
 ): SlideSpec | null {
+  const known = errors.length
   const numbered = new Place(`slide ${number}`, errors, media, page, notes)
   if (typeof value !== 'object' || value === null) return numbered.fault('not an object')
   const written = fieldsOf(value)
@@ -57,6 +58,7 @@ export function normalizeSlide(
     layout,
     title: textField(written.title, 300),
     ...own,
+    kicker: boxed.includes(layout) ? textOf(written, 300, 'kicker', 'takeaway') : '',
     background: place.at('background').picture(present(written, ...(backgroundFields[layout] ?? []))),
     notes: textOf(written, 6000, 'notes', 'speaker_notes', 'script'),
     build: written.build === true || undefined,
@@ -66,8 +68,46 @@ export function normalizeSlide(
   if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
   for (const text of cutTexts(written, slide))
     place.note(`"${ellipsize(text, 40)}" is too long for its place, and its end was left out — say it in fewer words`)
+  for (const [name, words] of errors.length > known ? [] : unplaced(written, slide)) {
+    place.note(`"${ellipsize(words, 30)}" (${name}) isn't shown: the layout has no place for it`)
+  }
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }
+
+/** Layouts with room for a box below their content. A chart has its takeaway beside it. */
+const boxed: SlideLayout[] = [
+  'bullets',
+  'figure',
+  'two-column',
+  'comparison',
+  'table',
+  'metrics',
+  'equation',
+  'timeline',
+  'pipeline',
+  'cards',
+  'framework',
+  'papers',
+]
+
+/** The texts that were written and have no place on the slide, each with the name of its field. */
+function unplaced(written: Fields, slide: Fields): [name: string, text: string][] {
+  if (slide.layout === 'canvas' || slide.layout === 'html') return []
+  const placed = lettersOf(linesWithin(slide).join(''))
+  return Object.entries(written).flatMap(([name, text]) =>
+    // Long ones may have been cut.
+    typeof text !== 'string' || unsaid.test(name) || placed.includes(lettersOf(text).slice(0, 20))
+      ? []
+      : [[name, text]],
+  )
+}
+
+/** Fields that hold no words for the page. */
+const unsaid =
+  /^(layout|type|kind|id|icon|theme|style|variant|align|transition|background|image|picture|photo|video|svg|mermaid|html|script|.*colou?r)$/i
+
+/** Marks and numbers are the layout's own. */
+const lettersOf = (text: string) => text.replace(/[^\p{L}\p{M}]/gu, '')
 
 /** Where there is no other place for it, a picture fills the page. */
 const behindWords = ['background', 'image', 'picture']

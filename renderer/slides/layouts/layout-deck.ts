@@ -160,7 +160,7 @@ function inReadingOrder(
   const all = [...els, ...footer]
   const isPlaced = !!frame?.title && frame.role !== 'content'
   // An address may be longer than the thanks over it.
-  const telling = isPlaced ? els.filter(({ name }) => name === 'Title') : els
+  const telling = isPlaced ? els.filter(({ name }) => name === 'Title' || name === 'Quote') : els
   if (layout === 'html' || !readsLeftwards(telling)) return all
   // The model has placed these itself, but not their columns and bars.
   if (layout === 'canvas') return all.map(one => (one.t === 'table' || one.t === 'chart' ? mirrored(one, one) : one))
@@ -197,7 +197,7 @@ function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {
 const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
 
 function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
-  const { content, cover, agenda, section, end, blank } = frames
+  const { content, cover, agenda, section, quote, end, blank } = frames
   const overPicture = background ? blank : content
   const free = title?.trim() ? content : blank
   const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
@@ -207,12 +207,13 @@ function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateF
     section: section ?? cover,
     image: blank,
     statement: overPicture,
-    quote: overPicture,
+    // A title over the quote has no place on a page that is designed for one.
+    quote: title?.trim() || background ? overPicture : (quote ?? content),
     canvas: free,
     html: free,
   }
   const frame = wanted[layout] ?? content
-  const isMute = layout === 'quote' || (!title?.trim() && !selfNamed.includes(layout))
+  const isMute = !title?.trim() && !selfNamed.includes(layout)
   return isMute && frame.untitled ? { ...frame, ...frame.untitled } : frame
 }
 

@@ -25,6 +25,8 @@ import { layoutQuote } from './pages/quote'
 import { layoutSection } from './pages/section'
 import { layoutStatement } from './pages/statement'
 import { layoutTitle } from './pages/title'
+import { layers, withStep } from './pieces/shapes'
+import { takeawayBox } from './pieces/takeaway'
 
 /** `pages/` design the whole page, `content/` stand under a title, and in `free/` the model places things itself. */
 const layouts: { [Name in SlideLayout]: Layout<Name> } = {
@@ -58,5 +60,13 @@ const layouts: { [Name in SlideLayout]: Layout<Name> } = {
 
 export function layoutSlide(slide: SlideSpec, context: LayoutContext): Placed {
   const layout = lookUp<unknown>(layouts, slide.layout) as Layout<SlideLayout> | undefined
-  return layout?.(slide, context) ?? { els: [] }
+  if (!layout) return { els: [] }
+  // Points have theirs in their own size.
+  if (!slide.kicker || slide.layout === 'bullets') return layout(slide, context)
+  const { contentFrame } = context
+  const takeaway = takeawayBox(slide.kicker, 17, contentFrame, context)
+  const bottom = contentFrame.bottom - takeaway.taken
+  const { els, bare } = layout(slide, { ...context, contentFrame: { ...contentFrame, bottom } })
+  const last = Math.max(0, ...els.map(({ step = 0 }) => step))
+  return { els: layers(els, withStep(last + 1, context, takeaway.at(contentFrame.bottom - takeaway.h))), bare }
 }

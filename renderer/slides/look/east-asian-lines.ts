@@ -9,6 +9,9 @@ import { evenest } from './even-lines'
 
 const headings = ['Title', 'Subtitle', 'Quote', 'Statement', 'Takeaway', 'Card Title', 'Column Title', 'Item']
 
+/** These keep the size that others beside them have. */
+const shortTexts = ['Card Text', 'Text', 'Step', 'Label', 'Note']
+
 export function breakBetweenWords(text: TextElement, theme: DeckTheme, m: TextMeasurer): void {
   const isBroken = text.paras.some(({ runs }) => runsText(runs).includes('\n'))
   if (text.nowrap || text.turn || isBroken) return
@@ -18,7 +21,11 @@ export function breakBetweenWords(text: TextElement, theme: DeckTheme, m: TextMe
   for (const least of [0.4, 0]) {
     for (const size of sizes) {
       const look = { ...text, size, line: Math.round((text.line * size) / text.size) }
-      const paras = text.paras.map(para => (isHeading ? evenLines : withoutRest)(para, look, theme, m, least))
+      const paras = text.paras.map(para => {
+        if (isHeading) return evenLines(para, look, theme, m, least)
+        const isShort = shortTexts.includes(text.name ?? '') && runsText(para.runs).length <= 36
+        return (isShort && evenLines(para, look, theme, m, 0.4)) || withoutRest(para, look, theme, m)
+      })
       if (paras.includes(undefined)) continue
       Object.assign(text, { size, line: look.line, paras })
       return
@@ -66,7 +73,8 @@ function withoutRest(para: TextPara, text: TextElement, theme: DeckTheme, m: Tex
   if (usual[0] === 1 || usual.every((count, i) => count === shorter[i])) return para
   const phrases = phrasesOf(words)
   const lengths = phrases.map((_, i) => phrases.slice(i).join('').length)
-  const rest = lengths.findLast(length => length >= 4)
+  const rest =
+    lengths.findLast(length => length >= 4 && length < 0.7 * words.length) ?? lengths.findLast(length => length > 1)
   const joined = rest && rest < 0.7 * words.length ? broken(para, [words.length - rest]) : para
   return Math.max(...counts(joined)) <= Math.max(...usual) ? joined : para
 }

@@ -42,13 +42,14 @@ export function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
 /** Headings and quotes have even lines, or at least no word alone on the last one. */
 export function breakHeadings(looked: Looked): void {
   const { slide, m } = looked
-  for (const text of ownTexts(slide).filter(({ name = '' }) => headings.includes(name))) {
-    if (evenLines(text, looked)) continue
+  for (const text of ownTexts(slide).filter(({ name = '' }) => [...headings, ...shortTexts].includes(name))) {
+    const isHeading = headings.includes(text.name ?? '')
+    if ((isHeading || text.paras[0]?.align === 'c') && evenLines(text, looked)) continue
     const [para, ...more] = text.paras
     const words = para && more.length === 0 ? runsText(para.runs).trimEnd() : ''
     const spaces = [...words.matchAll(/ /g)].map(({ index }) => index)
     // Two or three of the shortest are no better than one.
-    const gap = spaces.find(at => words.length - at <= 7) ?? spaces.at(-1)
+    const gap = (isHeading && spaces.find(at => words.length - at <= 7)) || spaces.at(-1)
     if (!para || gap === undefined) continue
     // Most Vietnamese words have two syllables and a space between them.
     const from = vietnamese.test(words) ? (spaces.at(-2) ?? gap) : gap
@@ -76,6 +77,7 @@ export function breakHeadings(looked: Looked): void {
 }
 
 const headings = ['Title', 'Quote', 'Statement', 'Takeaway']
+const shortTexts = ['Card Title', 'Card Text', 'Label', 'Text', 'Note']
 
 const vietnamese = /[ạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹ]/i
 
@@ -95,8 +97,14 @@ export function keepShortWords({ slide, m }: Looked): void {
 /** What follows one. In English, only "a" is short. */
 const shortWord = /(?<=(?:^|[\s(„«"])[^\P{Ll}a]) (?=\S)|(?<=\d) (?=(?:[%‰°]|\p{Sc}|\p{L}{1,2}[²³]?)(?![\p{L}\d]))/gu
 
-/** No heading has a word broken behind the few letters before its hyphen, as in "e-mail". */
+/** No heading and no cell has a word broken behind the few letters before its hyphen, as in "e-mail". */
 export function keepPrefixes({ slide, m }: Looked): void {
+  const whole = (words: string) => words.replace(prefix, word => word.replace('-', '\u2011'))
+  slide.els = slide.els.map(element =>
+    element.t === 'table' && !element.tpl
+      ? { ...element, rows: element.rows.map(row => ({ ...row, cells: row.cells.map(whole) })) }
+      : element,
+  )
   for (const text of ownTexts(slide).filter(({ name = '' }) => headings.includes(name)))
     text.paras = text.paras.map(para => {
       const words = runsText(para.runs)
@@ -106,10 +114,7 @@ export function keepPrefixes({ slide, m }: Looked): void {
       const isBroken = [...words.matchAll(prefix)].some(
         ({ index, 0: word }) => heightUpTo(index + word.indexOf('-') + 1) < heightUpTo(endFrom(index)),
       )
-      const runs = para.runs.map(run => ({
-        ...run,
-        text: run.text.replace(prefix, word => word.replace('-', '\u2011')),
-      }))
+      const runs = para.runs.map(run => ({ ...run, text: whole(run.text) }))
       return isBroken ? { ...para, runs } : para
     })
 }
@@ -125,7 +130,7 @@ function evenLines(text: TextElement, { theme, m }: Looked): boolean {
   if (!para || count < 2 || words.length < 4 || words.some(word => word.includes('\n'))) return false
   const widths = words.map(word => m.width([{ runs: [{ text: word.replace(' ', '\u00a0') }] }], text))
   const widthOf = (from: number, to: number) => sum(widths.slice(from, to))
-  const starts = evenest(widths, count, reserve * text.w, i => badBefore(words[i - 1] ?? '')) ?? []
+  const starts = evenest(widths, count, reserve * text.w, i => badBetween(words[i - 1] ?? '', words[i] ?? '')) ?? []
   // What begins a line is held together up to the word that is too much for the line before, also in another program.
   const held = starts.map((start, i) => {
     const room = 1.08 * text.w - widthOf(starts[i - 1] ?? 0, start)
@@ -136,11 +141,14 @@ function evenLines(text: TextElement, { theme, m }: Looked): boolean {
   if (held.length === 0 || held.some(({ start, end }) => widthOf(start, end) > 0.8 * text.w)) return false
   const ends = words.map((_, i) => words.slice(0, i + 1).join('').length - 1)
   const spaces = new Set(held.flatMap(({ start, end }) => ends.slice(start, end - 1)))
+  // Korean is broken anywhere, whatever holds its words together.
+  const breaks = new Set(/\p{Script=Hangul}/u.test(words.join('')) ? held.map(({ start }) => ends[start - 1]) : [])
+  const signAt = (at: number) => (breaks.has(at) ? '\n' : spaces.has(at) ? '\u00a0' : ' ')
   let at = 0
   const runs = para.runs.map(run => {
     const start = at
     at += run.text.length
-    return { ...run, text: run.text.replace(/ /g, (space, i) => (spaces.has(start + i) ? '\u00a0' : space)) }
+    return { ...run, text: run.text.replace(/ /g, (_, i) => signAt(start + i)) }
   })
   if (linesIn({ ...para, runs }, text, theme, m) !== count) return false
   text.paras = [{ ...para, runs }]
@@ -148,7 +156,8 @@ function evenLines(text: TextElement, { theme, m }: Looked): boolean {
 }
 
 /** How bad a line's end is: good at a pause, bad after a short word, as "for" and "the" belong to what follows them. */
-function badBefore(words: string): number {
+function badBetween(words: string, next: string): number {
+  if (/^[\p{Sc}%‰](?!\p{Nd})/u.test(next)) return 1
   const last = words.trim().split('\u00a0').at(-1) ?? ''
   return /[,;:.!?–—،؛۔؟।]$/.test(last) ? -0.2 : last.length <= 3 ? 0.08 : 0
 }

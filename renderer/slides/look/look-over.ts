@@ -4,7 +4,7 @@ import type { DeckSpec, SlideLayout } from '../../../shared/slides/deck'
 import type { Box, LayoutResult, SlideElement } from '../../../shared/slides/elements'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
-import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, overlapOf, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { describeElement } from '../layouts/pieces/warnings'
 import { breakBetweenWords } from './east-asian-lines'
@@ -66,6 +66,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
         `"${describeElement(touching)}" touches something that the template draws there — shorter text or another layout may keep clear of it`,
       )
     if (clearance.hasEmptyPlate(slide)) tell('what the template draws for a title is empty — give it a title')
+    if (!isTold() && spacious.includes(layout)) tellOfEmptiness(looked)
   }
   m.done()
 }
@@ -91,6 +92,33 @@ function tellOfSmallWords({ slide, tell }: Looked): void {
     )
   const table = slide.els.find(element => element.t === 'table' && element.size < 9)
   if (table) tell('its table is set too small to read — fewer rows or columns, or split it')
+}
+
+/** Their content is meant to take a page. */
+const spacious: SlideLayout[] = [
+  'bullets',
+  'two-column',
+  'comparison',
+  'table',
+  'metrics',
+  'timeline',
+  'pipeline',
+  'cards',
+]
+
+function tellOfEmptiness({ slide, ground, tell }: Looked): void {
+  const title = slide.els.find(({ name }) => name === 'Title')
+  const foot = title?.t === 'text' ? bottomOf(title) : 0
+  // A title may also stand beside the content.
+  const top = foot < ground.page.h / 2 ? foot : 0
+  const isContent = (element: SlideElement) =>
+    !element.tpl && element !== title && !['Footer', 'Slide Number'].includes(element.name ?? '')
+  const content = spanOf(
+    slide.els.flatMap(one => (isContent(one) && 'h' in one && bottomOf(one) > top ? [boxOf(one)] : [])),
+  )
+  const share = (content?.h ?? 0) / (ground.page.h - top)
+  if (share < 0.22)
+    tell('most of the page under its title is empty — give it more to show, or join it with another slide')
 }
 
 /** The size of letters that a drawing names, in its own units. Diagrams of ours have them all alike. */

@@ -1,7 +1,6 @@
-import type { Align } from '../../../shared/slides/deck'
 import type { TableElement, TableRow } from '../../../shared/slides/elements'
 import { stressRuns } from '../../../shared/slides/paragraphs'
-import { columnAligns, type TableRule, tableLine, tableRowLook } from '../../../shared/slides/tables'
+import { type ColumnLook, columnLooks, type TableRule, tableLine, tableRowLook } from '../../../shared/slides/tables'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { css, placedAt, tag } from '../markup'
 import { runsHtml } from './paragraphs'
@@ -19,22 +18,23 @@ export function tableHtml(table: TableElement, theme: DeckTheme): string {
     'overflow-wrap': 'anywhere',
     'white-space': 'pre-line',
   })
-  const aligns = columnAligns(table)
+  const looks = columnLooks(table)
   const columns = table.cols.map(width => `<col style="${css({ width })}">`)
   return tag(
     'table',
     { style },
     tag('colgroup', {}, ...columns),
-    ...table.rows.map((row, i) => rowHtml(row, i, table, aligns, theme)),
+    ...table.rows.map((row, i) => rowHtml(row, i, table, looks, theme)),
   )
 }
 
-function rowHtml(row: TableRow, index: number, table: TableElement, aligns: Align[], theme: DeckTheme): string {
+function rowHtml(row: TableRow, index: number, table: TableElement, looks: ColumnLook[], theme: DeckTheme): string {
   const { bold, color, fill, above, below } = tableRowLook(table, index, theme)
   const ruled = (rule: TableRule | undefined) => rule && `${rule.width}px solid ${rule.color}`
   const cells = row.cells.map((cell, column) => {
+    const { align, left, right } = looks[column] ?? { align: 'c', left: 0, right: 0 }
     const style = css({
-      padding: '0 10px', // the row's height holds the rest; with it the rules would make each row taller than laid out
+      padding: `0 ${right}px 0 ${left}px`, // the row's height holds the rest; with it the rules would make each row taller than laid out
       'vertical-align': 'middle',
       'font-weight': bold ? '700' : '400',
       color,
@@ -43,7 +43,7 @@ function rowHtml(row: TableRow, index: number, table: TableElement, aligns: Alig
       // Else the page shows between two cells as a hairline.
       'box-shadow': !!fill && column > 0 && `-1px 0 ${fill}`,
       direction: table.rtl && 'rtl',
-      'text-align': { l: 'left', c: 'center', r: 'right' }[aligns[column] ?? 'c'],
+      'text-align': { l: 'left', c: 'center', r: 'right' }[align],
     })
     return tag(row.header ? 'th' : 'td', { style }, runsHtml(stressRuns(cell), theme))
   })

@@ -26,7 +26,7 @@ import {
   withoutLeftovers,
 } from './palette'
 import { filledWith, settle } from './settle/settle'
-import { leastSub, withHigherBody } from './settle/title-room'
+import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
 export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: DrawGround): Promise<TemplateFrames> {
@@ -101,7 +101,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const covers = alike.filter(layout => layout.title && roles.cover(layout) && layout.part !== frames.cover.part)
   const firstCover = await ready(frames.cover)
   const contents = contentsFrame(slides)
-  const [content, cover, agenda, section, end, blank, ...roomier] = await Promise.all([
+  const [usualContent, cover, agenda, section, quote, end, blank, ...roomier] = await Promise.all([
     ready(frames.content),
     isTight(firstCover)
       ? firstRoomy(
@@ -111,6 +111,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
       : firstCover,
     contents && ready(contents),
     frames.section && ready(frames.section),
+    frames.quote && ready(frames.quote),
     frames.end && ready(frames.end),
     frames.blank && ready(frames.blank),
     ...withOtherRoom([...(best ? [best] : []), ...fit]).map(ready),
@@ -120,7 +121,9 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const fonts = typefacesOf(layoutOf(chosen.part), slides)
   const marks = withOwnColor(layoutOf(chosen.part).marks, slides)
   const table = tableColorsOf(parts, layoutOf)
-  const higher = withHigherBody(content, await draw(content.under))
+  const ground = await draw(usualContent.under)
+  const content = withLowerBody(usualContent, ground)
+  const higher = withHigherBody(content, ground)
   return {
     fonts,
     marks,
@@ -130,6 +133,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     cover,
     agenda,
     section,
+    quote,
     end: last,
     blank,
   }
@@ -232,6 +236,7 @@ function pagesBeside(
       dividers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ??
       page('section') ??
       dividers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0],
+    quote: page('quote'),
     end: (end && pageFrame(end, 'end')) ?? page('end'),
     blank: blank && layoutFrame(blank, 'blank'),
   }
@@ -260,6 +265,8 @@ function asOpening(cover: TemplateFrame, { title: usual, under }: TemplateFrame,
 const named = {
   section:
     /section|divider|chapter|abschnitt|kapit|cap[ií]t|chapitre|trenn|intertitre|secci|seção|sezione|hoofdstuk|rozdzia|розділ|раздел|bölüm|章节|节标题|过渡|セクション|간지|구역/i,
+  quote:
+    /quote|quotation|testimonial|zitat|\bcit(a|at|aat|ação|azione|ation)\b|cytat|цитат|alıntı|引用|引文|名言|客户评价|の声|인용|اقتباس|ציטוט|trích dẫn|kutipan/i,
   end: /thank|closing|^(end|fine?|fim|slut|konie?c)\b|danke|schluss|merci|gracias|结束|致谢|谢谢/i,
   special:
     /greet|welcome|begr[uü]|kontakt|contact|agenda|quote|zitat|cita|image|picture|photo|bild|foto|cover|封面|目录|do not|nicht|ne pas|no usar|vertical|vertikal/i,
@@ -268,6 +275,9 @@ const named = {
 const roles = {
   cover: ({ type, hasCtr, sub, title }: TemplateLayout) => type === 'title' || hasCtr || (!!sub && !!title),
   section: ({ type, name, mark }: TemplateLayout) => type === 'secHead' || !!mark || named.section.test(name),
+  // Upright words have no room for a sentence that is set across.
+  quote: ({ name, title, body, sub }: TemplateLayout) =>
+    named.quote.test(name) && (title?.w ?? 0) > 320 && (title?.h ?? 0) > 90 && !!(body ?? sub),
   end: ({ name }: TemplateLayout) => named.end.test(name),
 }
 
@@ -341,7 +351,7 @@ function lettersIn({ w, h, size = 28 }: FrameBox): number {
 function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): TemplateFrame {
   const { part, name, title, foot, num, bg, deco } = layout
   const body = role === 'cover' ? undefined : (layout.body ?? layout.masterBody)
-  const second = layout.sub ?? (role === 'section' || role === 'end' ? layout.body : undefined)
+  const second = layout.sub ?? (role === 'section' || role === 'quote' || role === 'end' ? layout.body : undefined)
   const mark = role === 'section' ? layout.mark : undefined
   return { part, name, role, title, body, sub: second, mark, foot, num, under: underlay(bg, deco) }
 }

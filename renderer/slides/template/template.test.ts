@@ -43,7 +43,8 @@ test('layouts give frames by their type, with what they inherit from the master'
       colors: { background: '#223962', text: '#FFFFFF' },
       under: [{ fill: '#223962' }, { fill: '#112233' }],
       title: { size: 40, bold: true, align: 'c', anchor: 'middle', ...near({ x: 40, y: 20 }) },
-      body: { size: 20, ...near({ x: 40, y: 100, w: 860, h: 320 }) },
+      // Down to the foot of the page.
+      body: { size: 20, ...near({ x: 40, y: 100, w: 860, h: 394 }) },
     },
     cover: { part: 'm/title', body: undefined, under: [{ name: 'Template Background' }], sub: near({ y: 300 }) },
     section: { sub: near({ y: 400 }) },

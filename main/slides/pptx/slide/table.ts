@@ -1,8 +1,7 @@
 import { el, schemas, wrap } from '../../../../shared/office/write-xml'
-import type { Align } from '../../../../shared/slides/deck'
 import type { TableElement, TableRow } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
-import { columnAligns, type TableRule, tableLine, tableRowLook } from '../../../../shared/slides/tables'
+import { type ColumnLook, columnLooks, type TableRule, tableLine, tableRowLook } from '../../../../shared/slides/tables'
 import { identity, type ShapeContext } from './context'
 import { offsetAndExtent } from './geometry'
 import { noFill, solidFill } from './paint'
@@ -11,8 +10,8 @@ import { emu } from './units'
 
 export function writeTable(table: TableElement, context: ShapeContext): string {
   const grid = wrap('a:tblGrid', ...table.cols.map(width => el('a:gridCol', { w: emu(width, context) })))
-  const aligns = columnAligns(table)
-  const rows = table.rows.map((row, index) => writeRow(row, index, table, aligns, context))
+  const looks = columnLooks(table)
+  const rows = table.rows.map((row, index) => writeRow(row, index, table, looks, context))
   const content = wrap('a:tbl', '<a:tblPr firstRow="1" bandRow="0"/>', grid, ...rows)
   return wrap(
     'p:graphicFrame',
@@ -26,20 +25,26 @@ export function writeTable(table: TableElement, context: ShapeContext): string {
   )
 }
 
-function writeRow(row: TableRow, index: number, table: TableElement, aligns: Align[], context: ShapeContext): string {
+function writeRow(
+  row: TableRow,
+  index: number,
+  table: TableElement,
+  looks: ColumnLook[],
+  context: ShapeContext,
+): string {
   const { theme } = context
   const { bold, color, fill, above, below } = tableRowLook(table, index, theme)
   const look = { size: table.size, line: tableLine(table, theme), color: theme.text }
-  const [side, pad] = [emu(10, context), emu(table.pad, context)]
+  const pad = emu(table.pad, context)
   const edge = (name: string, rule?: TableRule) =>
     el(name, { w: emu(rule?.width ?? 0, context) }, rule ? solidFill(rule.color) : noFill)
-  const settings = el(
-    'a:tcPr',
-    { marL: side, marR: side, marT: pad, marB: pad, anchor: 'ctr' },
+  const drawn = [
     edge('a:lnL') + edge('a:lnR') + edge('a:lnT', above) + edge('a:lnB', below),
     fill ? solidFill(fill) : noFill,
-  )
-  const cells = aligns.map((align, column) => {
+  ]
+  const cells = looks.map(({ align, left, right }, column) => {
+    const sides = { marL: emu(left, context), marR: emu(right, context) }
+    const settings = el('a:tcPr', { ...sides, marT: pad, marB: pad, anchor: 'ctr' }, ...drawn)
     const runs = stressRuns(row.cells[column] ?? '', undefined, { bold, color })
     const words = writeParagraph({ runs, align }, look, context)
     return wrap('a:tc', wrap('a:txBody', '<a:bodyPr/><a:lstStyle/>', words), settings)

@@ -14,10 +14,10 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const count = Math.max(items.length > 5 && !upright ? 2 : 1, textColumns(room))
   const rows = Math.ceil(items.length / count)
   const { w, left } = columnsIn(room, count, 48)
-  const h = Math.min(upright ? 96 : count > 1 ? 66 : 74, room.h / rows)
+  const h = Math.min(upright ? 96 : count > 1 ? 66 : 84, room.h / rows)
   const current = (slide.current ?? 0) - 1
   const [blocks] = shrink(
-    { from: largestSize(21, room, context), to: 16 },
+    { from: largestSize(items.length > 5 ? 21 : 24, room, context), to: 16 },
     size =>
       items.map((item, i) =>
         m.words(item, w - 72, { ...spaced(size, 1.3), bold: i === current, stress: theme.accent }),

@@ -1,25 +1,32 @@
 import type { Layout } from '../context'
 import { clipped, fitPoints, largestSize } from '../pieces/fit'
-import { bottomOf, isUpright, limited, tallest, withGap } from '../pieces/geometry'
+import { bottomOf, isUpright, limited, tallest } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
-import { bar, layers, rect, withStep } from '../pieces/shapes'
+import { layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { spaced, textAt } from '../pieces/text'
+import { takeawayBox } from '../pieces/takeaway'
+import { bulletParas, spaced, textAt } from '../pieces/text'
 
 export const layoutBullets: Layout<'bullets'> = (slide, context) => {
-  const { m, theme, warn } = context
+  const { theme, warn } = context
   const [title, room] = underTitle(slide.title, 26, context)
   const count = slide.bullets.length
   // A long title is set smaller, and its points then with it.
   const heading = title.find(element => element.t === 'text')?.size ?? 26
-  const from = limited(heading - 2, 14, largestSize(21, room, context))
-  const kickerAt = (size: number) =>
-    m.words(slide.kicker, room.w - 48, { ...spaced(size, 1.4), bold: true, stress: theme.accent })
+  const usual = limited(heading - 2, 14, largestSize(21, room, context))
+  const large = Math.min(24, heading - 4)
+  const linesAt = (size: number) => {
+    const { h, line } = context.m.text(bulletParas(slide.bullets, undefined, 0), 0.96 * room.w, spaced(size, 1.36))
+    return Math.round(h / line)
+  }
+  const isShort = count <= 4 && !pickMedia(slide) && large > usual && linesAt(large) <= linesAt(usual)
+  const from = isShort ? large : usual
+  const kickerAt = (size: number) => takeawayBox(slide.kicker, size, room, context)
   const first = kickerAt(Math.max(17, from - 4))
   const media = pickMedia(slide)
   const under = !!media && (isUpright(room) || isLong(media, room, context))
   const w = media && !under ? Math.round(room.w * 0.58) : room.w
-  const left = room.h - withGap(26 + 18, first)
+  const left = room.h - first.taken
   const above = { ...room, w, h: under ? 0.58 * left - 20 : left }
   const [points, fits] = fitPoints(context, slide.bullets, above, { from, to: 14 })
   if (!fits) warn('too many points to fit — split this slide into two, or shorten the points')
@@ -35,12 +42,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
     : { ...room, x: room.x + w + 32, w: room.w - w - 32, h: left }
   const figure = media && placeMedia(media, place, context)
   // At the foot of an upright page it would be far from what it sums up.
-  const panelY = isUpright(room) && !media ? room.y + used + 12 : bottomOf(room) - kicker.h - 26
-  const panel = { ...room, y: Math.min(panelY, bottomOf(room) - kicker.h - 26), h: kicker.h + 26 }
-  const takeaway = kicker.h > 0 && [
-    rect(panel, theme.surface, { radius: 10 }),
-    bar({ ...panel, w: 4 }, theme.accent),
-    textAt('Takeaway', { ...kicker, h: panel.h - 8, valign: 'middle' }, panel.x + 24, panel.y + 4, theme.text),
-  ]
+  const lowest = bottomOf(room) - kicker.h
+  const takeaway = kicker.at(isUpright(room) && !media ? Math.min(room.y + used + 12, lowest) : lowest)
   return { els: layers(title, withStep(count + 1, context, takeaway), figure, content) }
 }

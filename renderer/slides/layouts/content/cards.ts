@@ -2,7 +2,7 @@ import { twoDigits } from '../../../../shared/format'
 import type { Card } from '../../../../shared/slides/deck'
 import type { Box, Size } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { squeeze } from '../pieces/fit'
+import { fill, holdWords, shrinkToFloor } from '../pieces/fit'
 import {
   bottomOf,
   columnsIn,
@@ -34,8 +34,8 @@ interface Design {
   /** Over and under the words, and twice as much as between them. */
   air: number
   labelH: number
-  titleH: number
-  textH: number
+  /** Of the longest heading with its text. */
+  wordsH: number
 }
 
 interface MeasuredCard {
@@ -46,46 +46,47 @@ interface MeasuredCard {
 }
 
 export const layoutCards: Layout<'cards'> = (slide, context) => {
-  const { m, theme } = context
   const [title, whole] = underTitle(slide.title, 26, context)
-  const kicker = m.words(slide.kicker, whole.w - 48, {
-    size: 16,
-    line: 23,
-    bold: true,
-    align: 'c',
-    stress: theme.accent,
-  })
   const cards = slide.cards.slice(0, 6)
-  const room = { ...narrowed(whole, 440 * cards.length), h: whole.h - withGap(18, kicker) }
+  const room = narrowed(whole, 440 * cards.length)
   const perRow = Math.min(cardsPerRow(cards, room), perRowIn(room, cards.length, 150, gap))
   const rows = Math.ceil(cards.length / perRow)
   const { w, left } = columnsIn(room, perRow, gap)
   const most = (room.h - (rows - 1) * gap) / rows
   const pictureH = cards.some(card => card.image) ? Math.min(Math.round(w * 0.5), Math.round(most * 0.42)) : 0
   const tryOut = (numbered: boolean, air = pad) =>
-    squeeze(
-      { from: pictureH ? 15 : 16, to: 11.5, step: 0.5 },
-      size => measureCards(cards, w - 2 * pad, { pictureH, numbered, air }, size, context),
-      tried => tried.needed <= most,
-    )
+    fill({
+      sizes: { from: pictureH ? 15 : 16, to: 11.5, step: 0.5 },
+      title,
+      measure: size => measureCards(cards, w - 2 * pad, { pictureH, numbered, air }, size, context),
+      heightOf: ({ needed }) => needed,
+      most,
+      suits: ({ measured }) =>
+        holdWords(
+          measured.flatMap(card => [card.title, card.text]),
+          context.m,
+        ),
+    })
   const airy = tryOut(false)
   const usual = airy[1] ? airy : tryOut(false, closePad)
-  const large = pictureH || cards.some(card => card.tag?.trim()) ? undefined : tryOut(true)
+  const large = pictureH || cards.some(({ tag = '' }) => /[^\s\p{Nd}]/u.test(tag)) ? undefined : tryOut(true)
   // Before the words get smaller, the numbers do.
   const isRoomy = large?.[1] && large[0].size >= Math.min(15, usual[0].size)
   const [{ measured, design, needed }, fits] = isRoomy ? large : usual
   if (!fits) context.warn('too much text in the cards — fewer words in each')
 
-  const h = Math.min(most, pictureH ? needed + 4 : Math.max(needed, Math.min(250, 0.58 * most)))
+  const h = Math.min(
+    most,
+    pictureH ? needed + 4 : Math.max(needed, Math.min(250, 0.58 * most, isRoomy ? most : 1.5 * needed)),
+  )
   const top = contentTop(room, rows * h + (rows - 1) * gap, 0.4)
   const grid = measured.map((card, i) => {
     const row = Math.floor(i / perRow)
     const missing = Math.max(0, (row + 1) * perRow - cards.length)
     const box = { x: left((i % perRow) + missing / 2), y: top + row * (h + gap), w, h }
-    return withStep(i + 1, context, drawCard(card, box, design, context))
+    return withStep(i + 1, context, drawCard(card, box, { ...design, spare: pictureH ? 0 : h - needed }, context))
   })
-  const takeaway = textAt('Takeaway', kicker, whole.x + 24, bottomOf(whole) - kicker.h, theme.text)
-  return { els: layers(title, withStep(cards.length + 1, context, takeaway), grid) }
+  return { els: layers(title, grid) }
 }
 
 function cardsPerRow(cards: Card[], room: Size): number {
@@ -102,40 +103,45 @@ function measureCards(
   size: number,
   { m, theme }: LayoutContext,
 ) {
-  const titleSize = Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
-  const labelStyle = numbered ? { ...heading, size: 30, line: 38 } : { size: 12.5, line: 18, bold: true, letter: 0.4 }
+  const titleSize = size > 16 ? 12 + size / 2 : Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
+  const labelStyle = numbered
+    ? { ...heading, size: 30, line: 38 }
+    : { ...spaced(size > 16 ? 14 : 12.5, 1.44), bold: true, letter: 0.4 }
+  const titlesAt = (size: number) => cards.map(card => m.words(card.title, w, { ...heading, ...spaced(size, 1.32) }))
+  const areLines = (titles: TextBlock[]) => titles.every(({ h, line }) => h <= line + 1)
+  // One that is a little too long for a line makes them all a little smaller.
+  const [tried, isInLine] = shrinkToFloor({ from: titleSize, to: 0.88 * titleSize, step: 0.5 }, titlesAt, areLines)
+  const titles = isInLine ? tried : titlesAt(titleSize)
   // Numbers that nobody asked for are worth less than words that can be read.
   const tagOf = ({ tag }: Card, i: number) => tag?.trim() || (air < pad ? '' : twoDigits(i + 1))
   const measured = cards.map((card, i) => ({
     image: card.image,
     label: m.text(plain(tagOf(card, i)), w, labelStyle),
-    title: m.words(card.title, w, { ...heading, ...spaced(titleSize, 1.32) }),
+    title: titles[i] ?? m.text([], w, labelStyle),
     text: m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent }),
   }))
-  const heightOf = (piece: 'label' | 'title' | 'text') => tallest(measured.map(card => card[piece]))
-  const [tagH, titleH, textH] = [heightOf('label'), heightOf('title'), heightOf('text')]
+  const tagH = tallest(measured.map(({ label }) => label))
   const labelH = tagH && tagH + (numbered ? 8 : 6)
-  const design = { pictureH, numbered, air, labelH, titleH, textH }
-  const words = labelH + titleH + withGap(air / 2, { h: textH })
-  return { size, measured, design, needed: (pictureH ? pictureH + 18 : air + 2) + words + air }
+  const wordsH = Math.max(0, ...measured.map(({ title, text }) => title.h + withGap(air / 2, text)))
+  const design = { pictureH, numbered, air, labelH, wordsH }
+  return { size, measured, design, needed: (pictureH ? pictureH + 18 : air + 2) + labelH + wordsH + air }
 }
 
 function drawCard(
   { image, label, title, text }: MeasuredCard,
   box: Box,
-  design: Design,
+  { pictureH, numbered, air, labelH, wordsH, spare }: Design & { spare: number },
   context: LayoutContext,
 ): Layer {
   const { theme } = context
-  const { pictureH, numbered, air, labelH, titleH, textH } = design
   const x = box.x + pad
-  const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : air)
-  const titleY = numbered ? bottomOf(box) - air - titleH - withGap(air / 2, { h: textH }) : labelY + labelH
+  const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : air + spare / 2)
+  const titleY = numbered ? bottomOf(box) - air - wordsH : labelY + labelH
   return [
     rect(box, theme.surface, { radius: 12 }),
     image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture', round: true },
     textAt(numbered ? 'Number' : 'Tag', label, x, labelY, theme.accent),
-    textAt('Card Title', { ...title, h: titleH }, x, titleY, theme.text),
-    textAt('Card Text', text, x, titleY + titleH + air / 2, theme.muted),
+    textAt('Card Title', title, x, titleY, theme.text),
+    textAt('Card Text', text, x, titleY + title.h + air / 2, theme.muted),
   ]
 }

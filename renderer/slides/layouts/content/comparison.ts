@@ -1,5 +1,5 @@
 import type { Layout } from '../context'
-import { squeeze } from '../pieces/fit'
+import { fill } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
 import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -18,19 +18,24 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const { w, left } = columnsIn(room, columns.length / rows, gap)
   const most = (room.h - (rows - 1) * gap) / rows
   const inner = w - 2 * pad
-  const [{ measured, headH, pointsH }, fits] = squeeze(
-    { from: 19, to: 12 },
-    size => {
+  const [{ measured, headH, pointsH }, fits] = fill({
+    sizes: { from: 19, to: 12 },
+    title,
+    measure(size) {
       const measured = columns.map(column => ({
         good: column.good,
-        head: m.words(column.heading, inner, { ...heading, ...spaced(size < 16 ? Math.min(17, size + 6) : 19, 1.36) }),
+        head: m.words(column.heading, inner, {
+          ...heading,
+          ...spaced(size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1), 1.36),
+        }),
         points: m.text(bulletParas(column.points, theme.accent, Math.round(size * 0.6)), inner, spaced(size, 1.36)),
       }))
       const headH = Math.max(26, tallest(measured.map(({ head }) => head)))
       return { measured, headH, pointsH: tallest(measured.map(({ points }) => points)) }
     },
-    ({ headH, pointsH }) => aboveWords + headH + pointsH + pad <= most,
-  )
+    heightOf: ({ headH, pointsH }) => aboveWords + headH + pointsH + pad,
+    most,
+  })
   if (!fits) context.warn('too much text in the columns')
 
   const h = Math.min(most, aboveWords + headH + Math.max(pointsH, 60) + pad)

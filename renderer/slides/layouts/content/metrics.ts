@@ -1,5 +1,5 @@
 import type { Layout } from '../context'
-import { largestSize, shrinkToFloor } from '../pieces/fit'
+import { fill, largestSize, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, narrowed, perRowIn, tallest, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers, rect, withStep } from '../pieces/shapes'
@@ -29,12 +29,13 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const rows = Math.ceil(metrics.length / perRow)
   const { w, left } = columnsIn(room, perRow, 24)
   const style = styleIn(perRow)
-  const measureAt = (scale: number) => {
-    const sized = (size: number, pitch: number) => spaced(Math.round(2 * scale * size) / 2, pitch)
+  const measureAt = (size: number) => {
+    const scale = Math.min(1, size / 16)
+    const sized = (size: number, pitch: number) => spaced(Math.round(2 * size) / 2, pitch)
     const measured = metrics.map(({ value, label, note }) => ({
-      value: m.text(plain(value, 'c'), w - 28, { ...style, ...sized(style.size, 1.2) }),
-      label: m.words(label, w - 20, { ...sized(largestSize(16, room, context), 1.38), align: 'c' }),
-      note: m.words(note, w - 20, { ...sized(largestSize(12.5, room, context), 1.44), align: 'c' }),
+      value: m.text(plain(value, 'c'), w - 28, { ...style, ...sized(scale * style.size, 1.2) }),
+      label: m.words(label, w - 20, { ...sized(largestSize(size, room, context), 1.38), align: 'c' }),
+      note: m.words(note, w - 20, { ...sized(largestSize(0.78 * size, room, context), 1.44), align: 'c' }),
     }))
     const heightOf = (piece: 'value' | 'label' | 'note') => tallest(measured.map(metric => metric[piece]))
     const pad = Math.round(scale * (rows > 1 ? 16 : 32))
@@ -43,12 +44,15 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     return { measured, pad, labelTop, needed }
   }
   const most = (room.h - 16 * (rows - 1)) / rows
-  const [{ measured, pad, labelTop, needed }] = shrinkToFloor(
-    { from: 1, to: 0.65, step: 0.05 },
-    measureAt,
-    tried => tried.needed <= most,
-  )
-  const h = Math.min(most, Math.max(needed, isUpright(room) ? Math.min(180, 0.8 * most) : 0))
+  const [{ measured, pad, labelTop, needed }] = fill({
+    sizes: { from: 16, to: 10, step: 0.5 },
+    title,
+    measure: measureAt,
+    heightOf: tried => tried.needed,
+    most,
+    suits: tried => tried.measured.every(({ label }) => label.h <= 2 * label.line + 1),
+  })
+  const h = Math.min(most, Math.max(needed, isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)))
   const whole = rows * h + 16 * (rows - 1)
   const top = contentTop(room, whole)
 

@@ -2,8 +2,8 @@ import type { Step } from '../../../../shared/slides/deck'
 import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout } from '../context'
-import { squeeze } from '../pieces/fit'
-import { columnsIn, contentTop, isUpright, perRowIn, tallest, textColumns, withGap } from '../pieces/geometry'
+import { fill, holdWords } from '../pieces/fit'
+import { columnsIn, contentTop, isUpright, limited, perRowIn, tallest, textColumns, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { arrow, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -18,21 +18,26 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 8)
   const down = isUpright(room) && steps.length <= 6
-  const most = steps.length <= 5 || textColumns(room) > 1 ? 8 : Math.ceil(steps.length / 2)
-  const perRow = down ? 1 : Math.min(perRowIn(room, steps.length, 110, 34), most)
+  const longest = steps.length <= 5 || textColumns(room) > 1 ? 8 : Math.ceil(steps.length / 2)
+  const perRow = down ? 1 : Math.min(perRowIn(room, steps.length, 110, 34), longest)
   const rows = Math.ceil(steps.length / perRow)
   const { w, left } = columnsIn(room, perRow, 34)
   const rowGap = rows > 2 && !down ? 22 : 44
   const isLast = (i: number) => i === steps.length - 1
   const heightWith = (boxH: number) => boxH * rows + (rows - 1) * rowGap
   const paras = steps.map((step, i) => stepParas(step, isLast(i) ? theme.onAccent : theme.accent))
-  const [blocks] = squeeze(
-    { from: 15, to: 11, step: 0.5 },
-    size => paras.map(words => m.text(words, w - 2 * pad, spaced(size, 1.4))),
-    measured => heightWith(tallest(measured) + 2 * pad) <= room.h,
-  )
+  const [blocks] = fill({
+    sizes: { from: 15, to: 11, step: 0.5 },
+    title,
+    measure: size => paras.map(words => m.text(words, w - 2 * pad, spaced(size, 1.4))),
+    heightOf: measured => heightWith(tallest(measured) + 2 * pad),
+    most: room.h,
+    suits: measured => holdWords(measured, m) && measured.every(({ h, line }) => h < 3.5 * line),
+  })
 
-  const h = Math.max(Math.min(76, (room.h - (rows - 1) * rowGap) / rows), tallest(blocks) + 2 * pad)
+  const most = (room.h - (rows - 1) * rowGap) / rows
+  const least = down ? 76 : limited((0.84 * room.h - (rows - 1) * rowGap) / Math.max(2, rows), 76, w)
+  const h = Math.max(Math.min(least, most), tallest(blocks) + 2 * pad)
   const top = contentTop(room, heightWith(h))
   const boxes = blocks.map((block, i) => {
     const box = { x: left(i % perRow), y: top + Math.floor(i / perRow) * (h + rowGap), w, h }

@@ -12,15 +12,15 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const w = Math.min(room.w, 1300)
   const caption = captionBlock(slide.caption, w, context)
   const most = room.h - withGap(12, caption)
-  const start = sizeByRows(slide, [18, 16.5, 15])
+  const start = largestSize(sizeByRows(slide, [18, 16.5, 15]), room, context)
   const [table, fits] = squeezeTable(
     slide,
     { w, h: most },
-    { start: largestSize(start, room, context), flat: Math.max(14, start - 2), least: 10 },
+    { start, large: Math.max(start, sizeByRows(slide, [20, 18, 15])), flat: Math.max(14, start - 2), least: 10 },
     context.m,
   )
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')
-  const tall = isUpright(room) ? withHigherRows(table, 0.5 * most) : table
+  const tall = withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most)
   const h = Math.min(tall.h, most)
   return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + 12)) }
 }

@@ -1,12 +1,19 @@
+import type { SlideOf } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
-import type { Layout, LayoutContext } from '../context'
-import { shrink } from '../pieces/fit'
+import { languageOf } from '../../../../shared/slides/language'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import type { FrameBox } from '../../../../shared/slides/template'
+import type { Layout, LayoutContext, Placed } from '../context'
+import { reserve, shrink } from '../pieces/fit'
 import { narrowed, withGap } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
+import type { TextMeasurer } from '../pieces/measurer'
 import { photoVeil } from '../pieces/media'
 import { layers } from '../pieces/shapes'
-import { heading, plain, spaced, textAt } from '../pieces/text'
+import { type SlideTitle, slideTitle } from '../pieces/slide-title'
+import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
+import { templateTitleSlide } from './template-title'
 
 const quoteMarkFace: FontTriple = {
   latin: 'Georgia',
@@ -17,19 +24,30 @@ const quoteMarkFace: FontTriple = {
 export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const { m, theme, page, frame } = context
   const { background } = slide
+  if (frame?.role === 'quote' && frame.title) return quoteInTemplate(slide, frame.title, context)
+
   const ink = background ? onPhoto : theme
-  const area = frame && !background ? areaInTemplate(context) : { ...page, x: 120, w: page.w - 240 }
-  const { x, w } = narrowed(area, 900)
-  const [quote] = shrink(
-    { from: 28, to: 18 },
-    size => m.words(slide.quote, w, { ...spaced(size, 1.45), font: 'head', stress: ink.accent }),
-    ({ h }) => h <= 250,
+  const title = slide.title && !background ? slideTitle(slide.title, context) : undefined
+  const area = (frame || title) && !background ? areaUnder(title, context) : { ...page, x: 120, w: page.w - 240 }
+  const room = narrowed(area, 900)
+  const words = slide.quote.replace(/(?<=\p{L})-(?=\p{L})/gu, '\u2011') // in large letters, half a word stands out
+  const [wide] = shrink(
+    { from: title ? 32 : 36, to: 18 },
+    size => m.words(words, room.w, { ...spaced(size, 1.45), font: 'head', stress: ink.accent }),
+    ({ h, size, line }) => h <= Math.min(size > 28 ? 3 * line + 1 : 250, area.h - 50),
   )
-  const author = m.text(plain(slide.author && `— ${slide.author}`), w, { size: 16, line: 22 })
+  // Its lines stand in the middle together, and have more room than they take: then they can end where one would pause.
+  const inset = (room.w - narrowestFor(wide, m)) / 2
+  const [x, w] = [room.x + inset, room.w - inset]
+  const quote = m.text(wide.paras, w, wide)
+  const author = m.text(plain(slide.author && `— ${slide.author}`), w, { size: 18, line: 25 })
+  const label = m.text(background ? plain(slide.title) : [], w, { size: 14, line: 20, bold: true, letter: 0.5 })
   const mark = { ...heading, face: quoteMarkFace, size: 96, line: 100, w: 54, h: 90, paras: plain('“') }
   const y = area.y + (area.h - quote.h - withGap(26, author)) / 2
   const els = layers(
     background && photoVeil(background, context, 0.6),
+    title?.els,
+    textAt('Label', label, x, y - 40, ink.muted),
     textAt('Mark', mark, x - 58, y - 22, ink.accent),
     // Should it need one more line in another typeface, it grows upwards and not into its author.
     textAt('Quote', { ...quote, valign: 'bottom' }, x, y, ink.text),
@@ -38,7 +56,43 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   return { els, bare: !!background }
 }
 
-function areaInTemplate({ frame, contentFrame }: LayoutContext): Box {
-  const y = frame?.body?.y ?? 100
+function areaUnder(title: SlideTitle | undefined, { frame, contentFrame }: LayoutContext): Box {
+  const y = Math.max(frame?.body?.y ?? 100, title?.bottom ?? 0)
   return { x: contentFrame.x + 70, y, w: contentFrame.w - 140, h: contentFrame.bottom - y }
+}
+
+/** How wide the words are in as many lines. */
+function narrowestFor(block: TextBlock, m: TextMeasurer): number {
+  const shares = [0.4, 0.45, 0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9]
+  const share = shares.find(share => m.text(block.paras, reserve * share * block.w, block).h <= block.h) ?? 1
+  return share * block.w
+}
+
+/** Some templates have a page for quotes: these take the title's place, in quotation marks, and their author the text's. */
+function quoteInTemplate({ quote, author }: SlideOf<'quote'>, box: FrameBox, context: LayoutContext): Placed {
+  const drawn = context.frame?.under.flatMap(one => (one.t === 'text' ? one.paras : [])) ?? []
+  const hasMarks = drawn.some(({ runs }) => quotationMark.test(runsText(runs)))
+  const words = { title: hasMarks ? quote : inQuotes(quote), subtitle: author && `— ${author}`, mostLines: 6 }
+  const { els } = templateTitleSlide(words, box, context)
+  return { els: els.map(element => (element.name === 'Title' ? { ...element, name: 'Quote' } : element)) }
+}
+
+/** By languages; all others write “so”. */
+const quotationMarks: [languages: string, marks: string][] = [
+  ['de cs sk sl hr is et lt bg ka sr', '„“'],
+  ['pl ro hu', '„”'],
+  ['fr', '«\u00a0\u00a0»'],
+  ['es ca it pt el ru uk be nb ar hy sq', '«»'],
+  ['sv fi', '””'],
+  ['ja', '「」'],
+]
+
+const quotationMark = /^[*\s]*[\p{Pi}\p{Pf}"„「『]/u
+
+function inQuotes(words: string): string {
+  if (quotationMark.test(words)) return words
+  const { lang } = languageOf(words, words, { latin: 'en-US', cyrillic: 'ru-RU', main: 'en-US' })
+  const [, marks = '“”'] = quotationMarks.find(([all]) => all.split(' ').includes(lang.split('-')[0] ?? '')) ?? []
+  const half = marks.length / 2
+  return marks.slice(0, half) + words + marks.slice(half)
 }

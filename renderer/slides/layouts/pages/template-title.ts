@@ -15,6 +15,8 @@ export interface TitleWords {
   lines?: string[]
   /** The number of a section. */
   number?: string
+  /** The most lines of the title: 3 unless it says another. */
+  mostLines?: number
 }
 
 /** A title, section or end slide in the boxes that the template has for it. */
@@ -28,7 +30,7 @@ export function templateTitleSlide(words: TitleWords, box: FrameBox, context: La
   const numberColor = goesAlong ? theme.accent : color
   const para = paragraph(words.title, theme.accent, { align: box.align })
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
-  const sizes = { size: 40, min: 22, max: 80, lines: 3 }
+  const sizes = { size: 40, min: 22, max: 80, lines: words.mostLines ?? 3 }
   const [title, fits] = fitPlaceholder(context, [para], box, sizes)
   // A title that is too long moves the words below it down.
   const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)

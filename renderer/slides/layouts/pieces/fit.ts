@@ -1,9 +1,10 @@
 import type { BulletItem } from '../../../../shared/slides/deck'
-import type { Box, Size, TextPara } from '../../../../shared/slides/elements'
+import type { Box, Size, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
 import { columnsIn, isUpright, limited, textColumns } from './geometry'
-import { bulletParas, spaced, type TextBlock, type TextStyle } from './text'
+import type { TextMeasurer } from './measurer'
+import { bulletParas, spaced, type TextBlock, type TextStyle, wordsOfText } from './text'
 
 /** Font sizes to try, from the largest. */
 export interface Sizes {
@@ -65,6 +66,44 @@ export function squeeze<Measured>(
   return [measured, passed && size >= sizes.to]
 }
 
+/** For few words. All layouts take the same steps, so that slides look like sisters. */
+const largerSizes = [20, 18]
+
+/** What larger words may take of their room: the rest is air. */
+const airy = 0.66
+
+export interface Filling<Measured> {
+  sizes: Sizes
+  /** Words under it stay clearly smaller. */
+  title: SlideElement[]
+  measure(size: number): Measured
+  heightOf(measured: Measured): number
+  /** The room's height. */
+  most: number
+  /** Whether words larger than usual look well so. */
+  suits?(measured: Measured): boolean
+}
+
+/** Like `squeeze`, but few words are set larger than usual. */
+export function fill<Measured>(filling: Filling<Measured>): Fitted<Measured> {
+  const { sizes, title, measure, heightOf, most, suits = () => true } = filling
+  const heading = title.find(element => element.t === 'text')?.size ?? 26
+  for (const size of largerSizes.filter(size => size > sizes.from && size <= heading - 4)) {
+    const measured = measure(size)
+    if (heightOf(measured) <= airy * most && suits(measured)) return [measured, true]
+  }
+  return squeeze(sizes, measure, measured => heightOf(measured) <= most)
+}
+
+/** No word of these has to be broken, also where another typeface is a little wider. */
+export function holdWords(blocks: TextBlock[], m: TextMeasurer): boolean {
+  return blocks.every(({ paras, w, ...style }) => {
+    const runs = paras.flatMap(para => para.runs)
+    const words = runs.flatMap(run => wordsOfText(run.text).map(text => ({ runs: [{ ...run, text }] })))
+    return m.width(words, style) <= reserve * w
+  })
+}
+
 export function fitText(
   { m }: LayoutContext,
   paras: TextPara[],
@@ -87,7 +126,7 @@ export function fitBullets(context: LayoutContext, items: BulletItem[], given: S
   const parasWith = (gap: number) => bulletParas(items, context.theme.accent, gap, context.build)
   const [usual, fits] = fitText(context, parasWith(12), room, sizes)
   if (!fits) return fitText(context, parasWith(5), room, { ...sizes, from: sizes.to })
-  const widest = limited(room.h / 18, 24, 44)
+  const widest = limited(room.h / (items.length > 4 ? 18 : 10), 24, 44)
   for (const gap of items.length > 1 ? [1, 0.875, 0.75, 0.625].map(share => Math.round(share * widest)) : []) {
     const airy = context.m.text(parasWith(gap), room.w, spaced(usual.size, 1.36))
     if (airy.h <= 0.66 * room.h) return [airy, true]

@@ -11,6 +11,8 @@ export type SizedTable = Omit<TableElement, 'x' | 'y'>
 
 export interface TableSizes {
   start: number
+  /** Tried before `start`, as long as every cell stays on one line. */
+  large?: number
   /** Down to this size it is worth shrinking only to keep every cell on one line. */
   flat: number
   least: number
@@ -22,13 +24,17 @@ type Row = Omit<TableRow, 'h'>
 export function fitTable(
   table: TableSpec,
   room: Size,
-  { start, flat, least }: TableSizes,
+  { start, large = start, flat, least }: TableSizes,
   m: TextMeasurer,
 ): SizedTable {
   const rows = rowsOf(table)
   const measure = (size: number, pad = 0.48) => sizeTable(rows, size, room.w, pad, m)
   const downTo = (to: number) => ({ from: start, to, step: 0.5 })
-  const [tidy, isTidy] = shrinkToFloor(downTo(flat), measure, ({ oneLine, sized }) => oneLine && sized.h <= room.h)
+  const [tidy, isTidy] = shrinkToFloor(
+    { ...downTo(flat), from: large },
+    measure,
+    ({ oneLine, sized }) => oneLine && sized.h <= room.h,
+  )
   if (isTidy) return tidy.sized
   const fits = ({ tight, sized }: typeof tidy) => !tight && sized.h <= room.h
   const [airy, isAll] = shrinkToFloor(downTo(least), measure, fits)
@@ -81,7 +87,17 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
     )
     return { ...row, h: tallest(cells) + 2 * pad }
   })
-  const sized: SizedTable = { t: 'table', w, h: sum(measured.map(row => row.h)), cols, rows: measured, size, pad }
+  const spare = cols.map((width, i) => Math.max(0, width - (columns[i]?.natural ?? width)))
+  const sized: SizedTable = {
+    t: 'table',
+    w,
+    h: sum(measured.map(row => row.h)),
+    cols,
+    spare,
+    rows: measured,
+    size,
+    pad,
+  }
   return { sized, tight: narrowest > w + 0.5, oneLine: natural <= w }
 }
 

@@ -91,6 +91,19 @@ export function withHigherBody(frame: TemplateFrame, ground: Ground): TemplateFr
   return { ...frame, body: { ...body, y, h: bottomOf(body) - y } }
 }
 
+/**
+ * The same with its body down to the foot: some templates leave room for a source or a message of the page there, which
+ * would be a gap without them.
+ */
+export function withLowerBody(frame: TemplateFrame, ground: Ground): TemplateFrame {
+  const { title, body, foot, num, under } = frame
+  if (!title || !body || title.y > body.y) return frame
+  const below = [foot, num].flatMap(one => (one && one.y >= bottomOf(body) ? one.y : []))
+  const end = Math.min(ground.page.h - 28, ...below) - 18
+  const gained = { ...boxOf(body), y: bottomOf(body), h: end - bottomOf(body) }
+  return gained.h >= 36 && isFree(gained, under, ground) ? { ...frame, body: { ...body, h: end - body.y } } : frame
+}
+
 /** Between the page's edge and a title. */
 const leastMargin = 18
 
