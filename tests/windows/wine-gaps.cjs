@@ -41,7 +41,8 @@ function ownConnections(library) {
   }
 }
 
-// What is started with few variables would look for another Wine.
+// What is started with few variables would look for another Wine. And when much is started at once, Wine now and then
+// fails with an error that Node doesn't know, and succeeds a moment later.
 const { ChildProcess } = require('node:child_process')
 const { spawn } = ChildProcess.prototype
 ChildProcess.prototype.spawn = function (options) {
@@ -49,5 +50,13 @@ ChildProcess.prototype.spawn = function (options) {
     const known = options.envPairs?.some(pair => pair.startsWith(`${name}=`))
     if (!known) options.envPairs?.push(`${name}=${process.env[name]}`)
   }
-  return spawn.call(this, options)
+  for (let triesLeft = 5; ; triesLeft--) {
+    try {
+      return spawn.call(this, { ...options, envPairs: options.envPairs && [...options.envPairs] })
+    } catch (error) {
+      if (error.code !== 'UNKNOWN' || triesLeft === 0) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
+      ChildProcess.call(this) // a failed start uses up its handle
+    }
+  }
 }
