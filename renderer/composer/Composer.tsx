@@ -15,6 +15,7 @@ import { useEmptyEscape } from './field/empty-escape'
 import { longText, MessageField } from './field/MessageField'
 import { placeholderFor } from './field/placeholder'
 import { useModelChoice } from './models/use-model-choice'
+import { RewoundHint } from './RewoundHint'
 import { SendButton } from './SendButton'
 import { SteerQueue } from './SteerQueue'
 import { isRunning, sendActionOf, sendFromComposer } from './send'
@@ -74,6 +75,7 @@ export function Composer({ empty }: { empty: boolean }) {
       {withPet && <PetStage typing={focused && text.trim() !== '' && text.length <= longText} content={content} />}
       <AgentPanelSlot />
       <SteerQueue />
+      <RewoundHint />
       <AttachmentRow chips={chips} media={media ?? []} onRefer={mentions.insert} />
       {choice && <ComposerWarning chips={chips} model={choice.model} />}
       {dictating && <VoiceStrip voice={voice} />}

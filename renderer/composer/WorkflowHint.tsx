@@ -22,7 +22,7 @@ export function WorkflowHint({ asked, choice }: WorkflowHintProps) {
   const shown = useLingerValue(hint)
   return (
     <Collapse open={hint !== null}>
-      <p className="ultracode-hint">{shown && hints[shown]()}</p>
+      <p className="composer-hint">{shown && hints[shown]()}</p>
     </Collapse>
   )
 }

@@ -12,7 +12,6 @@ import {
   getStoreState,
   rewindTo,
   setStoreState,
-  undoRewind,
 } from '../state'
 import { Composer } from './Composer'
 import { changeDraft } from './drafts'
@@ -216,8 +215,11 @@ test('a message taken back into the box keeps its file until its return can no l
   fireEvent.click(screen.getByLabelText('移除'))
   await vi.waitFor(() => expect(document.querySelector('.chip')).toBeNull())
   expect(main.callsOf('deleteAttachment')).toHaveLength(1)
-  await act(async () => void (await undoRewind()))
-  expect(box().value).toBe('')
+  expect(screen.queryByText('撤销')).toBeNull() // the notice offers it
+  act(() => setStoreState(() => ({ toasts: [] })))
+  await act(async () => fireEvent.click(screen.getByText('撤销')))
+  expect([box().value, screen.queryByText('look')]).toEqual(['', null])
+  expect(getStoreState().cache.a?.messages).toEqual([message])
 })
 
 test('the list of commands fills in what is typed, and lets a whole command go', async () => {

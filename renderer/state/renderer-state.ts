@@ -13,6 +13,7 @@ import type { ModelRef } from '../../shared/providers'
 import type { ConversationCrons, ScheduledTask } from '../../shared/schedule'
 import type { Settings } from '../../shared/settings'
 import type { UpdateState } from '../../shared/updates'
+import type { Rewind } from './conversations/rewind'
 import type { Toast } from './toasts'
 
 /** By conversation id, unless a comment says otherwise. */
@@ -41,6 +42,8 @@ export interface RendererState {
   summarizing: By<'from' | 'upto'>
   /** Interrupted answers that can go on, by variant id. */
   resumable: Record<string, ResumableTask>
+  /** The one rewind that can still be undone. */
+  lastRewind: Rewind | null
 
   /** What a new chat starts with. */
   draftModel: ModelRef | null
@@ -151,6 +154,7 @@ export function initialState(): RendererState {
     compacting: {},
     summarizing: {},
     resumable: {},
+    lastRewind: null,
     draftModel: null,
     draftProject: null,
     draftFolders: [],

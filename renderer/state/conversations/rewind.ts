@@ -12,7 +12,7 @@ import type { RewindResult } from '../../../shared/workspace'
 import { cleanIpcError, ipcClient } from '../ipc'
 import { refreshBackgroundJobs } from '../media/background-jobs'
 import { fillComposer, prefillComposer } from '../panels'
-import { getStoreState } from '../renderer-store'
+import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { abortChat } from '../turns/abort-chat'
 import { forgetResumableOf } from '../turns/resume'
@@ -25,8 +25,10 @@ import { markFileChangesUndone } from './tool-marks'
 export type RewindMode = 'both' | 'conversation' | 'code'
 
 /** What it takes to undo a rewind. */
-interface Rewind {
+export interface Rewind {
   convId: string
+  /** Tells what it did. */
+  note: string
   /** Names the files as they were before. */
   filesUndo?: string
   /** Calls marked as undone, by their keys. */
@@ -40,9 +42,6 @@ interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds
   /** What the composer got back. */
   text: string
 }
-
-/** The one rewind that can still be undone. */
-let lastRewind: Rewind | undefined
 
 /** Goes back to before a message of the user. False when nothing was done. */
 export async function rewindTo(convId: string, msgId: string, mode: RewindMode): Promise<boolean> {
@@ -63,9 +62,11 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode):
   const marked = new Set(files && takenBack(journal, files))
   const cut = mode === 'code' ? undefined : cutBefore(convId, message)
   if (marked.size) markFileChangesUndone(convId, marked, true)
-  lastRewind = { convId, filesUndo: files?.undoId, marked, cut }
+  const note = noteOf(message, mode)
+  showToast(note, 'success', { life: 9000, action: { label: translate('撤销'), run: undoRewind } })
+  setStoreState(() => ({ lastRewind: { convId, note, filesUndo: files?.undoId, marked, cut } }))
   if (cut) prefillComposer(convId, message) // now that an undo can't lose what the composer drops for it
-  tellRewind(message, mode, files?.skipped ?? [])
+  tellSkipped(files?.skipped ?? [])
   return true
 }
 
@@ -109,26 +110,26 @@ const doneTexts: Record<RewindMode, string> = {
   both: '文件和对话都回到了「{0}」之前',
 }
 
-function tellRewind({ text }: SentMessage, mode: RewindMode, skipped: RewindResult['skipped']): void {
+function noteOf({ text }: SentMessage, mode: RewindMode): string {
   const words = oneLine(text) || translate('（附件）')
-  showToast(translate(doneTexts[mode], words.length > 18 ? `${firstCharacters(words, 18)}…` : words), 'success', {
-    life: 9000,
-    action: { label: translate('撤销'), run: () => void undoRewind() },
-  })
+  return translate(doneTexts[mode], words.length > 18 ? `${firstCharacters(words, 18)}…` : words)
+}
+
+function tellSkipped(skipped: RewindResult['skipped']): void {
   if (skipped.length === 0) return
   const some = skipped.slice(0, 3).map(({ path, why }) => path.replace(/^.*[\\/]/, '') + translate('（{0}）', why))
   showToast(translate('{0} 处没有还原：{1}', skipped.length, some.join(translate('、'))), 'error', { life: 8000 })
 }
 
 export async function undoRewind(): Promise<void> {
-  const rewind = lastRewind
-  const messages = rewind && getStoreState().cache[rewind.convId]?.messages
+  const { lastRewind: rewind, cache } = getStoreState()
+  const messages = rewind && cache[rewind.convId]?.messages
   if (!rewind || (rewind.cut && !(messages && messages.at(-1)?.id === rewind.cut.after))) {
     showToast(translate('对话已经继续了，不能撤销'), 'error')
     return
   }
   const { convId, filesUndo, marked, cut } = rewind
-  lastRewind = undefined
+  setStoreState(() => ({ lastRewind: null }))
   if (cut) bringBack(convId, cut) // before anything is awaited: a message sent meanwhile must come after them
   try {
     if (filesUndo) await ipcClient.rewindUndo(filesUndo)
@@ -160,15 +161,16 @@ function bringBack(convId: string, { messages, summary, folds, text }: CutMessag
 
 /** Ends the chance to undo the last rewind, of one conversation or of any, and drops the files that only it needed. */
 export function deleteUnusedAttachments(convId?: string): void {
+  const { lastRewind } = getStoreState()
   if (!lastRewind || (convId && lastRewind.convId !== convId)) return
   const { cut, convId: where } = lastRewind
-  lastRewind = undefined
+  setStoreState(() => ({ lastRewind: null }))
   if (cut) deleteFilesOf(where, cut.messages, cut.messages.slice(0, 1).map(withoutVersions)) // the first one is back in the composer
 }
 
 /** Deletes the files of attachments that were never sent, unless they are a message's, or one's that an undo brings back. */
 export function dropAttachments(attachments: Attachment[], convId: string): void {
-  const { cache, convs } = getStoreState()
+  const { cache, convs, lastRewind } = getStoreState()
   const isUnread = !cache[convId] && convs.some(({ id }) => id === convId) // nobody knows what its messages show
   if (attachments.length === 0 || isUnread) return
   const messages = cache[convId]?.messages ?? []
