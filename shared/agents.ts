@@ -92,6 +92,8 @@ export interface AgentNote {
   id: string
   /** The agent, command, monitor or workflow run it is about. */
   agent: string
+  /** The answer in which that began, by its variant id. */
+  at?: string
   label: string
   kind: 'done' | 'failed' | 'stopped' | 'event' | 'idle' | 'plan' | 'shutdown' | 'message'
   /** Absent for sub-agents and teammates. */
@@ -106,7 +108,7 @@ export interface AgentNote {
 }
 
 /** A note as the page shows it: its text only for a monitor's event, and then just the first line. */
-export type AgentNoteView = Omit<AgentNote, 'id' | 'text'> & { text?: string }
+export type AgentNoteView = Omit<AgentNote, 'id' | 'at' | 'text'> & { text?: string }
 
 /** Card data of the tools that start, message, stop and read agents. */
 export interface AgentToolMeta {

@@ -21,6 +21,8 @@ export interface ChatRequest {
   /** Absent for a sub-agent, whose events travel inside those of the turn that started it. */
   target?: ReplyTarget
   messages: ProviderMessage[]
+  /** The answers that come before this one, by variant id. */
+  answersBefore?: string[]
 
   model: string
   baseURL: string

@@ -2,11 +2,11 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { WorkflowRunView } from '../shared/agents'
+import type { AgentsState, WorkflowRunView } from '../shared/agents'
 import { settingsDefaults } from '../shared/settings'
 import { type RunningProgram, startProgram, storedText } from './program/program'
 import { removeFolder } from './program/remove-folder'
-import { openNewestChat, say } from './program/user'
+import { answerEnded, openNewestChat, say, startChat } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 import { researchScripts } from './services/researcher'
 import { call } from './services/script'
@@ -86,4 +86,39 @@ test('an agent is cut off by a kill, and a message lets it go on from where it w
   await hears(/<agent-result .*name="Scout" status="completed">\nOslo is the largest\./)
   const revived = service.requests.find(({ body }) => String(body.messages.at(-1)?.content).startsWith('[Message from'))
   expect(JSON.stringify(revived?.body.messages)).toContain('717710')
+})
+
+test('work in the background belongs to the version of the message that began it', async () => {
+  const { page } = program
+  const editTo = async (text: string) => {
+    await page.locator('.msg-user').first().hover()
+    await page.getByRole('button', { name: 'Edit' }).first().click()
+    await page.locator('.msg-editor textarea').fill(text)
+    await page.keyboard.press('Enter')
+    await answerEnded(page)
+  }
+  const scout = (prompt: string) => call('agent', { description: 'Scout', prompt, run_in_background: true })
+  const lastAgent = () =>
+    page.evaluate(async () => {
+      const [newest] = (await window.zivel.invoke('conv:list')) as { id: string }[]
+      const agents = (await window.zivel.invoke('agents:list', newest?.id)) as AgentsState['list']
+      return agents.at(-1)?.status
+    })
+  await startChat(page)
+  await say(page, '#say Hello.')
+  await answerEnded(page)
+  await editTo(`${scout('#wait 2500 #say Found it.')} #then #say It looks.`)
+  await page.getByRole('button', { name: 'Previous version' }).click()
+  await expect.poll(lastAgent, { timeout: 20_000 }).toBe('done')
+  await page.waitForTimeout(1500) // the assistant is woken after a moment
+  await say(page, '#say Fine.')
+  await answerEnded(page)
+  expect(lastWords().filter(words => words.includes('>\nFound it.'))).toEqual([])
+  await page.getByRole('button', { name: 'Next version' }).click()
+  await hears(/<agent-result .*name="Scout" status="completed">\nFound it\./)
+
+  await editTo(`${scout('#hang')} #then #say It looks again.`)
+  await expect.poll(lastAgent).toBe('running')
+  await editTo('#say Never mind.')
+  await expect.poll(lastAgent).toBe('stopped')
 })

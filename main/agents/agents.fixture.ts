@@ -98,8 +98,8 @@ export async function startAgents(options: TeamOptions = {}) {
   const bodies = () => chat.service.requests.map(({ body }) => body)
   const find = (name: string) => registry.find(convId, name)
   const readNews = () => {
-    const notes = registry.notesOf(convId).take('test')
-    registry.notesOf(convId).used('test')
+    const notes = registry.notesOf(convId).take({ requestId: 'test' })
+    registry.notesOf(convId).used({ requestId: 'test' })
     return notes
   }
   return {

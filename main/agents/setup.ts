@@ -39,8 +39,10 @@ export function setup(program: Program): Agents {
   return {
     registry,
     notes: {
-      take: (convId, requestId, answer) => registry.notesOf(convId).take(requestId, answer),
-      used: (convId, requestId) => registry.notesOf(convId).used(requestId),
+      take: request => (request.convId ? registry.notesOf(request.convId).take(request) : []),
+      used(request) {
+        if (request.convId) registry.notesOf(request.convId).used(request)
+      },
       format: formatAgentNotes,
       view: agentNoteView,
     },
@@ -59,20 +61,30 @@ export function setup(program: Program): Agents {
 
 /** What the user sees of a conversation's background work, and does to it. */
 function answerTaskRequests({ platform }: Program, registry: AgentRegistry, store: TeamTaskStore): void {
-  const { agentsList, agentsNotes, agentsStop, agentsStopAll, agentsBackground } = agentRequests
+  const { agentsList, agentsNotes, agentsStop, agentsStopAll, agentsAbandon, agentsBackground } = agentRequests
   const { agentsMessage, agentsInterrupt, teamTasks } = agentRequests
   answerRequests(
     platform.channels,
-    { agentsList, agentsNotes, agentsStop, agentsStopAll, agentsBackground, agentsMessage, agentsInterrupt, teamTasks },
+    {
+      agentsList,
+      agentsNotes,
+      agentsStop,
+      agentsStopAll,
+      agentsAbandon,
+      agentsBackground,
+      agentsMessage,
+      agentsInterrupt,
+      teamTasks,
+    },
     {
       agentsList: (_, convId) => registry.list(convId),
-      agentsNotes: (_, convId) => registry.notesOf(convId).peek().map(agentNoteView),
+      agentsNotes: (_, convId, answers) => registry.notesOf(convId).peek(answers).map(agentNoteView),
       agentsStop: (_, convId, id) => registry.stop(convId, id, 'user') !== null,
-      agentsStopAll(_, convId, rewound) {
-        if (rewound) registry.abandon(convId)
-        else registry.stopAll(convId)
+      agentsStopAll(_, convId) {
+        registry.stopAll(convId)
         return true
       },
+      agentsAbandon: (_, convId, answers) => registry.abandon(convId, answers),
       agentsBackground: (_, convId, id) => registry.background(convId, id),
       agentsMessage(_, convId, id, written) {
         const run = registry.find(convId, id)

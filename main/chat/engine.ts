@@ -1,4 +1,5 @@
 import type { AgentNote, AgentNoteView } from '../../shared/agents'
+import type { ChatRequest } from '../../shared/chat'
 import type { ApiFormat } from '../../shared/providers'
 import type { WebPage } from '../../shared/workspace'
 import type { AnswerMedia, LocalModels, ModelClient } from '../models'
@@ -45,10 +46,10 @@ export interface TurnMedia extends AnswerMedia {
 
 /** News from background work, which waits for the main assistant. */
 export interface AgentNotes {
-  /** What a request has to be told now. `answer` is the message that it writes, when it was started for the news. */
-  take(convId: string, requestId: string, answer?: string): AgentNote[]
+  /** What a request has to be told now. */
+  take(request: ChatRequest): AgentNote[]
   /** The request has come to a good end. What one that failed was told, the next one is told again. */
-  used(convId: string, requestId: string): void
+  used(request: ChatRequest): void
   format(notes: AgentNote[]): string
   view(note: AgentNote): AgentNoteView
 }

@@ -40,8 +40,8 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
   }
   const isHeld = (id: string) => runs.has(id)
   work.add({ running: () => [...runs.values()].filter(run => run.isLive).length })
-  agents.registry.abandoned.on(convId => {
-    for (const run of runs.values()) if (run.order.convId === convId) run.stop('program')
+  agents.registry.abandoned.on((convId, isMeant) => {
+    for (const run of runs.values()) if (run.order.convId === convId && isMeant(run.order.at)) run.stop('program')
   })
   platform.app.on('quitting', ({ wait }) => {
     for (const run of runs.values()) if (run.stop('program')) wait(run.settled())

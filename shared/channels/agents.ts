@@ -16,10 +16,12 @@ import { ask, tell } from './row'
 /** Helpers, teams and workflows of a conversation, and the background commands that are listed with them. */
 export const agentRequests = {
   agentsList: ask<[convId: string], AgentsState['list']>('agents:list'),
-  agentsNotes: ask<[convId: string], AgentNoteView[]>('agents:notes'),
+  /** News that waits for the conversation's assistant. `answers`: those that are shown; others' work has news for them. */
+  agentsNotes: ask<[convId: string, answers: string[]], AgentNoteView[]>('agents:notes'),
   agentsStop: ask<[convId: string, id: string], boolean>('agents:stop'),
-  /** `rewound`: the conversation goes back. Its workflows end too, and its assistant is told of nothing. */
-  agentsStopAll: ask<[convId: string, rewound?: boolean], boolean>('agents:stop-all'),
+  agentsStopAll: ask<[convId: string], boolean>('agents:stop-all'),
+  /** The conversation goes back, or these answers are replaced. Workflows end too, and the assistant is told of nothing. */
+  agentsAbandon: ask<[convId: string, answers?: string[]], void>('agents:abandon'),
   /** Without an id, everything in the foreground. Answers how many went. */
   agentsBackground: ask<[convId: string, id?: string], number>('agents:background'),
   agentsMessage: ask<[convId: string, agentId: string, text: string], boolean>('agents:message'),

@@ -99,7 +99,7 @@ test('the assistant is woken for news, unless it works and reads them anyway', (
   notes.mainEnded('r1')
   vi.advanceTimersByTime(900)
   expect(woken).toEqual(['c', 'c'])
-  expect(notes.take('r2')).toHaveLength(3)
+  expect(notes.take({ requestId: 'r2' })).toHaveLength(3)
   expect(notes.peek()).toEqual([])
 })
 

@@ -1,4 +1,5 @@
 import { type AgentNote, type AgentsState, isAtWork } from '../../../shared/agents'
+import type { ReplyTarget } from '../../../shared/chat'
 import type { TokenLedger } from '../../chat'
 import { Signal } from '../../shell'
 import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
@@ -22,6 +23,9 @@ interface ConversationAgents {
 
 type Task = AgentRun | ShellTask
 
+/** Whether work is meant that began there. */
+type IsMeant = (at: ReplyTarget | undefined) => boolean
+
 export interface StoppedTask {
   id: string
   label: string
@@ -32,7 +36,7 @@ export interface StoppedTask {
 /** Everything that works for conversations besides their main requests. Nothing of it outlives the program. */
 export class AgentRegistry implements TaskRegistry {
   /** For background work that is kept elsewhere. */
-  readonly abandoned = new Signal<[convId: string]>()
+  readonly abandoned = new Signal<[convId: string, isMeant: IsMeant]>()
   private readonly conversations = new Map<string, ConversationAgents>()
   private readonly announcing = new Set<string>()
 
@@ -107,8 +111,9 @@ export class AgentRegistry implements TaskRegistry {
   }
 
   /** To the agent that is to be told while it works, else to the main assistant. */
-  deliver({ convId, replyTo }: Pick<Task, 'convId' | 'replyTo'>, note: Omit<AgentNote, 'id'>): void {
+  deliver({ convId, replyTo, at }: Pick<Task, 'convId' | 'replyTo' | 'at'>, news: Omit<AgentNote, 'id'>): void {
     const { agents, notes } = this.of(convId)
+    const note = { ...news, ...(at && { at: at.variantId }) }
     const run = agents.get(replyTo)
     if (!run || !isAtWork(run)) {
       notes.add(note)
@@ -125,12 +130,12 @@ export class AgentRegistry implements TaskRegistry {
 
   /** Delivers what an agent says, or what there is to say of it. */
   tellOf(
-    { id, convId, label, name, teammate }: AgentRun,
+    { id, convId, label, name, teammate, at }: AgentRun,
     replyTo: string,
     news: Pick<AgentNote, 'kind' | 'text'>,
   ): void {
     this.deliver(
-      { convId, replyTo },
+      { convId, replyTo, at },
       { ...news, agent: id, label: (teammate && name) || label, ...(teammate && { teammate }) },
     )
   }
@@ -176,12 +181,16 @@ export class AgentRegistry implements TaskRegistry {
     for (const task of this.tasksOf(convId).filter(isAtWork)) stopTask(task, by)
   }
 
-  /** Nobody wants the conversation's work any more, nor to hear of it. */
-  abandon(convId: string): void {
-    this.stopAll(convId, 'program')
-    this.conversations.get(convId)?.notes.clear()
-    for (const run of this.agentsOf(convId)) run.inbox = [] // an agent that ends passes on what it has not read
-    this.abandoned.emit(convId)
+  /** Nobody wants the conversation's work any more, nor to hear of it; or only what these answers have begun. */
+  abandon(convId: string, answers?: readonly string[]): void {
+    const isMeant: IsMeant = at => !answers || (at !== undefined && answers.includes(at.variantId))
+    for (const task of this.tasksOf(convId).filter(({ at }) => isMeant(at))) {
+      if ('round' in task) task.inbox = [] // an agent that ends passes on what it has not read
+      if (isAtWork(task)) stopTask(task, 'program')
+      else if ('round' in task && task.teammate) task.retire?.('program')
+    }
+    this.conversations.get(convId)?.notes.hush()
+    this.abandoned.emit(convId, isMeant)
   }
 
   /** The conversation was deleted. */

@@ -125,20 +125,27 @@ test('a report stands though the program has the model go on after it', async ()
   ])
 })
 
-test('news is told again when its answer failed or is written once more, but wakes nobody for that', async () => {
+test('news reaches each version of the conversation that knows of its work, until an answer there has used it', async () => {
   const team = await startAgents()
-  await team.results(agent('Apart', '#say Found it.', inBackground))
-  await expect.poll(() => team.registry.notesOf(convId).peek()).toHaveLength(1)
-  const hears = async (script: string, msgId: string) => {
-    await team.results(script, { target: { convId, msgId, variantId: 'variant' } })
-    expect(team.registry.notesOf(convId).peek()).toEqual([])
+  const answering = (variantId: string, ...answersBefore: string[]) => ({
+    target: { convId, msgId: `message of ${variantId}`, variantId },
+    answersBefore,
+  })
+  await team.results(agent('Apart', '#say Found it.', inBackground), answering('start'))
+  const notes = team.registry.notesOf(convId)
+  await expect.poll(() => notes.peek(['start'])).toHaveLength(1)
+  expect(notes.peek(['another version'])).toEqual([])
+  const hears = async (script: string, variantId: string, ...before: string[]) => {
+    await team.results(script, answering(variantId, ...before))
     return textsIn(team.service.requests.at(-1)?.body, 'user').join('').includes('Found it.')
   }
-  const forNews = '#say Read. [Tavrin: news from your background tasks]'
-  expect(await hears('#error auth', 'first')).toBe(true)
-  expect(await hears(forNews, 'second')).toBe(true)
-  expect(await hears(forNews, 'second')).toBe(true)
-  expect(await hears('#say Well.', 'third')).toBe(false)
+  expect(await hears('#say Well.', 'another version')).toBe(false)
+  expect(await hears('#error auth', 'failed', 'start')).toBe(true)
+  expect(notes.peek()).toEqual([]) // it wakes nobody for that
+  expect(await hears('#say Read.', 'first', 'start', 'failed')).toBe(true)
+  expect(await hears('#say Well.', 'next', 'start', 'failed', 'first')).toBe(false)
+  expect(await hears('#say Read.', 'in its place', 'start', 'failed')).toBe(true)
+  expect(await hears('#say Well.', 'back again', 'start', 'failed', 'first')).toBe(false)
 })
 
 test('nobody speaks as the user or the program through a report or a message', async () => {

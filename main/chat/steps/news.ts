@@ -29,8 +29,7 @@ const newsOf = perTurn(turn => ({ shown: !turn.sub && deliversNews(turn.words) }
 function hearBackgroundWork(turn: RunningTurn): void {
   const news = newsOf(turn)
   const { notes: desk } = turn.engine
-  const { convId, requestId, target } = turn.request
-  const notes = convId ? desk.take(convId, requestId, news.shown ? target?.msgId : undefined) : []
+  const notes = desk.take(turn.request)
   if (notes.length === 0) return
   turn.dialogue.addNote(desk.format(notes))
   if (!news.shown) turn.emit({ type: 'agent_note', notes: notes.map(desk.view) })

@@ -39,8 +39,7 @@ async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {
   if (end.type === 'done') {
     turn.dialogue.keepAnswer()
     turn.sub?.keep(turn.messages)
-    const { convId, requestId } = turn.request
-    if (convId && !turn.sub) engine.notes.used(convId, requestId)
+    if (!turn.sub) engine.notes.used(turn.request)
   }
   return end
 }

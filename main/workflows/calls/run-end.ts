@@ -25,7 +25,7 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
   if (run.stoppedBy && run.stoppedBy !== 'user') return
   const kind = status === 'done' || status === 'stopped' ? status : 'failed'
   registry.deliver(
-    { convId, replyTo: 'main' },
+    { convId, replyTo: 'main', at: run.order.at },
     {
       ...{
         agent: id,

@@ -1,12 +1,15 @@
 import type { ReplyTarget } from '../../../shared/chat'
-import { type Conversation, newAnswerMessage, newVariant } from '../../../shared/conversation'
+import { type Conversation, type Message, newAnswerMessage, newVariant } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelChoice } from '../../../shared/providers'
+import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { forgetResumableOf } from '../turns/resume'
 import { startTurn, type TurnOptions } from '../turns/start-turn'
+import { wakeForAgentNews } from '../turns/unasked-turns'
 import { currentConversation } from './choices'
 import { updateConversation } from './conversation-cache'
+import { allAnswers } from './message-parts'
 import { deleteUnusedAttachments } from './rewind'
 
 /** Has an answer written once more, as a further variant. */
@@ -15,6 +18,10 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
   if (!ready) return
   const { id: convId } = ready.conversation
   const variant = newVariant(ready.choice.model.id, ready.choice.provider.name)
+  abandonWorkOf(
+    convId,
+    ready.conversation.messages.filter(({ id }) => id === msgId),
+  )
   updateConversation(
     convId,
     conversation => ({
@@ -39,6 +46,7 @@ export function editAndResend(msgId: string, text: string): void {
   const found = versionsAt(ready.conversation, msgId)
   if (!found) return
   const { before, shown, versions } = found
+  abandonWorkOf(convId, ready.conversation.messages.slice(before.length + 1))
   const answer = newAnswerMessage(ready.choice.model.id, ready.choice.provider.name)
   // What a timer's prompt was about says nothing of the user's new words.
   const scheduled = shown.scheduled && { ...shown.scheduled, title: undefined }
@@ -68,6 +76,13 @@ export function switchVersion(msgId: string, place: number): void {
     save: 'now',
   })
   setStoreState(() => ({ artifactId: null }))
+  void wakeForAgentNews(conversation.id) // it has waited for this version
+}
+
+/** What replaced answers have begun in the background would be begun once more. */
+function abandonWorkOf(convId: string, replaced: Message[]): void {
+  const answers = allAnswers(replaced).map(({ id }) => id)
+  ipcClient.agentsAbandon(convId, answers).catch(error => console.error('stopping failed', error))
 }
 
 /** A sent message with all its versions in order, the one shown among them. */

@@ -6,6 +6,7 @@ import { askConfirm, fillComposer } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showFailure, showToast } from '../toasts'
 import { abortChat } from '../turns/abort-chat'
+import { wakeForAgentNews } from '../turns/unasked-turns'
 import { flushConversationSaves, forgetConversations, updateConversation, updateMessage } from './conversation-cache'
 import { freshDraft, loadConversation, newChat, openConversation, takeInConversation } from './open-conversation'
 import { deleteUnusedAttachments } from './rewind'
@@ -35,6 +36,7 @@ export function switchVariant(msgId: string, index: number): void {
   updateMessage(currentId, msgId, message => (message.role === 'assistant' ? { ...message, active: index } : message), {
     save: 'later',
   })
+  void wakeForAgentNews(currentId) // it has waited for this variant
 }
 
 export async function deleteConversation(id: string): Promise<void> {

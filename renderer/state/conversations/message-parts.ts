@@ -20,6 +20,11 @@ export function allAnswers(messages: Message[]): MessageVariant[] {
   return allMessages(messages).flatMap(message => (message.role === 'assistant' ? message.variants : []))
 }
 
+/** The answers that are shown, by variant id. */
+export function answersIn(messages: Message[]): string[] {
+  return messages.flatMap(message => (message.role === 'assistant' ? (activeVariant(message)?.id ?? []) : []))
+}
+
 /** The calls in an answer that ask for the user's word, in a sub-agent's work too. */
 export function questionsIn({ parts }: MessageVariant): ToolPart[] {
   return parts.flatMap(part => {

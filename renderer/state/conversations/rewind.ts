@@ -81,7 +81,7 @@ function cutBefore(convId: string, message: SentMessage): CutMessages | undefine
   const left = conversation?.messages.findIndex(({ id }) => id === message.id) ?? -1
   if (!conversation || left < 0) return undefined
   abortChat(convId) // one that began while the files were put back
-  ipcClient.agentsStopAll(convId, true).catch(error => console.error('stopping failed', error))
+  ipcClient.agentsAbandon(convId).catch(error => console.error('stopping failed', error))
   forgetResumableOf(convId)
   const { messages, summary, folds } = conversation
   updateConversation(convId, current => ({ ...keepFirst(current, left), updatedAt: Date.now() }), {

@@ -19,6 +19,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { LoadToolsMeta } from '../../../shared/tool-cards'
 import { firstCharacters } from '../../../shared/values'
 import { allowedOf } from '../conversations/choices'
+import { answersIn } from '../conversations/message-parts'
 import { thinkFields } from '../models/effort'
 import { buildChatMessages } from './chat-messages'
 import { toolsCalled } from './honesty-note'
@@ -113,6 +114,7 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
     convId: conversation.id,
     target,
     messages: noImages ? stripImages(messages) : messages,
+    answersBefore: answersIn(history),
     model: model.id,
     baseURL: provider.baseURL,
     apiKey: provider.apiKey,

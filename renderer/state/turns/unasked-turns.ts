@@ -10,6 +10,7 @@ import { localeTag, translate } from '../../../shared/texts/translate'
 import { ellipsize, firstCharacters, oneLine } from '../../../shared/values'
 import { appendExchange } from '../conversations/append-exchange'
 import { putConversation, updateConversation } from '../conversations/conversation-cache'
+import { answersIn } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
 import { deleteUnusedAttachments } from '../conversations/rewind'
 import { ipcClient } from '../ipc'
@@ -74,7 +75,7 @@ export async function wakeForAgentNews(convId: string): Promise<void> {
   if (isBusy(convId)) return
   const conversation = await existingConversation(convId)
   if (!conversation || isBusy(convId)) return
-  const items = await ipcClient.agentsNotes(convId).catch(() => [])
+  const items = await ipcClient.agentsNotes(convId, answersIn(conversation.messages)).catch(() => [])
   const choice = usableModel(conversation.modelRef)
   if (items.length === 0 || isBusy(convId) || !choice) return
   if (!isChatModel(choice.model)) return // it would make a picture of them; the next model that chats is told
