@@ -121,6 +121,22 @@ test('who wants to see what was changed gets tracked changes, which Word takes o
   expect(docxText(wordFile(refused.replaceAll('w:delText', 'w:t')))).toBe(docxText(wordFile(written)))
 })
 
+test('in a Chinese sentence only what is new changes, and the words around it keep their look', async () => {
+  const written =
+    '<w:p><w:r><w:t>货到后</w:t></w:r><w:r><w:rPr><w:b/></w:rPr><w:t>30</w:t></w:r><w:r><w:t>日内付清。</w:t></w:r></w:p>'
+  const space = new Workspace({ 'a.docx': wordFile(written), 'b.docx': wordFile(written) })
+  const edit = { old_string: '货到后30日内付清。', new_string: '货到后45日内付清。' }
+  await space.run('edit_file', { ...edit, path: 'a.docx' })
+  await space.run('edit_file', { ...edit, path: 'b.docx', track: true })
+  const texts = (name: string) =>
+    Array.from(
+      bodyOf(readFileSync(space.path(name))).matchAll(/<w:(?:t|delText)(?:\s[^<>]*)?>(.+?)</g),
+      ([, text]) => text,
+    )
+  expect(texts('a.docx')).toEqual(['货到后', '45', '日内付清。'])
+  expect(texts('b.docx')).toEqual(['货到后', '30', '45', '日内付清。'])
+})
+
 test('a file with changes and comments of others becomes clean', async () => {
   const { mark, text } = {
     mark: (kind: string) => `<w:${kind} w:id="1" w:author="Ann"/>`,

@@ -14,7 +14,9 @@ export interface Piece {
 
 export const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
 
-export const wordsOf = (text: string) => text.match(/\p{Script=Han}|[\p{L}\p{M}\p{N}]+|./gsu) ?? []
+/** Chinese is written without spaces: each of its letters counts as a word, also behind a number. */
+export const wordsOf = (text: string) =>
+  text.match(/\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{M}\p{N}])+|./gsu) ?? []
 
 /** Whether a text has most of its words from there. */
 export function isMostlyOf(text: string, words: ReadonlySet<string>): boolean {
