@@ -1,4 +1,5 @@
-import { resolve } from 'node:path'
+import { existsSync, readdirSync } from 'node:fs'
+import { basename, dirname, join, resolve } from 'node:path'
 import { translate } from '../../shared/texts/translate'
 import { valueText } from '../../shared/values'
 import { isInsideFolders, realPathOf, samePath } from '../shell'
@@ -21,6 +22,37 @@ export function resolveToolPath(argument: unknown, roots: readonly string[]): st
   assertInside(path, roots)
   return path
 }
+
+/**
+ * The path of something that should be there. Models write the wide brackets, quotes and spaces of Chinese names narrow:
+ * a name that is the same but for them is taken when it is the only one. Not for deleting, where it may be another file.
+ */
+export function existingToolPath(argument: unknown, roots: readonly string[]): string {
+  const path = resolveToolPath(argument, roots)
+  const found = asOnDisk(path)
+  if (found !== path) assertInside(found, roots)
+  return found
+}
+
+function asOnDisk(path: string): string {
+  const folder = dirname(path)
+  if (existsSync(path) || folder === path) return path
+  const [place, wanted] = [asOnDisk(folder), plainName(basename(path))]
+  let names: string[] = []
+  try {
+    names = readdirSync(place).filter(name => plainName(name) === wanted)
+  } catch {
+    // No folder, or a closed one: the tool says what is wrong with the path as it was given.
+  }
+  return names.length === 1 && names[0] ? join(place, names[0]) : path
+}
+
+const plainName = (name: string) =>
+  name
+    .normalize('NFKC')
+    .replace(/[“”]/g, '"')
+    .replace(/[‘’]/g, "'")
+    .replace(/\p{Cf}/gu, '')
 
 /** To be called again after every wait: a folder may have become a link that leads out. */
 export function assertInside(path: string, roots: readonly string[]): void {

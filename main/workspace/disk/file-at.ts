@@ -3,7 +3,7 @@ import { sizeText } from '../../../shared/format'
 import { readMail } from '../../../shared/mail/mail'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../tool-failure'
-import { resolveToolPath } from '../tool-path'
+import { existingToolPath } from '../tool-path'
 import { largestCopy, readGuarded } from './guarded-file'
 import { statOf } from './stat-of'
 import { fileInZip } from './zip-files'
@@ -17,7 +17,7 @@ interface Found {
 /** A file in the open folders, or inside an archive or a mail there. Null when there is none. */
 export async function fileAt(path: string, roots: readonly string[], most = largestCopy): Promise<Found | null> {
   const read = async (path: string) => {
-    const place = resolveToolPath(path, roots)
+    const place = existingToolPath(path, roots)
     const info = await statOf(place)
     if (!info?.isFile()) return null
     if (info.size > most)

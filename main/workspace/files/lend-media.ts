@@ -7,7 +7,7 @@ import { heicToJpeg, type Program } from '../../shell'
 import { fileAt } from '../disk/file-at'
 import { largestText, readGuarded, withGuarded } from '../disk/guarded-file'
 import { isThere } from '../disk/is-there'
-import { resolveToolPath } from '../tool-path'
+import { existingToolPath } from '../tool-path'
 
 /** Copies a file into the conversation's own, so that it stays there whatever becomes of the folder. Null where none is. */
 export async function lendMedia(
@@ -16,7 +16,7 @@ export async function lendMedia(
   { attachments, platform: { pictures } }: Pick<Program, 'attachments' | 'platform'>,
   signal: AbortSignal,
 ): Promise<string | null> {
-  const path = resolveToolPath(given, roots)
+  const path = existingToolPath(given, roots)
   if (!(await isThere(path))) {
     const inner = await fileAt(path, roots)
     return inner && attachmentUrl(await attachments.saveAttachment(basename(path), inner.bytes))

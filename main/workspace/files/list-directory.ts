@@ -9,7 +9,7 @@ import { readGuarded } from '../disk/guarded-file'
 import { statOf } from '../disk/stat-of'
 import { entersWorktrees } from '../git/own-worktrees'
 import { ToolInputError } from '../tool-failure'
-import { resolveToolPath } from '../tool-path'
+import { existingToolPath } from '../tool-path'
 import { type FileTool, looked } from './file-tool'
 import { onOneLine } from './on-one-line'
 import { skippedFolders } from './search/skipped-folders'
@@ -22,7 +22,7 @@ const startOfPhoto = 64 * 1024
 
 /** Shows what lies in a folder, and up to two levels below. */
 export const listDirectory: FileTool = async (args, { roots }) => {
-  const path = resolveToolPath(args.path, roots)
+  const path = existingToolPath(args.path, roots)
   if (!(await statOf(path))?.isDirectory()) throw new ToolInputError(translate('不是文件夹：{0}', path))
   const list: List = { lines: [], count: 0, roots, depth: numberBetween(args.depth, 1, 1, 3) }
   await listFolder(path, 0, list)

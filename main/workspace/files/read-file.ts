@@ -25,7 +25,7 @@ import { wordFile } from '../pages/word-file'
 import { toldFormulas } from '../sheets/formulas/told-formulas'
 import { rulesHint } from '../sheets/rules'
 import { ToolInputError } from '../tool-failure'
-import { resolveToolPath } from '../tool-path'
+import { existingToolPath } from '../tool-path'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
 import { onOneLine } from './on-one-line'
 import { isDocument } from './search/search-folders'
@@ -38,7 +38,7 @@ const mostLines = 5000
 /** Gives the model a file's text, or some of its lines, and shows it pictures. */
 export const readFile: FileTool = async (args, context) => {
   const { roots } = context
-  const path = resolveToolPath(args.path, roots)
+  const path = existingToolPath(args.path, roots)
   const info = await statOf(path)
   if (!info) return readInner(path, args, context)
   if (info.isDirectory()) throw new ToolInputError(translate('这是一个文件夹，请用 list_directory：{0}', path))

@@ -463,6 +463,18 @@ test('files and folders become an archive, and a calendar has the line ends that
   expect(space.read('a.ics')).toBe('BEGIN:VCALENDAR\r\nEND:VCALENDAR\r\n')
 })
 
+test('a Chinese name is found when a model writes its wide signs narrow, and another file is never meant', async () => {
+  const space = new Workspace({ '合同（新）/“华信”　终稿（2）.txt': '付款', 'a（1）.txt': '1' })
+  const path = '合同(新)/"华信" 终稿(2).txt'
+  expect(await space.run('read_file', { path })).toMatchObject({ ok: true, text: expect.stringContaining('付款') })
+  await space.run('edit_file', { path, old_string: '付款', new_string: '收款' })
+  expect(readFileSync(space.path('合同（新）/“华信”　终稿（2）.txt'), 'utf8')).toBe('收款')
+  expect(await space.run('delete_file', { path: 'a(1).txt' })).toMatchObject({ ok: false })
+  expect(await space.run('move_file', { from: 'a（1）.txt', to: 'a(1).txt' })).toMatchObject({ ok: true })
+  expect(await space.run('write_file', { path: 'a（1）.txt', content: '2' })).toMatchObject({ ok: true })
+  expect(['a(1).txt', 'a（1）.txt'].map(name => readFileSync(space.path(name), 'utf8'))).toEqual(['1', '2'])
+})
+
 test('an edit that does not fit tells the model what the file says', async () => {
   const code = ['function a() {', '\treturn 1', '}', 'function b() {', '\treturn 2', '}', 'x', 'x', 'x']
   const space = new Workspace({ 'a.js': code.join('\n') })

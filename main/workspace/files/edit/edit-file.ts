@@ -16,7 +16,7 @@ import { pageSource } from '../../pages/page-source'
 import { WorkbookText } from '../../sheets/edit-workbook'
 import { workOnWorkbook } from '../../sheets/work-on-workbook'
 import { ToolInputError } from '../../tool-failure'
-import { requiredText, resolveToolPath } from '../../tool-path'
+import { existingToolPath, requiredText } from '../../tool-path'
 import type { FileTool, FileToolContext } from '../file-tool'
 import { saveEditedPdf, writePage } from '../make/save-made'
 import { cellsFor } from '../write-file'
@@ -36,7 +36,7 @@ const withPlainName = (line: string) => line.replace(/^--- 工作表：/, '--- '
 
 /** Replaces an exact piece of a file's text. */
 export const editFile: FileTool = async (args, context) => {
-  const path = resolveToolPath(args.path, context.roots)
+  const path = existingToolPath(args.path, context.roots)
   const before = await statOf(path)
   if (!before) throw new ToolInputError(translate('文件不存在：{0}。新文件请用 write_file', path))
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
@@ -82,7 +82,7 @@ export const editFile: FileTool = async (args, context) => {
     const readPicture = async (src: string) => {
       const sent = await context.fileOfChat(src)
       if (sent || !src) return sent?.bytes
-      const place = resolveToolPath(src, context.roots)
+      const place = existingToolPath(src, context.roots)
       return (await statOf(place))?.isFile() ? readGuarded(place, context.roots, largestText) : undefined
     }
     const made =

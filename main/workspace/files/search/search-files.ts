@@ -5,7 +5,7 @@ import { inThread } from '../../../shell'
 import { isThere } from '../../disk/is-there'
 import { statOf } from '../../disk/stat-of'
 import { ToolInputError } from '../../tool-failure'
-import { resolveToolPath } from '../../tool-path'
+import { existingToolPath } from '../../tool-path'
 import { type FileTool, type FileToolContext, looked } from '../file-tool'
 import { onOneLine } from '../on-one-line'
 import { holdsAll, isDocument, linesWith, mostHits, type SearchResult } from './search-folders'
@@ -15,7 +15,7 @@ import searchThread from './search-thread?thread'
 export const searchFiles: FileTool = async (args, { roots, signal, extract }) => {
   const query = valueText(args.query).trim()
   if (!query) throw new ToolInputError(translate('缺少要搜索的内容'))
-  const folders = valueText(args.path).trim() ? [resolveToolPath(args.path, roots)] : [...roots]
+  const folders = valueText(args.path).trim() ? [existingToolPath(args.path, roots)] : [...roots]
   for (const path of folders) if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   const mode = args.mode === 'name' || args.mode === 'content' ? args.mode : 'both'
   const [first = ''] = folders
