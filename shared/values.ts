@@ -60,6 +60,11 @@ export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+/** An address, a key or a code as it is meant: input methods type its colons, letters and digits wide. */
+export function narrowText(text: string): string {
+  return text.normalize('NFKC').trim()
+}
+
 /** At most `length` characters, the last of them "…" when something was left out. */
 export function ellipsize(text: string, length: number): string {
   return text.length > length ? `${firstCharacters(text, length - 1)}…` : text

@@ -1,5 +1,6 @@
 import { findPreset, newProviderFromPreset } from '../../shared/models/provider-presets'
 import type { ProviderEntry } from '../../shared/providers'
+import { narrowText } from '../../shared/values'
 import type { Answers } from './use-guide'
 
 /** The service as the user has described it. */
@@ -7,10 +8,10 @@ export function enteredService({ service, key, address, ollama }: Answers, id: s
   const preset = findPreset(service ?? '')
   if (!preset) throw new Error(`No service ${service}`)
   const entry = { ...newProviderFromPreset(preset), id }
-  if (preset.preset === 'ollama') return { ...entry, baseURL: `${ollama.trim().replace(/(\/v1)?\/*$/, '')}/v1` }
-  if (preset.preset !== 'custom') return { ...entry, apiKey: key.trim() }
-  const baseURL = address.trim()
-  return { ...entry, name: hostWithoutApi(baseURL) || entry.name, baseURL, apiKey: key.trim() }
+  if (preset.preset === 'ollama') return { ...entry, baseURL: `${narrowText(ollama).replace(/(\/v1)?\/*$/, '')}/v1` }
+  if (preset.preset !== 'custom') return { ...entry, apiKey: narrowText(key) }
+  const baseURL = narrowText(address)
+  return { ...entry, name: hostWithoutApi(baseURL) || entry.name, baseURL, apiKey: narrowText(key) }
 }
 
 /** What to call a service of which only the address is known; empty when it has no host. */

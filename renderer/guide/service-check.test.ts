@@ -84,7 +84,7 @@ test('what went wrong is said where it went wrong, and nothing is stored', async
   expect(stored()).toEqual([])
 })
 
-test('an address without /v1 is completed, one without its scheme is named as the fault', async () => {
+test('an address without /v1 is completed, also from an input method; one without its scheme is named as the fault', async () => {
   fakeBridge({
     // Like most servers on this computer: both formats ask at /v1/models, and it answers whoever asks there.
     listModels({ baseURL, format }: ProviderEntry) {
@@ -101,7 +101,7 @@ test('an address without /v1 is completed, one without its scheme is named as th
   }
   await checkAt('localhost:8000')
   expect(bad(state)).toEqual([['conn', '地址要以 http:// 或 https:// 开头']])
-  await checkAt('http://127.0.0.1:8000')
+  await checkAt('http：//127.0.0.1：8000')
   expect(settings().providers).toMatchObject([{ baseURL: 'http://127.0.0.1:8000/v1', format: 'openai' }])
 })
 

@@ -9,7 +9,7 @@ import {
 import { maskArguments, maskUrlSecrets } from '../../../shared/mcp/secrets'
 import type { McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
-import { jsonIn } from '../../../shared/values'
+import { jsonIn, narrowText } from '../../../shared/values'
 import { showToast } from '../../state'
 import { addMcpServers, changeMcpServer } from './edit-servers'
 import { type McpPreset, serverOfPreset } from './mcp-presets'
@@ -79,9 +79,10 @@ function programOf({ line, env, cwd }: ServerTexts): McpTransport | string {
   return { transport: 'stdio', command, args, env: parsePairLines(env, '='), cwd: cwd.trim() || undefined }
 }
 
-function addressOf({ url, headers }: ServerTexts): McpTransport | string {
-  if (!/^https?:\/\//i.test(url.trim())) return translate('地址要以 http:// 或 https:// 开头')
-  return { transport: 'http', url: url.trim(), headers: parsePairLines(headers, ':') }
+function addressOf(texts: ServerTexts): McpTransport | string {
+  const [url, headers] = [narrowText(texts.url), narrowText(texts.headers)]
+  if (!/^https?:\/\//i.test(url)) return translate('地址要以 http:// 或 https:// 开头')
+  return { transport: 'http', url, headers: parsePairLines(headers, ':') }
 }
 
 /** A package without its scope and version, or the telling part of a host. Never a flag or a key. */

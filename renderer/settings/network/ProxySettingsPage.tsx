@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
+import { narrowText } from '../../../shared/values'
 import { Button } from '../../kit/Button'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
@@ -13,7 +14,7 @@ const examples = ['http://127.0.0.1:7890', 'socks5://127.0.0.1:1080']
 export function ProxySettingsPage() {
   const { mode, url } = useSettings(settings => settings.proxy)
   const [text, setText] = useState(url) // it counts once it is applied: half an address leads nowhere
-  const address = text.normalize('NFKC').trim() // input methods type a wide colon
+  const address = narrowText(text)
   const apply = () => {
     if (!isReadable(address)) return showToast(translate('看不懂这个地址：照例子那样写'), 'error')
     patchSettings('proxy', { url: address })

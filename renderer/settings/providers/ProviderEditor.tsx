@@ -3,6 +3,7 @@ import { apiFormatOf } from '../../../shared/models/api-format'
 import { findPreset } from '../../../shared/models/provider-presets'
 import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
+import { narrowText } from '../../../shared/values'
 import { Field } from '../../kit/Field'
 import { IconButton } from '../../kit/IconButton'
 import { HideIcon, ShowIcon } from '../../kit/icons'
@@ -28,7 +29,7 @@ export function ProviderEditor({ provider }: { provider: ProviderEntry }) {
           value={provider.baseURL}
           placeholder="https://api.example.com/v1"
           spellCheck={false}
-          onChange={text => patchProvider(provider.id, { baseURL: text.trim() })}
+          onChange={text => patchProvider(provider.id, { baseURL: narrowText(text) })}
           onBlur={fetchFirst}
         />
       </Field>
@@ -62,7 +63,7 @@ function KeyField({ provider: { id, preset, apiKey }, onDone }: { provider: Prov
           placeholder={noKey ? translate('本地服务可以留空') : 'sk-…'}
           autoComplete="off"
           spellCheck={false}
-          onChange={text => patchProvider(id, { apiKey: text.trim() })}
+          onChange={text => patchProvider(id, { apiKey: narrowText(text) })}
           onBlur={onDone}
         />
         <IconButton size="sm" tip={shown ? translate('隐藏') : translate('显示')} onClick={() => setShown(!shown)}>

@@ -1,5 +1,6 @@
 import type { SearchEngine } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import { narrowText } from '../../../shared/values'
 import { ActionButton } from '../../content/ActionButton'
 import { Select } from '../../kit/Select'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
@@ -53,7 +54,7 @@ function EngineSection() {
             autoComplete="off"
             value={webSearch[keyField.field]}
             placeholder={translate('粘贴 API Key')}
-            onChange={text => patchSettings('webSearch', { [keyField.field]: text.trim() })}
+            onChange={text => patchSettings('webSearch', { [keyField.field]: narrowText(text) })}
           />
         </SettingRow>
       )}
@@ -64,7 +65,7 @@ function EngineSection() {
             value={searxngUrl}
             placeholder="http://localhost:8080"
             spellCheck={false}
-            onChange={text => patchSettings('webSearch', { searxngUrl: text.trim() })}
+            onChange={text => patchSettings('webSearch', { searxngUrl: narrowText(text) })}
           />
         </SettingRow>
       )}
