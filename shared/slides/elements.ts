@@ -243,6 +243,8 @@ export interface ImageElement extends ElementBase, Box {
   t: 'image'
   /** An attachment's address as it is stored, or "tpl:" and the path of a picture in the template. */
   src: string
+  /** What it shows, in words. */
+  alt?: string
   /** What remains is stretched to the box. */
   crop?: Crop
   /** Corners of radius 12. */

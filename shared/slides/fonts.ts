@@ -76,11 +76,12 @@ const wideFacePattern =
   /verdana|orbitron|montserrat|poppins|gotham|proxima|century gothic|raleway|open sans|noto sans|lucida|lexend|manrope|nunito|exo|bold|black|heavy/i
 
 /** For a Latin face that this computer lacks: what takes about its room, so that words fit where it is there. */
-export function standIns(name: string): string[] {
+export function standIns(name: string, isSerif = serifFacePattern.test(name)): string[] {
   if (hasChinese(name)) return []
+  if (/courier|consolas|menlo|mono\b/i.test(name)) return ["'Liberation Mono'", "'DejaVu Sans Mono'"]
   // Its bold figures are nearly half as wide again as those of Times.
   if (/georgia/i.test(name)) return ['Gelasio', "'DejaVu Serif'", "'Times New Roman'"]
-  if (serifFacePattern.test(name)) return ["'Times New Roman'", "'Liberation Serif'"]
+  if (isSerif) return ["'Times New Roman'", "'Liberation Serif'"]
   return wideFacePattern.test(name) ? ['Verdana', "'DejaVu Sans'"] : ['Arial', "'Liberation Sans'"]
 }
 

@@ -170,6 +170,16 @@ test.each<[string, SlideElement, ...(string | RegExp)[]]>([
     'name="Equation 2" descr="a&lt;b"',
   ],
   [
+    'a chart, which says its numbers',
+    {
+      t: 'chart',
+      ...box,
+      src: 'photo',
+      chart: { type: 'bar', labels: ['A', 'B'], series: [{ name: 'x', values: [1, 2] }], axis: 'Sales', unit: 't' },
+    },
+    'name="Chart 2" descr="Sales (t). A 1, B 2"',
+  ],
+  [
     'a table with a short row',
     { t: 'table', ...box, cols: [10, 20], size: 10, pad: 2, rows: [{ cells: ['**42** ms'], h: 9, hi: true }] },
     /(b="1" dirty="0"><a:solidFill><a:srgbClr val="1F4E8C".*){2} ms<.*<a:tc>/,

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChartSpec } from '../../../shared/slides/deck'
 import { deckThemes } from '../../../shared/slides/themes'
 import { chartSvg } from './chart'
+import { chartInLargestWords } from './largest-words'
 import { niceTicks } from './plot'
 
 const theme = deckThemes.clarity
@@ -134,4 +135,15 @@ test('a ranking goes by magnitude, and long names have two lines before they are
   expect(texts()).toEqual([cut, cut, '−5USD', 'B', '10USD'])
   const support = draw([[1, 2]], { type: 'hbar', labels: ['Customer service and support centre', 'B'] })
   expect(support.texts().slice(0, 2)).toEqual(['Customer service', 'and support centre'])
+})
+
+test('words are as large as the room allows without losing any', () => {
+  const widthOf = (count: number, more: Partial<ChartSpec> = {}) => {
+    const labels = Array.from({ length: count }, (_, i) => `Week ${i + 1}`)
+    const chart: ChartSpec = { type: 'bar', labels, series: [{ name: 'a', values: labels.map(() => 7) }], ...more }
+    return Number(/viewBox="0 0 ([\d.]+)/.exec(chartInLargestWords(chart, theme, { w: 600, h: 300 }, {}))?.[1])
+  }
+  expect([widthOf(4), widthOf(30), widthOf(5, { type: 'hbar' }), widthOf(20, { type: 'hbar' })]).toEqual([
+    400, 600, 400, 600,
+  ])
 })

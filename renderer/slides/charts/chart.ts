@@ -8,7 +8,7 @@ import { horizontalBars } from './horizontal-bars'
 import { axes, plotOf } from './plot'
 import { bars, lines } from './series'
 
-interface ChartLook {
+export interface ChartLook {
   /** Drawn as in a mirror, but for its words. */
   rtl?: boolean
   /** By how much its words and lines are larger than usual. */

@@ -55,7 +55,9 @@ function templateTheme(
   const style = { ...lent, surface, ...deck.style, background }
   const base = pickDeckTheme({ ...deck, style })
   const asFill = (color: string, i: number) => (color === accents[i] ? (fills[i] ?? color) : color)
-  const own = [...[base.accent, base.accent2].map(asFill), ...fills.slice(2)]
+  const [main = base.accent, second = base.accent2] = [base.accent, base.accent2].map(asFill)
+  // A house with one strong colour has its dark one beside it, and not a brown that is made of it.
+  const own = [main, isDarkerTone(second, main) ? base.text : second, ...fills.slice(2)]
   // Tones of the template's colours go better with them than any others.
   const tones = own.map(color => mixColor(color, base.bg, 0.5))
   const [first] = own
@@ -72,6 +74,10 @@ function templateTheme(
     band: false,
     look: 'plain',
   }
+}
+
+function isDarkerTone(color: string, of: string): boolean {
+  return luminance(color) < luminance(of) && colorDistance(color, mixColor(of, '#000000', 0.55)) < 12
 }
 
 /** Without those that are too much like one before them, or like the page. */

@@ -1,20 +1,25 @@
 import { expect, test } from 'vitest'
 import type { ChartSpec, DeckSpec, SlideOf, SlideSpec } from '../../../shared/slides/deck'
-import { type LaidSlide, usualPage } from '../../../shared/slides/elements'
+import { type Box, type LaidSlide, type SlideElement, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import { pickDeckTheme } from '../../../shared/slides/themes'
-import { layoutDeck } from './layout-deck'
+import { type LayoutOptions, layoutDeck } from './layout-deck'
 import { rightOf, seenBox } from './pieces/geometry'
 
 // Words have no size in this DOM. What depends on their size is tested in the real window.
-function lay(slides: SlideSpec[], more: Partial<DeckSpec> = {}, template?: TemplateFrames) {
+function lay(
+  slides: SlideSpec[],
+  more: Partial<DeckSpec> = {},
+  template?: TemplateFrames,
+  html: LayoutOptions['html'] = new Map(),
+) {
   const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides, ...more }
   const sizes = new Map([['logo', { w: 600, h: 100 }]])
   return layoutDeck(deck, pickDeckTheme(deck), sizes, {
     page: usualPage,
     drawings: new Map(),
-    html: new Map(),
+    html,
     template,
   })
 }
@@ -203,6 +208,39 @@ test("in a template each slide goes into the frame for its role, and into that f
     { x: 120, y: 142, w: 600 },
     undefined,
     { tpl: true }, // the template writes it
+  ])
+})
+
+test("a page in HTML has the template's paper, logo and title, unless it is designed otherwise", () => {
+  const rect = (box: Partial<Box>, fill: string): SlideElement => ({ t: 'rect', ...usualPage, ...box, fill })
+  const title = { x: 100, y: 20, w: 700, h: 60 }
+  const [paper, logo] = [rect({}, '#FFFFFF'), rect({ x: 800, w: 90, h: 30 }, '#112233')]
+  const frame = { part: 'a', name: 'a', role: 'content' as const, theme: pickDeckTheme({ theme: 'clarity' }) }
+  const template: TemplateFrames = {
+    fonts: { head: {}, body: {} },
+    content: { ...frame, title, under: [paper, logo] },
+    blank: { ...frame, part: 'blank', under: [paper] },
+  }
+  const words = (text: string, y: number, size: number): SlideElement => {
+    return { t: 'text', x: 60, y, w: 400, h: 40, size, line: 40, color: '#000000', paras: [{ runs: [{ text }] }] }
+  }
+  const body = words('Body', 200, 18)
+  const pages = [
+    [rect({}, '#FAFAFA'), words('Heading', 40, 30), rect({ x: 60, y: 84, w: 50, h: 4 }, '#FF0000'), body],
+    [rect({}, '#000000'), words('Heading', 40, 30), body],
+    [words('Heading', 40, 30), words('Beside', 60, 14)],
+  ]
+  const html = new Map(pages.map((els, i) => [i, { els, warnings: [] }]))
+  const { slides } = lay(
+    pages.map((): SlideSpec => ({ layout: 'html', html: '' })),
+    {},
+    template,
+    html,
+  )
+  expect(slides.map(slide => [slide.part, wordsOf(slide, 'Title'), slide.els.length])).toEqual([
+    ['a', 'Heading', 4],
+    ['a', undefined, 5],
+    ['a', undefined, 4],
   ])
 })
 

@@ -15,6 +15,7 @@ import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/templ
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { messageOf } from '../../../shared/values'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
+import { inHouseStyle } from './free/house-style'
 import { layoutSlide } from './layout-slide'
 import { footerElements } from './pieces/footer'
 import { TextMeasurer } from './pieces/measurer'
@@ -47,9 +48,11 @@ export function layoutDeck(
   const zero = ownZeroOf(deck.slides)
   const result: LayoutResult = { slides: [], page, warnings: [], theme }
   let part = 0
-  for (const [i, slide] of deck.slides.entries()) {
+  for (const [i, written] of deck.slides.entries()) {
+    const asWritten = { slide: written, html: html.get(i) }
+    const { slide, ...imported } = template ? inHouseStyle(asWritten, template.content, page) : asWritten
     if (slide.layout === 'section') part++
-    const own = { build: !!slide.build, part, html: html.get(i) }
+    const own = { build: !!slide.build, part, ...imported }
     const layIn = (frame?: TemplateFrame): Attempt => {
       const warnings: string[] = []
       const warn = (text: string) => warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
@@ -199,7 +202,7 @@ const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
 function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
   const { content, cover, agenda, section, quote, end, blank } = frames
   const overPicture = background ? blank : content
-  const free = title?.trim() ? content : blank
+  const free = title?.trim() || isBarer(blank, content) ? content : blank
   const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
     title: cover,
     agenda,
@@ -215,6 +218,11 @@ function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateF
   const frame = wanted[layout] ?? content
   const isMute = !title?.trim() && !selfNamed.includes(layout)
   return isMute && frame.untitled ? { ...frame, ...frame.untitled } : frame
+}
+
+/** Where the blank layout lacks the logo, the bands or the lines of the other pages, its slides would seem to be another house's. */
+function isBarer(blank: TemplateFrame | undefined, { under, untitled = { under } }: TemplateFrame): boolean {
+  return !!blank && blank.under.length < untitled.under.length
 }
 
 function contentFrameOf(frame: TemplateFrame | undefined, page: Box): ContentFrame {

@@ -10,7 +10,7 @@ import {
 } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { bridge } from '../bridge'
-import { chartSvg } from '../charts/chart'
+import { chartInLargestWords } from '../charts/largest-words'
 import { drawingHtml } from '../drawings/drawing'
 import { isUpright, seenBox } from '../layouts/pieces/geometry'
 import { css, filling, placedAt, tag } from '../markup'
@@ -49,7 +49,8 @@ const painters: Painters = {
   math: (math, _, index) => partBox(math, index, mathHtml(math)),
   chart(part, { theme, page }, index) {
     // An upright page is seen from afar.
-    return partBox(part, index, chartSvg(part.chart, theme, part, { ...part, zoom: isUpright(page) ? 1.3 : 1 }))
+    const look = { ...part, zoom: isUpright(page) ? 1.3 : 1 }
+    return partBox(part, index, chartInLargestWords(part.chart, theme, part, look))
   },
   draw: (draw, { theme }, index) => partBox(draw, index, drawingHtml(draw, theme)),
 }

@@ -7,6 +7,8 @@ import type { Scaled } from './units'
 export interface SlideWriteContext extends Scaled {
   theme: DeckTheme
   languages: DeckLanguages
+  /** What the slide is about. */
+  subject: string
   /** The part that holds a picture or video, which is added on first use. None when the deck lacks it. */
   mediaPart(key: string | undefined): string | undefined
   /** Makes the slide point at a part. Answers the relationship's id. */

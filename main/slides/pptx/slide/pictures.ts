@@ -8,6 +8,7 @@ import type {
   VideoElement,
 } from '../../../../shared/slides/elements'
 import { identity, type ShapeContext } from './context'
+import { describeChart, describePicture } from './descriptions'
 import { position, rectangle } from './geometry'
 import { percent } from './units'
 
@@ -15,16 +16,20 @@ export function writeImage(image: ImageElement, context: ShapeContext): string {
   const [l, t, r, b] = (image.crop ?? []).map(percent)
   const crop = image.crop?.some(share => share > 0) && el('a:srcRect', { l, t, r, b })
   const radius = image.round ? 12 : image.radius
-  return writePicture(image, image.src, identity(image.name || 'Picture', context), context, { crop, radius })
+  const known = { ...identity(image.name || 'Picture', context), descr: describePicture(image, context.subject) }
+  return writePicture(image, image.src, known, context, { crop, radius })
 }
 
 const photographNames = { math: 'Equation', chart: 'Chart', draw: 'Drawing' }
 
-/** The element's source is kept as the picture's description, so that it can be made again. */
+/** The source of a formula or drawing is kept as the picture's description, so that it can be made again. */
 export function writePhotograph(element: MathElement | ChartElement | DrawElement, context: ShapeContext): string {
-  const descr = element.t === 'math' ? element.latex : element.t === 'draw' && element.code.slice(0, 1500)
+  const descr = element.t === 'chart' ? describeChart(element, context.subject) : sourceOf(element)
   return writePicture(element, element.src, { ...identity(photographNames[element.t], context), descr }, context)
 }
+
+const sourceOf = (element: MathElement | DrawElement) =>
+  element.t === 'math' ? element.latex : element.code.slice(0, 1500)
 
 /** A video that isn't in the file shows its still. */
 export function writeVideo(video: VideoElement, context: ShapeContext): string {

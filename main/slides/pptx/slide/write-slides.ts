@@ -8,6 +8,7 @@ import { background, masterColors, shapeTree } from '../package/masters'
 import { notesOf, writeNotesSlide } from '../package/notes'
 import type { DeckWriteInput } from '../write-deck'
 import type { SlideWriteContext } from './context'
+import { subjectOf } from './descriptions'
 import { writeShape } from './shapes'
 import { writeTiming, writeTransition } from './timing'
 import type { Scaled } from './units'
@@ -64,7 +65,8 @@ function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, 
     return id
   }
   relate('slideLayout', options.layout(slide))
-  const context: SlideWriteContext = { ...deck, theme: slide.theme ?? deck.theme, relate, builds: [], videos: [] }
+  const own = { theme: slide.theme ?? deck.theme, subject: subjectOf(slide), relate }
+  const context: SlideWriteContext = { ...deck, ...own, builds: [], videos: [] }
   // The tree that holds them has id 1.
   const shapes = slide.els.filter(({ tpl }) => !tpl).map((element, i) => writeShape(element, { ...context, id: i + 2 }))
   const notes = notesOf(slide)

@@ -7,7 +7,7 @@ import { liesInside } from '../pieces/geometry'
 import { TextMeasurer } from '../pieces/measurer'
 import { mountHtmlFrame } from './frame'
 import { loadPictures } from './pictures'
-import { expandPseudoElements, placeFormulas, wrapLooseText } from './prepare'
+import { expandPseudoElements, nameStandIns, placeFormulas, wrapLooseText } from './prepare'
 import type { Reading } from './reading'
 import { readPage } from './walk'
 
@@ -38,11 +38,13 @@ async function importHtmlSlide(written: string, theme: DeckTheme, page: Box, m: 
   try {
     const html = frame.contentDocument
     if (!html?.body) throw new Error('the page did not load')
+    const fonts: Reading['fonts'] = new Map()
     expandPseudoElements(html.body)
+    nameStandIns(html.body, { theme, fonts })
     placeFormulas(html.body, m)
     wrapLooseText(html.body)
     const [backgrounds] = await Promise.all([loadPictures(html), html.fonts.ready])
-    const reading: Reading = { theme, page, backgrounds, fonts: new Map(), warnings: new Set() }
+    const reading: Reading = { theme, page, backgrounds, fonts, warnings: new Set() }
     const els = readPage(html, reading)
     return { els, warnings: [...reading.warnings, ...faultsOf(els, page)] }
   } finally {

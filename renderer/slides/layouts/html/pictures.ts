@@ -40,9 +40,11 @@ export function pictureElement(picture: HTMLImageElement, clip: Clip, { warnings
   const area = contentBox(box, style)
   const [x = '50%', y = '50%'] = style.objectPosition.split(' ')
   const shown = shownPart(positioned(fittedSize(style.objectFit, natural, area) ?? area, area, x, y), area, clip)
+  const alt = picture.getAttribute('alt')?.trim()
+  const said = { src, ...(alt && { alt }) }
   return (
     shown &&
-    forTheFile({ t: 'image', name: 'Picture', src, ...shown, ...cornersIn(clip, shown), ...cornersOf(style, box) })
+    forTheFile({ t: 'image', name: 'Picture', ...said, ...shown, ...cornersIn(clip, shown), ...cornersOf(style, box) })
   )
 }
 

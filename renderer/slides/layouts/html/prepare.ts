@@ -2,7 +2,7 @@
 import { css } from '../../markup'
 import type { TextMeasurer } from '../pieces/measurer'
 import { type Counters, countOn, generatedText } from './generated-text'
-import { fontSizeOf, hasWords, isElement, isInlineLevel, isSvg, isText, marks } from './reading'
+import { faceOf, fontSizeOf, hasWords, isElement, isInlineLevel, isSvg, isText, marks, type Reading } from './reading'
 
 /** An element of ours, under a name that none of the page's own rules means. */
 function ownElement(near: Element, mark: string, value: string, style: string): HTMLElement {
@@ -49,6 +49,21 @@ function copyOf(owner: Element, pseudo: string, counters: Counters): HTMLElement
   for (const name of style) if (name !== 'content') copy.style.setProperty(name, style.getPropertyValue(name))
   copy.textContent = generatedText(style.content, countOn(counters, style))
   return copy
+}
+
+/** What is in a face that this computer lacks is measured in the one that stands in for it when the slide is shown. */
+export function nameStandIns(body: HTMLElement, reading: Pick<Reading, 'theme' | 'fonts'>): void {
+  const { theme, fonts } = reading
+  const root = body.ownerDocument.documentElement
+  root.style.fontFamily = theme.body.css
+  fonts.set(getComputedStyle(root).fontFamily, theme.body)
+  const all = [body, ...body.querySelectorAll<HTMLElement>('*')].filter(element => !isSvg(element))
+  const named = all.map(element => ({ element, font: faceOf(getComputedStyle(element), reading) }))
+  for (const { element, font } of named) {
+    if (font === theme.body) continue
+    element.style.setProperty('font-family', font.css, 'important')
+    fonts.set(getComputedStyle(element).fontFamily, font)
+  }
 }
 
 const amongWords = 'span, i, em, b, strong, small, sub, sup, a, label, code, .inline'

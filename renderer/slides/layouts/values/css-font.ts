@@ -1,4 +1,4 @@
-import { type FontTriple, hasChinese, monoFont, resolveFont } from '../../../../shared/slides/fonts'
+import { type FontTriple, hasChinese, monoFont, resolveFont, standIns } from '../../../../shared/slides/fonts'
 
 const generic =
   /^(serif|sans-serif|monospace|cursive|fantasy|system-ui|ui-(sans-serif|serif|monospace)|-apple-system|blinkmacsystemfont)$/i
@@ -14,12 +14,16 @@ export function resolveCssFont(families: string, base: FontTriple, cache: Map<st
 
 function fontOf(families: string, base: FontTriple): FontTriple {
   const names = families.split(',').flatMap(name => name.trim().replace(/^["']|["']$/g, '') || [])
-  const css = [...names.map(name => (generic.test(name) ? name : `'${name.replaceAll("'", '')}'`)), base.css].join(', ')
   const faces = names.filter(name => !generic.test(name))
   const isEastAsian = (name: string) => hasChinese(name) || eastAsian.test(name)
-  const [latin, ea] = [faces.find(name => !isEastAsian(name)), faces.find(isEastAsian)].map(
-    name => name && resolveFont(name, base),
-  )
+  const first = faces.find(name => !isEastAsian(name))
+  const css = [
+    ...faces.map(name => `'${name.replaceAll("'", '')}'`),
+    ...(first ? standIns(first, names.includes('serif') || undefined) : []),
+    ...names.filter(name => generic.test(name)),
+    base.css,
+  ].join(', ')
+  const [latin, ea] = [first, faces.find(isEastAsian)].map(name => name && resolveFont(name, base))
   if (!latin && /monospace/i.test(families)) return { latin: monoFont.latin, ea: base.ea, css }
   if (faces.length === 0) return base
   return { latin: (latin || ea || base).latin, ea: (ea || latin || base).ea, css }

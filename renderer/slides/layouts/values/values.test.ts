@@ -67,6 +67,12 @@ test.each([
   expect(resolveCssFont(families, sansFont, new Map())).toMatchObject({ latin, ea })
 })
 
+test('a face that this computer lacks gives way to a similar one before any other', () => {
+  const listOf = (families: string) => resolveCssFont(families, sansFont, new Map()).css
+  expect(listOf('Georgia')).toMatch(/^'Georgia', Gelasio, .*'Segoe UI'/)
+  expect(listOf('Lora, serif')).toMatch(/^'Lora', 'Times New Roman', /)
+})
+
 test.each([
   ['m10 10 5 0 v5 H0 z l1-1e1', 'M 10 10 L 15 10 L 15 15 L 0 15 Z L 11 0'],
   ['M0 0 Q10 10 20 0 T40 0 S50 9 60 0', 'M 0 0 Q 10 10 20 0 Q 30 -10 40 0 C 40 0 50 9 60 0'],
