@@ -4,6 +4,7 @@ import { answerRequests, type Program, tellPages } from '../shell'
 import { type AgentToolName, refusals } from './calls/refusals'
 import { answerKindRequests } from './kinds/kind-requests'
 import { AgentRegistry } from './registry/agent-registry'
+import { NewsStore } from './registry/news-store'
 import type { AgentJob, AgentJobEnd } from './runs/run-agent'
 import type { AgentServices } from './services'
 import { TeamTaskStore } from './team/team-task-store'
@@ -23,10 +24,13 @@ export interface Agents {
 export function setup(program: Program): Agents {
   const { platform, conversations, work, dataDir, agentRuns: savedRuns } = program
   const { channels, app } = platform
-  const registry = new AgentRegistry({
-    changed: state => tellPages(channels, agentNews.onAgentsState, state),
-    wake: convId => tellPages(channels, agentNews.onAgentsWake, convId),
-  })
+  const registry = new AgentRegistry(
+    {
+      changed: state => tellPages(channels, agentNews.onAgentsState, state),
+      wake: convId => tellPages(channels, agentNews.onAgentsWake, convId),
+    },
+    new NewsStore(dataDir),
+  )
   const teamTasks = new TeamTaskStore(dataDir, state => tellPages(channels, agentNews.onTeamTasks, state))
   conversations.onDelete(convId => {
     registry.forget(convId)

@@ -7,6 +7,7 @@ export { ConversationStore, conversationIdPattern } from './data/conversation-st
 export { readJsonFile, writeFileAtomic } from './data/files'
 export { JsonFile } from './data/json-file'
 export { jsonPieces } from './data/json-pieces'
+export { LatestWriter } from './data/latest-writer'
 export { SettingsStore } from './data/settings-store'
 export { openStores, type Stores } from './data/stores'
 export { finishWrites } from './data/unfinished-writes'

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { agentNews } from '../../shared/channels/agents'
 import type { ToolFamily } from '../chat'
 import { type Program, tellPages } from '../shell'
+import { lossOfRun } from './calls/run-end'
 import { answerWorkflowRequests } from './requests'
 import { earlierRuns, pruneWorkflowRuns, type RunFolder } from './runs/run-folder'
 import { WorkflowConsent } from './saved/consent'
@@ -43,6 +44,9 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
   agents.registry.abandoned.on((convId, isMeant) => {
     for (const run of runs.values()) if (run.order.convId === convId && isMeant(run.order.at)) run.stop('program')
   })
+  agents.registry.otherLosses.push(convId =>
+    [...runs.values()].filter(run => run.isLive && run.order.convId === convId).map(lossOfRun),
+  )
   platform.app.on('quitting', ({ wait }) => {
     for (const run of runs.values()) if (run.stop('program')) wait(run.settled())
   })

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentNote, AgentsState } from '../../../shared/agents'
 import type { ShellTask } from '../../workspace'
+import { folderOf } from '../agents.fixture'
 import { formatAgentNotes } from '../words/agent-notes'
 import { AgentRegistry } from './agent-registry'
 import type { AgentRun } from './agent-run'
+import { NewsStore } from './news-store'
 import { Round } from './round'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -12,13 +14,18 @@ afterEach(() => void vi.useRealTimers())
 function start() {
   const states: AgentsState[] = []
   const woken: string[] = []
-  const registry = new AgentRegistry({ changed: state => states.push(state), wake: convId => woken.push(convId) })
-  return { registry, states, woken }
+  const dataDir = folderOf()
+  const open = () =>
+    new AgentRegistry(
+      { changed: state => states.push(state), wake: convId => woken.push(convId) },
+      new NewsStore(dataDir),
+    )
+  return { registry: open(), states, woken, open }
 }
 
 const taskOf = (id: string, more: Partial<ShellTask> = {}): ShellTask => ({
   id,
-  convId: 'c',
+  convId: 'chat',
   kind: 'command',
   label: `task ${id}`,
   command: 'make',
@@ -53,9 +60,9 @@ test('the page hears once of many changes, and not of commands that have just be
   const { registry, states } = start()
   registry.addShell(taskOf('1'))
   registry.addShell(taskOf('2', { quiet: true }))
-  for (let i = 0; i < 10; i++) registry.changed('c')
+  for (let i = 0; i < 10; i++) registry.changed('chat')
   vi.advanceTimersByTime(1000)
-  expect(states).toMatchObject([{ convId: 'c', list: [{ id: '1', type: 'command', command: 'make' }] }])
+  expect(states).toMatchObject([{ convId: 'chat', list: [{ id: '1', type: 'command', command: 'make' }] }])
 })
 
 test('tasks are found by their id or their call, and ended ones are forgotten after an hour', () => {
@@ -63,42 +70,44 @@ test('tasks are found by their id or their call, and ended ones are forgotten af
   const [first, second] = [taskOf('1'), taskOf('2', { status: 'done', endedAt: Date.now() })]
   registry.addShell(first)
   registry.addShell(second)
-  expect(registry.stop('c', ' call-1 ', 'model')).toEqual({ id: '1', label: 'task 1', running: true })
+  expect(registry.stop('chat', ' call-1 ', 'model')).toEqual({ id: '1', label: 'task 1', running: true })
   expect(first).toMatchObject({ stoppedBy: 'model' })
   expect(first.stop).toHaveBeenCalled()
-  expect(registry.stop('c', '2', 'user')).toMatchObject({ running: false })
-  expect(registry.stop('c', '3', 'user')).toBeNull()
+  expect(registry.stop('chat', '2', 'user')).toMatchObject({ running: false })
+  expect(registry.stop('chat', '3', 'user')).toBeNull()
   vi.advanceTimersByTime(3_700_000)
   registry.addShell(taskOf('3'))
-  expect(registry.list('c').map(({ id }) => id)).toEqual(['1', '3'])
+  expect(registry.list('chat').map(({ id }) => id)).toEqual(['1', '3'])
 })
 
 test('foreground commands go to the background, one or all', () => {
   const { registry } = start()
   const waitedFor = ['1', '2', '3'].map(id => taskOf(id, { background: false, detach: vi.fn() }))
   for (const task of [...waitedFor, taskOf('4')]) registry.addShell(task)
-  expect([registry.background('c', 'call-2'), registry.background('c', 'x'), registry.background('c')]).toEqual([
-    1, 0, 3,
-  ])
+  expect([
+    registry.background('chat', 'call-2'),
+    registry.background('chat', 'x'),
+    registry.background('chat'),
+  ]).toEqual([1, 0, 3])
 })
 
 test('the assistant is woken for news, unless it works and reads them anyway', () => {
   const { registry, woken } = start()
-  const notes = registry.notesOf('c')
+  const notes = registry.notesOf('chat')
   notes.add(note)
   vi.advanceTimersByTime(500)
   notes.add(note)
   vi.advanceTimersByTime(800)
   expect(woken).toEqual([])
   vi.advanceTimersByTime(100)
-  expect(woken).toEqual(['c'])
+  expect(woken).toEqual(['chat'])
 
   notes.mainStarted('r1')
   notes.add(note)
   vi.advanceTimersByTime(5000)
   notes.mainEnded('r1')
   vi.advanceTimersByTime(900)
-  expect(woken).toEqual(['c', 'c'])
+  expect(woken).toEqual(['chat', 'chat'])
   expect(notes.take({ requestId: 'r2' })).toHaveLength(3)
   expect(notes.peek()).toEqual([])
 })
@@ -127,10 +136,43 @@ It failed.
 
 test('after a rewind, news that an agent had not read yet wakes nobody', () => {
   const { registry } = start()
-  const run = { id: 'a1', convId: 'c', status: 'running', inbox: [], round: new Round() } as unknown as AgentRun
+  const run = { id: 'a1', convId: 'chat', status: 'running', inbox: [], round: new Round() } as unknown as AgentRun
   registry.add(run)
-  registry.deliver({ convId: 'c', replyTo: 'a1' }, note)
-  registry.abandon('c')
+  registry.deliver({ convId: 'chat', replyTo: 'a1' }, note)
+  registry.abandon('chat')
   for (const { passOn } of run.inbox) passOn?.() // as it does when it has ended
-  expect(registry.notesOf('c').peek()).toEqual([])
+  expect(registry.notesOf('chat').peek()).toEqual([])
+})
+
+test('after a restart the assistant is told of what it has not heard, and of work that ended with the program', async () => {
+  const { registry, woken, open } = start()
+  const hears = (from: AgentRegistry, requestId: string) =>
+    from
+      .notesOf('chat')
+      .take({ requestId })
+      .map(({ agent, kind }) => `${agent} ${kind}`)
+  registry.deliver({ convId: 'chat', replyTo: 'main' }, { ...note, agent: 'heard' })
+  expect(hears(registry, 'r1')).toEqual(['heard failed'])
+  registry.notesOf('chat').used({ requestId: 'r1' })
+  registry.deliver({ convId: 'chat', replyTo: 'main' }, { ...note, agent: 'unheard' })
+  registry.addShell(taskOf('server'))
+  registry.addShell(taskOf('waited for', { background: false }))
+  registry.add({
+    id: 'a1',
+    label: 'Ann',
+    convId: 'chat',
+    status: 'running',
+    background: true,
+    replyTo: 'main',
+    round: new Round(),
+  } as AgentRun)
+  vi.advanceTimersByTime(2000)
+
+  const killed = open()
+  expect(hears(killed, 'r2')).toEqual(['unheard failed', 'a1 stopped', 'server stopped'])
+  killed.notesOf('chat').used({ requestId: 'r2' })
+  await killed.killAll()
+  expect(hears(open(), 'r3')).toEqual([])
+  vi.advanceTimersByTime(2000)
+  expect(woken).toEqual(['chat'])
 })

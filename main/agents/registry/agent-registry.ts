@@ -6,6 +6,7 @@ import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
 import { agentNoteView, formatAgentNotes } from '../words/agent-notes'
 import { AgentGate } from './agent-gate'
 import type { AgentMail, AgentRun } from './agent-run'
+import type { NewsStore } from './news-store'
 import { NoteQueue } from './note-queue'
 import { toAgentView, toShellTaskView } from './task-views'
 
@@ -19,6 +20,8 @@ interface ConversationAgents {
   shells: Map<string, ShellTask>
   gate: AgentGate
   notes: NoteQueue
+  /** What is kept for the case that its work ends with the program. */
+  losses: AgentNote[]
 }
 
 type Task = AgentRun | ShellTask
@@ -37,8 +40,11 @@ export interface StoppedTask {
 export class AgentRegistry implements TaskRegistry {
   /** For background work that is kept elsewhere. */
   readonly abandoned = new Signal<[convId: string, isMeant: IsMeant]>()
+  /** What such work will have to say, should it end with the program. */
+  readonly otherLosses: ((convId: string) => AgentNote[])[] = []
   private readonly conversations = new Map<string, ConversationAgents>()
   private readonly announcing = new Set<string>()
+  private closing = false
 
   constructor(
     private readonly tell: {
@@ -46,6 +52,7 @@ export class AgentRegistry implements TaskRegistry {
       /** Notes wait for the conversation's assistant, and nothing runs that would read them. */
       wake(convId: string): void
     },
+    private readonly store: NewsStore,
   ) {}
 
   list(convId: string): AgentsState['list'] {
@@ -60,6 +67,9 @@ export class AgentRegistry implements TaskRegistry {
     setTimeout(() => {
       this.announcing.delete(convId)
       this.tell.changed({ convId, list: this.list(convId) })
+      const kept = this.conversations.get(convId)?.losses.map(({ agent }) => agent)
+      const atWork = this.lossesOf(convId).map(({ agent }) => agent)
+      if (kept && kept.join() !== atWork.join()) this.keep(convId)
     }, announceAfterMs)
   }
 
@@ -197,13 +207,17 @@ export class AgentRegistry implements TaskRegistry {
   forget(convId: string): void {
     this.abandon(convId)
     this.conversations.delete(convId)
+    this.store.drop(convId)
   }
 
   /** For the end of the program. Agents are not stopped: they are saved as they are, and can go on after a restart. */
   async killAll(): Promise<void> {
+    for (const convId of this.conversations.keys()) this.keep(convId)
+    this.closing = true
     const running = [...this.conversations.keys()].flatMap(convId => this.shellsOf(convId)).filter(isAtWork)
     for (const task of running) task.stop()
     await Promise.all(running.map(({ ended }) => ended))
+    this.store.flush()
   }
 
   /** How many tasks go on in the background of all conversations. */
@@ -215,10 +229,26 @@ export class AgentRegistry implements TaskRegistry {
   private of(convId: string): ConversationAgents {
     const known = this.conversations.get(convId)
     if (known) return known
-    const notes = new NoteQueue(() => this.tell.wake(convId))
-    const made: ConversationAgents = { agents: new Map(), shells: new Map(), gate: new AgentGate(20), notes }
+    const desk = { wake: () => this.tell.wake(convId), changed: () => this.keep(convId) }
+    const notes = new NoteQueue(desk, this.store.afterRestart(convId))
+    const made: ConversationAgents = {
+      ...{ agents: new Map(), shells: new Map(), gate: new AgentGate(20), notes },
+      losses: [],
+    }
     this.conversations.set(convId, made)
     return made
+  }
+
+  private keep(convId: string): void {
+    const known = this.conversations.get(convId)
+    if (!known) return
+    if (!this.closing) known.losses = this.lossesOf(convId) // what ends now, ends with the program
+    this.store.write(convId, { notes: known.notes.all, losses: known.losses })
+  }
+
+  private lossesOf(convId: string): AgentNote[] {
+    const tasks = this.tasksOf(convId).filter(task => task.background && isAtWork(task) && task.replyTo === 'main')
+    return [...tasks.map(lossOf), ...this.otherLosses.flatMap(of => of(convId))]
   }
 
   private tasksOf(convId: string): Task[] {
@@ -228,6 +258,21 @@ export class AgentRegistry implements TaskRegistry {
   private shellsOf(convId: string): ShellTask[] {
     return [...(this.conversations.get(convId)?.shells.values() ?? [])]
   }
+}
+
+/** The assistant would wait for its end for ever. */
+function lossOf(task: Task): AgentNote {
+  const { id, label, at } = task
+  const note = { id, agent: id, label, kind: 'stopped' as const, ...(at && { at: at.variantId }) }
+  if (!('round' in task)) {
+    const text = `It ended when Tavrin closed (task ${id}: ${task.command.slice(0, 300)}). Start it again if it is still needed.`
+    return { ...note, task: task.kind, text }
+  }
+  const goOn = task.oneShot
+    ? 'Start a new one if this still needs doing.'
+    : `Its work so far is kept: send_message to ${id} to have it go on from where it stopped.`
+  const { teammate, name = label } = task
+  return { ...note, ...(teammate && { teammate, label: name }), text: `It was cut off when Tavrin closed. ${goOn}` }
 }
 
 function stopTask(task: Task, by: Stopper): void {

@@ -2,6 +2,7 @@ import type { AgentNote } from '../../../shared/agents'
 import type { ChatRequest } from '../../../shared/chat'
 import { log } from '../../shell'
 import { newTaskId } from '../../workspace'
+import type { HeldNote } from './news-store'
 
 /** Time for more news to come in before the assistant is woken for it. */
 const wakeAfterMs = 900
@@ -11,27 +12,29 @@ const mostHeard = 60
 
 type Hearer = Pick<ChatRequest, 'requestId' | 'target' | 'answersBefore'>
 
-interface HeldNote {
-  note: AgentNote
-  /** It wakes nobody, and is told with the next turn. */
-  quiet?: true
-  /** The request that was told of it last. */
-  toldTo?: string
-  /** The answers that have come to a good end with it. */
-  heardBy: string[]
-}
-
 /** News for the main assistant of one conversation. It reads them in its next step, or is woken for them. */
 export class NoteQueue {
-  private notes: HeldNote[] = []
   private mainRequest: string | null = null
   private waking: NodeJS.Timeout | undefined
 
-  constructor(private readonly wake: () => void) {}
+  constructor(
+    private readonly desk: {
+      wake(): void
+      /** There is something new to be kept. */
+      changed(): void
+    },
+    private notes: HeldNote[] = [],
+  ) {}
+
+  /** Heard or not. */
+  get all(): readonly HeldNote[] {
+    return this.notes
+  }
 
   add(note: Omit<AgentNote, 'id'>): void {
     this.notes.push({ note: { ...note, id: newTaskId('a') }, heardBy: [] })
     log(`agents: note for the main assistant (${note.kind}) from "${note.label}"`)
+    this.desk.changed()
     this.wakeSoon()
   }
 
@@ -45,15 +48,19 @@ export class NoteQueue {
       toldTo === requestId || heardBy.some(answer => before?.includes(answer) ?? true)
     const due = this.notes.filter(held => isFor(held, before, target?.variantId) && !isHeard(held))
     for (const held of due) held.toldTo = requestId
+    if (due.length > 0) this.desk.changed()
     return due.map(({ note }) => note)
   }
 
   /** The answer is there. */
   used({ requestId, target }: Hearer): void {
-    for (const { toldTo, heardBy } of this.notes) if (toldTo === requestId) heardBy.push(target?.variantId ?? '')
+    const told = this.notes.filter(({ toldTo }) => toldTo === requestId)
+    if (told.length === 0) return
+    for (const { heardBy } of told) heardBy.push(target?.variantId ?? '')
     const heard = this.notes.filter(({ heardBy }) => heardBy.length > 0)
     const old = new Set(heard.slice(0, -mostHeard))
     this.notes = this.notes.filter(held => !old.has(held))
+    this.desk.changed()
   }
 
   /** What nobody has been told yet. `answers`: those that the conversation shows. */
@@ -83,7 +90,7 @@ export class NoteQueue {
     clearTimeout(this.waking)
     if (this.mainRequest !== null || !this.notes.some(isNews)) return
     this.waking = setTimeout(() => {
-      if (this.mainRequest === null && this.notes.some(isNews)) this.wake()
+      if (this.mainRequest === null && this.notes.some(isNews)) this.desk.wake()
     }, wakeAfterMs)
   }
 }

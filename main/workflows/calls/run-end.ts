@@ -1,4 +1,4 @@
-import type { WorkflowRunView, WorkflowToolMeta } from '../../../shared/agents'
+import type { AgentNote, WorkflowRunView, WorkflowToolMeta } from '../../../shared/agents'
 import { ellipsize, oneLine } from '../../../shared/values'
 import type { ToolCard } from '../../chat'
 import type { WorkflowAgent } from '../runs/workflow-agent'
@@ -37,6 +37,13 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
       ...(kind === 'done' && (failed + stopped > 0 || run.endedEarly) && { partial: true }),
     },
   )
+}
+
+/** What there will be to say of a run that ends with the program. */
+export function lossOfRun({ id, order }: WorkflowRun): AgentNote {
+  const text = `It was cut off when Tavrin closed. Relaunch it with resume: "${id}" to take what its agents already returned, or leave it.`
+  const { meta, at } = order
+  return { id, agent: id, label: meta.name, kind: 'stopped', task: 'workflow', text, ...(at && { at: at.variantId }) }
 }
 
 function newsOf({ resultText, folder }: WorkflowRun, view: WorkflowRunView): string {

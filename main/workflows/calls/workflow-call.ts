@@ -79,10 +79,12 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
     ended(ended) {
       work.end()
       reportWorkflowEnd(ended, call, services)
+      services.agents.registry.changed(turn.convId)
     },
   })
   services.runs.set(id, run)
   run.start()
+  services.agents.registry.changed(turn.convId)
   const relaunch = earlier ? `, a relaunch of ${earlier.id}` : ''
   return {
     ok: true,

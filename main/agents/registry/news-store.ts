@@ -1,0 +1,75 @@
+import { mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { AgentNote } from '../../../shared/agents'
+import { shape } from '../../../shared/shape'
+import { conversationIdPattern, LatestWriter, lateWrites, readJsonFile, writeFileAtomic } from '../../shell'
+
+/** A note, and who has been told of it. */
+export interface HeldNote {
+  note: AgentNote
+  /** It wakes nobody, and is told with the next turn. */
+  quiet?: true
+  /** The request that was told of it last. */
+  toldTo?: string
+  /** The answers that have come to a good end with it. */
+  heardBy: string[]
+}
+
+export interface KeptNews {
+  notes: readonly HeldNote[]
+  /** What there will be to say of the work that is going on, should it end with the program. */
+  losses: AgentNote[]
+}
+
+const { text, list, record, or } = shape
+const noteShape = record<AgentNote>({ id: text, agent: text, label: text, kind: text, text }, { at: text })
+const newsShape = record<KeptNews>({
+  notes: or(list(record<HeldNote>({ note: noteShape, heardBy: list(text) }, { toldTo: text })), []),
+  losses: or(list(noteShape), []),
+})
+
+/** What a conversation's assistant has heard of its background work, and has still to hear, for the time after a restart. */
+export class NewsStore {
+  private readonly dir: string
+  private readonly writer = new LatestWriter<[path: string, news: KeptNews]>(([path, news]) =>
+    lateWrites.write(path, () => {
+      mkdirSync(this.dir, { recursive: true, mode: 0o700 })
+      writeFileAtomic(path, JSON.stringify(news))
+    }),
+  )
+
+  constructor(dataDir: string) {
+    this.dir = join(dataDir, 'tasks/news')
+  }
+
+  /** Nothing wakes the assistant of its own accord: it may be long ago. */
+  afterRestart(convId: string): HeldNote[] {
+    const path = this.pathOf(convId)
+    const { notes, losses } = newsShape(path && readJsonFile(path)) ?? { notes: [], losses: [] }
+    const lost = losses.filter(({ agent }) => !notes.some(({ note }) => note.agent === agent && ends.has(note.kind)))
+    return [...notes, ...lost.map(note => ({ note, heardBy: [] }))].map(held => ({ ...held, quiet: true }))
+  }
+
+  write(convId: string, news: KeptNews): void {
+    const path = this.pathOf(convId)
+    if (path) this.writer.save(convId, [path, news])
+  }
+
+  drop(convId: string): void {
+    this.writer.forget(convId)
+    const path = this.pathOf(convId)
+    if (!path) return
+    lateWrites.forget(path)
+    rmSync(path, { force: true })
+  }
+
+  flush(): void {
+    this.writer.flush()
+  }
+
+  private pathOf(convId: string): string | null {
+    return conversationIdPattern.test(convId) ? join(this.dir, `${convId}.json`) : null
+  }
+}
+
+const ends = new Set<AgentNote['kind']>(['done', 'failed', 'stopped'])
