@@ -48,6 +48,8 @@ export interface TemplateFrames {
   marks?: (BulletMark | undefined)[]
   /** Of its tables, where their headers have a colour. */
   table?: TableColors
+  /** Behind cards and remarks on a light page. */
+  panel?: string
   content: TemplateFrame
   /** Other designs for content, whose room has another shape: a crowded slide may do better there. */
   roomier?: TemplateFrame[]
@@ -109,6 +111,8 @@ export interface GroundColors {
   accents: string[]
   /** The same as the template has them, for bars and the like. */
   fills?: string[]
+  /** The main one, if the template's own words have it. */
+  asWritten?: string
 }
 
 /** A place for words, in points and inside its insets, with the look that they inherit there. */
@@ -136,6 +140,8 @@ export interface FrameBox extends Box {
   isUnused?: boolean
   /** A program put it there, and not the designer: its start, too, may be on something. */
   isMadeUp?: boolean
+  /** Of a page number: what the template writes before and after it, such as dashes or a 0 before a single digit. */
+  around?: [before: string, after: string]
   /** Of a footer: what stands there in the template's name, whatever the talk. Empty: nothing does. */
   words?: string
 }

@@ -34,6 +34,8 @@ export interface DeckTheme {
   marks?: (BulletMark | undefined)[]
   /** A template's own accent, where words need another tone of it: shapes have it as it is. */
   accentOfShapes?: string
+  /** The accent, where a template's own words have it: new ones do, too, even if it is a little pale. */
+  accentOfWords?: string
   /** What the tables of a template look like. */
   table?: TableColors
 }
@@ -166,7 +168,8 @@ export function wordsOn(accent: string, least = 2.5): string {
 }
 
 /** The accent for words on a panel, in a tone that can be read there. */
-export function accentOnSurface({ accent, surface, text }: DeckTheme): string {
+export function accentOnSurface({ accent, accentOfWords, surface, text }: DeckTheme): string {
+  if (accentOfWords) return accentOfWords
   const tones = [1, 0.85, 0.7, 0.55].map(weight => mixColor(accent, text, weight))
   return tones.find(tone => contrast(tone, surface) >= 4.5) ?? text
 }

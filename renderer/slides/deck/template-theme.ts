@@ -14,13 +14,13 @@ import {
 /** Each of a template's frames with the deck's theme in the colours that show there. */
 export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {
   const themed = (frame: TemplateFrame): TemplateFrame => {
-    const theme = frame.colors && templateTheme(deck, frame.colors, fonts)
+    const theme = frame.colors && templateTheme(deck, frame.colors, fonts, panel)
     const title = frame.title && { ...frame.title, bold: frame.title.bold || isHeavy }
     if (!theme) return { ...frame, title }
     const own = { marks: marks?.map(mark => mark && shownOn(theme.bg, mark)), table: table && tableOn(theme, table) }
     return { ...frame, title, theme: { ...theme, ...own } }
   }
-  const { fonts, marks, table, content, roomier = [], ...others } = frames
+  const { fonts, marks, table, panel, content, roomier = [], ...others } = frames
   // A weight that stands in the name of a Latin typeface is lost on Chinese, which another one shows.
   const { latin = '', ea } = fonts.head
   const isHeavy = !ea && /bold|demi|black|heavy/i.test(latin) && hasChinese(titlesOf(deck))
@@ -43,15 +43,18 @@ function tableOn({ bg, text }: DeckTheme, { head, onHead, band }: TableColors): 
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
 function templateTheme(
   deck: DeckSpec,
-  { background, text, accents, fills = accents }: GroundColors,
+  { background, text, accents, fills = accents, asWritten }: GroundColors,
   fonts: TemplateFrames['fonts'],
+  panel?: string,
 ): DeckTheme {
   const [accent, accent2] = accents
   const lent = { background, text, accent, accent2 }
   // The page is the template's, whatever colour the deck would like.
   // Orange in a dark ground makes a brown panel.
   const [red = 0, , blue = 0] = channelsOf(accent ?? text)
-  const surface = luminance(background) < 0.1 && red > blue ? mixColor(text, background, 0.12) : undefined
+  const neutral = luminance(background) < 0.1 && red > blue ? mixColor(text, background, 0.12) : undefined
+  const isOwn = !!panel && luminance(background) > 0.75 && colorDistance(panel, background) > 12
+  const surface = isOwn ? panel : neutral
   const style = { ...lent, surface, ...deck.style, background }
   const base = pickDeckTheme({ ...deck, style })
   const asFill = (color: string, i: number) => (color === accents[i] ? (fills[i] ?? color) : color)
@@ -65,6 +68,7 @@ function templateTheme(
   return {
     ...base,
     ...(isToned && { accentOfShapes: first }),
+    ...(asWritten === base.accent && { accentOfWords: asWritten }),
     onAccent: wordsOn(first ?? base.accent, 2.7),
     surface: panelColor(base),
     series: toldApart([...own, ...tones, ...base.series], base.bg).slice(0, 6),

@@ -7,6 +7,8 @@ import type { Ground } from './ground'
 export interface Palette {
   texts: string[]
   accents: string[]
+  /** Those of them in which its own slides write, and which new words may have as they are. */
+  written?: string[]
 }
 
 /** WCAG's contrasts for words, and for large words and signs. */
@@ -15,7 +17,10 @@ export const forLargeWords = 3
 
 const inShapes = 1.4
 
-export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette): GroundColors {
+/** Of an orange that a house has for its figures on white. */
+export const asWritten = 2.3
+
+export function colorsOn(ground: Ground, box: Box, { texts, accents, written }: Palette): GroundColors {
   const background = ground.main(box)
   const text = clearest(texts, ground, box, forWords)
   // Red on dark blue reaches the contrast, and yet nobody likes to read it. On dark grey it does well.
@@ -33,6 +38,7 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
   const isMuddy = (accent: string) => isStrongGround && contrast(accent, background) < forLargeWords
   // Where a house's yellow or turquoise is too pale for words, its second colour or black is, and never an ochre.
   const asWords = (accent: string) => {
+    if (written?.includes(accent) && contrast(accent, background) >= asWritten) return accent
     if (isMuddy(accent)) return text
     if (isPale(accent) && contrast(second, background) >= forWords) return second
     return isPale(accent) && isYellow(accent) ? text : deepened(accent, text, background)
@@ -44,7 +50,8 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
     if (contrast(accent, background) >= (chroma(accent) > 120 ? inShapes : 2)) return accent
     return isYellow(accent) ? deepened(accent, text, background, inShapes) : (inTone[i] ?? accent)
   })
-  return { background, text, accents: inTone, fills }
+  const asOwn = inTone.find((accent, i) => i === 0 && written?.includes(accent))
+  return { background, text, accents: inTone, fills, asWritten: asOwn }
 }
 
 /** Black on it can be read, and white is what anybody would choose. */

@@ -76,7 +76,8 @@ function withoutRest(para: TextPara, text: TextElement, theme: DeckTheme, m: Tex
   const rest =
     lengths.findLast(length => length >= 4 && length < 0.7 * words.length) ?? lengths.findLast(length => length > 1)
   const joined = rest && rest < 0.7 * words.length ? broken(para, [words.length - rest]) : para
-  return Math.max(...counts(joined)) <= Math.max(...usual) ? joined : para
+  // A card has no room for a line more.
+  return counts(joined).every((count, i) => count <= (usual[i] ?? 0)) ? joined : para
 }
 
 export function linesIn(para: TextPara, text: TextElement, theme: DeckTheme, m: TextMeasurer): number {

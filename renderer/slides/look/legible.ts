@@ -5,7 +5,7 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import { bottomOf, liesInside, rightOf, sum } from '../layouts/pieces/geometry'
 import { veilColor, white } from '../layouts/pieces/ink'
 import { rect } from '../layouts/pieces/shapes'
-import { forLargeWords, forWords, isAsDesigned, readableOn } from './colors-on'
+import { asWritten, forLargeWords, forWords, isAsDesigned, readableOn } from './colors-on'
 import type { Ground } from './ground'
 import { besideTitle, kindOf, type Looked, linesOn, textsOnGround, wordsBox } from './looked'
 
@@ -15,6 +15,8 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
   const boxes = new Map<string, Box[]>()
   // The words under a title go together.
   const groupOf = (text: TextElement) => (besideTitle.includes(text.name ?? '') ? text.color : kindOf(text))
+  const isAsWritten = (color: string, places: Box[]) =>
+    color === slide.theme?.accentOfWords && shareOf(color, places, asWritten, ground) >= 0.85
   const lines = new Map(textsOnGround(slide).map(text => [text, linesOn(looked, text)]))
   for (const [text, own] of lines) boxes.set(groupOf(text), [...(boxes.get(groupOf(text)) ?? []), ...own])
   slide.els = slide.els.map(element => {
@@ -26,7 +28,7 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
     if (!places || element.tpl || isOfTemplate) return element
     const own = element.t === 'text' ? lines.get(element) : undefined
     const readable = (color: string, { size = element.size, bold }: Partial<TextRun> = {}) => {
-      if (!isOurs(color)) return color
+      if (!isOurs(color) || isAsWritten(color, places)) return color
       const seen = bold ? size * 1.25 : size
       const alike = nearest(color, places, seen, theme, ground)
       // From black to white, the ground may leave none that can be read in all places.

@@ -17,13 +17,16 @@ import { typefacesOf } from './old-slides/typefaces'
 import { withoutStrays } from './old-slides/untitled'
 import {
   drawnColors,
+  drawnGrey,
   isOfficeBlue,
   mutedColors,
   paletteOf,
+  panelColor,
   seenColors,
   usedFirst,
   withDrawn,
   withoutLeftovers,
+  writtenColors,
 } from './palette'
 import { filledWith, settle } from './settle/settle'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
@@ -35,10 +38,8 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   if (!first) throw new Error('the template has no slide layout')
   const layoutOf = (part: string) =>
     layouts.find(layout => layout.part === part) ?? { ...first, part: part || first.part }
-  const slides = withoutContent(
-    parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout))),
-    page,
-  )
+  const oldSlides = parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout)))
+  const slides = withoutContent(oldSlides, page)
   const examples = sortExamples(slides)
 
   const settled = await Promise.all(
@@ -66,6 +67,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const usual = await draw(chosen.under)
   const frames = { content: chosen, ...beside, cover: asOpening(beside.cover, chosen, usual) }
   const drawn = drawnColors(layouts, slides)
+  const [grey, written] = [drawnGrey(slides), writtenColors(slides)]
   const footer = footerOf(slides)
   // "Apply to all" writes the title of a talk into every layout.
   const talk = slides[0] && firstWord(slides[0].words)?.text
@@ -78,9 +80,10 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const ready = (frame: TemplateFrame) => {
     const layout = layoutOf(frame.part)
     const own = paletteOf(layout)
-    const palette = isOfficeBlue(own.accents[0])
-      ? withDrawn(own, drawn, seen, paper, isDesigned ? mutedColors(layouts, slides, own, paper) : [])
+    const shown = isOfficeBlue(own.accents[0])
+      ? withDrawn(own, drawn, seen, paper, isDesigned ? mutedColors(layouts, slides, own, paper) : [], grey)
       : withoutLeftovers(usedFirst(own, ofMaster), drawn, [...seen, ...bullets], paper)
+    const palette = { ...shown, written }
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame
     const { title = chosen.title } = frame
     const place = frame.title && layout.title
@@ -128,6 +131,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     fonts,
     marks,
     table,
+    panel: panelColor(oldSlides),
     content,
     roomier: [...(higher ? [higher] : []), ...roomier],
     cover,

@@ -171,6 +171,10 @@ function readLayout(
     // Beside the page's words, a line that stands upright there would run through them if it were level.
     return place && box && !box.turn ? { ...box, plate: plate(place) } : undefined
   }
+  const counted = (place?: Placeholder) => {
+    const box = atFoot(place)
+    return place && box && { ...box, around: aroundNumber(place.sp) }
+  }
   const footers = [...ofType('ftr'), ...master.placeholders.filter(({ type }) => type === 'ftr')]
   const ownFoot = inPlace(ofType('ftr')[0])
   const foot = ownFoot && { ...ownFoot, words: footers.flatMap(({ sp }) => standingFooter(wordsOf(sp)) ?? [])[0] }
@@ -187,7 +191,7 @@ function readLayout(
     pictures: ofType('pic').flatMap(one => boxOf(one) ?? []),
     foot: foot?.turn ? undefined : foot,
     uprightFoot: foot?.turn ? foot : undefined,
-    num: num ?? (showsMaster ? master.num : undefined) ?? atFoot(ofType('sldNum')[0] ?? master.spareNum),
+    num: num ?? (showsMaster ? master.num : undefined) ?? counted(ofType('sldNum')[0] ?? master.spareNum),
     texts: textPlacesOf(placeholders, master.placeholders, context),
     marks: marksOf(ofType('body', 'obj')[0], master.placeholders, context),
     plate: behindTitle && { ...behindTitle, tpl: true },
@@ -201,6 +205,15 @@ function readLayout(
     },
     context,
   }
+}
+
+/** Dashes or a word like "Page" beside the number. */
+function aroundNumber(sp: Element): FrameBox['around'] {
+  const runs = children(child(sp, 'txBody', 'p'), 'r', 'fld')
+  const at = runs.findIndex(run => attribute(run, 'type') === 'slidenum')
+  const [before, after] = [runs.slice(0, at), runs.slice(at + 1)].map(beside => beside.map(textOf).join(''))
+  const isShort = (text = '') => /^\P{Nd}{0,8}$/u.test(text)
+  return at >= 0 && (before || after) && isShort(before) && isShort(after) ? [before ?? '', after ?? ''] : undefined
 }
 
 function wordsOf(sp: Element): string {

@@ -5,6 +5,7 @@ import type { DrawGround } from '../look/ground'
 import { hueDistance, lighterUntil } from './drawing/colors'
 import { pageColors } from './drawing/text'
 import type { TemplateLayout } from './layouts'
+import type { ExampleSlide, SlideLook } from './old-slides/example-slide'
 import type { DesignedSlide } from './old-slides/own-looks'
 
 export const given = (...colors: (string | undefined)[]) => colors.flatMap(color => color ?? [])
@@ -47,8 +48,15 @@ export function drawnColors(layouts: TemplateLayout[], slides: DesignedSlide[], 
   return [...counts.keys()].sort((a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0))
 }
 
-/** Where the theme has Office's own colours, the template's are those that it shows. A single one gets a paler tone of it. */
-export function withDrawn(own: Palette, drawn: string[], seen: string[], page: string, muted: string[]): Palette {
+/** Where the theme has Office's own colours, the template's are those that it shows. A single one gets the dark grey `beside` it, or a paler tone. */
+export function withDrawn(
+  own: Palette,
+  drawn: string[],
+  seen: string[],
+  page: string,
+  muted: string[],
+  beside?: string,
+): Palette {
   // The dull tones of a picture are brighter where they are to show on a dark page.
   const shown = seen.map(color =>
     lighterUntil(color, tone => luminance(page) > 0.1 || contrast(tone, page) >= forWords),
@@ -57,10 +65,40 @@ export function withDrawn(own: Palette, drawn: string[], seen: string[], page: s
   const accents = distinct([all, drawn, muted].find(colors => colors.length > 0) ?? []).slice(0, 4)
   const [main] = accents
   if (!main) return own
+  if (accents.length === 1 && beside && contrast(beside, page) > 2) return { ...own, accents: [main, beside] }
   // On a dark page, a darker tone would be a muddy one.
   const isPaler = luminance(main) < 0.3 || luminance(page) < 0.2
   const pale = mixColor(main, isPaler ? '#FFFFFF' : '#000000', 0.55)
   return { ...own, accents: accents.length > 1 ? accents : [main, pale] }
+}
+
+/** The one that most of `fills` are, if it returns. */
+function usualOf(fills: string[]): string | undefined {
+  const timesOf = (color: string) => fills.filter(other => other === color).length
+  const [usual] = fills.toSorted((a, b) => timesOf(b) - timesOf(a))
+  return usual && timesOf(usual) >= 3 ? usual : undefined
+}
+
+const fillsIn = (looks: SlideLook[]) =>
+  looks.flatMap(({ els }) => (JSON.stringify(els).match(/(?<=fill(?:":|=\\)")#[\dA-F]{6}/g) ?? []).slice(0, 1))
+
+/** Dark greys are as much a house's colour as its orange, where its slides draw in both. */
+export function drawnGrey(slides: DesignedSlide[]): string | undefined {
+  const fills = slides.flatMap(({ looks }) => fillsIn(looks))
+  return usualOf(fills.filter(color => chroma(color) < 40 && luminance(color) > 0.01 && luminance(color) < 0.2))
+}
+
+/** The colours in which the slides write more than once. */
+export function writtenColors(slides: DesignedSlide[]): string[] {
+  const colors = slides.flatMap(({ words }) => words.flatMap(({ box }) => box.color ?? []))
+  return [...new Set(colors)].filter(color => colors.filter(other => other === color).length > 1)
+}
+
+/** What the old slides put behind their cards and remarks. */
+export function panelColor(slides: ExampleSlide[]): string | undefined {
+  const looks = slides.flatMap(({ pieces }) => pieces.flatMap(({ look }) => look ?? []))
+  const panels = looks.filter(({ share, hasPicture }) => !hasPicture && share > 0.02 && share < 0.5)
+  return usualOf(fillsIn(panels).filter(color => luminance(color) > 0.75 && luminance(color) < 0.97))
 }
 
 /** What a template in soft tones, in greys or in black and white has in place of strong colours. */

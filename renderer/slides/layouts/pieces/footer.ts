@@ -20,7 +20,10 @@ export function footerElements(
   const { x, w } = context.contentFrame
   const footer = (given ?? frame?.foot?.words ?? title).trim()
   const text = plain(ellipsize(footer, 60), frame && 'l')
-  const pageNumber: TextPara[] = [{ runs: [{ text: String(number), isPageNumber: true }], align: 'r' }]
+  const [before = '', after = ''] = frame?.num?.around ?? []
+  const around = (text: string) => (text && !(text === '0' && number > 9) ? [{ text }] : [])
+  const counted = { text: String(number), isPageNumber: true }
+  const pageNumber: TextPara[] = [{ runs: [...around(before), counted, ...around(after)], align: 'r' }]
   if (frame) {
     // A large number is an ornament, but beside a footer as large it was an oversight.
     const most = frame.num && frame.num.size !== frame.foot?.size ? Infinity : mostAtFoot

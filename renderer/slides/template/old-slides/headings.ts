@@ -22,8 +22,14 @@ export function longest(words: SlideWord[]): SlideWord | undefined {
 
 /** What a slide says first: its title, or else its largest words. */
 export function firstWord(words: SlideWord[]): SlideWord | undefined {
-  return titleWord(words) ?? biggest(words)
+  const largest = titleWord(words) ?? biggest(words)
+  if (!largest || !yearAlone.test(largest.text)) return largest
+  // The year of a report is often larger than its title, and in another colour.
+  const title = firstWord(words.filter(word => word !== largest))
+  return title && title.size >= 0.5 * largest.size ? title : largest
 }
+
+const yearAlone = /^(19|20)\d\d\s*(年度?)?$/
 
 function titleWord(words: SlideWord[], lowest = Infinity): SlideWord | undefined {
   const likely = words.filter(({ size, box }) => size >= 14 && box.y + box.h / 2 < lowest)

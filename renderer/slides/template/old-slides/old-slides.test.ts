@@ -420,4 +420,30 @@ describe('example slides', () => {
     const { content } = await framesOf(design('m', plain), [cover, ...slides, thanks])
     expect(content).toMatchObject({ title: near({ x: 20 }), num: near({ x: 880 }) })
   })
+
+  test('a report drawn on empty slides lends its slanted box with "0" and the number, its grey and its orange as they are', async () => {
+    const slanted = (at: At, color: string, text = '') =>
+      shape(`${xfrm(at)}<a:prstGeom prst="parallelogram"/>${fill(color)}`, text && textBody(text, 20))
+    const inColor = (color: string, shape: string) => shape.replace(/(<a:rPr[^/]*)\/>/, `$1>${fill(color)}</a:rPr>`)
+    const figure = (value: string, y: number) =>
+      block([40, y, 400, 100], 'F2F2F2') + inColor('F08300', words(value, [50, y + 20, 200, 50], 32))
+    const pages = ['What', 'Why', 'How'].map((text, i) => ({
+      shapes: [
+        slanted([30, 28, 75, 47], '404040', `0${i + 2}`),
+        slanted([98, 28, 20, 47], 'F08300'),
+        inColor('404040', words(text, [133, 24, 640, 36], 26)),
+        figure(`${i}7%`, 130 + 10 * i),
+        figure(`${i}9%`, 250 + 10 * i),
+      ],
+    }))
+    const first = [inColor('F08300', words('2025', [57, 147, 430, 57], 54)), words('Our year', [57, 208, 440, 64], 42)]
+    const { content, cover, panel } = await framesOf(design('m', { blank: [] }), [{ shapes: first }, ...pages])
+    expect(content).toMatchObject({
+      num: { ...near({ x: 30 }), around: ['0', ''] },
+      body: near({ x: 40 }),
+      colors: { accents: ['#F08300', '#404040'], asWritten: '#F08300' },
+    })
+    expect(content.under).toHaveLength(2)
+    expect([cover?.title?.size, panel]).toEqual([42, '#F2F2F2'])
+  })
 })

@@ -3,6 +3,7 @@
 import { luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
+import { bottomOf } from '../../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
 import { firstWord } from './headings'
 import { OldDeck, saidIn, wholePage } from './old-deck'
@@ -17,6 +18,8 @@ export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
   text: string
   /** Where it has its number, typed by hand or by a program that knows no place for it. */
   num?: FrameBox
+  /** How far to the left its content reaches. */
+  start?: number
   /** The house's name or another line of its own stands at the foot. */
   hasFooter: boolean
   /** Where a line about the old talk stood at the foot, typed by hand. */
@@ -39,6 +42,10 @@ export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide
     const looks = pieces
       .filter(piece => !chapters.includes(piece))
       .map(piece => (fixtures.includes(piece) ? piece.whole : deck.ownLook(piece, i)))
+    const content = pieces.flatMap((piece, at) => {
+      const box = fixtures.includes(piece) || looks[at] ? undefined : (piece.whole ?? piece.look)?.box
+      return box && box.y > 0.15 * page.h && bottomOf(box) < 0.95 * page.h && box.x > 0.03 * page.w ? box.x : []
+    })
     const isLost = ({ look }: SlidePiece) => look?.hasPicture && look.share >= wholePage && !looks.includes(look)
     return {
       ...rest,
@@ -46,9 +53,10 @@ export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide
       isBare: !deck.keepsGround(slide, i) || (pieces.some(isLost) && !hasColor(bg)),
       hasOtherGround: deck.hasOtherGround(i),
       looks: looks.flatMap(look => look ?? []),
+      start: content.length > 0 ? Math.min(...content) : undefined,
       words,
       alike: words.filter(word => deck.hasAlike(word, i)),
-      num: numberOf(fixtures) ?? words.find(word => deck.isNumber(word, i))?.box,
+      num: numberOf(fixtures) ?? typedNumber(words.find(word => deck.isNumber(word, i))),
       hasFooter: fixtures.some(piece => !!saidIn(piece) && (piece.whole?.box.y ?? 0) > 0.85 * page.h),
       foot: pieces
         .filter(piece => !fixtures.includes(piece) && deck.returns(piece, i))
@@ -64,6 +72,10 @@ export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide
 function numberOf(fixtures: SlidePiece[]): FrameBox | undefined {
   const number = fixtures.flatMap(({ words }) => words).find(({ isField }) => isField)
   return number && { ...number.box, isFilled: true }
+}
+
+function typedNumber(word: SlideWord | undefined): FrameBox | undefined {
+  return word?.text.startsWith('0') ? { ...word.box, around: ['0', ''] } : word?.box
 }
 
 /** What the old slides say in their place for the footer, when that is not the title of their talk. */

@@ -71,6 +71,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
     colors: colorsOn(ground, body ?? title ?? ground.page, {
       texts: [...given(body?.color ?? ownTitle?.color), ...palette.texts],
       accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),
+      written: palette.written,
     }),
   }
 }
@@ -90,7 +91,8 @@ const asOrnament = 1.5
 /** The part of its place where a page number stands: what else lies under the place doesn't touch it. */
 function spotOf(box: FrameBox | undefined): FrameBox | undefined {
   if (!box || box.isFilled) return box
-  const w = Math.min(box.w, 3 * (box.size ?? 12))
+  const letters = 3 + 0.6 * (box.around ?? []).join('').length
+  const w = Math.min(box.w, letters * (box.size ?? 12))
   return { ...box, x: box.x + { l: 0, c: 0.5, r: 1 }[box.align ?? 'r'] * (box.w - w), w }
 }
 
