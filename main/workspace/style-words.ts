@@ -4,6 +4,14 @@ import { translate } from '../../shared/texts/translate'
 import { ellipsize } from '../../shared/values'
 import { ToolInputError } from './tool-failure'
 
+const chineseSizes: Record<string, number> = {
+  ...{ 初号: 42, 小初: 36, 一号: 26, 小一: 24, 二号: 22, 小二: 18, 三号: 16, 小三: 15 },
+  ...{ 四号: 14, 小四: 12, 五号: 10.5, 小五: 9, 六号: 7.5, 小六: 6.5 },
+}
+
+/** The points of a letter's size that is called as in Chinese. */
+export const pointsOfChinese = (size: string) => lookUp(chineseSizes, size.replace(/^(小.)号$/, '$1'))
+
 /** Six digits; empty for none, and `undefined` for what is no colour. */
 export function colorOf(value: string): string | undefined {
   const text = value.toLowerCase().replace(/\s+/g, '')

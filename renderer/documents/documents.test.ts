@@ -241,6 +241,22 @@ test('the preview of a Word document has its spacing, and the faces that its wor
   )
 })
 
+test('the preview of a Word document has the faces and first lines of its styles', () => {
+  const style = (id: string, face: string, indent: string) =>
+    `<w:style w:styleId="${id}"><w:name w:val="${id}"/><w:pPr><w:ind w:firstLineChars="${indent}"/></w:pPr><w:rPr><w:rFonts w:eastAsia="${face}"/></w:rPr></w:style>`
+  const text = (settings: string, words: string) =>
+    `<w:p><w:pPr>${settings}</w:pPr><w:r><w:t>${words}</w:t></w:r></w:p>`
+  const shown = docxToHtml(
+    archive({
+      'word/styles.xml': `<w:styles>${style('Normal', '宋体', '200')}${style('heading 1', '黑体', '0')}</w:styles>`,
+      'word/document.xml': `<w:document><w:body>${text('<w:pStyle w:val="heading 1"/>', '一')}${text('', '二')}${text('<w:ind w:hanging="20"/>', '三')}</w:body></w:document>`,
+    }),
+  )
+  expect(shown).toMatch(
+    /^<h1 style="font-family:[^"]*SimHei[^"]*">一<\/h1>\n<p style="text-indent:2em;font-family:[^"]*SimSun[^"]*">二<\/p>\n<p style="font-family:[^"]*">三<\/p>$/,
+  )
+})
+
 test('a Word document without another program is printed with its page breaks and page numbers', () => {
   const field = (kind: string, inner = '') => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>${inner}`
   const number = `${field('begin', '<w:r><w:instrText> PAGE </w:instrText></w:r>')}${field('separate', '<w:r><w:t>7</w:t></w:r>')}${field('end')}`

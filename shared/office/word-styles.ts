@@ -1,7 +1,13 @@
 import { allInside, attributeOf, childOf, parseXml, type XmlElement } from './xml'
 
+/** The faces of Latin letters, and of Chinese ones. */
+export interface WordFaces {
+  ascii?: string
+  eastAsia?: string
+}
+
 /** What a style says of its texts. What it leaves open comes from the style it is based on. */
-export interface WordStyle {
+export interface WordStyle extends WordFaces {
   name: string
   basedOn?: string
   /** Half-points. */
@@ -13,11 +19,18 @@ export interface WordStyle {
   /** The list its paragraphs belong to, and how deep. */
   list?: string
   level?: number
+  /** How far the first line goes in: in twentieths of a point, or in hundredths of a letter, which count first. */
+  firstLine?: number
+  firstLineChars?: number
 }
 
 export interface WordStyles {
   /** Half-points. */
   defaultSize: number
+  /** What texts have whose style says nothing else. */
+  defaultFaces: WordFaces
+  /** The style of paragraphs that name none. */
+  plain: WordStyle
   /** A style with all that it inherits. */
   resolve(id: string | undefined): WordStyle
   /** Its id, by a name in small letters such as "heading 1". */
@@ -32,19 +45,22 @@ export function readStyles(xml = ''): WordStyles {
   const [defaults] = allInside(document, 'w:docDefaults')
   const normal = [...styles.values()].find(({ name }) => name.toLowerCase() === 'normal')
   const [defaultSize = 21] = [normal?.size, numberOf(allInside(defaults, 'w:sz')[0])].filter(size => size !== undefined)
+  const resolve = (id = '') => {
+    const found: WordStyle = { name: id, ...styles.get(id) }
+    let base = found.basedOn
+    for (let step = 0; base !== undefined && step < 8; step++) {
+      const { name: _, basedOn, ...inherited } = styles.get(base) ?? { name: '' }
+      Object.assign(found, { ...inherited, ...defined(found) })
+      base = basedOn
+    }
+    return found
+  }
   return {
     defaultSize,
+    defaultFaces: wordFaces(allInside(defaults, 'w:rFonts')[0]),
+    plain: normal ?? { name: '' },
     named: wanted => [...styles].find(([, { name }]) => name.toLowerCase() === wanted)?.[0],
-    resolve(id = '') {
-      const found: WordStyle = { name: id, ...styles.get(id) }
-      let base = found.basedOn
-      for (let step = 0; base !== undefined && step < 8; step++) {
-        const { name: _, basedOn, ...inherited } = styles.get(base) ?? { name: '' }
-        Object.assign(found, { ...inherited, ...defined(found) })
-        base = basedOn
-      }
-      return found
-    },
+    resolve,
   }
 }
 
@@ -61,7 +77,24 @@ function readStyle(style: XmlElement): WordStyle {
     align: valueIn(childOf(paragraph, 'w:jc')),
     list: valueIn(childOf(paragraph, 'w:numPr', 'w:numId')),
     level: numberOf(childOf(paragraph, 'w:numPr', 'w:ilvl')),
+    ...wordFaces(childOf(run, 'w:rFonts')),
+    ...firstLineOf(paragraph),
   })
+}
+
+export function wordFaces(fonts: XmlElement | undefined): WordFaces {
+  const named = (letters: string) => (fonts && attributeOf(fonts.attributes, `w:${letters}`)) || undefined
+  return defined({ ascii: named('ascii'), eastAsia: named('eastAsia') })
+}
+
+export function firstLineOf(paragraph: XmlElement | undefined): Pick<WordStyle, 'firstLine' | 'firstLineChars'> {
+  const indent = childOf(paragraph, 'w:ind')
+  const length = (name: string) => {
+    const written = indent && attributeOf(indent.attributes, `w:${name}`)
+    return written ? Number.parseInt(written, 10) || 0 : undefined
+  }
+  if (length('hanging')) return { firstLine: 0, firstLineChars: 0 }
+  return defined({ firstLine: length('firstLine'), firstLineChars: length('firstLineChars') })
 }
 
 export function valueIn(element: XmlElement | undefined): string | undefined {

@@ -7,6 +7,7 @@ import { contentTypeOf, heicToJpeg, type Program, withDrawnCodes } from '../../s
 import { contentHashOf } from '../disk/content-hash'
 import { fileAt } from '../disk/file-at'
 import type { FileToolContext } from '../files/file-tool'
+import { pointsOfChinese } from '../style-words'
 import { ToolInputError } from '../tool-failure'
 
 /** What draws pages. */
@@ -119,7 +120,7 @@ function pageAnswer({ html, path }: FolderPage): Answer {
     // Where a page names no language, browsers may give Chinese its Japanese shapes.
     ...(/\p{Script=Han}/u.test(html) && !/[\u3040-\u30ff\uac00-\ud7af]/.test(html) && { 'Content-Language': 'zh-CN' }),
   }
-  const body = withPlainPaths(html)
+  const body = withPlainSizes(withPlainPaths(html))
   return { status: 200, headers, body: isLetter(path) ? onPaper(body) : body }
 }
 
@@ -140,6 +141,14 @@ function withPlainPaths(html: string): string {
   return html
     .replace(pdfPages, '$1/page-$2')
     .replace(/(\b(?:src|href)\s*=\s*["']?|\burl\(\s*["']?)(?:file:\/*|(?=[a-z]:[\\/]))/gi, '$1/')
+}
+
+/** "小四" is a size to Chinese writers and to Word, but not to browsers. */
+function withPlainSizes(html: string): string {
+  return html.replace(/(\bfont-size\s*:\s*)([初一二三四五六小号]{2,3})/g, (written, before, name) => {
+    const points = pointsOfChinese(name)
+    return points ? `${before}${points}pt` : written
+  })
 }
 
 /** As the browser writes it too. */

@@ -216,7 +216,7 @@ test('a Word file has the exact form that was asked for, with headers, footers a
       @page { margin: 37mm 2cm; @bottom-center { content: "— " counter(page) " / " counter(pages) " —"; font: 14pt 宋体 } }
       @page :first { @bottom-center { content: none } }
       body { font: 16pt/28pt 仿宋_GB2312; margin: 0 } h1 { font: 22pt/28pt 黑体; margin: 0 0 28pt }
-      p { margin: 0; text-indent: 2em } .source { text-indent: -1cm; padding-left: 1cm }
+      p { margin: 0; text-indent: 2em } .source { text-indent: -1cm; padding-left: 1cm; font-size: 小五 }
       body::after { content: "内部资料"; position: fixed; top: 40%; font-size: 80pt; opacity: .1; rotate: -45deg }
     </style><header style="position: fixed; top: -2cm">某单位</header><h1>总结</h1><p>共42次</p><p class="source">Ada`
   await space.run('write_file', { path: 'a.docx', content: html })
@@ -234,7 +234,7 @@ test('a Word file has the exact form that was asked for, with headers, footers a
     'w:ascii="仿宋_GB2312"',
   ])
     expect(styles).toContain(exact)
-  expect(textOf(/document/)).toMatch(/w:hanging="567".*<w:titlePg\/>/)
+  expect(textOf(/document/)).toMatch(/w:hanging="567".*<w:sz w:val="18"\/>.*<w:titlePg\/>/)
   expect(textOf(/footer/)).toMatch(/SimSun.*— .*"PAGE".* \/ .*"NUMPAGES"/)
   expect(textOf(/header/).match(/string="内部资料"|某单位/g)).toHaveLength(4) // on the first page, too
   expect(docxText(readFileSync(space.path('a.docx')))).toBe('总结\n共42次\nAda\n--- 页眉和页脚 ---\n某单位\n— 1 / 1 —')

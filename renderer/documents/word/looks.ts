@@ -1,3 +1,4 @@
+import { firstLineOf, type WordFaces, type WordStyle } from '../../../shared/office/word-styles'
 import { attributeOf, childOf, type XmlElement } from '../../../shared/office/xml'
 import { isChineseFace, plainFaceName, resolveFont, sansFont, standIns } from '../../../shared/slides/fonts'
 
@@ -28,27 +29,29 @@ function isReadable(color = ''): boolean {
   return /^(?!000000|([ef].){3})[\da-f]{6}$/i.test(color)
 }
 
-/** What a paragraph itself says of its lines. */
-export function linesOf(properties: XmlElement | undefined): string[] {
-  const of = (element: string, name: string) =>
-    Number(attributeOf(childOf(properties, element)?.attributes ?? '', `w:${name}`))
-  const rule = attributeOf(childOf(properties, 'w:spacing')?.attributes ?? '', 'w:lineRule') ?? 'auto'
-  const [line, letters, first] = [
-    of('w:spacing', 'line'),
-    of('w:ind', 'firstLineChars') / 100,
-    of('w:ind', 'firstLine'),
-  ]
+/** What a paragraph says of its lines: how far they lie apart, and how far the first goes in. */
+export function linesOf(properties: XmlElement | undefined, style: WordStyle): string[] {
+  const spacing = childOf(properties, 'w:spacing')?.attributes ?? ''
+  const line = Number(attributeOf(spacing, 'w:line'))
+  const { firstLineChars = 0, firstLine = 0 } = { ...style, ...firstLineOf(properties) }
   return [
-    line > 0 && rule === 'auto' ? `line-height:${(line / 200).toFixed(2)}` : '', // a single line is 1.2 times the letters high
-    letters > 0 ? `text-indent:${letters}em` : first > 0 ? `text-indent:${first / 20}pt` : '',
+    line > 0 && (attributeOf(spacing, 'w:lineRule') ?? 'auto') === 'auto'
+      ? `line-height:${(line / 200).toFixed(2)}` // a single line is 1.2 times the letters high
+      : '',
+    firstLineChars > 0
+      ? `text-indent:${firstLineChars / 100}em`
+      : firstLine > 0
+        ? `text-indent:${firstLine / 20}pt`
+        : '',
   ].filter(Boolean)
 }
 
-/** The faces that the words themselves name, for a style sheet. */
-export function facesOf(fonts: XmlElement | undefined): string {
-  const names = ['w:ascii', 'w:eastAsia'].map(name => plainFaceName(attributeOf(fonts?.attributes ?? '', name) ?? ''))
-  const lists = names.map(name =>
-    isChineseFace(name) ? resolveFont(name, sansFont).css : name && [`'${name}'`, ...standIns(name)].join(','),
-  )
+/** For a style sheet. */
+export function facesOf({ ascii = '', eastAsia = '' }: WordFaces): string {
+  const lists = [ascii, eastAsia]
+    .map(plainFaceName)
+    .map(name =>
+      isChineseFace(name) ? resolveFont(name, sansFont).css : name && [`'${name}'`, ...standIns(name)].join(','),
+    )
   return [...new Set(lists)].filter(Boolean).join(',').replaceAll('"', '')
 }

@@ -1,5 +1,5 @@
 import { lookUp } from '../../../shared/look-up'
-import { isOn, numberOf, valueIn, type WordStyle, type WordStyles } from '../../../shared/office/word-styles'
+import { isOn, numberOf, valueIn, type WordStyle, type WordStyles, wordFaces } from '../../../shared/office/word-styles'
 import { escapeXml } from '../../../shared/office/write-xml'
 import { attributeOf, childOf, elementsOf, textInside, type XmlElement } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
@@ -39,21 +39,30 @@ export class WordPage {
 
   private paragraph(paragraph: XmlElement): string {
     const properties = childOf(paragraph, 'w:pPr')
-    const style = this.styles.resolve(valueIn(childOf(properties, 'w:pStyle')))
-    const content = this.inLine(paragraph, style)
+    const named = valueIn(childOf(properties, 'w:pStyle'))
+    const style = this.styles.resolve(named)
+    const shape = named ? style : this.styles.plain
+    const { ascii, eastAsia } = { ...this.styles.defaultFaces, ...shape }
+    const content = this.inLine(paragraph, { ...style, ascii, eastAsia })
     const wanted = valueIn(childOf(properties, 'w:jc')) ?? style.align ?? ''
     const centred = wanted === 'center' ? ' class="c"' : ''
     const alignment = lookUp(alignments, wanted)
-    const looks = [alignment && `text-align:${alignment}`, ...linesOf(properties)].filter(Boolean).join(';')
-    const align = looks && ` style="${looks}"`
+    const list = valueIn(childOf(properties, 'w:numPr', 'w:numId')) ?? style.list
+    const isInList = list !== undefined && this.lists.has(list)
+    const faces = facesOf({ ascii, eastAsia })
+    const looks = [
+      alignment && `text-align:${alignment}`,
+      ...linesOf(properties, isInList ? { name: '' } : shape), // a list has its own way in
+      faces && `font-family:${faces}`,
+    ]
+    const align = looks.some(Boolean) ? ` style="${looks.filter(Boolean).join(';')}"` : ''
 
     const name = style.name.toLowerCase()
     if (name === 'title' || name === '标题') return `<h1 class="doc-title">${content}</h1>`
     if (name === 'subtitle' || name === '副标题') return `<p class="doc-subtitle">${content}</p>`
     const heading = /^(?:heading|标题) *([1-6])$/.exec(name)?.[1]
     if (heading) return `<h${heading}${centred}${align}>${content}</h${heading}>`
-    const list = valueIn(childOf(properties, 'w:numPr', 'w:numId')) ?? style.list
-    if (list && this.lists.has(list)) {
+    if (isInList) {
       const level = numberOf(childOf(properties, 'w:numPr', 'w:ilvl')) ?? style.level ?? 0
       return this.listItem(list, level, align, content)
     }
@@ -88,6 +97,7 @@ export class WordPage {
     if (!content) return ''
     const own = childOf(run, 'w:rPr')
     const style = this.styles.resolve(valueIn(childOf(own, 'w:rStyle')))
+    const named = childOf(own, 'w:rFonts')
     const underline = childOf(own, 'w:u')
     const vertical = valueIn(childOf(own, 'w:vertAlign'))
     const tags = [
@@ -103,7 +113,7 @@ export class WordPage {
         size: numberOf(childOf(own, 'w:sz')) ?? style.size ?? paragraph.size,
         color: valueIn(childOf(own, 'w:color')) ?? style.color ?? paragraph.color,
         highlight: valueIn(childOf(own, 'w:highlight')),
-        faces: facesOf(childOf(own, 'w:rFonts')),
+        faces: named && facesOf({ ...paragraph, ...wordFaces(named) }),
       },
       this.styles.defaultSize,
     )

@@ -1,7 +1,7 @@
 import { lookUp } from '../../../../shared/look-up'
 import type { Attributes } from '../../../../shared/office/write-xml'
 import { isChineseFace } from '../../../../shared/slides/fonts'
-import { colorOf, refuseStyle, sideOf, type Words, yes } from '../../style-words'
+import { colorOf, pointsOfChinese, refuseStyle, sideOf, type Words, yes } from '../../style-words'
 import { fontsOf } from '../new-word/word-looks'
 import type { Properties } from './word-properties'
 
@@ -48,22 +48,22 @@ export function lengthOf(value: string): number | undefined {
   return Number.isNaN(length) ? undefined : length
 }
 
-/** Those of style sheets, and Chinese ones, in points. */
+/** Those of style sheets, in points. */
 const named: Record<string, number> = {
   ...{ 'x-small': 8, small: 10, medium: 12, large: 14, 'x-large': 18, 'xx-large': 24 },
-  ...{ 初号: 42, 小初: 36, 一号: 26, 小一: 24, 二号: 22, 小二: 18, 三号: 16, 小三: 15 },
-  ...{ 四号: 14, 小四: 12, 五号: 10.5, 小五: 9, 六号: 7.5, 小六: 6.5 },
 }
 const relative: Record<string, number> = { larger: 1.2, bigger: 1.2, smaller: 0.85 }
 
 function sizeOf(value: string): Look['size'] | undefined {
-  const size = value.trim().replace(/^(小.)号$/, '$1')
+  const size = value.trim()
   const [, times, unit] = /^([\d.]+)(%|r?em)$/.exec(size) ?? []
   if (times) return { times: Number(times) / (unit === '%' ? 100 : 1), plus: 0 }
   const factor = lookUp(relative, size)
   if (factor) return { times: factor, plus: 0 }
   const points =
-    lookUp(named, size) ?? (lengthOf(/^\+?[\d.]+$/.test(size) ? `${size}pt` : size.replace('+', '')) ?? 0) / 20
+    lookUp(named, size) ??
+    pointsOfChinese(size) ??
+    (lengthOf(/^\+?[\d.]+$/.test(size) ? `${size}pt` : size.replace('+', '')) ?? 0) / 20
   return points === 0 ? undefined : { times: /^[+-]/.test(size) ? 1 : 0, plus: Math.round(points * 2) }
 }
 
