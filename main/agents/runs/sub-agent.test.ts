@@ -220,6 +220,16 @@ test('a kind keeps its agents, and their forks, to its tools; its memory folder 
   expect(JSON.stringify(team.events())).not.toContain('"name":"verify"') // nobody needs its own notes checked
 })
 
+test('the project is tested for the code of an agent, not for its report in a file', async () => {
+  const folder = folderOf({ 'AGENTS.md': 'Run `make test` first.' })
+  const team = await startAgents({ folder })
+  const checks = async (name: string) => {
+    await team.results(agent(name, write(join(folder, name))))
+    return JSON.stringify(team.events()).includes('"name":"verify"')
+  }
+  expect([await checks('report.md'), await checks('code.js')]).toEqual([false, true])
+})
+
 test.skipIf(lacks.git)(
   'worktrees keep changes from the user’s files, also those of an agent’s agents, and go when unchanged',
   async () => {

@@ -34,6 +34,7 @@ export class WorkReview {
     const { turn, changed, modelTest } = this
     const { workspace } = turn.settings
     if (workspace.verify === false || changed.size === 0 || this.checks >= mostChecks) return null
+    if (turn.sub && [...changed].every(isNewText)) return null // its report in a file, which no test reads
     try {
       const { roots } = turn
       const plan = await planChangeCheck({ roots, changed, commands: workspace.commands, modelTest })
@@ -66,4 +67,8 @@ export class WorkReview {
     if (denied || exitCode === undefined || !isProjectCheckCommand(command)) return
     this.modelTest = { command, ok }
   }
+}
+
+function isNewText([path, { backup }]: [string, { backup?: string | undefined }]): boolean {
+  return !backup && /\.(?:txt|md|markdown|csv)$/i.test(path)
 }
