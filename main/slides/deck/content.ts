@@ -99,7 +99,7 @@ export function normalizeChart(written: unknown, place: Place): ChartSpec | null
     type: type ?? 'bar',
     labels,
     series,
-    unit: textField(chart.unit, 12),
+    unit: textField(chart.unit, 30),
     axis: textOf(chart, 60, 'axis', 'ylabel'),
     highlight: textField(chart.highlight, 60),
   })

@@ -234,6 +234,11 @@ describe('a slide in HTML', () => {
       [{ paras: [{ number: 3 }] }, { paras: [{ mark: '○' }] }, { paras: [{ number: 4 }] }],
     ],
     [
+      'the colours of the deck, and a typeface by its name',
+      '<p style="color:var(--accent);font-family:Georgia">Words</p>',
+      [{ color: '#1F4E8C', face: { latin: 'Georgia' } }],
+    ],
+    [
       'a mark written by hand',
       '<p><span style="color:red">■</span> Point</p>',
       [{ paras: [{ mark: '■', markColor: '#FF0000', runs: [{ text: 'Point' }] }] }],

@@ -12,9 +12,15 @@ export interface DrawnChart extends ChartSpec {
   isUnitApart?: boolean
 }
 
-/** What follows a number. */
-export function unitBehind({ unit = '', isUnitApart }: DrawnChart): string {
-  return isUnitApart ? `\u00a0${unit}` : unit
+/**
+ * "12%", "5 years", "£7.4m": where English is written, and in much of Asia, the sign of a currency stands first, and "R$"
+ * always does.
+ */
+export function withUnit(number: string, { unit = '', isUnitApart, lang }: DrawnChart): string {
+  const [, sign, rest = ''] = /^(R\$|\p{Sc})(.*)$/u.exec(unit) ?? []
+  if (sign === 'R$') return number.replace(/\d.*/, digits => `R$ ${digits}${rest}`)
+  if (sign && /^(en|zh|ja|ko)/.test(lang)) return number.replace(/\d.*/, digits => sign + digits + rest)
+  return number + (unit && (isUnitApart || /^\p{Script=Latin}{3}/u.test(unit)) ? ' ' : '') + unit
 }
 
 export interface Words {

@@ -132,7 +132,9 @@ test('a ranking goes by magnitude, and long names have two lines before they are
   const [half, whole] = all('rect', 'width').map(Number)
   expect(half).toBeCloseTo((whole ?? 0) / 2, 1)
   const cut = expect.stringMatching(/^long.{10,30}…$/)
-  expect(texts()).toEqual([cut, cut, '−5USD', 'B', '10USD'])
+  expect(texts()).toEqual([cut, cut, '−5 USD', 'B', '10 USD'])
+  const sold = (unit: string, lang?: string) => draw([[-7.4]], { type: 'hbar', unit }, lang).texts()[1]
+  expect([sold('£m'), sold('€', 'de-DE'), sold('R$ mi', 'pt-BR')]).toEqual(['−£7.4m', '−7,4€', '−R$ 7,4 mi'])
   const support = draw([[1, 2]], { type: 'hbar', labels: ['Customer service and support centre', 'B'] })
   expect(support.texts().slice(0, 2)).toEqual(['Customer service', 'and support centre'])
 })

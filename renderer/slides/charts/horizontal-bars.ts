@@ -11,8 +11,8 @@ import {
   formatChartNumber,
   inTwo,
   linePitch,
-  unitBehind,
   widestOf,
+  withUnit,
 } from './chart-text'
 import { drawLegend, legendOf, legendPitch } from './legend'
 
@@ -21,7 +21,7 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const fonts = theme.body.css
   const { labels, series, highlight } = chart
   const values = series.flatMap(one => labels.map((_, i) => one.values[i] ?? 0))
-  const written = (value: number) => formatChartNumber(value, chart.lang) + unitBehind(chart)
+  const written = (value: number) => withUnit(formatChartNumber(value, chart.lang), chart)
   const names = labels.map(text => ({ text, ...labelWords(text === highlight, theme) }))
   const widths = names.map(({ text, weight }) => chartTextWidth(text, fonts, baseSize, weight))
   const left = Math.min(0.36 * w, Math.max(...widths, 30) + 14)

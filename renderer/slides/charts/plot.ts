@@ -13,9 +13,9 @@ import {
   inTwo,
   linePitch,
   shortChartNumber,
-  unitBehind,
   widestOf,
   withAllDigits,
+  withUnit,
 } from './chart-text'
 import { drawLegend, type Legend, legendOf, legendPitch, lengthOf } from './legend'
 
@@ -115,7 +115,8 @@ function axisTitle(chart: ChartSpec): string {
 
 /** A tick with all its digits: rounded, 0.125 and 1002.5 would stand on the wrong lines. */
 function tickLabel(tick: number, chart: DrawnChart): string {
-  return withAllDigits(tick, chart.lang) + (shortUnit(chart) && unitBehind(chart))
+  const digits = withAllDigits(tick, chart.lang)
+  return shortUnit(chart) ? withUnit(digits, chart) : digits
 }
 
 function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {

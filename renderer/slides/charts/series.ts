@@ -1,8 +1,8 @@
 import { twoDecimals } from '../../../shared/slides/paths'
 import { tag } from '../markup'
 import { highlighted, labelWords, pickedColor, seriesColor } from './chart-colors'
-import { baseSize, chartText, chartTextWidth, formatChartNumber, unitBehind } from './chart-text'
-import { groupShare, type Plot, shortUnit, smallSize } from './plot'
+import { baseSize, chartText, chartTextWidth, formatChartNumber, withUnit } from './chart-text'
+import { groupShare, type Plot, smallSize } from './plot'
 
 export function bars({ chart, theme, x: left, slot, written, yOf }: Plot): string[] {
   const group = slot * groupShare(chart)
@@ -63,8 +63,7 @@ function line(plot: Plot, values: number[], index: number, picked: boolean): str
 
 /** Over its point, but inside the picture however long the unit is. */
 function lastValue({ value, cx, cy }: Point, { chart, theme, width }: Plot): string {
-  const text =
-    formatChartNumber(value, chart.lang) + (shortUnit(chart) ? unitBehind(chart) : chart.unit ? ` ${chart.unit}` : '')
+  const text = withUnit(formatChartNumber(value, chart.lang), chart)
   const most = width - chartTextWidth(text, theme.body.css, baseSize, 700) / 2
   return chartText(text, Math.min(cx, most), cy - 10, { fill: theme.accent, weight: 700, anchor: 'middle' })
 }

@@ -26,7 +26,7 @@ export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<
   const theme = themed?.content.theme ?? pickDeckTheme(deck)
   const media = collectDeckMedia(deck)
   const [sizes, drawings] = await Promise.all([mediaSizes(media), drawDiagrams(media.mermaid, theme), warmMathFonts()])
-  const html = await importHtmlSlides(deck, theme, page)
+  const html = await importHtmlSlides(deck, theme, page, !!template)
   const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed })
   await lookOver(laid, deck, painter)
   current = { laid, templateMedia: template?.media ?? {} }

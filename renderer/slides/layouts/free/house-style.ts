@@ -12,16 +12,23 @@ interface Page {
   html?: ImportedSlide
 }
 
+const hidden =
+  "its background hides the template's page, with the logo and all — leave it out, or set footer: false if that is meant"
+
 /** The page without white paper of its own, which would hide the logo, and with its heading where the template has titles. */
 export function inHouseStyle({ slide, html }: Page, { theme, title: place, body }: TemplateFrame, page: Box): Page {
   if (slide.layout !== 'html' || !html || !theme) return { slide, html }
   const els = html.els.filter(element => !isPaper(element, theme.bg, page))
-  const heading = slide.title?.trim() || slide.footer === false ? undefined : headingOf(els, page)
+  const isWhole = slide.footer === false
+  const hidesPage =
+    !isWhole && els.some(element => element.t === 'rect' && element.fill && liesInside(page, element, 2))
+  const own = { els, warnings: [...html.warnings, ...(hidesPage ? [hidden] : [])] }
+  const heading = slide.title?.trim() || isWhole ? undefined : headingOf(els, page)
   const rest = els.filter(element => element !== heading && !(heading && isOrnament(element, heading)))
   const top = place && !place.turn ? (body ? body.y - 24 : bottomOf(place) + 2) : Infinity
-  if (!heading || !rest.every(element => 'y' in element && element.y >= top)) return { slide, html: { ...html, els } }
+  if (!heading || !rest.every(element => 'y' in element && element.y >= top)) return { slide, html: own }
   const title = heading.paras.map(({ runs }) => runsText(runs)).join(' ')
-  return { slide: { ...slide, title }, html: { ...html, els: rest } }
+  return { slide: { ...slide, title }, html: { ...own, els: rest } }
 }
 
 /** A ground over the whole page that hardly differs from the template's. */

@@ -22,8 +22,13 @@ export async function mountHtmlFrame(html: string, theme: DeckTheme, page: Box):
   return frame
 }
 
+/** The deck's colours, for the page to use by their names. */
+const colorNames = ['accent', 'accent2', 'text', 'muted', 'surface', 'line', 'bg'] as const
+
 function htmlSlideBaseStyle(theme: DeckTheme, { w, h }: Box): string {
+  const colors = colorNames.map(name => `--${name}: ${theme[name]}`).join('; ')
   return `
+    :root { ${colors} }
     html, body { margin: 0; padding: 0; width: ${w}px; height: ${h}px; overflow: hidden; background: transparent }
     *, ::before, ::after { box-sizing: border-box }
     body { position: relative; font: 16px/1.45 ${theme.body.css}; color: ${theme.text}; -webkit-font-smoothing: antialiased }

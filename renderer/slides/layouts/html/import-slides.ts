@@ -7,7 +7,7 @@ import { liesInside } from '../pieces/geometry'
 import { TextMeasurer } from '../pieces/measurer'
 import { mountHtmlFrame } from './frame'
 import { loadPictures } from './pictures'
-import { expandPseudoElements, nameStandIns, placeFormulas, wrapLooseText } from './prepare'
+import { expandPseudoElements, placeFormulas, settleFaces, wrapLooseText } from './prepare'
 import type { Reading } from './reading'
 import { readPage } from './walk'
 
@@ -19,11 +19,13 @@ export async function importHtmlSlides(
   deck: DeckSpec,
   theme: DeckTheme,
   page: Box,
+  inTemplate: boolean,
 ): Promise<Map<number, ImportedSlide>> {
   const imported = new Map<number, ImportedSlide>()
   const m = new TextMeasurer(theme)
   for (const [i, slide] of deck.slides.entries()) {
-    if (slide.layout === 'html') imported.set(i, await importHtmlSlide(slide.html, theme, page, m).catch(failed))
+    if (slide.layout === 'html')
+      imported.set(i, await importHtmlSlide(slide.html, theme, page, inTemplate, m).catch(failed))
   }
   m.done()
   return imported
@@ -33,14 +35,20 @@ function failed(error: unknown): ImportedSlide {
   return { els: [], warnings: [`its HTML could not be laid out (${messageOf(error).slice(0, 160)})`] }
 }
 
-async function importHtmlSlide(written: string, theme: DeckTheme, page: Box, m: TextMeasurer): Promise<ImportedSlide> {
+async function importHtmlSlide(
+  written: string,
+  theme: DeckTheme,
+  page: Box,
+  inTemplate: boolean,
+  m: TextMeasurer,
+): Promise<ImportedSlide> {
   const frame = await mountHtmlFrame(written, theme, page)
   try {
     const html = frame.contentDocument
     if (!html?.body) throw new Error('the page did not load')
     const fonts: Reading['fonts'] = new Map()
     expandPseudoElements(html.body)
-    nameStandIns(html.body, { theme, fonts })
+    settleFaces(html.body, { theme, fonts }, inTemplate)
     placeFormulas(html.body, m)
     wrapLooseText(html.body)
     const [backgrounds] = await Promise.all([loadPictures(html), html.fonts.ready])

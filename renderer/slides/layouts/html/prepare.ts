@@ -1,8 +1,10 @@
 // Before a page is read, all that it shows is made an element with a box that can be asked for.
+import type { FontTriple } from '../../../../shared/slides/fonts'
 import { css } from '../../markup'
 import type { TextMeasurer } from '../pieces/measurer'
+import { isAnySans, resolveCssFont } from '../values/css-font'
 import { type Counters, countOn, generatedText } from './generated-text'
-import { faceOf, fontSizeOf, hasWords, isElement, isInlineLevel, isSvg, isText, marks, type Reading } from './reading'
+import { fontSizeOf, hasWords, isElement, isInlineLevel, isSvg, isText, marks, type Reading } from './reading'
 
 /** An element of ours, under a name that none of the page's own rules means. */
 function ownElement(near: Element, mark: string, value: string, style: string): HTMLElement {
@@ -51,19 +53,28 @@ function copyOf(owner: Element, pseudo: string, counters: Counters): HTMLElement
   return copy
 }
 
-/** What is in a face that this computer lacks is measured in the one that stands in for it when the slide is shown. */
-export function nameStandIns(body: HTMLElement, reading: Pick<Reading, 'theme' | 'fonts'>): void {
-  const { theme, fonts } = reading
+/**
+ * What is in a face that this computer lacks is measured in the one that stands in for it when the slide is shown. In a
+ * template, words that may have any face have the template's.
+ */
+export function settleFaces(
+  body: HTMLElement,
+  { theme, fonts }: Pick<Reading, 'theme' | 'fonts'>,
+  inTemplate: boolean,
+) {
   const root = body.ownerDocument.documentElement
-  root.style.fontFamily = theme.body.css
-  fonts.set(getComputedStyle(root).fontFamily, theme.body)
-  const all = [body, ...body.querySelectorAll<HTMLElement>('*')].filter(element => !isSvg(element))
-  const named = all.map(element => ({ element, font: faceOf(getComputedStyle(element), reading) }))
-  for (const { element, font } of named) {
-    if (font === theme.body) continue
+  const setFace = (element: HTMLElement, font: FontTriple) => {
     element.style.setProperty('font-family', font.css, 'important')
     fonts.set(getComputedStyle(element).fontFamily, font)
   }
+  setFace(root, theme.body)
+  const all = [body, ...body.querySelectorAll<HTMLElement>('*')].filter(element => !isSvg(element))
+  const named = all.map(element => {
+    const { fontFamily } = getComputedStyle(element)
+    const isOpen = inTemplate && !fonts.has(fontFamily) && isAnySans(fontFamily)
+    return { element, font: isOpen ? theme.body : resolveCssFont(fontFamily, theme.body, fonts) }
+  })
+  for (const { element, font } of named) setFace(element, font)
 }
 
 const amongWords = 'span, i, em, b, strong, small, sub, sup, a, label, code, .inline'

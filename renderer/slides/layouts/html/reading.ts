@@ -87,8 +87,7 @@ export function alphaOf(opacity: number): { alpha?: number } {
 
 export const fontSizeOf = (style: Style) => lengthIn(style.fontSize) || 16
 export const isBold = (style: Style) => Number(style.fontWeight) >= 600
-export const faceOf = (style: Style, { theme, fonts }: Pick<Reading, 'theme' | 'fonts'>) =>
-  resolveCssFont(style.fontFamily, theme.body, fonts)
+export const faceOf = (style: Style, { theme, fonts }: Reading) => resolveCssFont(style.fontFamily, theme.body, fonts)
 
 /** The element's background fills its letters and not its box. */
 export const paintsLetters = (style: Style) => style.backgroundClip === 'text'

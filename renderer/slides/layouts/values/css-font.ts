@@ -5,6 +5,17 @@ const generic =
 const eastAsian =
   /yahei|simhei|simsun|songti|heiti|kaiti|fangsong|dengxian|pingfang|hiragino|noto (sans|serif) (cjk|sc)|source han|wenquanyi|stzhongsong|stsong|microsoft jhenghei/i
 
+const usualSans =
+  /^(segoe ui|arial|helvetica( neue)?|inter|roboto|calibri|open sans|microsoft yahei|微软雅黑|pingfang sc|noto sans( sc)?)$/i
+
+/** What web pages begin with by habit: it says no more than that any face without serifs will do. */
+export function isAnySans(families: string): boolean {
+  const [first = '', ...others] = namesIn(families)
+  return (usualSans.test(first) || /system/i.test(first)) && others.includes('sans-serif')
+}
+
+const namesIn = (families: string) => families.split(',').flatMap(name => name.trim().replace(/^["']|["']$/g, '') || [])
+
 /** The faces that PowerPoint should use for a list of font families. */
 export function resolveCssFont(families: string, base: FontTriple, cache: Map<string, FontTriple>): FontTriple {
   const font = cache.get(families) ?? fontOf(families, base)
@@ -13,7 +24,7 @@ export function resolveCssFont(families: string, base: FontTriple, cache: Map<st
 }
 
 function fontOf(families: string, base: FontTriple): FontTriple {
-  const names = families.split(',').flatMap(name => name.trim().replace(/^["']|["']$/g, '') || [])
+  const names = namesIn(families)
   const faces = names.filter(name => !generic.test(name))
   const isEastAsian = (name: string) => hasChinese(name) || eastAsian.test(name)
   const first = faces.find(name => !isEastAsian(name))

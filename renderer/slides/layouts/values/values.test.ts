@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { sansFont } from '../../../../shared/slides/fonts'
 import { pathData } from '../../../../shared/slides/paths'
-import { resolveCssFont } from './css-font'
+import { isAnySans, resolveCssFont } from './css-font'
 import { cornerRadius, parseBoxShadow, parseCssColor, parseLinearGradient } from './css-paint'
 import { parsePathData } from './path-data'
 
@@ -66,6 +66,13 @@ test.each([
 ])('PowerPoint sets the families %s in %s and %s', (families, latin, ea) => {
   expect(resolveCssFont(families, sansFont, new Map())).toMatchObject({ latin, ea })
 })
+
+test.each([
+  ["'Segoe UI', Arial, sans-serif", true],
+  ['system-ui, sans-serif', true],
+  ['Arial', false],
+  ['Lato, sans-serif', false],
+])('that any face will do is what %s says: %s', (families, expected) => expect(isAnySans(families)).toBe(expected))
 
 test('a face that this computer lacks gives way to a similar one before any other', () => {
   const listOf = (families: string) => resolveCssFont(families, sansFont, new Map()).css
