@@ -49,7 +49,7 @@ export interface ParagraphShape {
   mark: ParagraphMark | null
 }
 
-export interface ParagraphMark {
+export interface ParagraphMark extends Pick<BulletMark, 'picture' | 'sign'> {
   text: string
   /** From the edge where lines begin. */
   at: number
@@ -111,7 +111,8 @@ function ownMarkFont(mark: string): MarkFont {
 }
 
 /** With the space after it. */
-function ownMarkWidth({ text, scale }: BulletMark, size: number): number {
+function ownMarkWidth({ text, scale, picture }: BulletMark, size: number): number {
+  if (picture) return Math.round(size * (scale + 0.4))
   const share = lookUp({ '—': 1, '–': 0.5, '•': 0.35 }, text) ?? (ownMarkFont(text) === symbolFont ? 0.85 : 0.65)
   return Math.round(size * (share * scale + 0.35))
 }

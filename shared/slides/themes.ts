@@ -53,6 +53,10 @@ export interface BulletMark {
   /** Of the words' size. */
   scale: number
   color?: string
+  /** Shown in place of the text: its path in the template, and its data URL. */
+  picture?: { part: string; src: string }
+  /** The same sign as a letter of a picture font, as the template writes it. */
+  sign?: { char: string; font: string }
 }
 
 const faces = { head: sansFont, body: sansFont, mono: monoFont }

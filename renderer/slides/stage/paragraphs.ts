@@ -1,6 +1,6 @@
 import type { FontRole, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
-import { paragraphShape } from '../../../shared/slides/paragraphs'
+import { type ParagraphMark, paragraphShape } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { escapeHtml } from '../../content/escape-html'
 import { css, tag } from '../markup'
@@ -56,7 +56,15 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
   const words = para.runs.some(run => run.text) ? runsHtml(para.runs, theme, look) : '\u200b'
   // As English: where Arial is missing, a Chinese face would set its bullet in the middle of a wide cell.
   const markHtml = markStyle && tag('span', { lang: 'en', style: markStyle }, escapeHtml(mark.text))
-  return tag('div', { style }, markHtml ?? '', words)
+  return tag('div', { style }, pictureMark(mark, size, line) ?? markHtml ?? '', words)
+}
+
+/** As high as the words are, and on their line. */
+function pictureMark(mark: ParagraphMark | null, size: number, line: number): string | undefined {
+  if (!mark?.picture) return undefined
+  const side = size * mark.scale
+  const place = { position: 'absolute', 'inset-inline-start': mark.at, top: (line - side) / 2, height: side }
+  return tag('img', { src: mark.picture.src, alt: '', style: css({ ...place, 'max-width': 1.5 * side }) })
 }
 
 export function runsHtml(runs: readonly TextRun[], theme: DeckTheme, { highlight }: Partial<TextLook> = {}): string {

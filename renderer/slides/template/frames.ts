@@ -122,7 +122,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   // A last page with no room for an address is one without words.
   const last = end?.room || (end?.sub?.h ?? 0) >= leastSub ? end : undefined
   const fonts = typefacesOf(layoutOf(chosen.part), slides)
-  const marks = withOwnColor(layoutOf(chosen.part).marks, slides)
+  const marks = withPictures(withOwnColor(layoutOf(chosen.part).marks, slides), parts.media)
   const table = tableColorsOf(parts, layoutOf)
   const ground = await draw(usualContent.under)
   const content = withLowerBody(usualContent, ground)
@@ -168,6 +168,15 @@ function withOwnColor(marks: TemplateFrames['marks'], slides: DesignedSlide[]): 
   const [color, ...others] = slides.flatMap(({ words }) => words.flatMap(({ bullet }) => bullet ?? []))
   if (!color || others.length === 0 || others.some(other => other !== color)) return marks
   return ['•', '–'].map((text, i) => ({ text, scale: 1, ...marks?.[i], color }))
+}
+
+/** A metafile can't be shown, and what is large is no bullet. */
+function withPictures(marks: TemplateFrames['marks'], media: TemplateParts['media']): TemplateFrames['marks'] {
+  return marks?.map(mark => {
+    const { part = '' } = mark?.picture ?? {}
+    const src = media[part] ?? ''
+    return mark && { ...mark, picture: src && src.length < 50_000 ? { part, src } : undefined }
+  })
 }
 
 /** On a page that is all ornament, neither a title nor a line under it has its place. */

@@ -7,7 +7,7 @@ import type {
   TemplatePart,
   TemplateParts,
 } from '../../../shared/slides/template'
-import { rightOf, spanOf } from '../layouts/pieces/geometry'
+import { areaOf, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { backgroundFill, readBackground } from './drawing/background'
 import type { TemplatePalette } from './drawing/colors'
 import { nodeBox, slideMapping } from './drawing/placement'
@@ -154,6 +154,8 @@ function writtenNumber(tree: Node, context: PartContext): FrameBox | undefined {
   return box && { ...box, isFilled: true }
 }
 
+const noBox = { w: 0, h: 0 }
+
 function readLayout(
   { part, rels }: TemplatePart,
   root: Node,
@@ -178,6 +180,8 @@ function readLayout(
   const footers = [...ofType('ftr'), ...master.placeholders.filter(({ type }) => type === 'ftr')]
   const ownFoot = inPlace(ofType('ftr')[0])
   const foot = ownFoot && { ...ownFoot, words: footers.flatMap(({ sp }) => standingFooter(wordsOf(sp)) ?? [])[0] }
+  // A line under the title may come before the place for points.
+  const largestFirst = ofType('body', 'obj').toSorted((a, b) => areaOf(boxOf(b) ?? noBox) - areaOf(boxOf(a) ?? noBox))
   const places = placesOf(placeholders, context.page, boxOf)
   const behindTitle = title && plate(title)
   return {
@@ -193,7 +197,7 @@ function readLayout(
     uprightFoot: foot?.turn ? foot : undefined,
     num: num ?? (showsMaster ? master.num : undefined) ?? counted(ofType('sldNum')[0] ?? master.spareNum),
     texts: textPlacesOf(placeholders, master.placeholders, context),
-    marks: marksOf(ofType('body', 'obj')[0], master.placeholders, context),
+    marks: marksOf(largestFirst[0], master.placeholders, context, master.context.rels),
     plate: behindTitle && { ...behindTitle, tpl: true },
     masterBody: boxOf(master.placeholders.find(({ type }) => type === 'body')),
     bg: bg ?? master.bg,

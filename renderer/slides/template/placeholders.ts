@@ -5,7 +5,7 @@ import type { FrameBox, TemplateFaces } from '../../../shared/slides/template'
 import type { BulletMark } from '../../../shared/slides/themes'
 import { areaOf, boxOf, limited, overlapOf, seenBox, spanOf } from '../layouts/pieces/geometry'
 import { colorChild } from './drawing/colors'
-import { fillChild } from './drawing/paint'
+import { fillChild, pictureIn } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { shapeElement } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, highlightOf, insideInsets, sizeOf } from './drawing/text'
@@ -79,11 +79,14 @@ export function placeholderBox(
 /** Neither a letter nor what stands for a sign that got lost. */
 const isSign = /^[^\p{L}\p{N}\p{C}\ufffd]$/u
 
-/** The bullets of points and sub-points. None where these have no colour and are the usual ones, pictures or numbers. */
+const pictureFont = /^(wingdings|webdings)/i
+
+/** The bullets of points and sub-points. None where these have no colour and are the usual ones, or numbers. */
 export function marksOf(
   body: Placeholder | undefined,
   ofMaster: Placeholder[],
-  { textStyles, pal }: PartContext,
+  { textStyles, pal, rels }: PartContext,
+  relsOfMaster: PartContext['rels'],
 ): (BulletMark | undefined)[] {
   const shapes = [body?.sp, ofMaster.find(({ type }) => type === 'body')?.sp]
   return ['•', '–'].map((usual, i) => {
@@ -94,15 +97,19 @@ export function marksOf(
     ]
     const sign = firstOf(levels, level => children(level, 'buNone', 'buAutoNum', 'buChar', 'buBlip')[0])
     const face = firstOf(levels, level => attribute(child(level, 'buFont'), 'typeface')) ?? ''
-    const text = bulletGlyph(attribute(sign, 'char') ?? '', face)
+    const char = attribute(sign, 'char') ?? ''
+    const text = bulletGlyph(char, face)
     const size = firstOf(levels, level => child(level, 'buSzPct'))
+    const scale = size ? limited(share(size, 'val'), 0.5, 1.2) : 1
+    const part = pictureIn(sign, shapes[0]?.contains(sign ?? null) ? rels : relsOfMaster)
+    if (sign?.localName === 'buBlip' && part) return { text: usual, scale, picture: { part, src: '' } }
     const color = colorChild(
       firstOf(levels, level => children(level, 'buClr', 'buClrTx')[0]),
       pal,
     )?.c
     const chosen = isOfficeBlue(color) ? undefined : color
     if (text === '•' || !isSign.test(text)) return chosen ? { text: usual, scale: 1, color: chosen } : undefined
-    return { text, scale: size ? limited(share(size, 'val'), 0.5, 1.2) : 1, color: chosen }
+    return { text, scale, color: chosen, ...(pictureFont.test(face) && { sign: { char, font: face } }) }
   })
 }
 

@@ -62,7 +62,7 @@ export function framesOf(
     ...first,
     others,
     size: { cx: 12192000, cy: 6858000 },
-    media: {},
+    media: { 'photo.png': 'data:image/png;base64,AA==' },
     slides: slides.map(({ shapes, bg, layout = 'm/obj' }, i) => ({
       part: `slide${i + 1}`,
       layout,

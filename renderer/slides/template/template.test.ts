@@ -284,20 +284,30 @@ test('a marker behind the words of a cover is known, but not one in the colour o
   expect([await markerIn('FFD400'), await markerIn('FFFFFF')]).toEqual(['#FFD400', undefined])
 })
 
-test('points have the bullets of the template in their colours, also those that it writes as letters of a picture font', async () => {
+test('points have the bullets of the template in their colours, also pictures and letters of a picture font', async () => {
   const level = (n: number, mark: string) => `<a:lvl${n}pPr>${mark}</a:lvl${n}pPr>`
   const square = level(1, '<a:buSzPct val="80000"/><a:buFont typeface="Wingdings"/><a:buChar char="§"/>')
-  const { master, ...others } = design('m', plain)
+  const { master: first, ...others } = design('m', plain)
   const coloured = `<a:buClr><a:schemeClr val="accent2"/></a:buClr>`
-  const marked = master.xml.replace(
+  const marked = first.xml.replace(
     '</p:bodyStyle>',
     `${level(2, `${coloured}<a:buChar char="\ufffd"/>`)}</p:bodyStyle>`,
   )
   const xml = marked.replace('<p:bodyStyle>', `<p:bodyStyle>${square}`)
-  expect((await framesOf({ ...others, master: { ...master, xml } })).marks).toEqual([
-    { text: '▪', scale: 0.8 },
+  expect((await framesOf({ ...others, master: { ...first, xml } })).marks).toEqual([
+    { text: '▪', scale: 0.8, sign: { char: '§', font: 'Wingdings' } },
     { text: '–', scale: 1, color: '#ED7D31' },
   ])
+  // A line under the title comes before the place for points, and has none.
+  const line = placeholder('body', [40, 80, 880, 16]).replace(
+    '<a:p>',
+    `<a:lstStyle>${level(1, '<a:buNone/>')}</a:lstStyle><a:p>`,
+  )
+  const pictured = design('m', { obj: [placeholder('title'), line, placeholder('body', [40, 110, 880, 370])] })
+  const bullet = level(1, '<a:buSzPct val="85000"/><a:buBlip><a:blip r:embed="photo"/></a:buBlip>')
+  const master = { ...pictured.master, xml: pictured.master.xml.replace('<p:bodyStyle>', `$&${bullet}`) }
+  const [arrow] = (await framesOf({ ...pictured, master })).marks ?? []
+  expect(arrow).toMatchObject({ scale: 0.85, picture: { part: 'photo.png', src: expect.stringMatching(/^data:/) } })
 })
 
 test("a section's text that stands over its title stays there", async () => {

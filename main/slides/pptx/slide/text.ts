@@ -105,7 +105,7 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
     spacing('a:lnSpc', line),
     spacing('a:spcBef', para.before ?? 0),
     spacing('a:spcAft', 0),
-    mark ? bullet(mark, para.number) : '<a:buNone/>',
+    mark ? (pictureBullet(mark, context) ?? bullet(mark, para.number)) : '<a:buNone/>',
   )
   return wrap(
     'a:p',
@@ -115,14 +115,22 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
   )
 }
 
+function pictureBullet({ picture, scale }: ParagraphMark, context: SlideWriteContext): string | undefined {
+  const part = picture && context.mediaPart(`tpl:${picture.part}`)
+  const link = part && context.relate('image', part)
+  return link && el('a:buSzPct', { val: percent(scale) }) + wrap('a:buBlip', el('a:blip', { 'r:embed': link }))
+}
+
 export function bullet(mark: ParagraphMark, number: number | undefined): string {
   // PowerPoint counts only from 1 to 32767: any other number is a mark that stays as it is.
   const counted = number !== undefined && number === clamp(Math.round(number), 1, 32767)
   return [
     wrap('a:buClr', color(mark.color)),
     el('a:buSzPct', { val: percent(mark.scale) }),
-    el('a:buFont', { typeface: mark.font.name }),
-    counted ? el('a:buAutoNum', { type: 'arabicPeriod', startAt: number }) : el('a:buChar', { char: mark.text }),
+    el('a:buFont', { typeface: mark.sign?.font ?? mark.font.name }),
+    counted
+      ? el('a:buAutoNum', { type: 'arabicPeriod', startAt: number })
+      : el('a:buChar', { char: mark.sign?.char ?? mark.text }),
   ].join('')
 }
 

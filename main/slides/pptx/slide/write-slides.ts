@@ -96,6 +96,7 @@ function mediaParts(file: OfficePackage, media: DeckWriteInput['media'], prefix:
   const parts = new Map<string, string>()
   let count = 0
   return (key = '') => {
+    if (key.startsWith('tpl:')) return file.has(key.slice(4)) ? key.slice(4) : undefined
     const entry = media.get(key)
     if (!entry || parts.has(key)) return parts.get(key)
     let part: string

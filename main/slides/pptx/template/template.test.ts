@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { relsPathOf } from '../../../../shared/office/relationships'
 import { picture, prefixes, sheet, themeXml } from '../../../../shared/office/template.fixture'
 import { namespaces } from '../../../../shared/office/write-xml'
+import { deckThemes } from '../../../../shared/slides/themes'
 import { documentNamed } from '../../tools.fixture'
 import { box, folder, text, written } from '../written.fixture'
 import { describeTemplate, loadPptxTemplate } from './load-template'
@@ -260,6 +261,20 @@ test("a deck takes the place of the template's slides, and nothing of them stays
     /<\/p:sldMasterIdLst><p:notesMasterIdLst.*"rIdTavrinNotes".*"rIdTavrin2".*<p:sldSz/s,
   )
   expect(read('[Content_Types].xml')).toMatch(/presentation\.xml" ContentType="[^"]*presentationml\.presentation\.main/)
+})
+
+test("the template's bullets are written as it has them: as its picture, or as letters of a picture font", async () => {
+  const marks = [
+    { text: '•', scale: 0.8, picture: { part: 'ppt/media/our%20logo.png', src: '' } },
+    { text: '▪', scale: 1, sign: { char: '§', font: 'Wingdings' } },
+  ]
+  const points = [0, 1].map(level => ({ runs: [{ text: 'Hi' }], bullet: true, level: level as 0 | 1 }))
+  const { read, targets } = await written([{ els: [{ ...text, paras: points }] }], {
+    template: { bytes: template() },
+    theme: { ...deckThemes.clarity, marks },
+  })
+  expect(targets('ppt/slides/slide1.xml')).toContain('../media/our%20logo.png')
+  expect(read('ppt/slides/slide1.xml')).toMatch(/<a:buBlip>.*<a:buFont typeface="Wingdings"\/><a:buChar char="§"\/>/s)
 })
 
 test('a file of LibreOffice takes a deck, and that deck another', async () => {

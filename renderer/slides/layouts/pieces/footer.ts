@@ -19,7 +19,7 @@ export function footerElements(
   const { theme, page, frame } = context
   const { x, w } = context.contentFrame
   const footer = (given ?? frame?.foot?.words ?? title).trim()
-  const text = plain(ellipsize(footer, 60), frame && 'l')
+  const text = plain(footer === frame?.foot?.words ? footer : ellipsize(footer, 60), frame && 'l')
   const [before = '', after = ''] = frame?.num?.around ?? []
   const around = (text: string) => (text && !(text === '0' && number > 9) ? [{ text }] : [])
   const counted = { text: String(number), isPageNumber: true }

@@ -51,12 +51,17 @@ export function readFill(node: Node, context: PartContext, given?: ResolvedColor
   return { kind: 'grad', stops: stops.sort((a, b) => a.pos - b.pos), angle, radial: !linear && !!child(node, 'path') }
 }
 
-/** None that a browser can't show. */
+/** The path of the picture that fills a shape or is a bullet. None that a browser can't show. */
+export function pictureIn(holder: Node, rels: PartContext['rels']): string | undefined {
+  const embed = [...(child(holder, 'blip')?.attributes ?? [])].find(({ name }) => name.endsWith(':embed'))
+  const part = lookUp(rels, embed?.value)
+  return part && !/\.(emf|wmf|svg)$/i.test(part) ? part : undefined
+}
+
 export function readPicture(blipFill: Node, { rels, pal }: PartContext): PictureFill | undefined {
   const blip = child(blipFill, 'blip')
-  const embed = [...(blip?.attributes ?? [])].find(({ name }) => name.endsWith(':embed'))
-  const part = lookUp(rels, embed?.value)
-  if (!part || /\.(emf|wmf|svg)$/i.test(part)) return undefined
+  const part = pictureIn(blipFill, rels)
+  if (!part) return undefined
   const [source, placed] = [child(blipFill, 'srcRect'), child(blipFill, 'stretch', 'fillRect')]
   // A picture may be cut, and reach out of the shape that it fills.
   const [left, top, right, bottom] = ['l', 't', 'r', 'b'].map(side => ({

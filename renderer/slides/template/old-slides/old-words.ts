@@ -77,7 +77,7 @@ export function standingFooter(text: string): string | undefined {
 
 export function isOfOneTalk(text: string): boolean {
   return (
-    text.length > 60 ||
+    text.length > (/©|copyright/i.test(text) || isSecret(text) ? 100 : 60) ||
     sample.test(text) ||
     titleHere.test(text) ||
     speaker.test(text) ||
