@@ -41,8 +41,10 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
   }
   const isHeld = (id: string) => runs.has(id)
   work.add({ running: () => [...runs.values()].filter(run => run.isLive).length })
-  agents.registry.abandoned.on((convId, isMeant) => {
-    for (const run of runs.values()) if (run.order.convId === convId && isMeant(run.order.at)) run.stop('program')
+  agents.registry.abandoned.on((convId, isMeant, wait) => {
+    for (const run of runs.values()) {
+      if (run.order.convId === convId && isMeant(run.order.at) && run.stop('program')) wait(run.settled())
+    }
   })
   agents.registry.otherLosses.push(convId =>
     [...runs.values()].filter(run => run.isLive && run.order.convId === convId).map(lossOfRun),

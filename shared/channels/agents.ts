@@ -20,7 +20,10 @@ export const agentRequests = {
   agentsNotes: ask<[convId: string, answers: string[]], AgentNoteView[]>('agents:notes'),
   agentsStop: ask<[convId: string, id: string], boolean>('agents:stop'),
   agentsStopAll: ask<[convId: string], boolean>('agents:stop-all'),
-  /** The conversation goes back, or these answers are replaced. Workflows end too, and the assistant is told of nothing. */
+  /**
+   * The conversation goes back, or these answers are replaced. Workflows end too, and the assistant is told of nothing.
+   * Answered when all has ended.
+   */
   agentsAbandon: ask<[convId: string, answers?: string[]], void>('agents:abandon'),
   /** Without an id, everything in the foreground. Answers how many went. */
   agentsBackground: ask<[convId: string, id?: string], number>('agents:background'),

@@ -134,13 +134,18 @@ It failed.
   )
 })
 
-test('after a rewind, news that an agent had not read yet wakes nobody', () => {
+test('a rewind waits for its agents to end, and news that they had not read yet wakes nobody', async () => {
   const { registry } = start()
   const run = { id: 'a1', convId: 'chat', status: 'running', inbox: [], round: new Round() } as unknown as AgentRun
   registry.add(run)
   registry.deliver({ convId: 'chat', replyTo: 'a1' }, note)
-  registry.abandon('chat')
+  const ended = vi.fn()
+  const abandoned = registry.abandon('chat').then(ended)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(ended).not.toHaveBeenCalled()
   for (const { passOn } of run.inbox) passOn?.() // as it does when it has ended
+  run.round.close()
+  await abandoned
   expect(registry.notesOf('chat').peek()).toEqual([])
 })
 

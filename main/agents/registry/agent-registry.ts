@@ -1,5 +1,6 @@
 import { type AgentNote, type AgentsState, isAtWork } from '../../../shared/agents'
 import type { ReplyTarget } from '../../../shared/chat'
+import { within } from '../../../shared/pacing/within'
 import type { TokenLedger } from '../../chat'
 import { Signal } from '../../shell'
 import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
@@ -12,6 +13,8 @@ import { toAgentView, toShellTaskView } from './task-views'
 
 const keptAfterEndMs = 3_600_000
 const announceAfterMs = 250
+/** A command may not want to end. */
+const patienceMs = 5000
 
 /** One conversation's work beside its main request. */
 interface ConversationAgents {
@@ -39,7 +42,7 @@ export interface StoppedTask {
 /** Everything that works for conversations besides their main requests. Nothing of it outlives the program. */
 export class AgentRegistry implements TaskRegistry {
   /** For background work that is kept elsewhere. */
-  readonly abandoned = new Signal<[convId: string, isMeant: IsMeant]>()
+  readonly abandoned = new Signal<[convId: string, isMeant: IsMeant, wait: (end: Promise<unknown>) => void]>()
   /** What such work will have to say, should it end with the program. */
   readonly otherLosses: ((convId: string) => AgentNote[])[] = []
   private readonly conversations = new Map<string, ConversationAgents>()
@@ -191,21 +194,28 @@ export class AgentRegistry implements TaskRegistry {
     for (const task of this.tasksOf(convId).filter(isAtWork)) stopTask(task, by)
   }
 
-  /** Nobody wants the conversation's work any more, nor to hear of it; or only what these answers have begun. */
-  abandon(convId: string, answers?: readonly string[]): void {
+  /**
+   * Nobody wants the conversation's work any more, nor to hear of it; or only what these answers have begun. Resolves when
+   * it has ended, so that what it still does to files can be taken back.
+   */
+  async abandon(convId: string, answers?: readonly string[]): Promise<void> {
     const isMeant: IsMeant = at => !answers || (at !== undefined && answers.includes(at.variantId))
+    const ends: Promise<unknown>[] = []
     for (const task of this.tasksOf(convId).filter(({ at }) => isMeant(at))) {
       if ('round' in task) task.inbox = [] // an agent that ends passes on what it has not read
-      if (isAtWork(task)) stopTask(task, 'program')
-      else if ('round' in task && task.teammate) task.retire?.('program')
+      if (isAtWork(task)) {
+        stopTask(task, 'program')
+        ends.push('round' in task ? task.round.over : task.ended)
+      } else if ('round' in task && task.teammate) task.retire?.('program')
     }
     this.conversations.get(convId)?.notes.hush()
-    this.abandoned.emit(convId, isMeant)
+    this.abandoned.emit(convId, isMeant, end => ends.push(end))
+    await within(patienceMs, Promise.all(ends), () => {})
   }
 
   /** The conversation was deleted. */
   forget(convId: string): void {
-    this.abandon(convId)
+    void this.abandon(convId)
     this.conversations.delete(convId)
     this.store.drop(convId)
   }

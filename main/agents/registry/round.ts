@@ -27,6 +27,11 @@ export class Round {
   /** Handed in by a teammate that plans first: it is carried out in the next round. */
   plan: string | undefined
   private readonly stopper = new AbortController()
+  private resolveOver = () => {}
+  /** Its agent has done its last step, whatever was asked of it before. */
+  readonly over = new Promise<void>(resolve => {
+    this.resolveOver = resolve
+  })
 
   /** `number`: counts the rounds after the first. */
   constructor(readonly number = 0) {}
@@ -38,6 +43,10 @@ export class Round {
   /** The step at work still comes to its end. */
   end(reason: EndReason): void {
     if (!this.reason || reasons.indexOf(reason) > reasons.indexOf(this.reason)) this.reason = reason
+  }
+
+  close(): void {
+    this.resolveOver()
   }
 
   /** Breaks it off. */

@@ -201,6 +201,7 @@ export class SubAgent {
     if (reason && reason !== 'limit' && reason !== 'interrupted') run.status = 'stopped'
     else if (run.teammate) run.status = 'idle'
     else run.status = report ? 'done' : 'failed'
+    run.round.close()
     this.announce()
     this.save(true)
     this.logEnd(reply)

@@ -1,7 +1,19 @@
 import { expect, test, vi } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import type { Attachment, Conversation } from '../../../shared/conversation'
-import { done, loadPage, type Page, pass, practice, requests, startPractice, stored, tell, text } from '../page.fixture'
+import {
+  done,
+  loadPage,
+  type Page,
+  pass,
+  practice,
+  requests,
+  startPractice,
+  stored,
+  tell,
+  tellLate,
+  text,
+} from '../page.fixture'
 
 startPractice()
 
@@ -123,6 +135,22 @@ test('a rewind takes back files and messages, and can itself be taken back', asy
   await page.rewindTo(id, idOf(conversation, 2), 'code')
   await page.rewindTo(id, idOf(conversation, 2), 'code')
   expect(practice.main.callsOf('rewindFiles').at(-1)).toMatchObject([[{ path: '/3.ts' }]]) // it can be tried again
+})
+
+test('a rewind also takes back what agents in the background still write while they end', async () => {
+  const page = await loadPage()
+  const conversation = await talk(page, 1)
+  const [request] = requests().slice(-1)
+  practice.main.answers.agentsAbandon = () => {
+    const meta = { kind: 'fs', op: 'write', path: '/late.ts', at: Date.now() }
+    const steps = [
+      { type: 'tool_start', id: 'inner', name: 'write_file', args: '' },
+      { type: 'tool_end', id: 'inner', ok: true, meta },
+    ] as const
+    if (request) tellLate(request, ...steps.map(event => ({ type: 'agent' as const, id: 'call', rid: 'run', event })))
+  }
+  await page.rewindTo(conversation.id, idOf(conversation, 0), 'both')
+  expect(practice.main.callsOf('rewindFiles')).toMatchObject([[[{ path: '/1.ts' }, { path: '/late.ts' }]]])
 })
 
 test('once the conversation goes on, a rewind stays, and the files of what was cut go', async () => {

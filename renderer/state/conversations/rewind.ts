@@ -45,11 +45,12 @@ interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds
 
 /** Goes back to before a message of the user. False when nothing was done. */
 export async function rewindTo(convId: string, msgId: string, mode: RewindMode): Promise<boolean> {
-  const { cache, streaming } = getStoreState()
-  const conversation = cache[convId]
-  const index = conversation?.messages.findIndex(({ id }) => id === msgId) ?? -1
-  const message = conversation?.messages[index]
-  if (!conversation || message?.role !== 'user' || streaming[convId]) return false
+  if (!placeOf(convId, msgId)) return false
+  // What agents in the background still write must be taken back too.
+  if (mode !== 'code') await ipcClient.agentsAbandon(convId).catch(error => console.error('stopping failed', error))
+  const place = placeOf(convId, msgId)
+  if (!place) return false
+  const { conversation, index, message } = place
   deleteUnusedAttachments()
   const journal = fileChangesAfter(conversation, index)
   let files: RewindResult | undefined
@@ -70,6 +71,15 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode):
   return true
 }
 
+/** A message of the user, unless something is being written in its conversation. */
+function placeOf(convId: string, msgId: string) {
+  const { cache, streaming } = getStoreState()
+  const conversation = cache[convId]
+  const index = conversation?.messages.findIndex(({ id }) => id === msgId) ?? -1
+  const message = conversation?.messages[index]
+  return conversation && message?.role === 'user' && !streaming[convId] ? { conversation, index, message } : undefined
+}
+
 /** The calls whose changes are gone. What was skipped can still be undone on its card, or by the next rewind. */
 function takenBack({ calls }: FileJournal, { skipped }: RewindResult): string[] {
   const left = new Set(skipped.map(({ path }) => path))
@@ -81,7 +91,6 @@ function cutBefore(convId: string, message: SentMessage): CutMessages | undefine
   const left = conversation?.messages.findIndex(({ id }) => id === message.id) ?? -1
   if (!conversation || left < 0) return undefined
   abortChat(convId) // one that began while the files were put back
-  ipcClient.agentsAbandon(convId).catch(error => console.error('stopping failed', error))
   forgetResumableOf(convId)
   const { messages, summary, folds } = conversation
   updateConversation(convId, current => ({ ...keepFirst(current, left), updatedAt: Date.now() }), {
