@@ -53,8 +53,7 @@ async function killAndStart(): Promise<void> {
 
 /** What the model was told last, in each of its requests. */
 const lastWords = () => service.requests.map(({ body }) => String(body.messages.at(-1)?.content))
-const hears = (words: RegExp) =>
-  expect.poll(lastWords, { timeout: 40_000 }).toContainEqual(expect.stringMatching(words))
+const hears = (words: RegExp) => expect.poll(lastWords).toContainEqual(expect.stringMatching(words))
 
 test('deep research is cut off by a kill, and its relaunch only writes the report', async () => {
   await say(program.page, '/deep-research How far is the lamp seen?')
@@ -109,7 +108,7 @@ test('work in the background belongs to the version of the message that began it
   await answerEnded(page)
   await editTo(`${scout('#wait 2500 #say Found it.')} #then #say It looks.`)
   await page.getByRole('button', { name: 'Previous version' }).click()
-  await expect.poll(lastAgent, { timeout: 20_000 }).toBe('done')
+  await expect.poll(lastAgent).toBe('done')
   await page.waitForTimeout(1500) // the assistant is woken after a moment
   await say(page, '#say Fine.')
   await answerEnded(page)

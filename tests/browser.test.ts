@@ -50,7 +50,7 @@ test('the model searches, chooses and fills in before the eyes of the user, and 
     step('click', { ref: 3 }),
     '#say Ordered.',
   )
-  await program.page.getByText('Click “Pay 48 €” on the page').waitFor({ timeout: 50_000 })
+  await program.page.getByText('Click “Pay 48 €” on the page').waitFor()
   await shows('Brass desk lamp')
   await drawsShop()
   expect(web.requests.join()).not.toContain('/shop/paid')

@@ -103,7 +103,7 @@ async function untilHalfway(begin = runNow): Promise<void> {
     convId !== earlier && stored(`conversations/${convId}.json`).includes('"waiting"')
   rmSync(report, { force: true })
   await begin()
-  await expect.poll(() => [commands().length, runs().slice(0, 1).some(asks)], { timeout: 40_000 }).toEqual([1, true])
+  await expect.poll(() => [commands().length, runs().slice(0, 1).some(asks)]).toEqual([1, true])
 }
 
 async function runNow(): Promise<void> {
@@ -131,7 +131,7 @@ async function quitAnyway(): Promise<void> {
     await hands(`${dialog} mousemove --window %1 ${Number(width) - 30} ${Number(height) - 20} click 1`)
   }
   const exitCode = () => program.process.exitCode
-  await expect.poll(() => click().then(exitCode, exitCode), { timeout: 40_000, interval: 250 }).toBe(0)
+  await expect.poll(() => click().then(exitCode, exitCode), { interval: 250 }).toBe(0)
 }
 
 /** Answers the messages that the model got last. */

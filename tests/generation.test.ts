@@ -35,7 +35,6 @@ afterAll(async () => {
   await removeFolder(root)
 })
 
-const patience = { timeout: 30_000 }
 const jobOf = (words: string) => service.media.jobs.filter(({ body }) => body.prompt === words)
 /** Those that the browser has really loaded. */
 const shown = () =>
@@ -64,7 +63,7 @@ test('pictures appear on their card; one that failed is made again, and opens by
   await page.locator('.gen-foot', { hasText: '完成 1/2' }).waitFor()
   expect(await page.locator('.gen-slot.failed').innerText()).toContain('内容安全审核')
   await page.locator('.gen-slot.failed').getByRole('button', { name: '重新生成' }).click()
-  await expect.poll(shown, patience).toBe(2)
+  await expect.poll(shown).toBe(2)
   await page.locator('.gen-veil').first().waitFor({ state: 'detached' })
   expect(await accessibilityFindings(page)).toEqual([])
   await page.locator('.gen-slot img').first().press('Enter')
@@ -75,9 +74,9 @@ test('pictures appear on their card; one that failed is made again, and opens by
 test('a crash at any stage of a video: its card goes on or says why not, and nothing is submitted twice', async () => {
   const prompts = ['Waiting !queued', 'Making !held', 'Fetching !stall', 'Handing in !mute']
   await ask('generate_video', ...prompts.map(prompt => ({ prompt })))
-  await vi.waitUntil(() => jobOf('Fetching !stall')[0]?.downloads.length, patience)
+  await vi.waitUntil(() => jobOf('Fetching !stall')[0]?.downloads.length)
   await crash()
-  await expect.poll(shown, patience).toBe(1)
+  await expect.poll(shown).toBe(1)
   expect(await program.page.locator('.gen-badge').allInnerTexts()).toEqual(['排队中', expect.stringMatching(/造梦中$/)])
   expect(await program.page.locator('.gen-slot.stopped').count()).toBe(1) // its number never came
 
@@ -85,7 +84,7 @@ test('a crash at any stage of a video: its card goes on or says why not, and not
   service.media.finishHeld()
   program = await startProgram({ root })
   await openNewestChat(program.page)
-  await expect.poll(shown, patience).toBe(3)
+  await expect.poll(shown).toBe(3)
   expect(prompts.map(prompt => jobOf(prompt).length)).toEqual([1, 1, 1, 1])
   await expect.poll(() => readdirSync(join(root, 'orva-data'))).not.toContain('jobs.json')
   expect(readdirSync(join(root, 'orva-data/attachments')).filter(name => name.endsWith('.mp4'))).toHaveLength(3)
@@ -100,7 +99,7 @@ test('a video that the answer waits for outlives both a stop and a crash', async
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 
   await ask('generate_video', { prompt: 'Stopped !held' })
-  await vi.waitUntil(() => jobOf('Stopped !held')[0]?.polls, patience)
+  await vi.waitUntil(() => jobOf('Stopped !held')[0]?.polls)
   await page.locator('.composer .stop').click()
   await page.getByText('正在后台生成视频').waitFor()
 
@@ -109,7 +108,7 @@ test('a video that the answer waits for outlives both a stop and a crash', async
   await page.locator('.gen-details .task-id').waitFor()
   await crash()
   service.media.finishHeld()
-  await expect.poll(shown, patience).toBe(1)
+  await expect.poll(shown).toBe(1)
   await program.page.locator('.sidebar .conv-open').nth(1).click()
   await program.page.locator('.gen-card', { hasText: 'Stopped' }).locator('video').waitFor()
   expect([jobOf('Stopped !held').length, jobOf('Crashed !held').length]).toEqual([1, 1])

@@ -12,6 +12,6 @@ mkdirSync(process.env.HOME, { recursive: true, mode: 0o700 })
 // These two give up after a second, and have no setting for it. A busy machine needs longer.
 const { waitFor, waitUntil } = vi
 const patient = (options: Parameters<typeof waitFor>[1]) =>
-  typeof options === 'number' ? options : { timeout: 30_000, ...options }
+  typeof options === 'number' ? options : { timeout: 60_000, ...options }
 vi.waitFor = (check, options) => waitFor(check, patient(options))
 vi.waitUntil = (check, options) => waitUntil(check, patient(options))

@@ -41,7 +41,7 @@ test('an answer searches the web, reads a page and a PDF, and cites what stands 
   try {
     await say(program.page, steps.join(' #then '))
     await expect
-      .poll(() => cardsIn(program.root), { timeout: 50_000 })
+      .poll(() => cardsIn(program.root))
       .toMatchObject([
         { kind: 'search', results: [{ title: 'Lighthouses' }], via: { engine: 'ddg', from: 'bing' } },
         { kind: 'fetch', url: late, title: 'Practice', chars: 899 },

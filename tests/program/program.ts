@@ -82,7 +82,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
   try {
     const browser = await connect(root, child)
     return {
-      page: await mainPage(browser, child, options.onWindows && 120_000),
+      page: await mainPage(browser, child),
       root,
       process: child,
       display: display?.name,
@@ -157,17 +157,17 @@ async function connect(root: string, child: ChildProcess): Promise<Browser> {
   return await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
 }
 
-async function mainPage(browser: Browser, child: ChildProcess, patience?: number): Promise<Page> {
+async function mainPage(browser: Browser, child: ChildProcess): Promise<Page> {
   const pages = () => browser.contexts().flatMap(context => context.pages())
   const page = await until(child, () => pages().find(one => one.url().includes('app.zivel.localhost/index.html')))
   page.on('dialog', () => {}) // the program answers its own dialogs
-  if (patience) page.setDefaultTimeout(patience)
+  page.setDefaultTimeout(120_000) // on a busy machine, and in Wine, everything takes long
   await page.waitForSelector('#root > *')
   return page
 }
 
 async function until<T>(child: ChildProcess, look: () => T | false | undefined | ''): Promise<T> {
-  for (let waited = 0; waited < 60_000; waited += 50) {
+  for (let waited = 0; waited < 120_000; waited += 50) {
     const found = look()
     if (found) return found
     if (child.exitCode !== null) throw new Error(`it ended with code ${child.exitCode}`)
