@@ -120,7 +120,7 @@ function pageAnswer({ html, path }: FolderPage): Answer {
     // Where a page names no language, browsers may give Chinese its Japanese shapes.
     ...(/\p{Script=Han}/u.test(html) && !/[\u3040-\u30ff\uac00-\ud7af]/.test(html) && { 'Content-Language': 'zh-CN' }),
   }
-  const body = withPlainSizes(withPlainPaths(html))
+  const body = withStyle(withPlainSizes(withPlainPaths(html)), facesFor(html))
   return { status: 200, headers, body: isLetter(path) ? onPaper(body) : body }
 }
 
@@ -129,8 +129,40 @@ const isLetter = (path: string) => extname(path).toLowerCase() === '.doc'
 
 /** Word puts margins around what names none. */
 function onPaper(html: string): string {
-  const style = '<style>body { max-width: 17cm; margin: 0 auto; padding: clamp(20px, 8vw, 2cm) }</style>'
-  return html.replace(/^\s*(?:<!doctype[^>]*>)?/i, start => start + style)
+  return withStyle(html, 'body { max-width: 17cm; margin: 0 auto; padding: clamp(20px, 8vw, 2cm) }')
+}
+
+/** What the page itself says counts more. */
+function withStyle(html: string, style: string): string {
+  return style ? html.replace(/^\s*(?:<!doctype[^>]*>)?/i, start => `${start}<style>${style}</style>`) : html
+}
+
+/** Those of printed Chinese, which only Windows has, and what stands for them elsewhere: browsers take a plain one. */
+const printedFaces: [names: string[], standIns: string[]][] = [
+  [
+    ['宋体', '新宋体', 'SimSun', 'NSimSun'],
+    ['SimSun', 'Songti SC'],
+  ],
+  [
+    ['仿宋', '仿宋_GB2312', 'FangSong'],
+    ['FangSong', 'STFangsong'],
+  ],
+  [
+    ['楷体', '楷体_GB2312', 'KaiTi'],
+    ['KaiTi', 'Kaiti SC', 'AR PL UKai CN'],
+  ],
+]
+
+function facesFor(html: string): string {
+  const rules = printedFaces.flatMap(([names, standIns]) =>
+    names
+      .filter(name => html.includes(name))
+      .map(name => {
+        const files = [name, ...standIns, 'Noto Serif CJK SC'].map(file => `local("${file}")`)
+        return `@font-face { font-family: "${name}"; src: ${files.join(', ')} }`
+      }),
+  )
+  return rules.join('\n')
 }
 
 /** What follows "#" in an address stays in the browser. */

@@ -153,6 +153,8 @@ test('HTML becomes a PDF with the pictures that it names, on the paper that it a
   expect(await coloursIn(written)).toMatchObject([{ red: 0, blue: expect.toSatisfy(share => share > 5) }])
   space.write('letter.html', '<h1>Dear Ada</h1>')
   expect((await space.run('write_file', { path: 'letter.pdf', file: 'letter.html' })).ok).toBe(true)
+  await space.run('write_file', { path: 'notice.pdf', content: '<p style="font-family: 宋体">通知' })
+  expect(space.read('notice.pdf')).toMatch(/SimSun|Songti|NotoSerifCJK/)
   for (const content of ['# Plain words', '%PDF-1.4 <a>'])
     expect((await space.run('write_file', { path: 'b.pdf', content })).text).toContain('HTML')
 })
