@@ -1,6 +1,6 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, SlideElement, TextPlace } from './elements'
-import type { BulletMark, DeckTheme, TableColors } from './themes'
+import type { BulletMark, DeckTheme, NumberPlate, Plate, TableColors } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
 export interface TemplateParts extends TemplateDesign {
@@ -50,6 +50,8 @@ export interface TemplateFrames {
   table?: TableColors
   /** Behind cards and remarks on a light page. */
   panel?: string
+  /** Behind the numbers of points and parts. */
+  plate?: NumberPlate
   content: TemplateFrame
   /** Other designs for content, whose room has another shape: a crowded slide may do better there. */
   roomier?: TemplateFrame[]
@@ -85,6 +87,8 @@ export interface TemplateFrame {
   foot?: FrameBox
   num?: FrameBox
   mark?: FrameBox
+  /** On a cover: small filled shapes with a short line on each, such as the speaker and the day. */
+  labels?: FrameLabel[]
   /** All that the layout has for words. */
   places?: TextPlace[]
   /** The fill and the outline of the layout's place for the title: they show only where there is a title. */
@@ -101,6 +105,14 @@ export interface TemplateFrame {
   copy?: TemplateCopy
   /** For a slide without a title: the same without what is drawn around one. */
   untitled?: Pick<TemplateFrame, 'under' | 'copy'>
+}
+
+export interface FrameLabel {
+  /** Where its words stand. */
+  words: FrameBox
+  box: Box
+  plate: Plate
+  fill: string
 }
 
 /** Colours that show on one ground. */

@@ -1,6 +1,7 @@
 import { contrast, isHexColor, luminance, mixColor } from './colors'
 import { type DeckStyle, type ThemeName, type TitleLook, themeNames, titleLooks } from './deck'
 import { type FontTriple, monoFont, resolveFont, sansFont, serifFont } from './fonts'
+import type { PathSegment } from './paths'
 
 /** Colours are "#RRGGBB" in upper case. */
 export interface DeckTheme {
@@ -36,6 +37,8 @@ export interface DeckTheme {
   accentOfShapes?: string
   /** The accent, where a template's own words have it: new ones do, too, even if it is a little pale. */
   accentOfWords?: string
+  /** What a template's own slides have behind the numbers of points and parts. */
+  plate?: NumberPlate
   /** What the tables of a template look like. */
   table?: TableColors
 }
@@ -46,6 +49,21 @@ export interface TableColors {
   onHead: string
   /** Behind every second row. */
   band?: string
+}
+
+/** A filled shape that can be drawn at another size. Without an outline it is a box. */
+export interface Plate {
+  w: number
+  h: number
+  radius?: number
+  outline?: PathSegment[]
+}
+
+export interface NumberPlate extends Plate {
+  /** Numbers that follow each other take turns in these. */
+  fills: string[]
+  /** Of the number. */
+  color: string
 }
 
 export interface BulletMark {

@@ -17,10 +17,14 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
     const theme = frame.colors && templateTheme(deck, frame.colors, fonts, panel)
     const title = frame.title && { ...frame.title, bold: frame.title.bold || isHeavy }
     if (!theme) return { ...frame, title }
-    const own = { marks: marks?.map(mark => mark && shownOn(theme.bg, mark)), table: table && tableOn(theme, table) }
+    const own = {
+      marks: marks?.map(mark => mark && shownOn(theme.bg, mark)),
+      table: table && tableOn(theme, table),
+      plate,
+    }
     return { ...frame, title, theme: { ...theme, ...own } }
   }
-  const { fonts, marks, table, panel, content, roomier = [], ...others } = frames
+  const { fonts, marks, table, panel, plate, content, roomier = [], ...others } = frames
   // A weight that stands in the name of a Latin typeface is lost on Chinese, which another one shows.
   const { latin = '', ea } = fonts.head
   const isHeavy = !ea && /bold|demi|black|heavy/i.test(latin) && hasChinese(titlesOf(deck))

@@ -3,6 +3,7 @@ import { paragraphShape } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { seenBox } from '../layouts/pieces/geometry'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
+import { onPlate } from '../layouts/pieces/plates'
 import type { Ground } from './ground'
 import { linesOf } from './set-lines'
 
@@ -21,7 +22,7 @@ export interface Looked {
 
 /** A template has its page numbers as it wants them. */
 export function ownTexts({ els, theme }: LaidSlide): TextElement[] {
-  const others = theme ? [...ornaments, 'Slide Number'] : ornaments
+  const others = theme ? [...ornaments, 'Slide Number', onPlate] : ornaments
   return els.filter(element => element.t === 'text').filter(({ tpl, name = '' }) => !tpl && !others.includes(name))
 }
 

@@ -11,6 +11,7 @@ import { readExampleSlide } from './old-slides/example-slide'
 import { firstWord, headingOf, usualText } from './old-slides/headings'
 import { isLike } from './old-slides/old-deck'
 import { type DesignedSlide, footerOf, isOfTalk, withoutContent } from './old-slides/own-looks'
+import { numberPlate } from './old-slides/plates'
 import { type Examples, isGeneric, lookCover, sortExamples } from './old-slides/sort-examples'
 import { tableColorsOf } from './old-slides/tables'
 import { typefacesOf } from './old-slides/typefaces'
@@ -132,6 +133,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     marks,
     table,
     panel: panelColor(oldSlides),
+    plate: numberPlate(oldSlides),
     content,
     roomier: [...(higher ? [higher] : []), ...roomier],
     cover,

@@ -16,6 +16,7 @@ import {
   withGap,
 } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
+import { numberOnPlate } from '../pieces/plates'
 import { type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
@@ -84,7 +85,7 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
     const row = Math.floor(i / perRow)
     const missing = Math.max(0, (row + 1) * perRow - cards.length)
     const box = { x: left((i % perRow) + missing / 2), y: top + row * (h + gap), w, h }
-    return withStep(i + 1, context, drawCard(card, box, { ...design, spare: pictureH ? 0 : h - needed }, context))
+    return withStep(i + 1, context, drawCard(card, i, box, { ...design, spare: pictureH ? 0 : h - needed }, context))
   })
   return { els: layers(title, grid) }
 }
@@ -129,6 +130,7 @@ function measureCards(
 
 function drawCard(
   { image, label, title, text }: MeasuredCard,
+  i: number,
   box: Box,
   { pictureH, numbered, air, labelH, wordsH, spare }: Design & { spare: number },
   context: LayoutContext,
@@ -140,7 +142,9 @@ function drawCard(
   return [
     rect(box, theme.surface, { radius: 12 }),
     image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture', round: true },
-    textAt(numbered ? 'Number' : 'Tag', label, x, labelY, theme.accent),
+    numbered
+      ? numberOnPlate(textAt('Number', label, x, labelY, theme.accent), i, theme.plate)
+      : textAt('Tag', label, x, labelY, theme.accent),
     textAt('Card Title', title, x, titleY, theme.text),
     textAt('Card Text', text, x, titleY + title.h + air / 2, theme.muted),
   ]

@@ -1,9 +1,10 @@
 import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, Size, TextElement } from '../../../../shared/slides/elements'
-import type { FrameBox } from '../../../../shared/slides/template'
+import type { FrameBox, FrameLabel } from '../../../../shared/slides/template'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, lettersOf, reserve, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, isAlongSide, limited, rightOf, seenBox } from '../pieces/geometry'
+import { onPlate, plateAt } from '../pieces/plates'
 import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
 import { apart, paragraph, plain, spaced, type TextBlock, textAt } from '../pieces/text'
@@ -20,8 +21,10 @@ export interface TitleWords {
 }
 
 /** A title, section or end slide in the boxes that the template has for it. */
-export function templateTitleSlide(words: TitleWords, box: FrameBox, context: LayoutContext): Placed {
+export function templateTitleSlide(given: TitleWords, box: FrameBox, context: LayoutContext): Placed {
   const { theme, frame } = context
+  const labels = labelled(given.lines ?? [], frame?.labels ?? [], context)
+  const words = labels ? { ...given, lines: [] } : given
   const color = box.color ?? theme.titleColor ?? theme.text
   // A dark number beside a pale title, or one that hardly shows, would look like a fault.
   const isPaleTitle = luminance(color) > 0.6
@@ -35,10 +38,12 @@ export function templateTitleSlide(words: TitleWords, box: FrameBox, context: La
   // A title that is too long moves the words below it down.
   const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)
   const own = subtitleBox(box, context)
-  const sub = { ...own, y: own.y + (own.y > box.y && !own.turn ? over : 0) }
+  const end = Math.min(...(labels ?? []).map(({ box }) => box.y)) - 8
+  const sub = { ...own, y: own.y + (own.y > box.y && !own.turn ? over : 0), h: Math.min(own.h, end - own.y) }
   const small = fitSmallWords(words, sub, context)
   const isCramped = !fits || over > 0 || title.size < 0.75 * (box.size ?? 0) || small.size < 15 || !small.fits
-  const shared = isCramped && frame?.room ? inOneRoom(words, title, { box, sub, room: frame.room }, context) : undefined
+  const shared =
+    isCramped && frame?.room && !labels ? inOneRoom(words, title, { box, sub, room: frame.room }, context) : undefined
   if (!fits && !shared) context.warn(tooLongForTemplate)
   const { turn, downwards } = box
   const place = { ...title, h: box.h + over, valign: box.anchor ?? 'bottom', turn, downwards }
@@ -46,8 +51,41 @@ export function templateTitleSlide(words: TitleWords, box: FrameBox, context: La
     words.number && frame?.mark && numberIn(frame.mark, words.number, numberColor, context),
     shared ? textAt('Title', shared.title, box.x, shared.y, color) : textAt('Title', place, box.x, box.y, color),
     shared ? drawSmallWords(shared.small, shared.sub, context) : drawSmallWords(small, sub, context),
+    labels?.map(({ box, plate, fill, text }) => [
+      plateAt(plate, { ...box, y: box.y + over }, fill),
+      { ...text, y: text.y + over },
+    ]),
   )
   return { els, bare: true }
+}
+
+interface Labelled extends FrameLabel {
+  text: TextElement
+}
+
+/** Each line on one of the template's fields, which grow with them. None where they don't fit. */
+function labelled(lines: string[], labels: FrameLabel[], { m, page }: LayoutContext): Labelled[] | undefined {
+  if (lines.length === 0 || labels.length === 0) return undefined
+  const surplus = Math.max(0, lines.length - labels.length)
+  const said = [lines.slice(0, surplus + 1).join('  ·  '), ...lines.slice(surplus + 1)]
+  let moved = 0
+  const placed = said.flatMap((line, i): Labelled[] => {
+    const label = labels[i]
+    if (!label) return []
+    const { words, box } = label
+    const look = { ...spaced(limited(words.size ?? 14, 12, 20), 1.3), bold: words.bold }
+    const paras = plain(line, 'c')
+    const more = Math.max(0, 1.06 * m.width(paras, look) - words.w)
+    const before = labels[i - 1]
+    if (before?.box.y !== box.y) moved = 0
+    const x = box.x + moved
+    moved += more
+    const text = { t: 'text' as const, font: 'body' as const, ...look, paras, color: words.color ?? '#FFFFFF' }
+    const wide = { ...box, x, w: box.w + more }
+    return [{ ...label, box: wide, text: { ...text, ...wide, name: onPlate, valign: 'middle', nowrap: true } }]
+  })
+  const isNear = ({ box }: Labelled, i: number) => rightOf(box) < rightOf(labels[i]?.box ?? box) + 0.15 * page.w
+  return placed.every(isNear) ? placed : undefined
 }
 
 /** Words that stand in a place, turned with it. */

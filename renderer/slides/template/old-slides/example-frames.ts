@@ -68,13 +68,15 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const title = firstWord(words)
   const isPlain = addsNothing(slide) && !slide.isBare && !(role !== 'end' && placesWords(slide))
   if (!title || isPlain) return undefined
-  const under = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
+  const labels = role === 'section' ? [] : slide.labels.filter(({ box }) => box.y >= bottomOf(title.box) - 4)
+  const isUnder = (word: SlideWord) => word !== title && word.box.y >= title.box.y + title.box.h / 2
+  const under = words.filter(word => isUnder(word) && !labels.some(label => label.words === word.box))
   const inMargin = ({ box }: SlideWord) => box.y > 0.9 * slide.layout.context.page.h
   const below = under.every(inMargin) ? under : under.filter(word => !inMargin(word))
   const own = isGeneric(slide.layout) ? (slide.places.sub ?? slide.layout.sub) : undefined
   const isBelow = !!own && own.y >= title.box.y
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y)) ?? (isBelow ? own : undefined)
-  return { ...frameOf(slide), isBare: slide.isBare, role, title: title.box, sub, mark: mark?.box }
+  return { ...frameOf(slide), isBare: slide.isBare, role, title: title.box, sub, mark: mark?.box, labels }
 }
 
 /** However a section is counted, its number is short and stands for itself beside the title. */

@@ -190,7 +190,7 @@ export class OldDeck {
     if (words.length > 0 && !isForNumber && size < 0.05 && box.w < 0.4 * this.page.w) return undefined
     const isOuter = this.isOuter(slide)
     if (isOuter ? this.isAmongLines(look, slide) : this.isEdgeOfMessage(look, slide)) return undefined
-    if (isSidePanel(look, this.page) && isContents(this.wordsOn(slide))) return look
+    if (isUpright(look, this.page) && isContents(this.wordsOn(slide)) && this.hasSidePanel(slide)) return look
     const inner = this.keys.filter((_, i) => !this.isOuter(i))
     const saysMuch = this.wordsOn(slide).length > 4
     const isShown = look.hasPicture && !look.edge && size > 0.05
@@ -255,6 +255,10 @@ export class OldDeck {
     return !words.some(word => areaOf(overlapOf(word.box, box)) > 0.5 * areaOf(word.box))
   }
 
+  private hasSidePanel(slide: number): boolean {
+    return !!this.looks[slide]?.some(look => isSidePanel(look, this.page))
+  }
+
   private timesOf(look: SlideLook, slides: Set<string>[]): number {
     return slides.filter(keys => keys.has(keyOf(look))).length
   }
@@ -296,8 +300,13 @@ function covers(one: Box, other: Box): boolean {
 }
 
 /** It goes along one side of the page, from edge to edge. */
-export function isSidePanel({ box, held, hasPicture }: SlideLook, page: Box): boolean {
-  const isHigh = box.y <= 2 && bottomOf(box) >= page.h - 2
+export function isSidePanel(look: SlideLook, page: Box): boolean {
+  const { box } = look
   const isAtSide = box.x <= 2 !== rightOf(box) >= page.w - 2
-  return !hasPicture && held.length === 0 && isHigh && isAtSide && box.w >= 0.15 * page.w
+  return isUpright(look, page) && isAtSide && box.w >= 0.15 * page.w
+}
+
+/** From the upper edge of the page to the lower one, as a panel and the stripe beside it. */
+function isUpright({ box, held, hasPicture }: SlideLook, page: Box): boolean {
+  return !hasPicture && held.length === 0 && box.y <= 2 && bottomOf(box) >= page.h - 2 && box.w < 0.6 * page.w
 }

@@ -434,16 +434,30 @@ describe('example slides', () => {
         inColor('404040', words(text, [133, 24, 640, 36], 26)),
         figure(`${i}7%`, 130 + 10 * i),
         figure(`${i}9%`, 250 + 10 * i),
+        slanted([500, 130 + 20 * i, 60, 40], i === 1 ? '404040' : 'F08300', `${i + 1}`),
       ],
     }))
     const first = [inColor('F08300', words('2025', [57, 147, 430, 57], 54)), words('Our year', [57, 208, 440, 64], 42)]
-    const { content, cover, panel } = await framesOf(design('m', { blank: [] }), [{ shapes: first }, ...pages])
+    first.push(slanted([52, 342, 194, 33], '404040', 'Anna Owl'))
+    const { content, cover, panel, plate } = await framesOf(design('m', { blank: [] }), [{ shapes: first }, ...pages])
     expect(content).toMatchObject({
       num: { ...near({ x: 30 }), around: ['0', ''] },
       body: near({ x: 40 }),
       colors: { accents: ['#F08300', '#404040'], asWritten: '#F08300' },
     })
     expect(content.under).toHaveLength(2)
-    expect([cover?.title?.size, panel]).toEqual([42, '#F2F2F2'])
+    expect([cover?.title?.size, panel, plate?.fills]).toEqual([42, '#F2F2F2', ['#F08300', '#404040']])
+    expect(cover?.labels).toMatchObject([
+      {
+        fill: '#404040',
+        plate: {
+          outline: [
+            ['M', expect.any(Number), 0],
+            ...Array(3).fill(['L', expect.any(Number), expect.any(Number)]),
+            ['Z'],
+          ],
+        },
+      },
+    ])
   })
 })

@@ -2,12 +2,13 @@
 // too. What belongs to the look has to be told from what the old slides show, which must not get into a new deck.
 import { luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { FrameBox } from '../../../../shared/slides/template'
+import type { FrameBox, FrameLabel } from '../../../../shared/slides/template'
 import { bottomOf } from '../../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
 import { firstWord } from './headings'
 import { OldDeck, saidIn, wholePage } from './old-deck'
 import { isMeeting, isPerson, isSecret, isStamp, isUnfinished, standingFooter } from './old-words'
+import { labelsOf } from './plates'
 
 /** One of a template's slides with its words, and with those of its looks that a new slide may take. */
 export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
@@ -24,6 +25,8 @@ export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
   hasFooter: boolean
   /** Where a line about the old talk stood at the foot, typed by hand. */
   foot?: FrameBox
+  /** What isn't kept of its drawings, but can be drawn anew for the lines of a cover. */
+  labels: FrameLabel[]
   /** What lay behind the whole slide was content: a new slide needs another ground. */
   isBare: boolean
   /** Behind it is another picture than behind the usual slides. */
@@ -51,6 +54,10 @@ export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide
       ...rest,
       ...(deck.keepsGround(slide, i) && { bg, bgXml }),
       isBare: !deck.keepsGround(slide, i) || (pieces.some(isLost) && !hasColor(bg)),
+      labels: labelsOf(
+        pieces.filter((piece, at) => !looks[at] && !fixtures.includes(piece)),
+        page,
+      ),
       hasOtherGround: deck.hasOtherGround(i),
       looks: looks.flatMap(look => look ?? []),
       start: content.length > 0 ? Math.min(...content) : undefined,

@@ -1,0 +1,33 @@
+// The boxes, discs and slanted fields on which a template's own slides have their numbers and short lines.
+import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
+import type { NumberPlate, Plate } from '../../../../shared/slides/themes'
+import type { Layer } from './shapes'
+
+export function plateAt({ outline, w, h, radius }: Plate, box: Box, fill: string): SlideElement {
+  const name = 'Plate'
+  if (!outline) return { t: 'rect', name, ...box, fill, radius: radius && (radius * box.h) / h }
+  const [across, down] = [box.w / w, box.h / h]
+  const segs = outline.map(([letter, ...coordinates]) => [
+    letter,
+    ...coordinates.map((value, i) => (i % 2 === 0 ? box.x + value * across : box.y + value * down)),
+  ]) as PathSegment[]
+  return { t: 'path', name, ...pathBounds(segs), segs, fill }
+}
+
+/** The colours of words on a plate were the template's choice. */
+export const onPlate = 'Words on Plate'
+
+/** A number on the template's plate for them, if it has one. Those that follow each other take turns in its colours. */
+export function numberOnPlate(number: TextElement | undefined, i: number, plate: NumberPlate | undefined): Layer {
+  if (!number || !plate) return number
+  const h = Math.min(number.h, 44)
+  const box = { x: number.x, y: number.y + (number.h - h) / 2, w: (h * plate.w) / plate.h, h }
+  const paras = number.paras.map(para => ({ ...para, align: 'c' as const }))
+  const size = Math.min(number.size, Math.round(0.5 * h))
+  const words = { ...number, ...box, paras, size, line: Math.round(1.3 * size), color: plate.color }
+  return [
+    plateAt(plate, box, plate.fills[i % plate.fills.length] ?? ''),
+    { ...words, name: onPlate, valign: 'middle', nowrap: true },
+  ]
+}
