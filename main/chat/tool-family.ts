@@ -65,6 +65,7 @@ export const guidanceTopics = [
   'workflows',
   'savedWorkflow',
   'computer',
+  'timers',
   'loop',
 ] as const
 

@@ -45,6 +45,7 @@ test('a reminder is set, listed and cancelled', async () => {
   const set = await s.call('cron_create', { cron: '31 14 2 6 *', prompt: 'Drink', recurring: false })
   expect(set?.meta).toMatchObject({ op: 'cron', label: '一次：今天 14:31', recurring: false })
   const id = s.crons.list()[0]?.id
+  expect((await s.offer())?.guidance?.timers).toContain(`\n- ${id}: "31 14 2 6 *" once Drink`) // the user may have edited
   expect((await s.call('cron_list', null))?.text).toBe(`${id} — "31 14 2 6 *" once, next 2025-06-02 14:31:00: Drink`)
   expect((await s.call('cron_delete', { id: ` ${id} ` }))?.text).toBe(`Cancelled ${id}.`)
 })

@@ -1,6 +1,6 @@
 import { anyOf } from '../../../shared/any-of'
 import { modeOf, narrowest, termsOf } from '../../../shared/leave'
-import type { ScheduleToolMeta } from '../../../shared/schedule'
+import type { ConversationCron, ScheduleToolMeta } from '../../../shared/schedule'
 import type { ToolResult } from '../../../shared/tool'
 import { ellipsize } from '../../../shared/values'
 import type { ToolFamily } from '../../chat'
@@ -42,11 +42,11 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
       const { convId } = request
       if (!convId || sub || isOllama) return null
       const loop = crons.loopOf(convId)
-      if (!loop && crons.list(convId).length === 0 && !scheduleIntentPattern.test(question) && !needs.has('schedule'))
-        return null
+      const timers = crons.list(convId)
+      if (!loop && timers.length === 0 && !scheduleIntentPattern.test(question) && !needs.has('schedule')) return null
       return {
         tools: [...cronToolDefs, ...(loop ? [scheduleWakeupToolDef] : []), ...scheduledTaskToolDefs()],
-        guidance: loop ? { loop: loopIterationPrompt(loop.prompt) } : {},
+        guidance: { timers: timersPrompt(timers), ...(loop && { loop: loopIterationPrompt(loop.prompt) }) },
         async run(run) {
           const { wsMode } = narrowest(termsOf(turn), {}, turn.settings.workspace)
           const call = { ...schedules, args: run.args ?? {}, convId, roots, wsMode }
@@ -57,6 +57,17 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
       }
     },
   }
+}
+
+/** What set them may be gone: the user changes a message, or goes back to before it, and asks for another time. */
+function timersPrompt(timers: ConversationCron[]): string {
+  const lines = timers
+    .filter(({ kind }) => kind !== 'wakeup')
+    .sort((a, b) => a.createdAt - b.createdAt)
+    .map(({ id, cron, recurring, prompt }) => `- ${id}: "${cron}" ${recurring ? '' : 'once '}${ellipsize(prompt, 80)}`)
+  if (lines.length === 0) return ''
+  const heading = 'Already on a timer in this conversation (cron_delete one that the user has since replaced):'
+  return [heading, ...lines].join('\n')
 }
 
 const declined: ToolResult = {
