@@ -23,6 +23,8 @@ export const scheduleRequests = {
   /** What is due runs this time without a turn: none can answer it, or the user has stopped it before it began. */
   cronSkip: ask<[cron: { convId: string; id: string }], void>('cron:skip'),
   cronDelete: ask<[cron: { convId: string; id: string }], boolean>('cron:delete'),
+  /** `id`: as on the message that began the loop. */
+  cronReword: ask<[loop: { convId: string; id: string; prompt: string }], void>('cron:reword'),
   cronStopLoop: ask<[convId: string], boolean>('cron:stop-loop'),
   cronLoop: ask<[loop: { convId: string; text: string; folders: string[] }], LoopStart>('cron:loop'),
 }

@@ -114,6 +114,17 @@ export class CronStore {
     return cron
   }
 
+  /** The user has changed the words of a loop, in the message that began it: its next rounds are given the new ones. */
+  reword(convId: string, id: string, text: string): void {
+    const prompt = text.trim().slice(0, 4000)
+    const loop = id === 'loop' ? this.loopOf(convId) : null
+    const rounds = [...this.crons, ...this.due.waiting].filter(cron =>
+      loop ? isNextRoundOf(convId)(cron) : cron.convId === convId && cron.id === id && cron.kind === 'loop',
+    )
+    for (const record of [...rounds, ...(loop ? [loop] : [])]) if (prompt) record.prompt = prompt
+    this.changed(convId)
+  }
+
   removeConv(convId: string): void {
     for (const list of ['crons', 'due']) this.file.forget(list, record => record.convId === convId)
     this.save()

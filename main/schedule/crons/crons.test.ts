@@ -124,6 +124,17 @@ test('a conversation holds fifty, and takes them with it', () => {
   expect(s.crons.list()).toEqual([other])
 })
 
+test('a loop whose message was changed asks the new words, at an interval or at its own pace', () => {
+  const s = practiceSchedules()
+  const { id } = made(s.crons.create('c', { cron: '*/5 * * * *', prompt: 'old', kind: 'loop' }))
+  s.crons.startLoop('c', 'old', '')
+  s.crons.wakeup('c', 600, '')
+  s.crons.reword('c', id, ' new ')
+  expect(s.crons.list('c').map(({ prompt }) => prompt)).toEqual(['new', 'old'])
+  s.crons.reword('c', 'loop', 'newer')
+  expect([...s.crons.list('c'), s.crons.loopOf('c')].map(one => one?.prompt)).toEqual(['new', 'newer', 'newer'])
+})
+
 test('a loop goes on while its rounds ask for the next; one that forgets gets one more look', () => {
   const s = practiceSchedules()
   const wait = () => s.crons.list('c').map(({ nextAt }) => (nextAt - s.time) / 1000)

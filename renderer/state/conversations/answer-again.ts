@@ -5,11 +5,12 @@ import type { ModelChoice } from '../../../shared/providers'
 import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { forgetResumableOf } from '../turns/resume'
+import { rewordLoop } from '../turns/schedules'
 import { startTurn, type TurnOptions } from '../turns/start-turn'
 import { wakeForAgentNews } from '../turns/unasked-turns'
 import { currentConversation } from './choices'
 import { updateConversation } from './conversation-cache'
-import { allAnswers } from './message-parts'
+import { allAnswers, loopsIn } from './message-parts'
 import { deleteUnusedAttachments } from './rewind'
 
 /** Has an answer written once more, as a further variant. */
@@ -48,6 +49,8 @@ export function editAndResend(msgId: string, text: string): void {
   const { before, shown, versions } = found
   abandonWorkOf(convId, ready.conversation.messages.slice(before.length + 1))
   const answer = newAnswerMessage(ready.choice.model.id, ready.choice.provider.name)
+  const loop = loopsIn([shown])[0]
+  if (loop && !loopsIn(before).includes(loop)) void rewordLoop(convId, loop, text)
   // What a timer's prompt was about says nothing of the user's new words.
   const scheduled = shown.scheduled && { ...shown.scheduled, title: undefined }
   const edited = { ...shown, text, ...(scheduled && { scheduled }), versions, version: versions.length }

@@ -153,6 +153,23 @@ test('a rewind also takes back what agents in the background still write while t
   expect(practice.main.callsOf('rewindFiles')).toMatchObject([[[{ path: '/1.ts' }, { path: '/late.ts' }]]])
 })
 
+test('a loop follows the message that began it, and ends once that is gone for good', async () => {
+  const page = await loadPage()
+  practice.main.answers.cronLoop = () => ({ prompt: 'look', id: 'five', label: 'every 5 min' })
+  practice.main.answers.cronList = () => ({ crons: [], loop: null })
+  await page.sendMessage('/loop 5m look')
+  await pass(10)
+  answer()
+  page.editAndResend(idOf(opened(page), 0), 'look closely')
+  expect(practice.main.callsOf('cronReword')).toMatchObject([[{ id: 'five', prompt: 'look closely' }]])
+  await pass(10)
+  answer()
+  await page.rewindTo(opened(page).id, idOf(opened(page), 0), 'conversation')
+  expect(practice.main.callsOf('cronDelete')).toEqual([]) // it can still be undone
+  await page.sendMessage('something else')
+  expect(practice.main.callsOf('cronDelete')).toMatchObject([[{ id: 'five' }]])
+})
+
 test('once the conversation goes on, a rewind stays, and the files of what was cut go', async () => {
   const page = await loadPage()
   const conversation = await talk(page, 3)

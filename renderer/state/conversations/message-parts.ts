@@ -25,6 +25,11 @@ export function answersIn(messages: Message[]): string[] {
   return messages.flatMap(message => (message.role === 'assistant' ? (activeVariant(message)?.id ?? []) : []))
 }
 
+/** The ids of the loops whose rounds these messages are. */
+export function loopsIn(messages: Message[]): string[] {
+  return messages.flatMap(one => (one.role === 'user' && one.scheduled?.kind === 'loop' ? one.scheduled.id : []))
+}
+
 /** The calls in an answer that ask for the user's word, in a sub-agent's work too. */
 export function questionsIn({ parts }: MessageVariant): ToolPart[] {
   return parts.flatMap(part => {

@@ -16,9 +16,11 @@ import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { abortChat } from '../turns/abort-chat'
 import { forgetResumableOf } from '../turns/resume'
+import { endLoop } from '../turns/schedules'
 import { syncAgentsState } from '../turns/sync-agents'
 import { updateConversation } from './conversation-cache'
 import { type FileJournal, fileChangesAfter } from './file-journal'
+import { loopsIn } from './message-parts'
 import { markFileChangesUndone } from './tool-marks'
 
 /** Files and messages, messages alone, or files alone. */
@@ -168,13 +170,21 @@ function bringBack(convId: string, { messages, summary, folds, text }: CutMessag
   void syncAgentsState(convId) // their cards were away when the agents ended
 }
 
-/** Ends the chance to undo the last rewind, of one conversation or of any, and drops the files that only it needed. */
+/** Ends the chance to undo the last rewind, of one conversation or of any, and with it the files and loops of what it cut. */
 export function deleteUnusedAttachments(convId?: string): void {
   const { lastRewind } = getStoreState()
   if (!lastRewind || (convId && lastRewind.convId !== convId)) return
   const { cut, convId: where } = lastRewind
   setStoreState(() => ({ lastRewind: null }))
-  if (cut) deleteFilesOf(where, cut.messages, cut.messages.slice(0, 1).map(withoutVersions)) // the first one is back in the composer
+  if (!cut) return
+  deleteFilesOf(where, cut.messages, cut.messages.slice(0, 1).map(withoutVersions)) // the first one is back in the composer
+  for (const loop of loopsCutBy(lastRewind)) void endLoop(where, loop)
+}
+
+/** The loops that began in what a rewind has cut. */
+export function loopsCutBy({ convId, cut }: Rewind): string[] {
+  const left = loopsIn(getStoreState().cache[convId]?.messages ?? [])
+  return [...new Set(loopsIn(cut?.messages ?? []))].filter(loop => !left.includes(loop))
 }
 
 /** Deletes the files of attachments that were never sent, unless they are a message's, or one's that an undo brings back. */

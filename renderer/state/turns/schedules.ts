@@ -33,6 +33,18 @@ export async function stopLoop(convId: string): Promise<void> {
   showToast(translate('循环停了'))
 }
 
+/** The user has changed the message that began the loop. */
+export async function rewordLoop(convId: string, id: string, prompt: string): Promise<void> {
+  await ipcClient.cronReword(convId, id, prompt).catch(() => {}) // the list shows its words
+  await loadCrons(convId)
+}
+
+/** The message that began the loop is gone. */
+export async function endLoop(convId: string, id: string): Promise<void> {
+  await (id === 'loop' ? ipcClient.cronStopLoop(convId) : ipcClient.cronDelete(convId, id)).catch(() => {}) // as above
+  await loadCrons(convId)
+}
+
 export async function deleteCron(convId: string, cronId: string): Promise<void> {
   await ipcClient.cronDelete(convId, cronId).catch(() => {}) // the list shows whether it is still there
   await loadCrons(convId)

@@ -12,7 +12,7 @@ import { appendExchange } from '../conversations/append-exchange'
 import { putConversation, updateConversation } from '../conversations/conversation-cache'
 import { answersIn } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
-import { deleteUnusedAttachments } from '../conversations/rewind'
+import { deleteUnusedAttachments, loopsCutBy } from '../conversations/rewind'
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
 import { agentNewsNote } from '../request/chat-messages'
@@ -39,6 +39,9 @@ export async function runDueCron(convId: string): Promise<void> {
   const cron = dueIn(convId) // it may have been cancelled meanwhile
   if (!cron || isBusy(convId)) return
   const { id, kind, title, prompt, wsMode } = cron
+  const { lastRewind } = getStoreState()
+  const cutLoops = lastRewind?.convId === convId ? loopsCutBy(lastRewind) : []
+  if (cutLoops.includes(kind === 'wakeup' ? 'loop' : id)) return skipCron(convId, id) // an undo may bring it back
   const choice = conversation && usableModel(conversation.modelRef)
   if (!choice) {
     if (conversation) tellNotRun(title ?? prompt, conversation.modelRef, conversation)
