@@ -70,6 +70,7 @@ export const slideLayouts = [
   'quote',
   'references',
   'end',
+  'design',
   'canvas',
   'html',
 ] as const
@@ -131,6 +132,8 @@ export interface LayoutFields {
   quote: { quote: string; author?: string }
   references: { items: string[] }
   end: { title: string; subtitle?: string; contact?: string }
+  /** One of the template's own layouts, by its name. `places`: what fills them after the title, in reading order. */
+  design: { design: string; places?: ColumnContent[] }
   /** `footer`: a page designed whole, without footer and number. */
   canvas: { elements: CanvasElement[]; footer?: false }
   html: { html: string; footer?: false }
@@ -140,6 +143,7 @@ export interface LayoutFields {
 export function piecesOf(slide: SlideSpec): (ColumnContent | Card | CanvasElement)[] {
   if (slide.layout === 'two-column') return [slide.left, slide.right]
   if (slide.layout === 'cards') return slide.cards
+  if (slide.layout === 'design') return slide.places ?? []
   return slide.layout === 'canvas' ? slide.elements : []
 }
 

@@ -1,5 +1,6 @@
 import type { Align, ChartSpec, Crop, Dash, SlideTransition, VerticalAlign } from './deck'
 import type { FontTriple } from './fonts'
+import type { ParagraphShape } from './paragraphs'
 import type { PathSegment } from './paths'
 import type { TemplateCopy } from './template'
 import type { DeckTheme } from './themes'
@@ -72,6 +73,8 @@ interface ElementBase {
   step?: number
   /** Part of the template: shown in previews, but not written, as the template's own parts hold it. */
   tpl?: boolean
+  /** The layout's place that it fills. */
+  fills?: TextPlace
 }
 
 export interface TextElement extends ElementBase, Box {
@@ -98,10 +101,16 @@ export interface TextElement extends ElementBase, Box {
   turn?: number
   /** Turned by 90, its lines run from top to bottom, in which Chinese and Japanese letters stand upright. */
   downwards?: boolean
-  /** The layout's place for words that it fills. */
-  fills?: TextPlace
   /** That place has a fill or an outline of its own, which shows behind the words. */
   onPlate?: boolean
+  /** The words have all their looks from the place that they fill, made smaller by this much where there are too many. */
+  inherits?: Shrinking
+}
+
+/** Shares: of the letters' size, and what is taken off the space between lines. */
+export interface Shrinking {
+  scale: number
+  closer: number
 }
 
 /** A place for words as a layout has it. Only what fills one is in the outline, and is read out as a title or a point. */
@@ -140,6 +149,10 @@ export interface TextPara {
   before?: number
   /** The click on which it appears, when its element has none. */
   step?: number
+  /** What it inherits, where its element does: this alone counts then. */
+  inherited?: Omit<ParagraphShape, 'rtl'>
+  /** A sentence of its own among points: it has no mark, and begins at the edge. */
+  isUnmarked?: boolean
 }
 
 export interface TextRun {

@@ -60,6 +60,10 @@ export interface ParagraphMark extends Pick<BulletMark, 'picture' | 'sign'> {
 }
 
 export function paragraphShape(para: TextPara, text: { size: number; line: number }, theme: DeckTheme): ParagraphShape {
+  if (para.inherited) {
+    const rtl = runsLeftwards(runsText(para.runs))
+    return { ...para.inherited, rtl, align: rtl && para.inherited.align === 'l' ? 'r' : para.inherited.align }
+  }
   const sub = para.level === 1
   const smaller = (length: number) => (sub ? Math.round(length * 0.86 * 2) / 2 : length)
   const numbered = para.number !== undefined
@@ -89,7 +93,7 @@ export interface MarkFont {
   css: string
 }
 
-const plainMarkFont = { name: 'Arial', css: "Arial, 'Liberation Sans', 'Helvetica Neue', sans-serif" }
+export const plainMarkFont = { name: 'Arial', css: "Arial, 'Liberation Sans', 'Helvetica Neue', sans-serif" }
 const symbolFont = {
   name: 'Segoe UI Symbol',
   css: "'Segoe UI Symbol', 'Noto Sans Symbols 2', 'Noto Sans Symbols2', 'DejaVu Sans', sans-serif",

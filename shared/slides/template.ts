@@ -10,6 +10,10 @@ export interface TemplateParts extends TemplateDesign {
   others: TemplateDesign[]
   /** The first of its own slides, each with the path of its layout. */
   slides: (TemplatePart & { layout: string })[]
+  /** Masters that no slide uses: their layouts, too, can be chosen by name. */
+  spare?: TemplateDesign[]
+  /** What can be chosen by name. */
+  designs?: NamedDesign[]
   /** XML of the styles that its tables refer to. */
   tableStyles?: string
   /** Data URLs of its pictures, by their paths. */
@@ -32,6 +36,86 @@ export interface TemplateDesign {
   master: TemplatePart
   layouts: TemplatePart[]
 }
+
+/** One of these designs as it is drawn, with the looks of its places. */
+export interface DesignFrame {
+  /** What lies beneath, and the deck's theme there. */
+  frame: TemplateFrame
+  /** In the order of the design's own. */
+  places: PlaceLook[]
+  footer?: PlaceLook
+  /** With what stands around the number there. */
+  number?: PlaceLook
+}
+
+/** A layout's place with all that words inherit there. */
+export interface PlaceLook {
+  kind: DesignPlaceKind | 'footer' | 'number'
+  /** The shape's name. */
+  name: string
+  mark: Pick<TextPlace, 'type' | 'idx'>
+  /** For words, inside its insets, and for all else. */
+  box: FrameBox
+  outer: Box
+  /** Of points, sub-points and what is below them. */
+  levels: LevelLook[]
+  /** Its own fill and outline, which show with what stands there. */
+  plate?: SlideElement
+  /** What the layout itself has there. */
+  sample: string
+}
+
+/** Lengths are in points of our page. */
+export interface LevelLook {
+  size: number
+  color?: string
+  bold?: boolean
+  italic?: boolean
+  caps?: boolean
+  face: TemplateFaces
+  align?: Align
+  /** Where words begin, and their first line with its mark, from the box's edge. */
+  indent: number
+  markAt: number
+  /** From one line to the next: a share of the letters' own height, or points. */
+  pitch: number | { points: number }
+  before: number
+  after: number
+  mark?: LevelMark
+}
+
+export interface LevelMark {
+  text: string
+  scale: number
+  typeface?: string
+  color?: string
+  picture?: BulletMark['picture']
+  /** The words are numbered in this way, as PowerPoint names it. */
+  counting?: string
+}
+
+/** A layout whose places the model fills itself, as people do in PowerPoint. */
+export interface NamedDesign {
+  /** No two have the same. */
+  name: string
+  /** The layout's path. */
+  part: string
+  /** In the order in which they are read: the title first, if there is one. */
+  places: DesignPlace[]
+}
+
+export interface DesignPlace {
+  kind: DesignPlaceKind
+  type?: string
+  idx?: string
+  /** What its designer wrote there: what it is for. */
+  prompt?: string
+  /** About how many letters fit, in the size that they have there. */
+  letters: number
+}
+
+/** `figure`: for a number or a few very large letters. `content`: for points, a chart, a table or a picture. */
+export type DesignPlaceKind = 'title' | 'text' | 'figure' | 'content' | 'picture' | 'chart' | 'table'
 
 export interface TemplatePart {
   /** Its path in the package, without a leading slash. */

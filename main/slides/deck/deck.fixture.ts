@@ -17,8 +17,11 @@ const table = {
   highlight: 2,
 }
 
+/** All but those that are the template's own. */
+export type UsualLayout = Exclude<SlideLayout, 'design'>
+
 /** A talk with one slide of every layout, as a model writes it. It shows the picture i1. */
-export const everyLayout: Record<SlideLayout, object> = {
+export const everyLayout: Record<UsualLayout, object> = {
   title: {
     title: 'Sparse attention for long documents',
     subtitle: '长文档的稀疏注意力',

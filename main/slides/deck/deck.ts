@@ -1,11 +1,10 @@
 import type { DeckRecord, TemplateRef } from '../../../shared/chat'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import type { Size } from '../../../shared/slides/elements'
 import { translate } from '../../../shared/texts/translate'
 import { type DeckLook, normalizeDeckLook } from './deck-look'
 import { applyEdits, readEdits } from './edits'
 import { compact, type Fields, listOf, textField } from './fields'
-import type { MediaCheck } from './place'
+import type { DeckPage, MediaCheck } from './place'
 import { type LeftOutSlide, SlideList } from './slide-list'
 
 /** What a call may refer to. */
@@ -15,7 +14,7 @@ export interface DeckSources {
   media: MediaCheck
   readDeck(record: DeckRecord): Promise<DeckSpec | null>
   /** The page of a deck in that template, if any. */
-  pageIn(template: string | undefined): Promise<Size>
+  pageIn(template: string | undefined): Promise<DeckPage>
 }
 
 export interface NormalizedDeck {

@@ -4,6 +4,7 @@ import { fieldsOf, isRecord } from '../../../shared/values'
 import { normalizeCanvasElement } from './canvas-element'
 import { normalizeChart, normalizeColumnContent, normalizeFigureContent, normalizeTable } from './content'
 import { checkHtmlMedia } from './deck-media'
+import { normalizeDesign } from './design'
 import {
   bodyNames,
   bulletList,
@@ -150,6 +151,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     subtitle: textField(slide.subtitle, 300),
     contact: textOf(slide, 300, 'contact', 'email'),
   }),
+  design: normalizeDesign,
   canvas(slide, place) {
     const written = listOf(present(slide, 'elements', 'shapes', 'objects'))
     if (written.length > mostElements) place.fault(`at most ${mostElements} elements (got ${written.length})`)

@@ -1,7 +1,13 @@
 import { type Size, usualPage } from '../../../shared/slides/elements'
+import type { NamedDesign } from '../../../shared/slides/template'
 
 /** Checks that a value names a usable picture or video, else adds to `errors`. Answers the id to store. */
 export type MediaCheck = (value: unknown, label: string, kind: 'image' | 'video', errors: string[]) => string
+
+/** Of a deck. In a template there are designs to choose by name. */
+export interface DeckPage extends Size {
+  designs?: NamedDesign[]
+}
 
 /**
  * The place in a deck that is being read, such as "slide 3 (cards) card 2". A fault is noted and reading goes on, so
@@ -13,7 +19,7 @@ export class Place {
     private readonly errors: string[],
     private readonly media: MediaCheck,
     /** The slide's. */
-    readonly page: Size = usualPage,
+    readonly page: DeckPage = usualPage,
     private readonly notes: string[] = [],
   ) {}
 

@@ -1,6 +1,5 @@
 import type { SlideSpec } from '../../../shared/slides/deck'
-import type { Size } from '../../../shared/slides/elements'
-import type { MediaCheck } from './place'
+import type { DeckPage, MediaCheck } from './place'
 import { normalizeSlide } from './slide'
 
 /** A slide that was written but is not in the deck. */
@@ -26,7 +25,7 @@ export class SlideList {
 
   constructor(
     private readonly media: MediaCheck,
-    private readonly page: Size,
+    private readonly page: DeckPage,
   ) {}
 
   private get next(): number {

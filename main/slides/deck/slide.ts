@@ -1,10 +1,10 @@
 import { type SlideLayout, type SlideSpec, slideLayouts, slideTransitions } from '../../../shared/slides/deck'
-import type { Size } from '../../../shared/slides/elements'
 import { ellipsize, fieldsOf, oneOf } from '../../../shared/values'
 import { hasScript } from './content'
+import { inUsualLayout, isInDesign } from './design'
 import { compact, type Fields, present, textField, textOf, vocabulary } from './fields'
 import { layoutReaders } from './layout-fields'
-import { type MediaCheck, Place } from './place'
+import { type DeckPage, type MediaCheck, Place } from './place'
 
 /** Other names that models have for the layouts. */
 const layoutAliases: Partial<Record<SlideLayout, string>> = {
@@ -29,7 +29,7 @@ const layoutAliases: Partial<Record<SlideLayout, string>> = {
   quote: 'citation',
   references: 'bibliography refs',
   end: 'thanks closing qa',
-  canvas: 'free freeform free-form custom absolute design blank',
+  canvas: 'free freeform free-form custom absolute blank',
 }
 
 const layoutNamed = vocabulary(layoutAliases)
@@ -40,15 +40,19 @@ export function normalizeSlide(
   number: number,
   errors: string[],
   media: MediaCheck,
-  page?: Size,
+  page?: DeckPage,
   notes?: string[],
 ): SlideSpec | null {
   const known = errors.length
   const numbered = new Place(`slide ${number}`, errors, media, page, notes)
   if (typeof value !== 'object' || value === null) return numbered.fault('not an object')
-  const written = fieldsOf(value)
+  const given = fieldsOf(value)
+  const isDesigned = isInDesign(given, page)
+  const written = isDesigned && !page?.designs?.length ? inUsualLayout(given) : given
   const word = textOf(written, 40, 'layout', 'type').toLowerCase()
-  const layout = oneOf(slideLayouts, word) ?? layoutNamed(word) ?? guessLayout(written)
+  const layout =
+    (isDesigned && written === given && 'design') ||
+    (oneOf(slideLayouts, word) ?? layoutNamed(word) ?? guessLayout(written))
   if (!layout) return numbered.fault(`unknown layout "${word}" — use one of ${slideLayouts.join(', ')}`)
 
   const place = numbered.at(`(${layout})`)
@@ -129,6 +133,7 @@ const titleOptional: SlideLayout[] = [
   'references',
   'image',
   'profile',
+  'design',
   'canvas',
   'html',
   'quote',

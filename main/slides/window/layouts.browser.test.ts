@@ -1,9 +1,9 @@
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { type DeckSpec, type SlideLayout, themeNames, titleLooks } from '../../../shared/slides/deck'
+import { type DeckSpec, themeNames, titleLooks } from '../../../shared/slides/deck'
 import type { Box, SlideElement, TextElement } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
-import { everyLayout, talk } from '../deck/deck.fixture'
+import { everyLayout, talk, type UsualLayout } from '../deck/deck.fixture'
 import { normalizeSlide } from '../deck/slide'
 import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
 
@@ -25,7 +25,7 @@ function layDeck(written: object[], look: Partial<DeckSpec> = {}) {
 }
 
 /** One slide. Its warnings come without their start and their advice. */
-async function lay(layout: SlideLayout, fields: object) {
+async function lay(layout: UsualLayout, fields: object) {
   const laid = await layDeck([{ layout, ...fields }])
   const els = laid.slides[0]?.els ?? []
   return {
@@ -68,7 +68,7 @@ describe('the layouts', () => {
 
   const table = { header: ['A', 'B'], rows: many(18, ['Dense', '91.4']), caption: 'Results' }
   const long = `${sentence} ${sentence}`
-  test.each<[SlideLayout, object, string]>([
+  test.each<[UsualLayout, object, string]>([
     ['bullets', { bullets: many(8, 'Short') }, '8 points on one slide is too many to take in'],
     ['bullets', { bullets: many(12, long) }, 'too many points to fit'],
     ['bullets', { title: sentence.repeat(6) }, 'the title is too long for two lines'],
@@ -108,7 +108,7 @@ describe('the layouts', () => {
   })
 
   test('build point by point, column by column, and card by card', async () => {
-    const stepsOf = async (layout: SlideLayout, name: string) => {
+    const stepsOf = async (layout: UsualLayout, name: string) => {
       const { texts } = await lay(layout, { ...everyLayout[layout], build: true })
       return texts(name).map(({ step, paras }) => step ?? paras.map(para => para.step))
     }

@@ -10,9 +10,9 @@ import { css, tag } from '../markup'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
 import { renderStage } from '../stage/stage'
-import { readTemplateFrames } from '../template'
+import { readDesigns, readTemplateFrames } from '../template'
 import { collectDeckMedia, mediaSizes } from './deck-media'
-import { inThemeOf } from './template-theme'
+import { inThemeOf, themeOn } from './template-theme'
 
 /** The deck that was laid out last, whose slides are then shown one by one. */
 let current: { laid: LayoutResult; templateMedia: Record<string, string> } | null = null
@@ -24,10 +24,17 @@ export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<
   const frames = template && (await readTemplateFrames(template, page, under => painter.on(deckThemes.clarity, under)))
   const themed = frames && inThemeOf(deck, frames)
   const theme = themed?.content.theme ?? pickDeckTheme(deck)
+  const wanted = deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
+  const designs =
+    frames && wanted.length > 0
+      ? await readDesigns(template, wanted, page, under => painter.on(deckThemes.clarity, under))
+      : undefined
+  for (const { frame } of designs?.values() ?? [])
+    frame.theme = frames && frame.colors && themeOn(frame.colors, deck, frames)
   const media = collectDeckMedia(deck)
   const [sizes, drawings] = await Promise.all([mediaSizes(media), drawDiagrams(media.mermaid, theme), warmMathFonts()])
   const html = await importHtmlSlides(deck, theme, page, !!template)
-  const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed })
+  const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, designs })
   await lookOver(laid, deck, painter)
   current = { laid, templateMedia: template?.media ?? {} }
   return laid

@@ -13,23 +13,32 @@ import {
 
 /** Each of a template's frames with the deck's theme in the colours that show there. */
 export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {
-  const themed = (frame: TemplateFrame): TemplateFrame => {
-    const theme = frame.colors && templateTheme(deck, frame.colors, fonts, panel)
-    const title = frame.title && { ...frame.title, bold: frame.title.bold || isHeavy }
-    if (!theme) return { ...frame, title }
-    const own = {
-      marks: marks?.map(mark => mark && shownOn(theme.bg, mark)),
-      table: table && tableOn(theme, table),
-      plate,
-    }
-    return { ...frame, title, theme: { ...theme, ...own } }
-  }
+  const themed = (frame: TemplateFrame): TemplateFrame => ({
+    ...frame,
+    title: frame.title && { ...frame.title, bold: frame.title.bold || isHeavy },
+    theme: frame.colors && themeOn(frame.colors, deck, frames),
+  })
   const { fonts, marks, table, panel, plate, content, roomier = [], ...others } = frames
   // A weight that stands in the name of a Latin typeface is lost on Chinese, which another one shows.
   const { latin = '', ea } = fonts.head
   const isHeavy = !ea && /bold|demi|black|heavy/i.test(latin) && hasChinese(titlesOf(deck))
   const entries = Object.entries(others).map(([role, frame]) => [role, frame && themed(frame)])
   return { fonts, content: themed(content), roomier: roomier.map(themed), ...Object.fromEntries(entries) }
+}
+
+/** The deck's theme on a ground with these colours. */
+export function themeOn(
+  colors: GroundColors,
+  deck: DeckSpec,
+  { fonts, marks, table, panel, plate }: TemplateFrames,
+): DeckTheme {
+  const theme = templateTheme(deck, colors, fonts, panel)
+  const own = {
+    marks: marks?.map(mark => mark && shownOn(theme.bg, mark)),
+    table: table && tableOn(theme, table),
+    plate,
+  }
+  return { ...theme, ...own }
 }
 
 /** A bullet has the colour that the template gives it, unless that is the page's. */
@@ -113,7 +122,7 @@ function facesFor({ slides }: DeckSpec, { latin, ea, jpan, hang, cs }: TemplateF
   return { latin: (runsLeftwards(titles) && cs) || latin, ea: eastAsian ?? ea }
 }
 
-function withFaces(font: FontTriple, { latin, ea }: TemplateFaces): FontTriple {
+export function withFaces(font: FontTriple, { latin, ea }: TemplateFaces): FontTriple {
   const names = new Set([latin, ea].flatMap(name => (name ? [`'${plainFaceName(name)}'`, ...standIns(name)] : [])))
   return { latin: latin || font.latin, ea: ea || font.ea, css: [...names, font.css].join(', ') }
 }

@@ -1,6 +1,6 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
 import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
-import type { TemplateFrame } from '../../../shared/slides/template'
+import type { DesignFrame, TemplateFrame } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
 
@@ -33,6 +33,8 @@ export interface LayoutContext {
   /** How many section slides there have been, this one included. */
   part: number
   html?: ImportedSlide
+  /** The template's design that the slide has chosen itself. */
+  design?: DesignFrame
   /** Tells the model what it should change. The slide is drawn all the same. */
   warn(text: string): void
 }

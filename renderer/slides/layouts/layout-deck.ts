@@ -11,10 +11,11 @@ import type {
 import { hasChinese } from '../../../shared/slides/fonts'
 import { numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
-import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { DesignFrame, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { messageOf } from '../../../shared/values'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
+import { designFeet } from './design/layout-design'
 import { inHouseStyle } from './free/house-style'
 import { layoutSlide } from './layout-slide'
 import { footerElements } from './pieces/footer'
@@ -33,6 +34,8 @@ export interface LayoutOptions {
   /** The slides that were written as pages, by their place in the deck, from 0. */
   html: ReadonlyMap<number, ImportedSlide>
   template?: TemplateFrames
+  /** Those that slides have chosen by name. */
+  designs?: ReadonlyMap<string, DesignFrame>
 }
 
 /** Places every slide. Fonts and `sizes` have to be there by now: nothing here waits. */
@@ -40,7 +43,7 @@ export function layoutDeck(
   deck: DeckSpec,
   theme: DeckTheme,
   sizes: LayoutContext['sizes'],
-  { page, drawings, html, template }: LayoutOptions,
+  { page, drawings, html, template, designs }: LayoutOptions,
 ): LayoutResult {
   const m = new TextMeasurer(theme)
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
@@ -52,14 +55,16 @@ export function layoutDeck(
     const asWritten = { slide: written, html: html.get(i) }
     const { slide, ...imported } = template ? inHouseStyle(asWritten, template.content, page) : asWritten
     if (slide.layout === 'section') part++
-    const own = { build: !!slide.build, part, ...imported }
+    const design = slide.layout === 'design' ? designs?.get(slide.design) : undefined
+    const own = { build: !!slide.build, part, ...imported, design }
     const layIn = (frame?: TemplateFrame): Attempt => {
       const warnings: string[] = []
       const warn = (text: string) => warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
       const inFrame = { frame, contentFrame: contentFrameOf(frame, page), theme: frame?.theme ?? theme, warn }
       return { frame, warnings, laid: laySlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
     }
-    const { frame, warnings, laid } = template ? leastCrowded(slide, template, layIn) : layIn()
+    const isChosen = !!design || !template
+    const { frame, warnings, laid } = isChosen ? layIn(design?.frame) : leastCrowded(slide, template, layIn)
     result.slides.push(zero ? { ...laid, els: laid.els.map(element => countedWith(zero, element)) } : laid)
     result.warnings.push(...warnings)
     if (frame?.copy) result.copies = { ...result.copies, [frame.copy.id]: frame.copy }
@@ -127,15 +132,18 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const { els, bare } = placedOrEmpty(slide, context)
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
-  const footer = layers(!bare && footerElements(deck, number, context))
+  const { design } = context
+  const footer = design
+    ? designFeet(deck, number, design, context)
+    : layers(!bare && footerElements(deck, number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
-  const isFree = slide.layout === 'canvas' || slide.layout === 'html'
+  const isFree = slide.layout === 'canvas' || slide.layout === 'html' || !!design
   const drawn = isFree ? els : els.map(element => inAccentOfShapes(element, theme))
   const own = inReadingOrder(slide, { els: drawn, bare }, footer, context).map(keptOnOneLine)
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   return {
-    els: layers(frame ? structuredClone(frame.under) : backdrop, inOutline(own, places)),
+    els: layers(frame ? structuredClone(frame.under) : backdrop, design ? own : inOutline(own, places)),
     ...(bare && { bare }),
     ...(notes && { notes }),
     ...(transition && transition !== 'none' && { transition }),
@@ -164,7 +172,7 @@ function inReadingOrder(
   const isPlaced = !!frame?.title && frame.role !== 'content'
   // An address may be longer than the thanks over it.
   const telling = isPlaced ? els.filter(({ name }) => name === 'Title' || name === 'Quote') : els
-  if (layout === 'html' || !readsLeftwards(telling)) return all
+  if (layout === 'html' || layout === 'design' || !readsLeftwards(telling)) return all
   // The model has placed these itself, but not their columns and bars.
   if (layout === 'canvas') return all.map(one => (one.t === 'table' || one.t === 'chart' ? mirrored(one, one) : one))
   if (isPlaced) return [...els.map(fromTheRight), ...footer]

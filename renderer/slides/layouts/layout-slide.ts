@@ -17,6 +17,7 @@ import { layoutTable } from './content/table'
 import { layoutTimeline } from './content/timeline'
 import { layoutTwoColumn } from './content/two-column'
 import type { Layout, LayoutContext, Placed } from './context'
+import { layoutDesign } from './design/layout-design'
 import { layoutCanvas } from './free/canvas'
 import { layoutHtmlSlide } from './free/html-slide'
 import { layoutEnd } from './pages/end'
@@ -54,6 +55,7 @@ const layouts: { [Name in SlideLayout]: Layout<Name> } = {
   papers: layoutPapers,
   references: layoutReferences,
 
+  design: layoutDesign,
   canvas: layoutCanvas,
   html: layoutHtmlSlide,
 }

@@ -26,6 +26,8 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     const layout = deck.slides[i]?.layout ?? 'bullets'
     const tell = (text: string) => laid.warnings.push(`slide ${i + 1} (${layout}): ${text}`)
     const theme = slide.theme ?? laid.theme
+    // Its looks are the template's, down to the last letter.
+    if (layout === 'design') continue
     fitToRules(slide, theme, m, free.includes(layout))
     await clearance.dropLostFeet(slide, deck)
     const seenUnder = () =>

@@ -1,1 +1,2 @@
+export { readDesigns } from './designs/read-designs'
 export { readTemplateFrames } from './frames'

@@ -1,11 +1,12 @@
 import type { ChartElement, ImageElement, LaidSlide } from '../../../../shared/slides/elements'
+import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 
 const longest = 1500
 
 /** What a slide's pictures are about, for those who have them read out: its title. */
 export function subjectOf({ els }: LaidSlide): string {
-  const title = els.find(({ name, tpl }) => name === 'Title' && !tpl)
+  const title = els.find(({ name, fills, tpl }) => !tpl && (name === 'Title' || titleTypes.includes(fills?.type ?? '')))
   return title?.t === 'text' ? title.paras.map(({ runs }) => runsText(runs).trim()).join(' ') : ''
 }
 

@@ -10,6 +10,7 @@ import type {
 import { identity, type ShapeContext } from './context'
 import { describeChart, describePicture } from './descriptions'
 import { position, rectangle } from './geometry'
+import { markOfPlace } from './text'
 import { percent } from './units'
 
 export function writeImage(image: ImageElement, context: ShapeContext): string {
@@ -56,20 +57,31 @@ interface Cut {
   radius?: number
 }
 
-function writePicture(box: Box, key: string | undefined, known: Attributes, context: ShapeContext, cut?: Cut): string {
+function writePicture(
+  box: Box & Pick<ImageElement, 'fills'>,
+  key: string | undefined,
+  known: Attributes,
+  context: ShapeContext,
+  cut?: Cut,
+): string {
   const shows = context.mediaPart(key)
   return shows ? picture(box, context, { header: el('p:cNvPr', known), shows, ...cut }) : ''
 }
 
 function picture(
-  box: Box,
+  box: Box & Pick<ImageElement, 'fills'>,
   context: ShapeContext,
   { header, plays, shows, crop, radius }: Cut & { header: string; plays?: string; shows?: string },
 ): string {
   const blip = el('a:blip', { 'r:embed': shows && context.relate('image', shows) })
   return wrap(
     'p:pic',
-    wrap('p:nvPicPr', header, '<p:cNvPicPr><a:picLocks noChangeAspect="1"/></p:cNvPicPr>', wrap('p:nvPr', plays)),
+    wrap(
+      'p:nvPicPr',
+      header,
+      '<p:cNvPicPr><a:picLocks noChangeAspect="1"/></p:cNvPicPr>',
+      wrap('p:nvPr', markOfPlace(box.fills), plays),
+    ),
     wrap('p:blipFill', blip, crop, '<a:stretch><a:fillRect/></a:stretch>'),
     wrap('p:spPr', position(box, context), rectangle(box, radius)),
   )

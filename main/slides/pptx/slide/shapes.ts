@@ -9,6 +9,7 @@ import {
 } from '../../../../shared/slides/elements'
 import { identity, type ShapeContext } from './context'
 import { offsetAndExtent, position, presetGeometry, rectangle, writeCustomGeometry } from './geometry'
+import { writeInPlace } from './in-place'
 import { border, noFill, penStroke, shadowEffect, solidFill, writeGradientFill } from './paint'
 import { writeImage, writePhotograph, writeVideo } from './pictures'
 import { writeTable } from './table'
@@ -18,7 +19,7 @@ import { buildsOf } from './timing'
 type Writer<Element> = (element: Element, context: ShapeContext) => string
 
 const writers: { [Element in SlideElement as Element['t']]: Writer<Element> } = {
-  text: writeTextBox,
+  text: (text, context) => (text.inherits ? writeInPlace(text, text.inherits, context) : writeTextBox(text, context)),
   rect: (rect, context) => writeBox(rect, rect.name || 'Shape', rectangle(rect, rect.radius), context),
   ellipse: (ellipse, context) => writeBox(ellipse, 'Oval', presetGeometry('ellipse'), context),
   path: writePath,

@@ -5,7 +5,7 @@ import { type ColumnLook, columnLooks, type TableRule, tableLine, tableRowLook }
 import { identity, type ShapeContext } from './context'
 import { offsetAndExtent } from './geometry'
 import { noFill, solidFill } from './paint'
-import { writeParagraph } from './text'
+import { markOfPlace, writeParagraph } from './text'
 import { emu } from './units'
 
 export function writeTable(table: TableElement, context: ShapeContext): string {
@@ -18,7 +18,8 @@ export function writeTable(table: TableElement, context: ShapeContext): string {
     wrap(
       'p:nvGraphicFramePr',
       el('p:cNvPr', identity('Table', context)),
-      '<p:cNvGraphicFramePr><a:graphicFrameLocks noGrp="1"/></p:cNvGraphicFramePr><p:nvPr/>',
+      '<p:cNvGraphicFramePr><a:graphicFrameLocks noGrp="1"/></p:cNvGraphicFramePr>',
+      wrap('p:nvPr', markOfPlace(table.fills)),
     ),
     wrap('p:xfrm', offsetAndExtent({ ...table, w: table.cols.reduce((sum, width) => sum + width, 0) }, context)),
     wrap('a:graphic', el('a:graphicData', { uri: `${schemas}/drawingml/2006/table` }, content)),

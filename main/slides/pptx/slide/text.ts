@@ -71,9 +71,10 @@ export function withSlack({ x, y, w, h }: Box): Box {
 
 export function kindOfBox(place: TextPlace | undefined): string {
   if (!place) return '<p:cNvSpPr txBox="1"/><p:nvPr/>'
-  const { type, idx } = place
-  return `<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>${wrap('p:nvPr', el('p:ph', { type, idx }))}`
+  return `<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>${wrap('p:nvPr', markOfPlace(place))}`
 }
+
+export const markOfPlace = (place: TextPlace | undefined) => place && el('p:ph', { type: place.type, idx: place.idx })
 
 function liesAlike(one: Box, other: Box): boolean {
   return (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(one[side] - other[side]) < 0.5)
@@ -135,7 +136,7 @@ export function bullet(mark: ParagraphMark, number: number | undefined): string 
 }
 
 /** Fields of one kind may share their id. */
-const pageNumberField = '{6E0B6C5A-3D1F-4B7E-9C42-8A5D17F2E390}'
+export const pageNumberField = '{6E0B6C5A-3D1F-4B7E-9C42-8A5D17F2E390}'
 
 function writeTextRuns(run: TextRun, around: string, look: TextLook, context: SlideWriteContext): string {
   const { theme } = context

@@ -2,6 +2,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { usualPage } from '../../../../shared/slides/elements'
 import { pageLike } from '../../../../shared/slides/template'
 import type { AttachmentStore } from '../../../shell'
+import { describeDesigns } from './designs/describe-designs'
 import type { LoadedTemplate } from './read-template'
 import type { TemplateFacts } from './template-thread'
 import { TemplateTooSlow, workOnTemplate } from './work-on-template'
@@ -41,8 +42,8 @@ async function read(
   return { ...(await workOnTemplate<TemplateFacts>({ bytes, ...wanted }, limitMs)), bytes }
 }
 
-/** One line for the model. */
-export function describeTemplate(id: string, { name, parts, designs, masters, colors, fonts }: LoadedTemplate): string {
+/** For the model: one line, and one for each of its designs. */
+export function describeTemplate(id: string, { name, parts, masters, colors, fonts }: LoadedTemplate): string {
   const page = pageLike(parts.size)
   const isUsual = page.w === usualPage.w && page.h === usualPage.h
   const faces = joined('; ', fonts.head, fonts.body)
@@ -51,7 +52,6 @@ export function describeTemplate(id: string, { name, parts, designs, masters, co
     isUsual
       ? '16:9'
       : `${ratioOf(parts.size)}, pages of ${page.w} × ${page.h}${page.h > page.w ? ' (upright: fill each from top to bottom, with more on fewer)' : ''}`,
-    designs.length > 0 && `designs: ${designs.slice(0, 12).join(', ')}`,
     joined(', ', colors.accent && `main colour ${colors.accent}`, colors.accent2 && `second ${colors.accent2}`),
     faces && `typefaces: ${faces}`,
     masters.length > 0 &&
@@ -60,7 +60,7 @@ export function describeTemplate(id: string, { name, parts, designs, masters, co
         .map(([number, look]) => `${id}#${number} "${look}"`)
         .join(', ')}`,
   )
-  return `- ${id} "${name}" — ${facts}`
+  return [`- ${id} "${name}" — ${facts}`, ...describeDesigns(parts.designs ?? [])].join('\n')
 }
 
 /** In small numbers: "4:3". */

@@ -4,6 +4,7 @@ import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement 
 import { isHexColor } from '../../../../shared/slides/colors'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
+import { readDesigns } from './designs/read-designs'
 import { metafileToSvg } from './metafile'
 import {
   inListedOrder,
@@ -21,8 +22,6 @@ export interface LoadedTemplate {
   name: string
   bytes: Buffer
   parts: TemplateParts
-  /** The names of its layouts. */
-  designs: string[]
   /** The names of its masters by their numbers, where there are several looks to choose from. */
   masters: [number: number, name: string][]
   colors: { accent?: string; accent2?: string }
@@ -37,14 +36,14 @@ export async function readPptxTemplate(bytes: Buffer, name: string, chosen?: num
   const file = await OfficePackage.open(bytes)
   const presentation = await openPresentation(file)
   const masters = await openAll(file, presentation.masters)
-  const parts = await readParts(file, presentation, masters, chosen)
+  const looks = await namesOf(file, masters)
+  const parts = await readParts(file, presentation, masters, looks, chosen)
   const [theme] = allInside(parseXml(parts.theme), 'a:themeElements')
   return {
     name,
     bytes,
     parts,
-    masters: await namesOf(file, masters),
-    designs: parts.layouts.flatMap(({ xml }) => attributeOf(tagsOf(xml, 'p:cSld', 1)[0] ?? '', 'name') || []),
+    masters: looks,
     colors: { accent: colorOf(theme, 'a:accent1'), accent2: colorOf(theme, 'a:accent2') },
     fonts: { head: facesOf(theme, 'a:majorFont'), body: facesOf(theme, 'a:minorFont') },
   }
@@ -54,6 +53,7 @@ async function readParts(
   file: OfficePackage,
   presentation: Presentation,
   masters: OpenPart[],
+  looks: LoadedTemplate['masters'],
   chosen?: number,
 ): Promise<TemplateParts> {
   const [master = masters[0]] = chosen ? masters.slice(chosen - 1) : []
@@ -65,10 +65,16 @@ async function readParts(
     .filter(({ layout }) => !chosen || isOf(master, layout))
   const first = await readDesign(file, master)
   const others: TemplateDesign[] = []
-  for (const other of masters) {
-    if (other !== master && slides.some(({ layout }) => isOf(other, layout))) others.push(await readDesign(file, other))
+  const spare: TemplateDesign[] = []
+  for (const [i, other] of masters.entries()) {
+    if (other === master) continue
+    if (slides.some(({ layout }) => isOf(other, layout))) others.push(await readDesign(file, other))
+    else if (looks.some(([number]) => number === i + 1)) spare.push(await readDesign(file, other))
   }
-  const sheets = [first, ...others].flatMap(({ master, layouts }) => [master, ...layouts])
+  const lookOf = ({ master: { part } }: TemplateDesign) =>
+    looks.find(([number]) => masters[number - 1]?.part === part)?.[1] ?? ''
+  const named = [first, ...others, ...spare].filter(design => design === first || lookOf(design))
+  const sheets = [first, ...others, ...spare].flatMap(({ master, layouts }) => [master, ...layouts])
   const media = await picturesOf(file, [...sheets, ...slides])
   const shown = (design: TemplateDesign) => ({
     ...design,
@@ -79,6 +85,11 @@ async function readParts(
     size: presentation.size,
     ...shown(first),
     others: others.map(shown),
+    spare: spare.map(shown),
+    designs: readDesigns(
+      named.map(design => ({ ...design, look: lookOf(design) })),
+      presentation.size,
+    ),
     slides: slides.map(slide => sharing(media)(withDrawn(slide, media))),
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,

@@ -100,8 +100,8 @@ function template({ size = 'cx="9144000" cy="5143500"', slides = 2, masters = ['
 
 test('a template is read in the order of its own lists, and told to the model', async () => {
   const loaded = await readPptxTemplate(template({ slides: 40 }), 'lab.potx')
-  expect(describeTemplate('t1', loaded)).toBe(
-    '- t1 "lab.potx" — 16:9 · designs: Cover, Q&A · main colour #4472C4, second #ED7D31 · typefaces: 等线 / Calibri; Arial',
+  expect(describeTemplate('t1', loaded).split('\n')[0]).toBe(
+    '- t1 "lab.potx" — 16:9 · main colour #4472C4, second #ED7D31 · typefaces: 等线 / Calibri; Arial',
   )
   const { slides, media } = loaded.parts
   expect([slides.length, slides[0]?.part, slides[0]?.layout]).toEqual([
@@ -133,8 +133,12 @@ test('of several masters, each a look of its own, one can be chosen', async () =
   })
   const looks = 'several looks, for template: t1#1 "Group", t1#3 "Heating"'
   expect(describeTemplate('t1', await readPptxTemplate(file, ''))).toMatch(looks)
-  const { designs, colors, parts } = await readPptxTemplate(file, '', 3)
-  expect([designs, colors.accent, parts.slides]).toEqual([['Red page'], '#B3261E', []])
+  const { colors, parts } = await readPptxTemplate(file, '', 3)
+  expect([parts.designs?.map(({ name }) => name), colors.accent, parts.slides]).toEqual([
+    ['Red page', 'Cover', 'Q&A'],
+    '#B3261E',
+    [],
+  ])
 })
 
 test.each([

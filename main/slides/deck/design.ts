@@ -1,0 +1,122 @@
+import { type ColumnContent, drawingKinds, type LayoutFields, slideLayouts } from '../../../shared/slides/deck'
+import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
+import { asText, isRecord, oneOf } from '../../../shared/values'
+import { normalizeColumnContent } from './content'
+import { type Fields, given, present, textField, textOf } from './fields'
+import { inFittingPlaces, isEmpty, isPicture } from './fitting-places'
+import type { DeckPage, Place } from './place'
+
+/** The slide is to be in one of the template's designs, however it says so. */
+export function isInDesign(slide: Fields, { designs = [] }: Partial<DeckPage> = {}): boolean {
+  const word = textOf(slide, 200, 'layout', 'type')
+  if (word.toLowerCase() === 'design' || designNamed(textField(slide.design, 200), designs)) return true
+  return !oneOf(slideLayouts, word.toLowerCase()) && !!designs.find(({ name }) => lettersOf(name) === lettersOf(word))
+}
+
+/** Reads a slide whose content goes into the places of a design. */
+export function normalizeDesign(
+  slide: Fields,
+  place: Place,
+): (Partial<LayoutFields['design']> & { title: string }) | null {
+  const { designs = [] } = place.page
+  const asked = textOf(slide, 200, 'design', 'name') || textOf(slide, 200, 'layout')
+  const design = designNamed(asked, designs)
+  if (!design) {
+    const known = designs.map(({ name }) => JSON.stringify(name)).join(', ')
+    return place.fault(`the template has no design "${asked}"${known && ` — its designs: ${known}`}`)
+  }
+  const rest = design.places.filter(({ kind }) => kind !== 'title')
+  const written = contentsOf(slide, rest)
+  const hasTitle = rest.length < design.places.length
+  // Some write the title among the rest, or only there.
+  const isAmongThem = hasTitle && (slide.title ? written[0] === slide.title : typeof written[0] === 'string')
+  const title = textField(isAmongThem ? written.shift() : slide.title, 300)
+  const contents = written.map((content, i) => contentFor(content, rest[i], place.at(`place ${i + 1}`)))
+  const places = withoutEmptyEnd(
+    inFittingPlaces(
+      place.first(contents.length > rest.length ? withoutEmptyEnd(contents) : contents, rest.length),
+      rest,
+    ),
+  )
+  for (const [i, content] of places.entries()) {
+    if (rest[i]?.kind !== 'picture' || isPicture(content) || isEmpty(content)) continue
+    place.note(`place ${i + 1} of "${design.name}" is for a picture, so what you gave isn't shown there`)
+    places[i] = {}
+  }
+  return { design: design.name, title: title && !hasTitle ? '' : title, places }
+}
+
+/** Without the look that tells two of one name apart, it is the first of them. */
+function designNamed(name: string, designs: NamedDesign[]): NamedDesign | undefined {
+  const wanted = lettersOf(name)
+  if (!wanted) return undefined
+  return (
+    designs.find(design => design.name === name) ??
+    designs.find(design => lettersOf(design.name) === wanted) ??
+    designs.find(design => lettersOf(design.name.replace(/ \([^()]+\)$/, '')) === wanted)
+  )
+}
+
+const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+
+/** What a slide says besides its content. */
+const aside =
+  /^(layout|type|design|name|title|notes|speaker_notes|script|build|transition|background|template|look|footer)$/
+
+/** One entry for each place. They come as a list, by names, or in the fields that other layouts have. */
+function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
+  const written = given(slide, 'places', 'placeholders', 'contents')
+  if (Array.isArray(written)) return [...written]
+  if (isRecord(written) && !isContent(written)) return byName(written, places)
+  if (written) return [written]
+  if (present(slide, 'rows')) return [{ table: slide }]
+  return Object.entries(slide).flatMap(([name, value]) => (aside.test(name) ? [] : piecesOf(name, value)))
+}
+
+/** Cards, figures and the like have several words each. */
+function piecesOf(name: string, value: unknown): unknown[] {
+  if (isContent({ [name]: value })) return [{ [name]: value }]
+  const isOfRecords = Array.isArray(value) && value.every(entry => isRecord(entry) && !entry.sub)
+  return isOfRecords ? value.flatMap(entry => Object.values(entry)) : [value]
+}
+
+function isContent(value: Fields): boolean {
+  return !!present(value, 'chart', 'table', 'image', 'video', 'equation', 'bullets', 'text', ...drawingKinds)
+}
+
+function byName(written: Fields, places: DesignPlace[]): unknown[] {
+  const contents: unknown[] = places.map(() => undefined)
+  for (const [name, value] of Object.entries(written)) {
+    const wanted = lettersOf(name)
+    const isFree = (i: number) => contents[i] === undefined
+    const named = places.findIndex(({ prompt = '' }, i) => isFree(i) && lettersOf(prompt) === wanted)
+    const at = named >= 0 ? named : places.findIndex((_, i) => isFree(i))
+    if (at >= 0) contents[at] = value
+    else contents.push(value)
+  }
+  return contents
+}
+
+function contentFor(written: unknown, place: DesignPlace | undefined, where: Place): ColumnContent {
+  const isNothing = written === null || written === undefined || written === false
+  if (isNothing || (typeof written !== 'object' && !asText(written).trim())) return {}
+  if (isRecord(written) && Object.keys(written).length === 0) return {}
+  const isId = place?.kind === 'picture' && /^@?[iv]\d+$/i.test(asText(written))
+  return normalizeColumnContent(isId ? { [asText(written).match(/v/i) ? 'video' : 'image']: written } : written, where)
+}
+
+function withoutEmptyEnd(contents: ColumnContent[]): ColumnContent[] {
+  return contents.slice(0, contents.findLastIndex(content => !isEmpty(content)) + 1)
+}
+
+/** For a deck that is no longer in a template: the nearest of the other layouts. */
+export function inUsualLayout({ design: _, places, ...slide }: Fields): Fields {
+  const contents = (Array.isArray(places) ? places : []).filter(one => one && (!isRecord(one) || isContent(one)))
+  const shown = contents.find(one => isRecord(one) && !one.text && !one.bullets)
+  const words = contents.flatMap(one => (one === shown ? [] : isRecord(one) ? (one.bullets ?? one.text) : one)).flat()
+  if (!slide.title) return { ...slide, layout: 'statement', statement: words.map(asText).join('\n') }
+  if (words.length === 0) return shown ? { ...slide, ...shown, layout: undefined } : { ...slide, layout: 'section' }
+  return shown
+    ? { ...slide, layout: 'two-column', left: shown, right: { bullets: words } }
+    : { ...slide, layout: 'bullets', bullets: words }
+}

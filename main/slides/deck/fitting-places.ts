@@ -1,0 +1,71 @@
+import type { ColumnContent } from '../../../shared/slides/deck'
+import type { DesignPlace } from '../../../shared/slides/template'
+
+export const isEmpty = (content: ColumnContent) => Object.keys(content).length === 0
+export const isPicture = (content: ColumnContent) =>
+  !!(content.image || content.video || content.svg || content.mermaid || content.html)
+const isWords = (content: ColumnContent) => !!(content.text || content.bullets)
+
+/** One content for each place. Where there are fewer, they keep their order and leave out the places that suit them least. */
+export function inFittingPlaces(contents: ColumnContent[], places: DesignPlace[]): ColumnContent[] {
+  return swapped(contents.length < places.length ? spread(contents, places) : contents, places)
+}
+
+/** How well it stands there, from 0. */
+function suitability(content: ColumnContent, { kind, letters }: DesignPlace): number {
+  if (isEmpty(content)) return 1
+  if (!suits(content, { kind })) return 0
+  if (!isWords(content)) return kind === 'content' ? 3 : 4
+  const length = lengthOf(content)
+  // Few letters in much room are better than many in little.
+  const room = length > letters ? letters / length : 1
+  const isList = (content.bullets?.length ?? 0) > 1
+  return 1 + 2 * room + (isList && letters < 60 ? -1.5 : 0) + (isList || length > 60 ? Math.min(1, letters / 400) : 0)
+}
+
+const lengthOf = ({ text = '', bullets = [] }: ColumnContent) =>
+  text.length +
+  bullets.reduce((sum, one) => sum + (typeof one === 'string' ? one : one.text + one.sub.join('')).length, 0)
+
+/** The best of all ways to leave places empty. */
+function spread(contents: ColumnContent[], places: DesignPlace[]): ColumnContent[] {
+  // best[i][j]: the first i contents are in the first j places.
+  const best = contents.map(() => places.map(() => Number.NEGATIVE_INFINITY))
+  const scoreAt = (i: number, j: number): number => (i < 0 ? 0 : (best[i]?.[j] ?? Number.NEGATIVE_INFINITY))
+  for (const [i, content] of contents.entries()) {
+    for (const [j, place] of places.entries()) {
+      const row = best[i]
+      if (row && j >= i)
+        row[j] = Math.max(scoreAt(i, j - 1), scoreAt(i - 1, j - 1) + suitability(content, place) + 0.001 * -j)
+    }
+  }
+  const sorted: ColumnContent[] = places.map(() => ({}))
+  let i = contents.length - 1
+  for (let j = places.length - 1; j >= 0 && i >= 0; j--) {
+    if (j > i && scoreAt(i, j - 1) >= scoreAt(i, j)) continue
+    sorted[j] = contents[i] ?? {}
+    i--
+  }
+  return sorted
+}
+
+function suits(content: ColumnContent, { kind }: Pick<DesignPlace, 'kind'>): boolean {
+  if (isEmpty(content)) return true
+  if (kind === 'picture') return isPicture(content)
+  if (kind === 'chart' || kind === 'table') return !isWords(content)
+  return kind === 'content' || isWords(content)
+}
+
+/** A chart and the words beside it may have been written the wrong way round. */
+function swapped(contents: ColumnContent[], places: DesignPlace[]): ColumnContent[] {
+  const sorted = places.map((_, i) => contents[i] ?? {})
+  for (const [i, place] of places.entries()) {
+    const own = sorted[i] ?? {}
+    if (suits(own, place)) continue
+    const other = places.findIndex((one, j) => suits(own, one) && suits(sorted[j] ?? {}, place))
+    if (other < 0) continue
+    sorted[i] = sorted[other] ?? {}
+    sorted[other] = own
+  }
+  return sorted
+}

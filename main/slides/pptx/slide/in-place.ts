@@ -1,0 +1,55 @@
+import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
+import type { Shrinking, TextElement, TextPara, TextRun } from '../../../../shared/slides/elements'
+import { languageOf } from '../../../../shared/slides/language'
+import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
+import { identity, type ShapeContext } from './context'
+import { kindOfBox, linesOf, pageNumberField } from './text'
+import { percent } from './units'
+
+/** Words in a layout's place that have nothing of their own: PowerPoint shows them as if they had been typed there. */
+export function writeInPlace(text: TextElement, { scale, closer }: Shrinking, context: ShapeContext): string {
+  const smaller = (scale < 1 || closer > 0) && {
+    fontScale: scale < 1 && percent(scale),
+    lnSpcReduction: closer > 0 && percent(closer),
+  }
+  return wrap(
+    'p:sp',
+    wrap('p:nvSpPr', el('p:cNvPr', identity(text.name ?? '', context)), kindOfBox(text.fills ?? {})),
+    '<p:spPr/>',
+    wrap(
+      'p:txBody',
+      wrap('a:bodyPr', smaller && el('a:normAutofit', smaller)),
+      '<a:lstStyle/>',
+      ...text.paras.map(para => writeParagraph(para, !!text.bold, context)),
+    ),
+  )
+}
+
+function writeParagraph(para: TextPara, isBold: boolean, { languages }: ShapeContext): string {
+  const words = runsText(para.runs)
+  const isRtl = runsLeftwards(words)
+  const settings = {
+    ...(para.isUnmarked && { marL: 0, indent: 0 }),
+    lvl: para.level || undefined,
+    ...(isRtl && { algn: para.inherited?.align === 'c' ? 'ctr' : 'r', rtl: 1 }),
+  }
+  const isPlain = !para.isUnmarked && !para.level && !isRtl
+  const lookOf = (run: TextRun) =>
+    el('a:rPr', {
+      ...languageOf(run.text, words, languages),
+      b: !isBold && run.bold && 1,
+      i: run.italic && 1,
+      dirty: 0,
+    })
+  return wrap(
+    'a:p',
+    !isPlain && el('a:pPr', settings, para.isUnmarked && '<a:buNone/>'),
+    ...para.runs.map(run => {
+      const text = wrap('a:t', escapeXml(run.text))
+      if (run.isPageNumber) return el('a:fld', { id: pageNumberField, type: 'slidenum' }, lookOf(run), text)
+      return linesOf(run.text)
+        .map(line => wrap('a:r', lookOf(run), wrap('a:t', escapeXml(line))))
+        .join(wrap('a:br', lookOf(run)))
+    }),
+  )
+}

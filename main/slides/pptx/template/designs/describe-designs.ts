@@ -1,0 +1,38 @@
+import type { DesignPlace, DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template'
+import { ellipsize } from '../../../../../shared/values'
+
+const mostDesigns = 30
+
+/** What the model is told of the designs that it can fill. */
+export function describeDesigns(designs: NamedDesign[]): string[] {
+  const usable = designs.filter(({ places }) => places.length > 0)
+  if (usable.length === 0) return []
+  const lines = new Map<string, string[]>()
+  for (const { name, places } of usable.slice(0, mostDesigns)) {
+    const holds = describePlaces(places)
+    lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(name)])
+  }
+  return [
+    '  Its own designs, to be filled as its people do: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, a content place also {chart}, {table} or {image}; "" leaves one empty. Use them wherever one fits what a slide says, also for the cover, parts and end, and the other layouts for the rest. In brackets: about how many letters fit.',
+    ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
+  ]
+}
+
+const kinds: Record<DesignPlaceKind, string> = {
+  title: 'title',
+  text: 'text',
+  figure: 'large figure',
+  content: 'content',
+  picture: 'picture',
+  chart: 'chart',
+  table: 'table',
+}
+
+function describePlaces(places: DesignPlace[]): string {
+  return places.map(describePlace).join(' · ')
+}
+
+function describePlace({ kind, prompt, letters }: DesignPlace): string {
+  const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${letters})`
+  return [kinds[kind], prompt && JSON.stringify(ellipsize(prompt, 40)), room].filter(Boolean).join(' ')
+}

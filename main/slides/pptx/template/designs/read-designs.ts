@@ -1,0 +1,172 @@
+import {
+  attributeOf,
+  childOf,
+  elementsOf,
+  parseXml,
+  textInside,
+  type XmlElement,
+} from '../../../../../shared/office/xml'
+import type { Box } from '../../../../../shared/slides/elements'
+import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import type {
+  DesignPlace,
+  DesignPlaceKind,
+  NamedDesign,
+  TemplateDesign,
+  TemplateParts,
+} from '../../../../../shared/slides/template'
+import { inReadingOrder } from './reading-order'
+
+/** A master with the name of its look. */
+export interface NamedMaster extends TemplateDesign {
+  look: string
+}
+
+/** All layouts with places for words or pictures. Where masters have layouts of one name, that of their look goes with it. */
+export function readDesigns(masters: NamedMaster[], size: TemplateParts['size']): NamedDesign[] {
+  const read = masters.flatMap(master => layoutsOf(master, size).map(design => ({ ...design, look: master.look })))
+  const texts = read.flatMap(({ places }) => places.map(({ prompt }) => prompt))
+  const isTelling = ({ kind, prompt = '', isOwn }: ReadPlace) =>
+    !['picture', 'chart', 'table'].includes(kind) &&
+    (isOwn || (!howTo.test(prompt) && texts.filter(text => text === prompt).length <= 2 * masters.length))
+  const names = new Set<string>()
+  return read.map(({ name, look, part, places }) => {
+    const isTwice = read.filter(other => other.name === name).length > 1
+    const called = unused(isTwice && look ? `${name} (${look})` : name, names)
+    names.add(called)
+    return {
+      name: called,
+      part,
+      places: places.map(place => {
+        const { isOwn: _, box: __, prompt, ...known } = place
+        return isTelling(place) ? { ...known, prompt } : known
+      }),
+    }
+  })
+}
+
+/** Says only how to write there, in the languages that programs come in. */
+const howTo = /click|klick|clic|clique|kliknij|щелк|tıkla|单击|点击|點選|クリック|入力|클릭|انقر/i
+
+function unused(name: string, names: ReadonlySet<string>): string {
+  for (let i = 1; ; i++) {
+    const tried = i === 1 ? name : `${name} ${i}`
+    if (!names.has(tried)) return tried
+  }
+}
+
+interface ReadPlace extends DesignPlace {
+  box: Box
+  /** Its designer wrote a prompt for just this place. */
+  isOwn: boolean
+}
+
+/** What a slide has at its edges without being asked. */
+const standing = ['dt', 'ftr', 'sldNum', 'hdr', 'sldImg']
+
+function layoutsOf({ master, layouts }: NamedMaster, size: TemplateParts['size']) {
+  const root = elementsOf(parseXml(master.xml))[0]
+  const ofMaster = placeholdersIn(root)
+  const styles = childOf(root, 'p:txStyles')
+  return layouts.flatMap(({ part, xml }) => {
+    const layout = elementsOf(parseXml(xml))[0]
+    const name = attributeOf(childOf(layout, 'p:cSld')?.attributes ?? '', 'name')?.trim()
+    if (!name) return []
+    const places = placeholdersIn(layout)
+      .filter(({ type }) => !standing.includes(type))
+      .flatMap(one => placeOf(one, ofMaster, styles, size) ?? [])
+    const titles = places.filter(({ kind }) => kind === 'title')
+    const rest = places.filter(({ kind }) => kind !== 'title')
+    return [{ name, part, places: [...titles, ...inReadingOrder(rest)] }]
+  })
+}
+
+interface Placeholder {
+  type: string
+  idx?: string
+  isOwn: boolean
+  shape: XmlElement
+}
+
+function placeholdersIn(sheet: XmlElement | undefined): Placeholder[] {
+  return elementsOf(childOf(sheet, 'p:cSld', 'p:spTree')).flatMap(shape => {
+    const mark = elementsOf(shape).flatMap(header => childOf(header, 'p:nvPr', 'p:ph') ?? [])[0]
+    if (!mark) return []
+    const said = (name: string) => attributeOf(mark.attributes, name)
+    return [{ type: said('type') ?? '', idx: said('idx'), isOwn: isTrue(said('hasCustomPrompt')), shape }]
+  })
+}
+
+const isTrue = (value: string | undefined) => value === '1' || value === 'true'
+
+const kinds: Record<string, DesignPlaceKind> = {
+  title: 'title',
+  ctrTitle: 'title',
+  pic: 'picture',
+  media: 'picture',
+  clipArt: 'picture',
+  chart: 'chart',
+  tbl: 'table',
+  body: 'text',
+  subTitle: 'text',
+}
+
+function placeOf(
+  { type, idx, isOwn, shape }: Placeholder,
+  ofMaster: Placeholder[],
+  styles: XmlElement | undefined,
+  { cx, cy }: TemplateParts['size'],
+): ReadPlace | undefined {
+  const isTitle = titleTypes.includes(type)
+  const above = ofMaster.find(one => one.type === (isTitle ? 'title' : 'body'))?.shape
+  const box = boxOf(shape) ?? boxOf(above)
+  // What lies beside the page is never seen.
+  if (!box || box.x + box.w / 2 < 0 || box.x + box.w / 2 > cx || box.y + box.h / 2 < 0 || box.y + box.h / 2 > cy)
+    return undefined
+  const levels = [
+    ...[shape, above].map(one => childOf(one, 'p:txBody', 'a:lstStyle', 'a:lvl1pPr')),
+    childOf(styles, isTitle ? 'p:titleStyle' : 'p:bodyStyle', 'a:lvl1pPr'),
+  ]
+  const size = levels.map(level => numberIn(childOf(level, 'a:defRPr'), 'sz')).find(Boolean) ?? 1800
+  const paragraphs = elementsOf(childOf(shape, 'p:txBody')).filter(({ name }) => name === 'a:p')
+  const prompt = paragraphs.length === 1 && paragraphs[0] ? textInside(paragraphs[0]).trim() : ''
+  const known = kinds[type] ?? 'content'
+  const isFigure = known === 'text' && size >= 3600 && letterRows(box, size).perLine <= 14
+  return {
+    kind: isFigure ? 'figure' : known,
+    type: type || undefined,
+    idx,
+    prompt: prompt || undefined,
+    letters: lettersIn(box, size, prompt),
+    box,
+    isOwn: isOwn && !!prompt,
+  }
+}
+
+function numberIn(element: XmlElement | undefined, name: string): number {
+  return Number(attributeOf(element?.attributes ?? '', name)) || 0
+}
+
+function boxOf(shape: XmlElement | undefined): Box | undefined {
+  const frame = childOf(shape, 'p:spPr', 'a:xfrm')
+  const [at, extent] = [childOf(frame, 'a:off'), childOf(frame, 'a:ext')]
+  if (!at || !extent) return undefined
+  return { x: numberIn(at, 'x'), y: numberIn(at, 'y'), w: numberIn(extent, 'cx'), h: numberIn(extent, 'cy') }
+}
+
+/** `size`: of the letters, in hundredths of a point. */
+function letterRows({ w, h }: Box, size: number) {
+  const em = size * 127
+  // Upright words run along the longer side, too.
+  const isTall = h > 3 * w
+  const [along, across] = isTall ? [h, w] : [w, h]
+  return { perLine: along / (0.52 * em), lines: Math.max(1, Math.floor(across / (1.2 * em))) }
+}
+
+/** What can be read at a glance, and not what fills the place to its edges. */
+function lettersIn(box: Box, size: number, prompt: string): number {
+  const { perLine, lines } = letterRows(box, size)
+  const isEastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(prompt)
+  const letters = Math.min(400, 0.85 * perLine * Math.min(lines, 12)) * (isEastAsian ? 0.5 : 1)
+  return letters > 40 ? Math.round(letters / 10) * 10 : Math.max(2, Math.floor(letters))
+}

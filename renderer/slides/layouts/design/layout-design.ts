@@ -1,0 +1,63 @@
+import type { ColumnContent, DeckSpec } from '../../../../shared/slides/deck'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
+import type { Layout, LayoutContext } from '../context'
+import { type Layer, layers } from '../pieces/shapes'
+import { describeElement } from '../pieces/warnings'
+import { placeVisual } from './placed-visual'
+import { type PlacedWords, placeWords } from './placed-words'
+
+/** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
+export const layoutDesign: Layout<'design'> = ({ title, places = [] }, context) => {
+  const { design } = context
+  if (!design) return { els: [], bare: true }
+  const titled = design.places[0]?.kind === 'title'
+  const contents: ColumnContent[] = [...(titled ? [{ text: title ?? '' }] : []), ...places]
+  const filled = design.places.flatMap((look, i) => {
+    const content = contents[i]
+    return content && Object.values(content).some(Boolean) ? [{ look, content }] : []
+  })
+  const words = filled.flatMap(({ look, content }) =>
+    content.text || content.bullets ? [placeWords(content, look, context)] : [],
+  )
+  const els = filled.map(({ look, content }): Layer => {
+    const own = words.find(one => one.look === look)
+    const plate = look.plate && { ...look.plate, tpl: true }
+    return own ? [plate, drawn(own, words, context)] : placeVisual(content, look, context)
+  })
+  return { els: layers(...els), bare: true }
+}
+
+/** Places that are alike have words of one size. */
+function drawn(own: PlacedWords, all: PlacedWords[], context: LayoutContext): SlideElement {
+  const isLike = ({ look: { kind, box, levels } }: PlacedWords) =>
+    kind === own.look.kind &&
+    levels[0]?.size === own.look.levels[0]?.size &&
+    Math.abs(box.w - own.look.box.w) < 12 &&
+    Math.abs(box.h - own.look.box.h) < 12
+  const text = own.at(Math.max(...all.filter(isLike).map(({ step }) => step)))
+  if (own.isTooSmall)
+    context.warn(`"${describeElement(text)}" is too much for its place in the design — say it in fewer words`)
+  return text
+}
+
+/** The footer and the number as the design has them. */
+export function designFeet(
+  { footer, title }: Pick<DeckSpec, 'footer' | 'title'>,
+  number: number,
+  design: DesignFrame,
+  context: LayoutContext,
+): SlideElement[] {
+  const inPlace = (look: PlaceLook | undefined, text: string) =>
+    look && text.trim() ? placeWords({ text }, look, context).at(0) : undefined
+  const words = footer ?? (design.footer?.sample || context.frame?.foot?.words || title)
+  const counted = inPlace(design.number, design.number?.sample || '#')
+  for (const para of counted?.paras ?? [])
+    para.runs = para.runs.flatMap(run =>
+      run.text.split(/(#)/).flatMap(text => {
+        if (!text) return []
+        return text === '#' ? { ...run, text: String(number), isPageNumber: true } : { ...run, text }
+      }),
+    )
+  return layers(inPlace(design.footer, words), counted)
+}

@@ -1,0 +1,43 @@
+import type { ColumnContent } from '../../../../shared/slides/deck'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import type { PlaceLook } from '../../../../shared/slides/template'
+import type { LayoutContext } from '../context'
+import { fitFormula } from '../pieces/fit'
+import { bottomOf, limited, withGap } from '../pieces/geometry'
+import { captionBlock, coverImage, pickMedia, placeMedia } from '../pieces/media'
+import type { Layer } from '../pieces/shapes'
+import { squeezeTable } from '../pieces/table-size'
+
+/** A chart, a table, a picture or a formula in a place of a design. */
+export function placeVisual(content: ColumnContent, look: PlaceLook, context: LayoutContext): Layer {
+  const caption = captionBlock(content.caption, look.outer.w, context)
+  const box = { ...look.outer, h: look.outer.h - withGap(8, caption) }
+  const visual = visualIn(content, { ...look, outer: box }, context)
+  return [visual && { ...visual, fills: look.mark }, caption.at(box.x, bottomOf(box) + 8)]
+}
+
+function visualIn(
+  { chart, table, equation, ...figure }: ColumnContent,
+  look: PlaceLook,
+  context: LayoutContext,
+): SlideElement | undefined {
+  const { outer: box, kind, levels } = look
+  const { m, theme, warn } = context
+  if (chart) return { t: 'chart', ...box, chart }
+  if (table) {
+    const start = limited(levels[0]?.size ?? 14, 12, 16)
+    const [sized, fits] = squeezeTable(table, box, { start, flat: 12, least: 10 }, m)
+    if (!fits) warn('the table has too many rows for its place — keep the rows that matter, or split it')
+    return { ...sized, x: box.x, y: box.y }
+  }
+  if (equation) {
+    const formula = fitFormula(context, equation, box, { from: 30, to: 14, step: 2 })
+    const place = { x: box.x + (box.w - formula.w) / 2, y: box.y + (box.h - formula.h) / 2 }
+    return { t: 'math', ...formula, ...place, color: theme.text }
+  }
+  const media = pickMedia(figure)
+  if (!media) return undefined
+  return kind === 'picture' && media.kind === 'image'
+    ? coverImage(media.value, box, context)
+    : placeMedia(media, box, context)
+}

@@ -1,0 +1,163 @@
+import type { ColumnContent } from '../../../../shared/slides/deck'
+import type { Shrinking, TextElement, TextPara } from '../../../../shared/slides/elements'
+import { type FontTriple, leastPitch, plainFaceName } from '../../../../shared/slides/fonts'
+import { plainMarkFont, stressRuns } from '../../../../shared/slides/paragraphs'
+import type { LevelLook, PlaceLook } from '../../../../shared/slides/template'
+import { withFaces } from '../../deck/template-theme'
+import type { LayoutContext } from '../context'
+import { type TextStyle, wordsOfText } from '../pieces/text'
+import { naturalPitch } from './natural-pitch'
+
+/** Words for one place, in each of the sizes that they may have there. */
+export interface PlacedWords {
+  look: PlaceLook
+  /** The first of `shrinkings` at which they fit. */
+  step: number
+  /** They are smaller than anybody should have to read. */
+  isTooSmall: boolean
+  at(step: number): TextElement
+}
+
+/** As PowerPoint makes words smaller that are too many for their place. */
+const shrinkings: Shrinking[] = [
+  { scale: 1, closer: 0 },
+  { scale: 1, closer: 0.1 },
+  ...[0.925, 0.85, 0.775, 0.7, 0.625, 0.55, 0.475, 0.4].map(scale => ({ scale, closer: scale > 0.9 ? 0.1 : 0.2 })),
+]
+
+export function placeWords(content: ColumnContent, look: PlaceLook, context: LayoutContext): PlacedWords {
+  const { m } = context
+  const [first] = look.levels
+  const style = fontOf(first, context)
+  const pitch = naturalPitch(style.face?.css ?? context.theme[style.font ?? 'body'].css, wordsOf(content))
+  const least = leastPitch(style.face ?? context.theme[style.font ?? 'body'])
+  const { x, y, w, h, anchor, turn, downwards } = look.box
+  const at = (step: number): TextElement => {
+    const shrinking = shrinkings[step] ?? { scale: 1, closer: 0 }
+    const paras = parasOf(content, look, { ...shrinking, natural: Math.max(pitch, least) })
+    const size = (first?.size ?? 18) * shrinking.scale
+    const line = paras[0]?.inherited?.line ?? size
+    // What is taken off the space between lines is taken above them, and the browser takes half of it below.
+    const up = turn ? 0 : Math.max(0, (size * pitch - line) / 2)
+    return {
+      ...style,
+      t: 'text',
+      name: look.name.replace(/\s*\d+$/, '') || 'Text Placeholder',
+      ...{ x, y: y - up, w, h, turn, downwards },
+      paras,
+      size,
+      line,
+      color: first?.color ?? context.theme.text,
+      bold: first?.bold,
+      caps: first?.caps,
+      valign: anchor ?? 'top',
+      fills: look.mark,
+      inherits: shrinking,
+    }
+  }
+  const fits = (step: number) => {
+    const text = at(step)
+    const measured = m.text(text.paras, w, text)
+    const isOneLine = text.paras.length === 1 && measured.h < 1.5 * text.line
+    return (measured.h <= h + 2 || isOneLine) && holdsWords(text, context)
+  }
+  const found = shrinkings.findIndex((_, step) => fits(step))
+  const step = found < 0 ? shrinkings.length - 1 : found
+  const size = (first?.size ?? 18) * (shrinkings[step]?.scale ?? 1)
+  return {
+    look,
+    step,
+    at,
+    isTooSmall: found < 0 || size < Math.min(first?.size ?? 18, look.kind === 'title' ? 16 : 11),
+  }
+}
+
+const wordsOf = ({ text, bullets = [] }: ColumnContent) =>
+  [text ?? '', ...bullets.map(one => (typeof one === 'string' ? one : one.text))].join(' ')
+
+function fontOf(level: LevelLook | undefined, { theme }: LayoutContext): Pick<TextStyle, 'font' | 'face'> {
+  const { latin, ea } = level?.face ?? {}
+  const isOf = (font: FontTriple) => latin === font.latin || (!latin && ea === font.ea)
+  if (!latin && !ea) return { font: 'body' }
+  if (isOf(theme.head) && !isOf(theme.body)) return { font: 'head' }
+  return isOf(theme.body) ? { font: 'body' } : { font: 'body', face: withFaces(theme.body, { latin, ea }) }
+}
+
+/** None has to be broken. */
+function holdsWords(text: TextElement, { m }: LayoutContext): boolean {
+  const { w } = text
+  return text.paras.every(({ inherited, runs }) => {
+    const paras = runs.flatMap(run =>
+      wordsOfText(run.text).map(word => ({
+        runs: [{ ...run, text: word }],
+        ...(inherited && { inherited: { ...inherited, indent: 0, mark: null } }),
+      })),
+    )
+    return paras.length === 0 || m.width(paras, text) <= w - (inherited?.indent ?? 0) + 1
+  })
+}
+
+type Measures = Shrinking & { natural: number }
+
+function parasOf({ text = '', bullets }: ColumnContent, look: PlaceLook, measures: Measures): TextPara[] {
+  const points = bullets ?? text.split(/\r?\n/).filter(line => line.trim())
+  // One text among points is a sentence of its own.
+  const isUnmarked = !bullets && look.kind === 'content' && !!look.levels[0]?.mark
+  const written = points.flatMap(point => {
+    const { text, sub } = typeof point === 'string' ? { text: point, sub: [] } : point
+    return [{ text, level: 0 as const }, ...sub.map(text => ({ text, level: 1 as const }))]
+  })
+  let number = 0
+  let after = 0
+  return written.map(({ text, level }, i) => {
+    const own = look.levels[level] ?? look.levels[0]
+    if (!own) return { runs: stressRuns(text.trim()) }
+    if (level === 0) number++
+    const color = own.color === look.levels[0]?.color ? undefined : own.color
+    const isBold = own.bold && !look.levels[0]?.bold
+    const runs = stressRuns(text.trim(), undefined, {
+      color,
+      ...(isBold && { bold: true }),
+      ...(own.italic && { italic: true }),
+    })
+    const before = i > 0 ? (own.before + after) * measures.scale : 0
+    after = own.after
+    return {
+      runs,
+      ...(level && { level }),
+      before,
+      ...(isUnmarked && { isUnmarked }),
+      inherited: shapeOf(own, isUnmarked, number, measures),
+    }
+  })
+}
+
+function shapeOf(
+  { size: full, pitch, align = 'l', indent, markAt, mark, color }: LevelLook,
+  isUnmarked: boolean,
+  number: number,
+  { scale, closer, natural }: Measures,
+): NonNullable<TextPara['inherited']> {
+  const size = full * scale
+  const line = typeof pitch === 'number' ? size * natural * Math.max(0.6, pitch - closer) : pitch.points * scale
+  const shape = { size, line, align }
+  if (!mark || isUnmarked) return { ...shape, indent: isUnmarked ? 0 : markAt, mark: null }
+  const sign = mark.counting ? counted(number, mark.counting) : mark.text
+  const own =
+    mark.typeface && !/wingdings|webdings|symbol/i.test(mark.typeface) ? `'${plainFaceName(mark.typeface)}', ` : ''
+  const font = { name: mark.typeface || 'Arial', css: `${own}${plainMarkFont.css}` }
+  const { picture } = mark
+  return {
+    ...shape,
+    indent,
+    mark: { text: sign, at: markAt, color: mark.color ?? color ?? '#000000', font, scale: mark.scale, picture },
+  }
+}
+
+/** `way`: as PowerPoint names it, "alphaLcParenR" and the like. */
+function counted(number: number, way: string): string {
+  const letter = String.fromCharCode(96 + (((number - 1) % 26) + 1))
+  const digits = /^alphaLc/.test(way) ? letter : /^alphaUc/.test(way) ? letter.toUpperCase() : String(number)
+  if (/ParenBoth$/.test(way)) return `(${digits})`
+  return digits + (/ParenR$/.test(way) ? ')' : /Period$/.test(way) ? '.' : '')
+}

@@ -1,0 +1,134 @@
+import { lookUp } from '../../../../shared/look-up'
+import { bulletGlyph } from '../../../../shared/office/bullet-glyph'
+import { titleTypes } from '../../../../shared/slides/own-layouts'
+import type { LevelLook, PlaceLook } from '../../../../shared/slides/template'
+import { boxOf, limited, seenBox } from '../../layouts/pieces/geometry'
+import { colorChild } from '../drawing/colors'
+import { pictureIn } from '../drawing/paint'
+import { nodeBox, slideMapping } from '../drawing/placement'
+import { alignOf, boldOf, capsOf, colorOf, faceOf, sizeOf, textOf } from '../drawing/text'
+import type { PartContext } from '../drawing/theme'
+import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
+import { type Placeholder, placeholderBox, plateOf } from '../placeholders'
+
+/** The master that a layout's places inherit from. */
+export interface MasterPlaces {
+  placeholders: Placeholder[]
+  /** Its pictures, by relationship id. */
+  rels: Record<string, string>
+}
+
+/** What somebody who types into a new slide's place gets there. */
+export function readPlaceLook(
+  placeholder: Placeholder,
+  kind: PlaceLook['kind'],
+  master: MasterPlaces,
+  context: PartContext,
+  media: Record<string, string>,
+): PlaceLook | undefined {
+  const { type, idx, sp } = placeholder
+  const role = titleTypes.includes(type) ? 'title' : ['ftr', 'sldNum', 'dt'].includes(type) ? type : 'body'
+  const above = master.placeholders.find(one => one.type === role)?.sp
+  const outer = firstOf([sp, above], shape => nodeBox(shape, slideMapping(context.k)))
+  // What lies in the box decides nothing: only its own settings are inherited.
+  const alike = above ? [{ type: inheritsAs(type), idx: '', sp: above }] : []
+  const box = placeholderBox({ ...placeholder, type: inheritsAs(type) }, alike, context)
+  if (!outer || !box) return undefined
+  const styles = child(context.textStyles, `${role === 'title' || role === 'body' ? role : 'other'}Style`)
+  const levels = [1, 2, 3].map(n => {
+    const name = `lvl${n}pPr`
+    const chain = [sp, above].map(shape => child(shape, 'txBody', 'lstStyle', name))
+    const sources = [
+      { level: chain[0], rels: context.rels },
+      { level: chain[1], rels: master.rels },
+      { level: child(styles, name), rels: master.rels },
+    ]
+    return readLevel(sources, context, media)
+  })
+  const direction = firstOf([sp, above], shape => attribute(child(shape, 'txBody', 'bodyPr'), 'vert'))
+  return {
+    kind,
+    name: attribute(child(sp, 'nvSpPr', 'cNvPr'), 'name') ?? '',
+    mark: { type: type === 'body' && !attribute(markOf(sp), 'type') ? undefined : type, idx: idx || undefined },
+    box: inDirection(box, direction),
+    outer: boxOf(outer),
+    levels,
+    plate: plateOf(placeholder, master.placeholders, context),
+    sample: children(child(sp, 'txBody', 'p'), 'r', 'fld')
+      .map(run => (run.localName === 'fld' ? '#' : textOf(run)))
+      .join(''),
+  }
+}
+
+const markOf = (sp: Element) => child(sp, 'nvSpPr', 'nvPr', 'ph')
+
+const inheritsAs = (type: string) =>
+  titleTypes.includes(type) ? 'title' : ['ftr', 'sldNum', 'dt'].includes(type) ? type : 'body'
+
+/** Its lines may run downwards, whole or letter by letter. The box is then that of lines which are turned. */
+function inDirection(box: PlaceLook['box'], direction = 'horz'): PlaceLook['box'] {
+  const turn = lookUp({ eaVert: 90, vert: 90, vert270: 270 }, direction)
+  if (!turn || box.downwards) return box
+  return { ...box, ...seenBox({ ...boxOf(box), turn: 90 }), turn, ...(direction === 'eaVert' && { downwards: true }) }
+}
+
+interface Source {
+  level: Node
+  rels: Record<string, string>
+}
+
+function readLevel(sources: Source[], context: PartContext, media: Record<string, string>): LevelLook {
+  const levels = sources.map(({ level }) => level)
+  const runs = levels.map(level => child(level, 'defRPr'))
+  const size = firstOf(runs, run => sizeOf(run, context)) ?? 18 * 12700 * context.k
+  const length = (name: string) => (firstOf(levels, level => whole(level, name)) ?? 0) * context.k
+  const space = (name: string) => {
+    const said = firstOf(levels, level => child(level, name))
+    const points = child(said, 'spcPts')
+    return points ? { points: (whole(points, 'val') ?? 0) * 127 * context.k } : share(child(said, 'spcPct'), 'val')
+  }
+  const gap = (name: string) => {
+    const said = space(name)
+    return typeof said === 'number' ? 1.2 * said * size : said.points
+  }
+  const indent = Math.max(0, length('marL'))
+  const face = (script: 'latin' | 'ea') => firstOf(runs, run => faceOf(run, script, context))
+  return {
+    size,
+    color: firstOf(runs, run => colorOf(run, context)),
+    bold: firstOf(runs, boldOf),
+    italic: firstOf(runs, run => flag(run, 'i')),
+    caps: firstOf(runs, capsOf),
+    face: { latin: face('latin'), ea: face('ea') },
+    align: firstOf(levels, alignOf),
+    indent,
+    markAt: Math.max(0, indent + length('indent')),
+    pitch: space('lnSpc') || 1,
+    before: gap('spcBef'),
+    after: gap('spcAft'),
+    mark: readMark(sources, context, media),
+  }
+}
+
+function readMark(sources: Source[], { pal }: PartContext, media: Record<string, string>): LevelLook['mark'] {
+  const levels = sources.map(({ level }) => level)
+  const signOf = (level: Node) => children(level, 'buNone', 'buAutoNum', 'buChar', 'buBlip')[0]
+  const source = sources.find(({ level }) => signOf(level))
+  const sign = signOf(source?.level)
+  if (!sign || sign.localName === 'buNone') return undefined
+  const typeface = firstOf(levels, level => attribute(child(level, 'buFont'), 'typeface')) ?? ''
+  const size = firstOf(levels, level => child(level, 'buSzPct'))
+  const color = colorChild(
+    firstOf(levels, level => children(level, 'buClr', 'buClrTx')[0]),
+    pal,
+  )?.c
+  const part = sign.localName === 'buBlip' && pictureIn(sign, source?.rels ?? {})
+  return {
+    text: bulletGlyph(attribute(sign, 'char') ?? '•', typeface),
+    scale: size ? limited(share(size, 'val'), 0.25, 4) : 1,
+    color,
+    typeface,
+    ...(sign.localName === 'buAutoNum' && { counting: attribute(sign, 'type') ?? 'arabicPeriod' }),
+    ...(part && media[part] && { picture: { part, src: media[part] } }),
+  }
+}

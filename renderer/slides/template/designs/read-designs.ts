@@ -1,0 +1,78 @@
+import type { Box } from '../../../../shared/slides/elements'
+import type {
+  DesignFrame,
+  NamedDesign,
+  PlaceLook,
+  TemplateDesign,
+  TemplateFrame,
+  TemplateParts,
+} from '../../../../shared/slides/template'
+import { colorsOn } from '../../look/colors-on'
+import type { DrawGround } from '../../look/ground'
+import { readLayouts, type TemplateLayout, underlay } from '../layouts'
+import { child, rootOf } from '../nodes'
+import { paletteOf } from '../palette'
+import { placeholdersOf } from '../placeholders'
+import { type MasterPlaces, readPlaceLook } from './place-look'
+
+/** The designs that slides of a deck ask for, by their names. */
+export async function readDesigns(
+  parts: TemplateParts,
+  wanted: readonly string[],
+  page: Box,
+  draw: DrawGround,
+): Promise<Map<string, DesignFrame>> {
+  const found = new Map<string, DesignFrame>()
+  for (const design of parts.designs ?? []) {
+    if (!wanted.includes(design.name)) continue
+    const sheets = [parts, ...parts.others, ...(parts.spare ?? [])]
+    const sheet = sheets.find(({ layouts }) => layouts.some(({ part }) => part === design.part))
+    const frame = sheet && (await readDesign(design, sheet, parts, page, draw))
+    if (frame) found.set(design.name, frame)
+  }
+  return found
+}
+
+async function readDesign(
+  design: NamedDesign,
+  sheet: TemplateDesign,
+  { size, media }: TemplateParts,
+  page: Box,
+  draw: DrawGround,
+): Promise<DesignFrame | undefined> {
+  const layout = readLayouts(sheet, size, page).find(({ part }) => part === design.part)
+  const own = layout?.sheets.find(({ part }) => part === design.part)
+  if (!layout || !own) return undefined
+  const placeholders = placeholdersOf(own.tree)
+  const master: MasterPlaces = {
+    placeholders: placeholdersOf(child(rootOf(sheet.master.xml), 'cSld', 'spTree')),
+    rels: sheet.master.rels,
+  }
+  const lookOf = (kind: PlaceLook['kind'], type: string, idx?: string) => {
+    const one = placeholders.find(other => other.type === type && (idx === undefined || other.idx === idx))
+    return one && readPlaceLook(one, kind, master, layout.context, media)
+  }
+  const places = design.places.flatMap(({ kind, type = 'body', idx = '' }) => lookOf(kind, type, idx) ?? [])
+  // A cover has neither, though its layout may have places for them.
+  const isCover = layout.type === 'title'
+  return {
+    frame: await frameOf(layout, places, draw),
+    places,
+    footer: isCover ? undefined : lookOf('footer', 'ftr'),
+    number: isCover ? undefined : lookOf('number', 'sldNum'),
+  }
+}
+
+async function frameOf(layout: TemplateLayout, places: PlaceLook[], draw: DrawGround): Promise<TemplateFrame> {
+  const { part, name, bg, deco } = layout
+  const under = underlay(bg, deco)
+  const ground = await draw(under)
+  const content = places.find(({ kind }) => kind !== 'title') ?? places[0]
+  return {
+    part,
+    name,
+    role: 'content',
+    under,
+    colors: colorsOn(ground, content?.outer ?? ground.page, paletteOf(layout)),
+  }
+}
