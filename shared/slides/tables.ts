@@ -1,4 +1,5 @@
 // How the cells of a table look, in previews and in PowerPoint alike.
+import { contrast } from './colors'
 import type { Align } from './deck'
 import type { TableElement } from './elements'
 import { leastPitch } from './fonts'
@@ -26,12 +27,14 @@ export function tableRowLook({ rows }: TableElement, index: number, theme: DeckT
   const { header, hi } = rows[index] ?? {}
   const own = rows[0]?.header ? theme.table : undefined
   const edge = { width: 1.5, color: own?.head ?? theme.text }
-  const isBand = !!own?.band && index % 2 === 0 && !rows.some(row => row.hi)
+  const isBand = !!own?.band && index % 2 === 0 && (!!own.total || !rows.some(row => row.hi))
+  const picked = own?.total ?? theme.surface
+  const accent = accentOnSurface(theme)
   const between = header ? { width: 1, color: own?.head ?? theme.accent } : { width: 0.75, color: theme.line }
   return {
     bold: !!header || !!hi,
-    color: header ? own?.onHead : hi ? accentOnSurface(theme) : undefined,
-    fill: header ? own?.head : hi ? theme.surface : isBand ? own?.band : undefined,
+    color: header ? own?.onHead : hi && contrast(accent, picked) >= 3 ? accent : undefined,
+    fill: header ? own?.head : hi ? picked : isBand ? own?.band : undefined,
     above: index === 0 ? edge : undefined,
     below: index === rows.length - 1 ? edge : between,
   }

@@ -49,6 +49,8 @@ export interface TableColors {
   onHead: string
   /** Behind every second row. */
   band?: string
+  /** Behind the row that is picked out. */
+  total?: string
 }
 
 /** A filled shape that can be drawn at another size. Without an outline it is a box. */

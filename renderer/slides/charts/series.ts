@@ -4,7 +4,7 @@ import { highlighted, labelWords, pickedColor, seriesColor } from './chart-color
 import { baseSize, chartText, chartTextWidth, formatChartNumber, withUnit } from './chart-text'
 import { groupShare, type Plot, smallSize } from './plot'
 
-export function bars({ chart, theme, x: left, slot, written, yOf }: Plot): string[] {
+export function bars({ chart, theme, x: left, slot, ticks, written, yOf }: Plot): string[] {
   const group = slot * groupShare(chart)
   const share = group / chart.series.length
   const width = 0.88 * share
@@ -18,7 +18,8 @@ export function bars({ chart, theme, x: left, slot, written, yOf }: Plot): strin
       const bar = tag('rect', { x, y, width, height, rx: Math.min(3, 0.18 * share), fill })
       const words = labelWords(ofOne && !!highlighted(chart) && fill === pickedColor(theme), theme, 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
-      const look = { ...words, size: smallSize, anchor: 'middle', halo: theme.bg } as const
+      const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * smallSize) < 0.8 * smallSize)
+      const look = { ...words, size: smallSize, anchor: 'middle', halo: isOnLine ? theme.bg : undefined } as const
       return { bar, number: written ? chartText(written(value), x + width / 2, baseline, look) : '' }
     }),
   )

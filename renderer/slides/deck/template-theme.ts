@@ -47,10 +47,11 @@ function shownOn(page: string, { color, ...mark }: BulletMark): BulletMark {
 }
 
 /** A header that has the page's colour there would be none, and words have to be read on the bands. */
-function tableOn({ bg, text }: DeckTheme, { head, onHead, band }: TableColors): TableColors | undefined {
+function tableOn({ bg, text }: DeckTheme, { head, onHead, band, total }: TableColors): TableColors | undefined {
   if (contrast(head, bg) < 1.3) return undefined
-  const isPlain = !!band && contrast(band, text) >= 4.5 && contrast(band, bg) < 1.6
-  return { head, onHead: contrast(onHead, head) < 2 ? wordsOn(head) : onHead, ...(isPlain && { band }) }
+  const isPlain = (fill = text) => contrast(fill, text) >= 4.5 && contrast(fill, bg) < 1.6
+  const rows = { ...(isPlain(band) && { band }), ...(isPlain(total) && { total }) }
+  return { head, onHead: contrast(onHead, head) < 2 ? wordsOn(head) : onHead, ...rows }
 }
 
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
@@ -83,6 +84,7 @@ function templateTheme(
     ...(isToned && { accentOfShapes: first }),
     ...(asWritten === base.accent && { accentOfWords: asWritten }),
     onAccent: wordsOn(first ?? base.accent, 2.7),
+    muted: deck.style?.muted ? base.muted : mutedOn(base),
     surface: panelColor(base),
     series: toldApart([...own, ...tones, ...base.series], base.bg).slice(0, 6),
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),
@@ -104,6 +106,12 @@ function toldApart(colors: string[], page: string): string[] {
     if (contrast(color, page) >= 1.5 && kept.every(other => colorDistance(color, other) > 70)) kept.push(color)
   }
   return kept
+}
+
+/** Sources and the numbers of an axis are small, and have to be read from the last row too. */
+function mutedOn({ text, muted, bg }: DeckTheme): string {
+  const tones = [0, 0.25, 0.5, 0.75, 1].map(weight => mixColor(text, muted, weight))
+  return tones.find(tone => contrast(tone, bg) >= 4.5) ?? text
 }
 
 /** On a strong colour, a panel has to differ from the words as much as from the page. */

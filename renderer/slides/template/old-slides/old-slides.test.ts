@@ -365,6 +365,15 @@ describe('example slides', () => {
       (await framesOf(design('m', plain), [cover, { shapes: [heading('Prices'), ...shapes] }, page])).table
     const filled = table('', cell('Item', '0A5C36'), cell('Tea'), cell('Jam', 'EAF4EE'))
     expect(await tableIn(filled)).toEqual({ head: '#0A5C36', onHead: '#FFFFFF', band: '#EAF4EE' })
+    const summed = table(
+      '',
+      cell('Item', '0A5C36'),
+      cell('Tea'),
+      cell('Jam', 'EAF4EE'),
+      cell('Oil', 'FFFFFF'),
+      cell('All', 'FFE3A8'),
+    )
+    expect(await tableIn(summed)).toMatchObject({ band: '#EAF4EE', total: '#FFE3A8' })
     const usual = '<a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId>'
     const styled = (settings: string) => table(`<a:tblPr ${settings}>${usual}</a:tblPr>`, cell('Item'), cell('Tea'))
     expect(await tableIn(styled('firstRow="1"'))).toMatchObject({ head: '#4472C4' })

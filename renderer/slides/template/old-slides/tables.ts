@@ -51,9 +51,13 @@ function colorsOf(
   if (!first || !head || rows.length === 0 || rows.some(([cell]) => fillOf(cell) === head)) return undefined
   const runs = first.flatMap(cell => descendants(cell, 'rPr'))
   const onHead = firstOf(runs, run => colorChild(child(run, 'solidFill'), pal)?.c) ?? style?.onHead ?? '#FFFFFF'
-  const bands = rows.flatMap(([cell]) => fillOf(cell) ?? [])
+  const fills = rows.map(([cell]) => fillOf(cell))
+  const bands = fills.flatMap((fill, i) => (fill && (i < 2 || i < fills.length - 1) ? fill : []))
   const isBanded = flag(settings, 'bandRow') === true
-  return { head, onHead, band: bands.at(-1) ?? (isBanded ? style?.band : undefined) }
+  const band = bands.findLast(fill => fill !== '#FFFFFF') ?? (isBanded ? style?.band : undefined)
+  // The sums under a table stand out from its bands.
+  const last = fills.length > 2 ? fills.at(-1) : undefined
+  return { head, onHead, band, ...(last && !bands.includes(last) && { total: last }) }
 }
 
 function colorsOfStyle(style: Node, pal: TemplatePalette): TableColors | undefined {
