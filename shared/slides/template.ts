@@ -170,6 +170,8 @@ export interface TemplateFrame {
   room?: Box
   foot?: FrameBox
   num?: FrameBox
+  /** For the day of the talk, where the template's slides show it. */
+  date?: FrameBox
   mark?: FrameBox
   /** On a cover: small filled shapes with a short line on each, such as the speaker and the day. */
   labels?: FrameLabel[]
@@ -238,7 +240,10 @@ export interface FrameBox extends Box {
   isMadeUp?: boolean
   /** Of a page number: what the template writes before and after it, such as dashes or a 0 before a single digit. */
   around?: [before: string, after: string]
-  /** Of a footer: what stands there in the template's name, whatever the talk. Empty: nothing does. */
+  /**
+   * Of a footer: what stands there in the template's name, whatever the talk. Empty: nothing does. Of a date: what the
+   * template has there.
+   */
   words?: string
 }
 

@@ -198,7 +198,7 @@ test("in a template each slide goes into the frame for its role, and into that f
     ['blank', undefined, true],
     ['cover', 'slide1', true],
   ])
-  expect([copies, wordsOf(slides[2], 'Number'), wordsOf(slides[4], 'Authors')]).toEqual([
+  expect([copies, wordsOf(slides[2], 'Number'), wordsOf(slides[4], 'Subtitle')]).toEqual([
     { slide1: copy },
     '02',
     'li@example.org',
@@ -209,6 +209,37 @@ test("in a template each slide goes into the frame for its role, and into that f
     undefined,
     { tpl: true }, // the template writes it
   ])
+})
+
+test("who speaks and when stands in the template's own places, and its foot keeps its words", () => {
+  const place = (y: number, more = {}) => ({ x: 40, y, w: 600, h: 60, size: 16, ...more })
+  const frame = { part: 'a', name: 'a', title: place(100), under: [] }
+  const date = place(500, { words: '14.04.2026' })
+  const template: TemplateFrames = {
+    fonts: { head: {}, body: {} },
+    content: {
+      ...frame,
+      role: 'content',
+      date,
+      num: place(520, { around: ['― ', ' ―'] }),
+      foot: place(520, { words: 'Owl' }),
+    },
+    cover: { ...frame, role: 'cover', sub: place(200), date },
+  }
+  const cover: SlideSpec = {
+    layout: 'title',
+    title: 'Owls',
+    subtitle: 'A plan',
+    authors: 'Anna Li',
+    date: '2 May 2026',
+  }
+  const { slides } = lay([cover, points], {}, template)
+  const said = slides.map(slide => ['Subtitle', 'Date', 'Slide Number', 'Footer'].map(name => wordsOf(slide, name)))
+  expect(said).toEqual([
+    ['A plan\nAnna Li', '2 May 2026', undefined, undefined],
+    [undefined, '2 May 2026', '― 2 ―', 'Owl'],
+  ])
+  expect(named(slides[0], 'Subtitle')).toMatchObject({ x: 40, y: 200, size: 16 })
 })
 
 test("a page in HTML has the template's paper, logo and title, unless it is designed otherwise", () => {

@@ -133,9 +133,10 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const { design } = context
+  const isCover = slide.layout === 'title' && frame?.role === 'cover'
   const footer = design
     ? designFeet(deck, number, design, context)
-    : layers(!bare && footerElements(deck, number, context))
+    : layers((!bare || isCover) && footerElements(deck, number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
   const isFree = slide.layout === 'canvas' || slide.layout === 'html' || !!design

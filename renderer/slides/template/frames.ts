@@ -7,7 +7,7 @@ import type { DrawGround, Ground } from '../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 import { contentsFrame } from './old-slides/contents-page'
 import { contentFrame, pageFrame, plainFrame } from './old-slides/example-frames'
-import { readExampleSlide } from './old-slides/example-slide'
+import { type ExampleSlide, readExampleSlide } from './old-slides/example-slide'
 import { firstWord, headingOf, usualText } from './old-slides/headings'
 import { isLike } from './old-slides/old-deck'
 import { type DesignedSlide, footerOf, isOfTalk, withoutContent } from './old-slides/own-looks'
@@ -98,7 +98,9 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
       ? { ...frame.foot, words: standing ?? footer ?? usual, isUnused: !isShown('ftr') }
       : uprightFoot(frame, layout, slides, footer)
     const num = frame.num && { ...frame.num, isUnused: !isShown('sldNum') && !slides.some(slide => slide.num) }
-    const ready = { ...ground, foot, num, places: layout.texts, plate }
+    const feet =
+      frame.role === 'cover' ? feetOfCover(oldSlides[0], layout, foot) : { foot, num, date: dateOf(oldSlides, layout) }
+    const ready = { ...ground, ...feet, places: layout.texts, plate }
     const isInner = frame.role === 'content' || frame.role === 'blank'
     return settle(withoutStrays(ready, layout, isInner ? title : undefined), palette, draw)
   }
@@ -151,6 +153,32 @@ function withUsualBody(layouts: TemplateLayout[]): TemplateLayout[] {
     const usual = layouts.find(({ type, master, body }) => type === 'obj' && master === layout.master && body)
     return isGeneric(layout) ? layout : { ...layout, masterBody: usual?.body ?? layout.masterBody }
   })
+}
+
+/** What the template's slides have in their place for the day. Many layouts have one that nobody uses. */
+function dateOf(slides: ExampleSlide[], { date }: TemplateLayout): FrameBox | undefined {
+  const [words] = slides.flatMap(slide => wordsAt('dt', slide))
+  return date && words ? { ...date, words } : undefined
+}
+
+function wordsAt(ph: string, { pieces }: ExampleSlide): string[] {
+  return pieces.flatMap(({ words }) => words.filter(word => word.ph === ph).map(({ text }) => text))
+}
+
+/** Most covers have none, but for a place where the day is to stand. */
+function feetOfCover(
+  first: ExampleSlide | undefined,
+  layout: TemplateLayout,
+  foot: FrameBox | undefined,
+): Pick<TemplateFrame, 'foot' | 'num' | 'date'> {
+  const own = first?.layout.part === layout.part ? first : undefined
+  const isShown = (ph: string) => !!own && wordsAt(ph, own).length > 0
+  const { date } = layout
+  return {
+    foot: isShown('ftr') && layout.foot ? { ...layout.foot, words: foot?.words ?? layout.foot.words } : undefined,
+    num: isShown('sldNum') ? layout.num : undefined,
+    date: date?.words && !isShown('dt') ? date : own && dateOf([own], layout),
+  }
 }
 
 /** Upright beside the slide stands what the house says there, but no title of a talk, nor who gave it. */

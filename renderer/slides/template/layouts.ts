@@ -45,6 +45,7 @@ export interface TemplateLayout extends Places {
   /** The same where it stands upright beside the slide. */
   uprightFoot?: FrameBox
   num?: FrameBox
+  date?: FrameBox
   /** Where the layout's master has the body. */
   masterBody?: FrameBox
   texts: TextPlace[]
@@ -177,6 +178,10 @@ function readLayout(
     const box = atFoot(place)
     return place && box && { ...box, around: aroundNumber(place.sp) }
   }
+  const dateIn = (place?: Placeholder) => {
+    const box = inPlace(place)
+    return place && box && !box.turn ? { ...box, words: wordsOf(place.sp) } : undefined
+  }
   const footers = [...ofType('ftr'), ...master.placeholders.filter(({ type }) => type === 'ftr')]
   const ownFoot = inPlace(ofType('ftr')[0])
   const foot = ownFoot && { ...ownFoot, words: footers.flatMap(({ sp }) => standingFooter(wordsOf(sp)) ?? [])[0] }
@@ -196,6 +201,7 @@ function readLayout(
     foot: foot?.turn ? undefined : foot,
     uprightFoot: foot?.turn ? foot : undefined,
     num: num ?? (showsMaster ? master.num : undefined) ?? counted(ofType('sldNum')[0] ?? master.spareNum),
+    date: dateIn(ofType('dt')[0] ?? (places.sub && ofType('body').find(one => asksForDate.test(wordsOf(one.sp))))),
     texts: textPlacesOf(placeholders, master.placeholders, context),
     marks: marksOf(largestFirst[0], master.placeholders, context, master.context.rels),
     plate: behindTitle && { ...behindTitle, tpl: true },
@@ -224,6 +230,9 @@ function wordsOf(sp: Element): string {
   const runs = children(child(sp, 'txBody'), 'p').flatMap(paragraph => children(paragraph, 'r', 'fld'))
   return runs.map(textOf).join('').trim()
 }
+
+/** On a cover, a place of its own: "City, date". */
+const asksForDate = /\b(date|dat[ou]m?|fecha|data|pvm|tarih)\b|日付|日期|날짜|дата/i
 
 /** What lies under a slide. */
 export function underlay(bg: SlideElement | undefined, decorations: SlideElement[]): SlideElement[] {

@@ -127,6 +127,21 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
   )
 })
 
+test('a place for the day counts where a slide shows it, a cover asks for it by name, and numbers keep their dashes', async () => {
+  const field = '― </a:t></a:r><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld><a:r><a:t> ―'
+  const feet = [placeholder('dt', [40, 500, 100, 20]), placeholder('sldNum', [860, 500, 60, 20], field)]
+  const cover = [placeholder('ctrTitle', [40, 100, 800, 90]), placeholder('subTitle', [40, 200, 800, 60])]
+  const title = [...cover, placeholder('body', [40, 470, 400, 24], 'City, date')]
+  const master = design('m', { title, obj: [...plain.obj, ...feet] })
+  const dated = { shapes: [placeholder('title', undefined, 'Why'), placeholder('dt', undefined, '14.04.2026')] }
+  const [unused, used] = [await framesOf(master), await framesOf(master, [dated])]
+  expect([unused.content.date, used.content.date?.words]).toEqual([undefined, '14.04.2026'])
+  expect([unused.content.num?.around, unused.cover?.date]).toMatchObject([
+    ['― ', ' ―'],
+    { words: 'City, date', ...near({ y: 470 }) },
+  ])
+})
+
 test("upright beside the slide stands only the house's name, and a talk that was given without a footer has none", async () => {
   const usual = placeholder('ftr', [40, 500, 400, 20])
   const upright = (text?: string) =>

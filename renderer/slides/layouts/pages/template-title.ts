@@ -4,10 +4,11 @@ import type { FrameBox, FrameLabel } from '../../../../shared/slides/template'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, lettersOf, reserve, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, isAlongSide, limited, rightOf, seenBox } from '../pieces/geometry'
+import type { TextMeasurer } from '../pieces/measurer'
 import { onPlate, plateAt } from '../pieces/plates'
 import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
-import { apart, paragraph, plain, spaced, type TextBlock, textAt } from '../pieces/text'
+import { apart, given, paragraph, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 
 export interface TitleWords {
   title: string
@@ -41,7 +42,8 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   const end = Math.min(...(labels ?? []).map(({ box }) => box.y)) - 8
   const sub = { ...own, y: own.y + (own.y > box.y && !own.turn ? over : 0), h: Math.min(own.h, end - own.y) }
   const small = fitSmallWords(words, sub, context)
-  const isCramped = !fits || over > 0 || title.size < 0.75 * (box.size ?? 0) || small.size < 15 || !small.fits
+  const isCramped =
+    !fits || over > 0 || title.size < 0.75 * (box.size ?? 0) || small.size < Math.min(15, sub.size ?? 15) || !small.fits
   const shared =
     isCramped && frame?.room && !labels ? inOneRoom(words, title, { box, sub, room: frame.room }, context) : undefined
   if (!fits && !shared) context.warn(tooLongForTemplate)
@@ -180,8 +182,25 @@ function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutCon
     return { ...set, fits }
   }
   const lines = words.lines ?? []
+  const together = inOnePlace(given(words.subtitle, ...lines), box, m, theme.accent)
+  if (together) return together
   const stacked = setIn(lines, lines.length > 1 ? 15 : undefined)
   return stacked.fits || lines.length < 2 ? stacked : setIn([lines.join('  ·  ')])
+}
+
+/** As the template's people write them: a line for each, all in the look of their place. */
+function inOnePlace(lines: string[], box: FrameBox, m: TextMeasurer, stress: string): SmallWords | undefined {
+  const { align } = box
+  const own = limited(box.size ?? 20, 12, 32)
+  const paras = lines.map(text => paragraph(text, stress, { align }))
+  const sizes = { from: own, to: Math.max(12, 0.8 * own) }
+  const [subtitle, fits] = shrinkToFloor(
+    sizes,
+    size => m.text(paras, reserve * box.w, { ...spaced(size, 1.25), ...lettersOf(box) }),
+    ({ h }) => h <= box.h + 4,
+  )
+  if (!fits) return undefined
+  return { subtitle, names: m.text([], box.w, spaced(own, 1)), size: subtitle.size, fits, w: box.w, h: subtitle.h }
 }
 
 function drawSmallWords({ subtitle, names, h }: SmallWords, box: FrameBox, { theme, warn }: LayoutContext): Layer {

@@ -3,6 +3,7 @@ import type { ImageElement } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext, Logo } from '../context'
 import { shrink } from '../pieces/fit'
+import { dateElement } from '../pieces/footer'
 import { withGap } from '../pieces/geometry'
 import { contrastAccent, type Ink, onPhoto } from '../pieces/ink'
 import { photoVeil } from '../pieces/media'
@@ -18,8 +19,15 @@ const x = 88
 export const layoutTitle: Layout<'title'> = (slide, context) => {
   const { frame, theme } = context
   if (frame?.role === 'cover' && frame.title) {
-    const lines = given(slide.authors, slide.affiliation, occasionOf(slide))
-    return templateTitleSlide({ ...slide, lines }, frame.title, context)
+    const { venue } = slide
+    const [date, ...more] = given(slide.date).flatMap(text => text.split(/ [·|] /))
+    // "City, date" asks for both.
+    const isForBoth = /^\P{N}+[,|·]\P{N}+$/u.test(frame.date?.words ?? '')
+    const day = dateElement(isForBoth ? given(venue, date).join(', ') : date, context)
+    const occasion = day ? given(isForBoth ? undefined : venue, ...more).join('  ·  ') : occasionOf(slide)
+    const lines = given(slide.authors, slide.affiliation, occasion)
+    const { els } = templateTitleSlide({ ...slide, lines }, frame.title, context)
+    return { els: layers(els, day), bare: true }
   }
   const draw = theme.band && !slide.background ? bandCover : openCover
   return { els: layers(draw(slide, context)), bare: true }

@@ -3,8 +3,9 @@ import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import { ellipsize } from '../../../../shared/values'
 import type { LayoutContext } from '../context'
+import { dateLike } from '../values/dates'
 import { limited } from './geometry'
-import { layers, rect } from './shapes'
+import { type Layer, layers, rect } from './shapes'
 import { plain, spaced, textAt } from './text'
 
 /** Footers as large as the text were never looked at. */
@@ -12,14 +13,15 @@ const mostAtFoot = 14
 
 /** `given`: what the deck wants there instead of its title, or of what its template has. */
 export function footerElements(
-  { footer: given, title }: Pick<DeckSpec, 'footer' | 'title'>,
+  { footer: given, title, slides }: Pick<DeckSpec, 'footer' | 'title' | 'slides'>,
   number: number,
   context: LayoutContext,
 ): SlideElement[] {
   const { theme, page, frame } = context
   const { x, w } = context.contentFrame
-  const footer = (given ?? frame?.foot?.words ?? title).trim()
-  const text = plain(footer === frame?.foot?.words ? footer : ellipsize(footer, 60), frame && 'l')
+  // What the template has there, its designer has seen in full.
+  const standing = given === undefined ? frame?.foot?.words : undefined
+  const text = plain(standing ?? ellipsize((given ?? title).trim(), 60), frame && 'l')
   const [before = '', after = ''] = frame?.num?.around ?? []
   const around = (text: string) => (text && !(text === '0' && number > 9) ? [{ text }] : [])
   const counted = { text: String(number), isPageNumber: true }
@@ -30,6 +32,8 @@ export function footerElements(
     return layers(
       frame.foot && placeholderText('Footer', text, frame.foot, theme.muted, mostAtFoot),
       frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme.muted, most),
+      frame.role !== 'cover' &&
+        dateElement(slides.flatMap(slide => (slide.layout === 'title' && slide.date) || [])[0], context),
     )
   }
   const small = { size: 10, line: 14, h: 16 }
@@ -38,6 +42,17 @@ export function footerElements(
     textAt('Footer', { ...small, paras: text, w: 600 }, x, page.h - 28, theme.muted),
     textAt('Slide Number', { ...small, paras: pageNumber, w: 80 }, x + w - 80, page.h - 28, theme.muted),
   )
+}
+
+/** The day of the talk in the template's place for it, which may only have room for one in figures. */
+export function dateElement(date: string | undefined, { frame, m, theme }: LayoutContext): Layer {
+  const box = frame?.date
+  if (!box || !date) return undefined
+  // "16 October | winter term"
+  const [day = ''] = date.split(/ [·|] /)
+  const isFit = (text: string) => m.width(plain(text), { size: box.size ?? 10 }) <= box.w
+  const text = [day, dateLike(box.words ?? '', day) ?? ''].find(text => text && isFit(text))
+  return placeholderText('Date', plain(text, 'l'), box, theme.muted, mostAtFoot)
 }
 
 /** The alignment of `words` and `color` hold where the template's box names none. */

@@ -3,6 +3,7 @@ import { sansFont } from '../../../../shared/slides/fonts'
 import { pathData } from '../../../../shared/slides/paths'
 import { isAnySans, resolveCssFont } from './css-font'
 import { cornerRadius, parseBoxShadow, parseCssColor, parseLinearGradient } from './css-paint'
+import { dateLike } from './dates'
 import { parsePathData } from './path-data'
 
 test.each([
@@ -93,4 +94,16 @@ test.each([
 ])('the path %s', (data, expected) => {
   const segments = parsePathData(data)
   expect(segments && pathData(segments)).toBe(expected)
+})
+
+test('dates are written in the figures of a sample, where it says which is the day', () => {
+  const dates = [
+    ['14.04.2026', '22. September 2026', '22.09.2026'],
+    ['14/04/2026', '8 de octubre de 2026', '08/10/2026'],
+    ['04/14/2026', 'May 2, 2026', '05/02/2026'],
+    ['04/05/2026', 'May 2, 2026', undefined],
+    ['14.04.2026', 'Herbst 2026', undefined],
+    ['12 marzo 2026', '16 ottobre 2026', undefined],
+  ] as const
+  expect(dates.map(([sample, date]) => dateLike(sample, date))).toEqual(dates.map(([, , figures]) => figures))
 })

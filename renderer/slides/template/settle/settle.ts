@@ -49,6 +49,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
   const foot = frame.foot?.turn ? undefined : atFoot(frame.foot, !!frame.foot?.words, atEase)
   const num = atFoot(spotOf(frame.num), true, asOrnament)
+  const date = atFoot(frame.date, true, atEase)
   const [ownTitle, sub, room] =
     title && frame.role !== 'content' ? besideTitle(title, frame, ground, card) : [title, frame.sub]
   const body = place(frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet, forWords)
@@ -60,7 +61,8 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
       frame.role === 'content' && ownTitle && body && !frame.plate
         ? withSpare(downTo(body, ownTitle, frame, ground), body, frame, ground)
         : ownTitle,
-    body: body && frame.role === 'content' ? roomFor(body, title && seenBox(title), [foot, num], frame.under) : body,
+    body:
+      body && frame.role === 'content' ? roomFor(body, title && seenBox(title), [foot, num, date], frame.under) : body,
     sub: isOnPhotograph(sub, frame, ground)
       ? sub
       : inTone(fromStart(place(sub, forWords), sub), ownTitle, palette, ground),
@@ -68,6 +70,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
     mark: place(frame.mark, forLargeWords),
     foot: foot ?? upright,
     num,
+    date,
     colors: colorsOn(ground, body ?? title ?? ground.page, {
       texts: [...given(body?.color ?? ownTitle?.color), ...palette.texts],
       accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),

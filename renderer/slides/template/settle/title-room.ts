@@ -200,7 +200,14 @@ export function besideTitle(
     const end = Math.min(...ends) - inCard
     // Where the template writes close to the edge of the page, so may we.
     const isAtEdge = place === ownPlace && !!own && bottomOf(own) > end && end > ground.page.h - 32
-    return { ...place, align, h: (isAtEdge ? Math.min(bottomOf(own), ground.page.h - 16) : end) - place.y }
+    // Nor does a thin line of a drawing that reaches into its place take a line from it.
+    const isNearlyFree = place === ownPlace && !!own && own.h < 80 && ground.evenness(startOf(own)) >= 0.93
+    const last = isAtEdge
+      ? Math.min(bottomOf(own), ground.page.h - 16)
+      : isNearlyFree
+        ? Math.max(end, bottomOf(own))
+        : end
+    return { ...place, align, h: last - place.y }
   })
   const [first = below] = places
   const whole = { ...boxOf(title), h: bottomOf(first) - title.y }
