@@ -269,14 +269,20 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
     fileCall('edit_file', {}, { op: 'edit', added: 1, removed: 1, diff }),
     cutOff(fileCall('edit_file', { old_string: 'Plate 9' }, { op: 'edit' })),
     cutOff(call('verify')),
+    cutOff({
+      ...call('agent'),
+      sub: answered(fileCall('write_file', {}, { op: 'write', path: '/b.ts' })).variants[0],
+    } as MessagePart),
   )
   const stopped = { ...half, variants: half.variants.map(one => ({ ...one, status: 'stopped', finishedAt: 5 })) }
   expect(build([sent('take 2 off'), stopped as Message, sent('go on')]).said[1]).toBe(
     `\n\n[这一轮在本地文件夹里的操作：
-- 修改 /a.ts（+1 −1 行）: -Mug 4 +Mug 2]
+- 修改 /a.ts（+1 −1 行）: -Mug 4 +Mug 2
+- 覆盖 /b.ts（+0 −0 行）（子智能体「子智能体」）]
 
 [用户停下了这一轮，下面这些没有做：
-- edit_file {"old_string":"Plate 9"}]`,
+- edit_file {"old_string":"Plate 9"}
+- agent （只做了一部分）]`,
   )
 
   const made = fileCall('write_file', {}, { op: 'write', path: '/a.zip', created: true, size: 2048 })

@@ -36,8 +36,8 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
   // Of the program's own steps the model knows nothing.
   const cutOff = calls
     .filter(call => isCutOff(call) && !oneOf(ownSteps, call.name))
-    .map(({ name, args }) => `${name} ${ellipsize(args, 160)}`)
-  const carriedOut = calls.filter(call => !isCutOff(call))
+    .map(call => `${call.name} ${ellipsize(call.args, 160)}${hasBegun(call) ? translate('（只做了一部分）') : ''}`)
+  const carriedOut = calls.filter(call => !isCutOff(call) || call.sub) // an agent has done some of its steps
   return [
     // So that the question before it stays.
     parts.length > 0 && parts.every(({ type }) => type === 'reasoning') && translate('[这一轮只有思考，没有写出回答]'),
@@ -53,6 +53,10 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
     .filter(Boolean)
     .map(note => `\n\n${note}`)
     .join('')
+}
+
+function hasBegun(call: ToolPart): boolean {
+  return Boolean(call.sub?.parts.length || toolMeta<CommandMeta>(call, 'cmd')?.output)
 }
 
 const madeKinds = new Set(['file', 'slides', 'draw', 'video'])
