@@ -47,6 +47,10 @@ export const everydayRequests = {
     '头太小了 往脸那裁点 别带旗子',
     'council website wont take this photo',
     '回覧板のお知らせを印刷したい',
+    '证件照要一寸蓝底，不能超过50K',
+    '把名单按拼音排序后给我一个表',
+    '生成一份授权委托书，要盖章的那种',
+    '把上面的内容导出来发给客户',
   ],
   make_slides: [
     '把 notes.txt 变成可以投屏讲的东西',
@@ -68,6 +72,7 @@ export const everydayRequests = {
     '做个ppt 介绍一下我们家乡的美食 要好看一点',
     'I need a presentaton on the French Revolution by tomorrow, about 12 slides, with a short quiz at the end',
     '主题班会用的课件，讲防溺水安全，能帮我做吗',
+    '做个年终总结的片子，8页',
   ],
   render_animation: [
     'Can you make the logo text spin in slowly?',
@@ -137,6 +142,7 @@ export const everydayRequests = {
     '半小时后叫我关火',
     "Every second Friday at four I have to hand in my hours, don't let me forget",
     '周五下午记得提醒我交水电费',
+    '下午三点喊我开会',
     'Ping me tonight to call mum',
     'recuérdame sacar la basura los lunes y jueves',
   ],
@@ -233,6 +239,8 @@ export const everydayRequests = {
     '我订婚了，第一次见对方父母应该带什么礼物',
     '为什么演讲的时候会紧张得手抖',
     '头像和肖像这两个词有什么不同',
+    '提醒别人还钱怎么说比较委婉',
+    '会议室的投影仪打不开怎么办',
     'translate to chinese pls: The meeting has been moved to Friday',
   ],
 }

@@ -3,8 +3,8 @@ import { anyOf } from '../../shared/any-of'
 import type { Turn } from '../chat'
 
 const slidesIntentPattern = anyOf(
-  /ppt|幻灯片|演示(?!一下|如何|怎么|代码)|课件|汇报|述职|答辩|组会|班会|例会上|开题|宣讲|讲座|[做备要有场次个]演讲(?!稿)|路演|说课|公开课|投[影屏]/,
-  /学术报告|会议报告|报告会|结题|中期检查|优青|杰青|基金申请|[页张](的)?片子|胶片/,
+  /ppt|幻灯片|演示(?!一下|如何|怎么|代码)|课件|汇报|述职|答辩|组会|班会|例会上|开题|宣讲|讲座|[做备要有场次个]演讲(?!稿)|路演|说课|公开课|竞聘|投[影屏](?!仪.{0,3}[不坏没])/,
+  /学术报告|会议报告|报告会|结题|中期检查|优青|杰青|基金申请|[页张](的)?片子|片子.{0,2}[\d一二三四五六七八九十]+ ?[页张]|胶片/,
   /页.{0,12}(介绍|讲|报告|材料)|(介绍|讲|上课).{0,20}[\d一二三四五六七八九十]\s*(来|多)?页|[做讲备]个?.{0,8}分享(?!给)|(培训|展示)材料/,
   /\b(slides|slide ?(shows?|decks?)|(an?|my|our|the|this|no|pitch|sales) deck(?! of cards)|presentations?|powerpoint|pptx?|keynote|beamer|projector|journal club|pitch)\b/,
   /\b(make|need|create|add|design|prepare|title|opening|one|single|first|last|next)\b.{0,12} slide\b/,
