@@ -10,6 +10,7 @@ import { startTurn, type TurnOptions } from '../turns/start-turn'
 import { wakeForAgentNews } from '../turns/unasked-turns'
 import { currentConversation } from './choices'
 import { updateConversation } from './conversation-cache'
+import { switchVariant } from './edit-conversations'
 import { allAnswers, loopsIn } from './message-parts'
 import { deleteUnusedAttachments } from './rewind'
 
@@ -80,6 +81,26 @@ export function switchVersion(msgId: string, place: number): void {
   })
   setStoreState(() => ({ artifactId: null }))
   void wakeForAgentNews(conversation.id) // it has waited for this version
+}
+
+/** Goes to the version of the open conversation in which an answer stands, unless something is being written in it. */
+export function showAnswer(id: string): void {
+  const state = getStoreState()
+  const conversation = currentConversation(state)
+  if (!conversation || state.streaming[conversation.id]) return
+  for (const message of conversation.messages) {
+    if (message.role === 'assistant') {
+      const variant = message.variants.findIndex(one => one.id === id)
+      if (variant >= 0 && variant !== message.active) switchVariant(message.id, variant)
+      continue
+    }
+    const { versions = [], version = 0 } = message
+    const place = versions.findIndex(one => allAnswers(one).some(answer => answer.id === id))
+    if (place < 0) continue
+    switchVersion(message.id, place < version ? place : place + 1)
+    showAnswer(id) // it may stand in a version of a version
+    return
+  }
 }
 
 /** What replaced answers have begun in the background would be begun once more. */

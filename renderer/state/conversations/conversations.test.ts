@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
-import type { Attachment, Conversation } from '../../../shared/conversation'
+import { type Attachment, allMessages, type Conversation, type Message } from '../../../shared/conversation'
 import {
   done,
   loadPage,
@@ -78,6 +78,17 @@ test('what an edited message has replaced comes back whole, also after a restart
   page.switchVersion(messages[2]?.id ?? '', 0)
   expect(opened(page).messages).toMatchObject(messages)
   expect(deletedFiles()).toEqual([])
+
+  // Whoever looks for an agent gets to see the answer that began it, wherever that stands.
+  const answersIn = (all: Message[]) =>
+    all.flatMap(one => (one.role === 'assistant' ? [one.variants[0]?.id ?? ''] : []))
+  const answers = answersIn(allMessages(opened(page).messages))
+  expect(answers).toHaveLength(5)
+  for (const id of [...answers, ...answersIn(messages)]) {
+    page.showAnswer(id)
+    expect(answersIn(opened(page).messages)).toContain(id)
+  }
+  expect(opened(page).messages).toMatchObject(messages)
 
   // A rewind can still be undone where it was made, though other versions have been looked at.
   await page.rewindTo(id, messages[4]?.id ?? '', 'conversation')

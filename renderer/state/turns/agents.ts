@@ -8,6 +8,7 @@ import {
 import type { ReplyTarget } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra } from '../../../shared/tool'
+import { showAnswer } from '../conversations/answer-again'
 import { openQuestions } from '../conversations/message-parts'
 import { openConversation } from '../conversations/open-conversation'
 import { cleanIpcError, ipcClient } from '../ipc'
@@ -69,6 +70,7 @@ const focusMs = 2000
 /** Brings an agent's card into view. */
 export async function focusAgent({ at, path }: { at?: ReplyTarget; path: string[] }): Promise<void> {
   if (at && at.convId !== getStoreState().currentId) await openConversation(at.convId)
+  if (at) showAnswer(at.variantId)
   const focus = { path, msgId: at?.msgId }
   setStoreState(() => ({ focusAgent: focus }))
   // Left standing, it would pull the thread back each time the card is drawn anew.
