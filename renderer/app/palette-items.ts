@@ -45,7 +45,7 @@ export function paletteRows(query: string, known: Known): PaletteRow[] {
     ? known.convs.filter(({ title }) => title.toLowerCase().includes(wanted))
     : known.convs.slice(0, 8)
   const titled = new Set(conversations.map(({ id }) => id))
-  const said = known.found.filter(({ id }) => !titled.has(id)).map(hit => saidItem(hit, wanted))
+  const said = known.found.filter(({ id }) => !titled.has(id)).map(saidItem)
   const actions = actionItems(known).filter(({ label }) => label.toLowerCase().includes(wanted))
   return [
     ...(conversations.length > 0 ? [translate(wanted ? '对话' : '最近对话')] : []),
@@ -57,12 +57,12 @@ export function paletteRows(query: string, known: Known): PaletteRow[] {
   ]
 }
 
-const saidItem = ({ id, title, snippet }: ChatSearchHit, words: string): PaletteItem => ({
+const saidItem = ({ id, title, snippet }: ChatSearchHit): PaletteItem => ({
   id: `said-${id}`,
   icon: ChatIcon,
   label: title,
   hint: () => snippet,
-  run: () => void openConversation(id, words),
+  run: () => void openConversation(id),
 })
 
 export function paletteItem(row: ConversationIndexEntry | PaletteItem): PaletteItem {

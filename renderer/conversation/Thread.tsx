@@ -15,12 +15,12 @@ import { AgentsNoticeChip } from '../agents'
 import { isFresh } from '../content/clock'
 import { Guard } from '../kit/Guard'
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
-import { answerText, endWordSearch, useStore } from '../state'
+import { useStore } from '../state'
 import { AssistantMessage } from './AssistantMessage'
 import { CitationCard } from './citations/CitationCard'
 import { guessHeight, MessageSlot, OpeningContext } from './MessageSlot'
 import { ThreadNavigator } from './navigator/ThreadNavigator'
-import { pairTurns, type Turn } from './navigator/turns'
+import { pairTurns } from './navigator/turns'
 import { userMessageNodes } from './navigator/use-reading-place'
 import { QuestionButton, useHiddenQuestion } from './QuestionButton'
 import { ScrollDownButton } from './ScrollDownButton'
@@ -49,7 +49,6 @@ export function Thread({ conv }: { conv: Conversation }) {
     [groups],
   )
   const busy = useStore(({ streaming }) => conv.id in streaming)
-  useSoughtWords(turns, missing === 0, jumpTo)
   return (
     <div className="thread-wrap">
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus */}
@@ -224,18 +223,6 @@ function useThreadScroll(
   }
   const seek = (element: HTMLElement) => scroll.current?.jumpTo(element, 'middle')
   return { nearEnd, follow: () => scroll.current?.follow(), seek, jumpTo }
-}
-
-/** Goes to the first turn in which the words were said that the user has searched for. */
-function useSoughtWords(turns: Turn[], isWhole: boolean, jumpTo: (turn: number) => Promise<void>): void {
-  const words = useStore(state => state.soughtWords)
-  useEffect(() => {
-    if (!words || !isWhole) return
-    const says = (text: string) => text.toLowerCase().includes(words)
-    const turn = turns.findIndex(({ q, a }) => says(q.text) || says(answerText(a && activeVariant(a))))
-    endWordSearch()
-    if (turn >= 0) void jumpTo(turn)
-  }, [words, isWhole, turns, jumpTo])
 }
 
 /** Shows where one has landed. */

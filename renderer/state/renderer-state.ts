@@ -103,8 +103,6 @@ export interface RendererState {
   workflowsOpen: { runId: string | null } | null
   /** A card to open and scroll to, for a moment: the calls down to it, and the message that holds them. */
   focusAgent: { path: string[]; msgId?: string } | null
-  /** The thread that opens goes to where they were said. */
-  soughtWords: string | null
   /** Address of the picture. */
   viewer: string | null
   editor: PictureToEdit | null
@@ -197,7 +195,6 @@ export function initialState(): RendererState {
     schedulesOpen: null,
     workflowsOpen: null,
     focusAgent: null,
-    soughtWords: null,
     viewer: null,
     editor: null,
     confirm: null,

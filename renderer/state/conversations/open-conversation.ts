@@ -73,7 +73,7 @@ const closedOverChats = {
 /** Where the user went last. Reading a conversation may take a moment, in which another one is chosen. */
 let destination: string | null = null
 
-export async function openConversation(id: string, soughtWords: string | null = null): Promise<void> {
+export async function openConversation(id: string): Promise<void> {
   destination = id
   await loadConversation(id).catch(error => console.error('reading a conversation failed', error))
   if (destination !== id) return
@@ -88,18 +88,12 @@ export async function openConversation(id: string, soughtWords: string | null = 
     preview: null,
     browserOpen: false,
     draftProject: null,
-    soughtWords,
     ...closedOverChats,
   }))
   dismissToastsOf(id)
   if (getStoreState().cache[id]?.unseen)
     updateConversation(id, ({ unseen, ...seen }) => seen, { meta: true, save: 'later' })
   void loadCrons(id)
-}
-
-/** The thread has found the words, or has them no more. */
-export function endWordSearch(): void {
-  setStoreState(() => ({ soughtWords: null }))
 }
 
 /** Starts a draft. Nothing is stored before its first message is sent. */
