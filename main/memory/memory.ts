@@ -16,8 +16,8 @@ import { tidyMemoryFiles } from './upkeep/tidy-memory'
 /** The area's parts, joined to the running program. */
 export class Memory {
   readonly store: MemoryStore
-  readonly chats: ChatSearch
   private readonly program: Program
+  private readonly chats: ChatSearch
   private readonly models: MemoryModels
 
   constructor(services: OneShotServices & { program: Program }) {

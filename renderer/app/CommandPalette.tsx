@@ -1,12 +1,11 @@
 import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
-import type { ChatSearchHit } from '../../shared/tool-cards'
 import { classNames } from '../kit/class-names'
 import { GlideHighlight } from '../kit/GlideHighlight'
 import { EnterKeyIcon, SearchIcon } from '../kit/icons'
 import { LongList } from '../kit/LongList'
 import { Modal } from '../kit/Modal'
-import { currentConversation, getStoreState, ipcClient, setPaletteOpen, useStore } from '../state'
+import { currentConversation, getStoreState, setPaletteOpen, useStore } from '../state'
 import { type PaletteItem, type PaletteRow, paletteItem, paletteRows } from './palette-items'
 import './CommandPalette.css'
 
@@ -36,10 +35,9 @@ function PaletteSearch({ open }: { open: boolean }) {
   const hasMessages = useStore(state => Boolean(currentConversation(state)?.messages.length))
   const settings = useStore(state => state.settings)
   const dark = useStore(state => state.dark)
-  const found = useFoundChats(query)
   const rows = useMemo(
-    () => paletteRows(query, { convs, hasMessages, settings, dark, found }),
-    [query, convs, hasMessages, settings, dark, found],
+    () => paletteRows(query, { convs, hasMessages, settings, dark }),
+    [query, convs, hasMessages, settings, dark],
   )
   const chosen = rows[selected]
 
@@ -128,26 +126,6 @@ function PaletteSearch({ open }: { open: boolean }) {
       </div>
     </>
   )
-}
-
-const nothing: ChatSearchHit[] = []
-const typingEndsMs = 200
-
-/** The chats in which the words were said, once the user has stopped typing. */
-function useFoundChats(query: string): ChatSearchHit[] {
-  const words = query.trim()
-  const [found, setFound] = useState({ words: '', hits: nothing })
-  useEffect(() => {
-    if (!words) return
-    const search = () =>
-      ipcClient.findChats(words).then(
-        hits => setFound({ words, hits }),
-        error => console.warn('searching chats failed', error),
-      )
-    const timer = setTimeout(search, typingEndsMs)
-    return () => clearTimeout(timer)
-  }, [words])
-  return found.words === words ? found.hits : nothing
 }
 
 /** The one under the first heading. */

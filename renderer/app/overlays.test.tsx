@@ -64,18 +64,6 @@ test('the palette finds conversations and actions, and runs the chosen one', () 
   expect(getStoreState().settingsTab).toBeNull() // they would hide the chat
 })
 
-test('the palette shows where words were said, below what has them in its title', async () => {
-  const hit = (id: string) => ({ id, title: id, at: 0, snippet: `…的毛利率是 38%`, files: [] })
-  Object.assign(window, { zivel: { invoke: async () => [hit('毛利率'), hit('季度总结')] } })
-  setStoreState(() => ({ convs: [{ id: '毛利率', title: '毛利率', updatedAt: 0 }] as ConversationIndexEntry[] }))
-  render(<CommandPalette />)
-  act(() => setPaletteOpen(true))
-  fireEvent.change(screen.getByRole('combobox'), { target: { value: '毛利率' } })
-  await screen.findByText('…的毛利率是 38%')
-  const titles = screen.getAllByRole('option').map(option => option.querySelector('.ell')?.textContent)
-  expect(titles).toEqual(['毛利率', '季度总结'])
-})
-
 test('dropped files go to the message box, folders are asked about, and open settings take nothing', async () => {
   const attached = vi.fn()
   const off = composerFilesBus.on(attached)

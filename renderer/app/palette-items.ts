@@ -1,6 +1,5 @@
 import type { ConversationIndexEntry } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
-import type { ChatSearchHit } from '../../shared/tool-cards'
 import { dateGroupLabel } from '../content/time-labels'
 import { ChatIcon, DarkIcon, type Icon, LightIcon, NewChatIcon, PlanIcon, SettingsIcon, UndoIcon } from '../kit/icons'
 import { runViewTransition } from '../kit/view-transition'
@@ -28,42 +27,25 @@ export interface PaletteItem {
 interface Known extends Pick<RendererState, 'convs' | 'settings' | 'dark'> {
   /** The open conversation has some. */
   hasMessages: boolean
-  /** Where the words of the query were said. */
-  found: readonly ChatSearchHit[]
 }
 
 /** A heading, or what can be chosen under it. Conversations become items only when they are drawn: there may be many. */
 export type PaletteRow = string | ConversationIndexEntry | PaletteItem
 
-/**
- * The newest conversations and every action; with a query, all conversations and the actions that hold it. Last comes what
- * is found later, so that nothing moves under the Enter key.
- */
+/** The newest conversations and every action; with a query, all conversations and the actions that hold it. */
 export function paletteRows(query: string, known: Known): PaletteRow[] {
   const wanted = query.trim().toLowerCase()
   const conversations = wanted
     ? known.convs.filter(({ title }) => title.toLowerCase().includes(wanted))
     : known.convs.slice(0, 8)
-  const titled = new Set(conversations.map(({ id }) => id))
-  const said = known.found.filter(({ id }) => !titled.has(id)).map(saidItem)
   const actions = actionItems(known).filter(({ label }) => label.toLowerCase().includes(wanted))
   return [
     ...(conversations.length > 0 ? [translate(wanted ? '对话' : '最近对话')] : []),
     ...conversations,
     ...(actions.length > 0 ? [translate('操作')] : []),
     ...actions,
-    ...(said.length > 0 ? [translate('对话内容')] : []),
-    ...said,
   ]
 }
-
-const saidItem = ({ id, title, snippet }: ChatSearchHit): PaletteItem => ({
-  id: `said-${id}`,
-  icon: ChatIcon,
-  label: title,
-  hint: () => snippet,
-  run: () => void openConversation(id),
-})
 
 export function paletteItem(row: ConversationIndexEntry | PaletteItem): PaletteItem {
   if ('run' in row) return row

@@ -8,7 +8,6 @@ import type {
   TidyResult,
   UndoResult,
 } from '../memory'
-import type { ChatSearchHit } from '../tool-cards'
 import { ask } from './row'
 
 /** Long-term memory. A change answers null when there was nothing to change. */
@@ -27,7 +26,5 @@ export const memoryRequests = {
   memoryPreview: ask<[local: boolean], string>('memory:preview'),
   memoryNeedsTidy: ask<[], string[]>('memory:needsTidy'),
   memoryLastLearn: ask<[], LearnReport | null>('memory:lastLearn'),
-  /** Earlier chats in which these words were said. */
-  findChats: ask<[words: string], ChatSearchHit[]>('memory:findChats'),
   memoryTidy: ask<[request: TidyRequest], TidyResult>('memory:tidy'),
 }

@@ -1,7 +1,7 @@
 import { setImmediate as giveWay } from 'node:timers/promises'
 import { dayKey } from '../../../shared/format'
 import type { ChatSearchHit } from '../../../shared/tool-cards'
-import { escapeForPattern, oneLine, withoutMiddle } from '../../../shared/values'
+import { oneLine, withoutMiddle } from '../../../shared/values'
 import type { ConversationStore } from '../../shell'
 import { bestMatches } from './best-matches'
 import { ChatQuery, type Match } from './chat-query'
@@ -18,8 +18,6 @@ export type OpenedChat = Omit<ChatSearchDoc, 'at'>
 const mostFiles = 20
 
 const mostHits = 5
-/** More than the user would look through. */
-const mostFound = 30
 const mostOfDay = 50
 /** A day or a month. */
 const datePattern = /^\d{4}-\d\d(?:-\d\d)?$/
@@ -30,7 +28,6 @@ const stretchMs = 8
 export class ChatSearch {
   /** Null: incognito. */
   private readonly docs = new Map<string, ChatSearchDoc | null>()
-  private finding = 0
 
   constructor(private readonly conversations: ConversationStore) {
     // A conversation's date doesn't tell: it stays when an answer ends, and when the chat is made incognito.
@@ -43,12 +40,18 @@ export class ChatSearch {
     if (dated && dated.hits.length > 0) return dated
     const query = new ChatQuery(keywords)
     const matches: Match[] = []
-    for await (const doc of this.docsBut(current)) {
-      const match = query.match(doc)
+    let since = performance.now()
+    const all = this.conversations.listConversations()
+    for (const { id } of all) {
+      const doc = id !== current && this.docOf(id)
+      const match = doc && query.match(doc)
       if (match) matches.push(match)
+      if (performance.now() - since < stretchMs) continue
+      await giveWay()
+      since = performance.now()
     }
     await giveWay()
-    const found = bestMatches(matches, this.conversations.listConversations().length)
+    const found = bestMatches(matches, all.length)
     const hits = found.slice(0, mostHits).map(match => hitOf(match))
     const more = found.length > hits.length ? `the best of ${found.length}; more keywords find others` : ''
     return { hits, text: describeHits(hits, more) }
@@ -71,19 +74,6 @@ export class ChatSearch {
     return { hits, text: describeHits(hits) }
   }
 
-  /** For the user, who looks for just these words: where they stand, the newest chat first. Ends an earlier search. */
-  async find(words: string): Promise<ChatSearchHit[]> {
-    const turn = ++this.finding
-    const pattern = new RegExp(words.trim().split(/\s+/).map(escapeForPattern).join('\\s+'), 'i')
-    const hits: ChatSearchHit[] = []
-    for await (const doc of this.docsBut()) {
-      const place = doc.text.search(pattern)
-      if (place >= 0) hits.push(hitOf({ doc, place }, 60, 12))
-      if (hits.length === mostFound || turn !== this.finding) break
-    }
-    return hits.map(hit => ({ ...hit, snippet: hit.snippet.replace(/\b(?:User|Assistant): /g, '') }))
-  }
-
   open(id: string, current?: string): OpenedChat | null {
     const doc = id === current ? null : this.docOf(id)
     if (!doc) return null
@@ -97,17 +87,6 @@ export class ChatSearch {
     }
   }
 
-  private async *docsBut(current?: string): AsyncGenerator<ChatSearchDoc> {
-    let since = performance.now()
-    for (const { id } of this.conversations.listConversations()) {
-      const doc = id === current ? null : this.docOf(id)
-      if (doc) yield doc
-      if (performance.now() - since < stretchMs) continue
-      await giveWay()
-      since = performance.now()
-    }
-  }
-
   private docOf(id: string): ChatSearchDoc | null {
     if (!this.docs.has(id)) {
       const conversation = this.conversations.getConversation(id)
@@ -118,12 +97,8 @@ export class ChatSearch {
   }
 }
 
-function hitOf(
-  { doc: { text, ...doc }, place }: Pick<Match, 'doc' | 'place'>,
-  length = 260,
-  before = 90,
-): ChatSearchHit {
-  const start = Math.max(0, place - before)
+function hitOf({ doc: { text, ...doc }, place }: Pick<Match, 'doc' | 'place'>, length = 260): ChatSearchHit {
+  const start = Math.max(0, place - 90)
   const end = start + length
   const words = oneLine(text.slice(start, end)).toWellFormed()
   return {

@@ -157,15 +157,3 @@ test('the search follows what becomes of a chat, though its date stays', async (
   expect([await found('lighthouse'), await found('lens')]).toEqual([['kept'], ['kept']])
   for (const id of ['current', 'hidden', 'gone', '../index']) expect((await run('search_chats', { id })).ok).toBe(false)
 })
-
-test('the user finds a chat by words that were said in it, and sees them', async () => {
-  const { save, conversations } = startTools()
-  save('rate', '上个季度怎么样？', '销售额比去年同期高，毛利率是 38.0%，成本没有变化。')
-  save('other', '毛利和利率有什么区别？', '完全是两回事。')
-  const chats = new ChatSearch(conversations)
-  expect(await chats.find(' 毛利率 ')).toMatchObject([
-    { id: 'rate', snippet: expect.stringMatching(/^….*毛利率是 38/) },
-  ])
-  const [earlier, last] = [chats.find('没有的词'), chats.find('两回事')]
-  expect([await earlier, await last]).toMatchObject([[], [{ id: 'other' }]])
-})
