@@ -262,7 +262,7 @@ test("a page in HTML has the template's paper, logo and title, unless it is desi
     [words('Heading', 40, 30), words('Beside', 60, 14)],
   ]
   const html = new Map(pages.map((els, i) => [i, { els, warnings: [] }]))
-  const { slides } = lay(
+  const { slides, warnings } = lay(
     pages.map((): SlideSpec => ({ layout: 'html', html: '' })),
     {},
     template,
@@ -272,6 +272,10 @@ test("a page in HTML has the template's paper, logo and title, unless it is desi
     ['a', 'Heading', 4],
     ['a', undefined, 5],
     ['a', undefined, 4],
+  ])
+  expect(warnings).toEqual([
+    expect.stringContaining("hides the template's page"),
+    expect.stringContaining("give it as the slide's title, and let the rest start below y 82"),
   ])
 })
 

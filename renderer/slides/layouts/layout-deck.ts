@@ -1,3 +1,4 @@
+import { colorDistance } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type {
   Box,
@@ -211,7 +212,7 @@ const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
 function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
   const { content, cover, agenda, section, quote, end, blank } = frames
   const overPicture = background ? blank : content
-  const free = title?.trim() || isBarer(blank, content) ? content : blank
+  const free = title?.trim() || isForeign(blank, content) ? content : blank
   const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
     title: cover,
     agenda,
@@ -229,9 +230,11 @@ function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateF
   return isMute && frame.untitled ? { ...frame, ...frame.untitled } : frame
 }
 
-/** Where the blank layout lacks the logo, the bands or the lines of the other pages, its slides would seem to be another house's. */
-function isBarer(blank: TemplateFrame | undefined, { under, untitled = { under } }: TemplateFrame): boolean {
-  return !!blank && blank.under.length < untitled.under.length
+/** Where the blank layout lacks the logo or the bands of the other pages, or their ground, it would seem to be another house's. */
+function isForeign(blank: TemplateFrame | undefined, { under, untitled = { under }, theme }: TemplateFrame): boolean {
+  if (!blank) return false
+  const isOfOtherColor = !!theme && !!blank.theme && colorDistance(theme.bg, blank.theme.bg) > 60
+  return isOfOtherColor || blank.under.length < untitled.under.length
 }
 
 function contentFrameOf(frame: TemplateFrame | undefined, page: Box): ContentFrame {

@@ -6,6 +6,7 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 import type { TemplateFrame } from '../../../../shared/slides/template'
 import type { ImportedSlide } from '../context'
 import { bottomOf, liesInside, overlapOf } from '../pieces/geometry'
+import { describeElement } from '../pieces/warnings'
 
 interface Page {
   slide: SlideSpec
@@ -19,16 +20,20 @@ const hidden =
 export function inHouseStyle({ slide, html }: Page, { theme, title: place, body }: TemplateFrame, page: Box): Page {
   if (slide.layout !== 'html' || !html || !theme) return { slide, html }
   const els = html.els.filter(element => !isPaper(element, theme.bg, page))
-  const isWhole = slide.footer === false
-  const hidesPage =
-    !isWhole && els.some(element => element.t === 'rect' && element.fill && liesInside(page, element, 2))
-  const own = { els, warnings: [...html.warnings, ...(hidesPage ? [hidden] : [])] }
-  const heading = slide.title?.trim() || isWhole ? undefined : headingOf(els, page)
-  const rest = els.filter(element => element !== heading && !(heading && isOrnament(element, heading)))
-  const top = place && !place.turn ? (body ? body.y - 24 : bottomOf(place) + 2) : Infinity
-  if (!heading || !rest.every(element => 'y' in element && element.y >= top)) return { slide, html: own }
+  const tellOf = (text: string) => ({ slide, html: { els, warnings: [...html.warnings, text] } })
+  if (slide.footer === false) return { slide, html: { ...html, els } }
+  if (els.some(element => element.t === 'rect' && element.fill && liesInside(page, element, 2))) return tellOf(hidden)
+  const heading = slide.title?.trim() || !place || place.turn ? undefined : headingOf(els, page)
+  if (!heading || !place) return { slide, html: { ...html, els } }
+
   const title = heading.paras.map(({ runs }) => runsText(runs)).join(' ')
-  return { slide: { ...slide, title }, html: { ...own, els: rest } }
+  const rest = els.filter(element => element !== heading && !isOrnament(element, heading, page))
+  const top = Math.ceil(body ? body.y - 24 : bottomOf(place) + 2)
+  if (rest.every(element => 'y' in element && element.y >= top))
+    return { slide: { ...slide, title }, html: { ...html, els: rest } }
+  return tellOf(
+    `"${describeElement(heading)}" is not where the other slides have their titles — give it as the slide's title, and let the rest start below y ${top}`,
+  )
 }
 
 /** A ground over the whole page that hardly differs from the template's. */
@@ -40,17 +45,23 @@ function isPaper(element: SlideElement, ground: string, page: Box): boolean {
 
 /** The largest words at the top, unless they stand on something of their own. */
 function headingOf(els: SlideElement[], page: Box): TextElement | undefined {
-  const atTop = els.filter(element => element.t === 'text' && bottomOf(element) < 0.25 * page.h)
-  const [largest] = atTop.filter(element => element.t === 'text').toSorted((a, b) => b.size - a.size)
-  const isUnder = (element: SlideElement) =>
-    element.t !== 'line' && element !== largest && !!largest && Math.min(...sidesOf(overlapOf(element, largest))) > 8
-  return largest && largest.size >= 20 && !els.some(isUnder) ? largest : undefined
+  const atTop = els.filter(element => element.t === 'text').filter(text => bottomOf(text) < 0.25 * page.h)
+  const [largest] = atTop.toSorted((a, b) => b.size - a.size)
+  if (!largest || largest.size < 20) return undefined
+  const isUnder = (element: SlideElement) => {
+    if (element.t === 'text' || element.t === 'line' || isBand(element, page)) return false
+    const shared = overlapOf(element, largest)
+    return Math.min(shared.w, shared.h) > 8
+  }
+  return els.some(isUnder) ? undefined : largest
 }
 
-const sidesOf = ({ w, h }: Box) => [w, h]
-
-/** A bar or a rule beside the heading: the template's titles have ornaments of their own. */
-function isOrnament(element: SlideElement, heading: Box): boolean {
+/** What goes with a heading: a band under it, a bar or a rule beside it. The template's titles have their own. */
+function isOrnament(element: SlideElement, heading: Box, page: Box): boolean {
   const around = { x: heading.x - 24, y: heading.y - 24, w: heading.w + 48, h: heading.h + 48 }
-  return element.t === 'rect' && Math.min(element.w, element.h) <= 8 && liesInside(element, around, 0)
+  const isStroke = element.t === 'rect' && Math.min(element.w, element.h) <= 8 && liesInside(element, around, 0)
+  return isStroke || isBand(element, page)
 }
+
+const isBand = (element: SlideElement, page: Box) =>
+  element.t === 'rect' && element.y < 2 && element.w > 0.9 * page.w && element.h < 0.25 * page.h
