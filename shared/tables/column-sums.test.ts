@@ -10,6 +10,7 @@ test.each<[string, string, string, ...string[]]>([
   ['a.csv', 'Name,Pay,Account\nA,"£1,200.50",12345678\nB,£99,12345679\nTotal,"£1,299.50",', '', 'a.csv 2: Pay 1299.50'],
   ['a.csv', 'Datum;Betrag\n1.2.2026;-1.234,50\n2.2.2026;0,75', '', 'a.csv 2: Betrag -1233.75'],
   ['a.xlsx', sheet('账', '项目\t金额\n饭 5" 盘\t¥12.5\n车\t3元\n合计\t15.5'), '', 'a.xlsx 2: 金额 15.5'],
+  ['a.xlsx', sheet('账', '项目\t金额\n房\t1.2万\n车\t３００元'), '', 'a.xlsx 2: 金额 12300'],
   [
     'a.xls',
     `${sheet('一班', '\t数学\n甲\t1\n乙\t2')}\n${sheet('二班', '\t数学\n丙\t3\n丁\t4')}`,

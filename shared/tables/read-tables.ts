@@ -30,12 +30,15 @@ function separatorOf(text: string): string {
   return [',', ';', '\t'].reduce((best, sign) => (countOf(sign) > countOf(best) ? sign : best))
 }
 
-/** "£1,234.50" → "1234.50". Where commas don't separate the cells, they may stand before the decimals. */
+const chineseUnits: Record<string, number> = { 万: 1e4, 亿: 1e8 }
+
+/** "£1,234.50" → "1234.50", "1.2万元" → "12000". Where commas don't separate the cells, they may stand before the decimals. */
 export function plainNumber(cell: string, separator: string): string | null {
-  const bare = cell
-    .trim()
-    .replace(/^([-+−]?)\s*[$£€¥￥]\s*|\s*[€元]$/g, '$1')
-    .replace('−', '-')
+  const text = cell.trim().normalize('NFKC') // Chinese input methods also type wide digits
+  const [, amount = '', unit = ''] = /^(.*\d)\s*([万亿])元?$/.exec(text) ?? []
+  const counted = amount && plainNumber(amount, separator)
+  if (counted) return String(Number((Number(counted) * (chineseUnits[unit] ?? 1)).toPrecision(15)))
+  const bare = text.replace(/^([-+−]?)\s*[$£€¥]\s*|\s*[€元]$/g, '$1').replace('−', '-')
   if (/^[-+]?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(bare)) return bare.replaceAll(',', '')
   if (separator !== ',' && /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/.test(bare))
     return bare.replaceAll('.', '').replace(',', '.')

@@ -40,6 +40,14 @@ Days\t1`)
   expect(lost).toMatchObject({ ok: false, text: expect.stringMatching(/Costs.*Sheet1/) })
 })
 
+test('amounts as they are written in Chinese count in a sum, and look as they were written', async () => {
+  const space = new Workspace()
+  await space.run('write_file', { path: 'a.xlsx', content: '金额\n３００元\n￥1.50\n"2,000元"\n=SUM(A2:A4)' })
+  const file = readFileSync(space.path('a.xlsx'))
+  expect(xlsxText(file)).toContain('\n300\n1.5\n2000\n2301.5')
+  expect(strFromU8(unzipSync(file)['xl/styles.xml'] ?? new Uint8Array())).toContain('#,##0&quot;元&quot;')
+})
+
 test('dates in the way of a country are dates where the column tells the way, and else the model hears of it', async () => {
   const space = new Workspace()
   const rows = [

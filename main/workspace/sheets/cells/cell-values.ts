@@ -16,7 +16,7 @@ export interface WrittenCell {
 }
 
 /** Longer numbers, and those that begin with a zero, are names: of a card, a telephone. */
-const number = /^(-?)([$£€¥￥]?)(-?)((?:0|[1-9]\d{0,14}|[1-9]\d{0,2}(?:,\d{3})+)(?:\.(\d{1,10}))?)(%?)$/
+const number = /^(-?)([$£€¥]?)(-?)((?:0|[1-9]\d{0,14}|[1-9]\d{0,2}(?:,\d{3})+)(?:\.(\d{1,10}))?)(%?)( ?[€元]|)$/
 const day = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{2})(?::\d{2})?)?$/
 const clock = /^([01]?\d|2[0-3]):([0-5]\d)$/
 
@@ -24,12 +24,13 @@ const clock = /^([01]?\d|2[0-3]):([0-5]\d)$/
 export function cellOf(written: string): WrittenCell {
   const text = written.trim()
   if (text.startsWith('=')) return formulaCell(text)
-  const [, minus, sign, inner, digits = '', rest = '', percent] = number.exec(text) ?? []
+  const typed = text.normalize('NFKC') // Chinese input methods also type wide digits
+  const [, minus, sign, inner, digits = '', rest = '', percent, unit] = number.exec(typed) ?? []
   if (digits) {
     const decimals = rest && `.${'0'.repeat(rest.length)}`
     const plain = Number(digits.replaceAll(',', '')) * (minus || inner ? -1 : 1)
     const grouped = digits.includes(',') || sign ? `#,##0${decimals}` : decimals ? `0${decimals}` : '0'
-    const format = sign ? `"${sign}"${grouped}` : percent ? `0${decimals}%` : grouped
+    const format = sign ? `"${sign}"${grouped}` : percent ? `0${decimals}%` : grouped + (unit && `"${unit}"`)
     return { format, value: String(percent ? Number((plain / 100).toPrecision(15)) : plain) }
   }
   const [, hours = '', minutes] = clock.exec(text) ?? []
