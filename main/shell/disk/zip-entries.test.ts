@@ -52,3 +52,9 @@ test('an archive is read that has its sizes where large ones stand, as Java writ
   const [found] = readZipEntries(Buffer.concat([file, entry, sizes, tail]))
   expect([found?.name, Buffer.from((await found?.unpack(100)) ?? []).toString()]).toEqual(['a.txt', '12 eggs'])
 })
+
+test('names are read that Windows has written in Chinese', () => {
+  const zip = Buffer.from(zipSync({ 'abcd/a.md': new Uint8Array() })).toString('latin1')
+  const written = Buffer.from(zip.replaceAll('abcd', '\xba\xcf\xcd\xac'), 'latin1')
+  expect(readZipEntries(written).map(({ name }) => name)).toEqual(['合同/a.md'])
+})

@@ -1,5 +1,6 @@
 import { promisify } from 'node:util'
 import { inflateRaw } from 'node:zlib'
+import { nameInArchive } from '../../../shared/formats/older-encoding'
 import { translate } from '../../../shared/texts/translate'
 
 export interface ZipEntry {
@@ -116,8 +117,9 @@ function inflateWithin(packed: Buffer, maxOutputLength: number): Promise<Buffer 
   })
 }
 
-/** Many programs write UTF-8 without saying so. */
+/** Many programs write UTF-8 without saying so, and Windows in Chinese its own encoding. */
 function decodeZipName(bytes: Buffer, flagged: number): string {
   const name = bytes.toString('utf8')
-  return (flagged & flags.utf8 || !name.includes('\ufffd') ? name : bytes.toString('latin1')).replaceAll('\\', '/')
+  const isRight = flagged & flags.utf8 || !name.includes('\ufffd')
+  return (isRight ? name : nameInArchive(bytes.toString('latin1'))).replaceAll('\\', '/')
 }
