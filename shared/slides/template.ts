@@ -140,6 +140,8 @@ export interface TemplateFrames {
   /** Other designs for content, whose room has another shape: a crowded slide may do better there. */
   roomier?: TemplateFrame[]
   cover?: TemplateFrame
+  /** For points, where `content` has no place for them. */
+  points?: TemplateFrame
   section?: TemplateFrame
   quote?: TemplateFrame
   /** For the contents of the talk. */
@@ -164,6 +166,8 @@ export interface TemplateFrame {
   role: 'cover' | 'content' | 'section' | 'quote' | 'end' | 'blank'
   title?: FrameBox
   body?: FrameBox
+  /** The same with all that points inherit there; none where the template's own slides say otherwise. */
+  points?: PlaceLook
   /** Subtitle, footer, slide number, number of a section. */
   sub?: FrameBox
   /** On a page of its own: all the room that the title and what stands below it have together. */
@@ -183,6 +187,8 @@ export interface TemplateFrame {
   under: SlideElement[]
   /** It lacks a ground, and gets one in the template's main colour. */
   isBare?: boolean
+  /** It is the layout for the contents of the talk. */
+  isForContents?: boolean
   /** The template's colours, as far as they show there. */
   colors?: GroundColors
   /** The deck's theme in them. */

@@ -19,7 +19,7 @@ import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from '.
 import { designFeet } from './design/layout-design'
 import { inHouseStyle } from './free/house-style'
 import { layoutSlide } from './layout-slide'
-import { footerElements } from './pieces/footer'
+import { dateElement, dayOf, footerElements } from './pieces/footer'
 import { TextMeasurer } from './pieces/measurer'
 import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
@@ -65,7 +65,8 @@ export function layoutDeck(
       return { frame, warnings, laid: laySlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
     }
     const isChosen = !!design || !template
-    const { frame, warnings, laid } = isChosen ? layIn(design?.frame) : leastCrowded(slide, template, layIn)
+    const designed = design && { ...design.frame, date: design.number && template?.content.date }
+    const { frame, warnings, laid } = isChosen ? layIn(designed) : leastCrowded(slide, template, layIn)
     result.slides.push(zero ? { ...laid, els: laid.els.map(element => countedWith(zero, element)) } : laid)
     result.warnings.push(...warnings)
     if (frame?.copy) result.copies = { ...result.copies, [frame.copy.id]: frame.copy }
@@ -136,7 +137,7 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const { design } = context
   const isCover = slide.layout === 'title' && frame?.role === 'cover'
   const footer = design
-    ? designFeet(deck, number, design, context)
+    ? layers(designFeet(deck, number, design, context), dateElement(dayOf(deck.slides), context))
     : layers((!bare || isCover) && footerElements(deck, number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
@@ -210,11 +211,12 @@ function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {
 const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
 
 function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
-  const { content, cover, agenda, section, quote, end, blank } = frames
+  const { content, cover, points, agenda, section, quote, end, blank } = frames
   const overPicture = background ? blank : content
   const free = title?.trim() || isForeign(blank, content) ? content : blank
   const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
     title: cover,
+    bullets: points,
     agenda,
     end: end ?? cover,
     section: section ?? cover,

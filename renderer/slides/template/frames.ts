@@ -1,6 +1,6 @@
 import { colorDistance } from '../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../shared/slides/elements'
-import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
+import type { FrameBox, PlaceLook, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
@@ -10,6 +10,7 @@ import { contentFrame, pageFrame, plainFrame } from './old-slides/example-frames
 import { type ExampleSlide, readExampleSlide } from './old-slides/example-slide'
 import { firstWord, headingOf, usualText } from './old-slides/headings'
 import { isLike } from './old-slides/old-deck'
+import { isContents } from './old-slides/old-words'
 import { type DesignedSlide, footerOf, isOfTalk, withoutContent } from './old-slides/own-looks'
 import { numberPlate } from './old-slides/plates'
 import { type Examples, isGeneric, lookCover, sortExamples } from './old-slides/sort-examples'
@@ -78,7 +79,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const isWhite = (element: SlideElement) => element.t === 'rect' && element.fill === '#FFFFFF'
   const isDesigned = [chosen, frames.cover].some(({ under }) => !under.every(isWhite))
   const isShown = (type: string) => slides.some(({ words }) => words.some(({ ph }) => ph === type))
-  const ready = (frame: TemplateFrame) => {
+  const ready = async (frame: TemplateFrame) => {
     const layout = layoutOf(frame.part)
     const own = paletteOf(layout)
     const shown = isOfficeBlue(own.accents[0])
@@ -102,7 +103,9 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
       frame.role === 'cover' ? feetOfCover(oldSlides[0], layout, foot) : { foot, num, date: dateOf(oldSlides, layout) }
     const ready = { ...ground, ...feet, places: layout.texts, plate }
     const isInner = frame.role === 'content' || frame.role === 'blank'
-    return settle(withoutStrays(ready, layout, isInner ? title : undefined), palette, draw)
+    const settled = await settle(withoutStrays(ready, layout, isInner ? title : undefined), palette, draw)
+    const isOfLayout = frame.role === 'content' && !frame.copy?.xml
+    return { ...settled, points: isOfLayout ? pointsIn(settled, layout.pointsWith(parts.media)) : undefined }
   }
   const covers = alike.filter(layout => layout.title && roles.cover(layout) && layout.part !== frames.cover.part)
   const firstCover = await ready(frames.cover)
@@ -115,7 +118,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
           firstCover,
         )
       : firstCover,
-    contents && ready(contents),
+    contents ? ready(contents) : frames.agenda && ready(frames.agenda),
     frames.section && ready(frames.section),
     frames.quote && ready(frames.quote),
     frames.end && ready(frames.end),
@@ -130,6 +133,8 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const ground = await draw(usualContent.under)
   const content = withLowerBody(usualContent, ground)
   const higher = withHigherBody(content, ground)
+  const forPoints = content.points || chosen.copy?.xml ? undefined : ofMaster.find(isForPoints(chosen))
+  const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))
   return {
     fonts,
     marks,
@@ -137,8 +142,9 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     panel: panelColor(oldSlides),
     plate: numberPlate(oldSlides),
     content,
-    roomier: [...(higher ? [higher] : []), ...roomier],
+    roomier: [...(higher ? [{ ...higher, points: undefined }] : []), ...roomier],
     cover,
+    points: points?.points ? points : undefined,
     agenda,
     section,
     quote,
@@ -154,6 +160,26 @@ function withUsualBody(layouts: TemplateLayout[]): TemplateLayout[] {
     return isGeneric(layout) ? layout : { ...layout, masterBody: usual?.body ?? layout.masterBody }
   })
 }
+
+/** Its sister with a place for points, where a design has only one for its title. */
+function isForPoints({ under }: TemplateFrame) {
+  return ({ type, bg, deco }: TemplateLayout) =>
+    type === 'obj' && JSON.stringify(underlay(bg, deco)) === JSON.stringify(under)
+}
+
+/** As the layout has them, unless their place is not as free and as readable there as its designer thought. */
+function pointsIn({ body, title }: TemplateFrame, points: PlaceLook | undefined): PlaceLook | undefined {
+  const [level] = points?.levels ?? []
+  if (!body || !points || !level || points.box.turn || level.size > (title?.size ?? Infinity)) return undefined
+  const isFree = liesInside(points.box, { ...body, h: Math.max(body.h, 0.8 * points.box.h) }, 12)
+  const isAsWritten = level.color === body.color && level.size >= leastPoints
+  return isFree && isAsWritten
+    ? { ...points, box: { ...points.box, h: Math.min(points.box.h, bottomOf(body) - points.box.y) } }
+    : undefined
+}
+
+/** Smaller ones are for papers, not for a room. */
+const leastPoints = 14
 
 /** What the template's slides have in their place for the day. Many layouts have one that nobody uses. */
 function dateOf(slides: ExampleSlide[], { date }: TemplateLayout): FrameBox | undefined {
@@ -268,6 +294,9 @@ function pagesBeside(
   const opening = layouts[0]?.title && layoutFrame(layouts[0], 'cover')
   const isDesigned = opening && JSON.stringify(opening.under) !== JSON.stringify(content.under)
   const blank = layouts.find(({ type, title }) => type === 'blank' && !title)
+  const agenda = others.find(
+    ({ name, master, body }) => isContents([{ text: name }]) && master === usual?.master && body,
+  )
   return {
     cover:
       (cover && pageFrame(cover, 'cover')) ??
@@ -280,6 +309,7 @@ function pagesBeside(
       page('section') ??
       dividers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0],
     quote: page('quote'),
+    agenda: agenda && { ...layoutFrame(agenda, 'content'), isForContents: true },
     end: (end && pageFrame(end, 'end')) ?? page('end'),
     blank: blank && layoutFrame(blank, 'blank'),
   }

@@ -2,12 +2,14 @@ import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elemen
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type {
   FrameBox,
+  PlaceLook,
   TemplateDesign,
   TemplateFrames,
   TemplatePart,
   TemplateParts,
 } from '../../../shared/slides/template'
-import { areaOf, rightOf, spanOf } from '../layouts/pieces/geometry'
+import { areaOf, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
+import { readPlaceLook } from './designs/place-look'
 import { backgroundFill, readBackground } from './drawing/background'
 import type { TemplatePalette } from './drawing/colors'
 import { nodeBox, slideMapping } from './drawing/placement'
@@ -57,6 +59,8 @@ export interface TemplateLayout extends Places {
   deco: SlideElement[]
   /** What draws them: the master, where the layout shows it, and the layout. */
   sheets: { part: string; tree: Node; context: PartContext }[]
+  /** What points inherit, where one place is for all of them. */
+  pointsWith(media: TemplateParts['media']): PlaceLook | undefined
   /** The box that a slide's placeholder inherits. */
   near(placeholder: Placeholder): FrameBox | undefined
   context: PartContext
@@ -187,6 +191,7 @@ function readLayout(
   const foot = ownFoot && { ...ownFoot, words: footers.flatMap(({ sp }) => standingFooter(wordsOf(sp)) ?? [])[0] }
   // A line under the title may come before the place for points.
   const largestFirst = ofType('body', 'obj').toSorted((a, b) => areaOf(boxOf(b) ?? noBox) - areaOf(boxOf(a) ?? noBox))
+  const inherited = { placeholders: master.placeholders, rels: master.context.rels }
   const places = placesOf(placeholders, context.page, boxOf)
   const behindTitle = title && plate(title)
   return {
@@ -209,6 +214,11 @@ function readLayout(
     bg: bg ?? master.bg,
     deco: showsMaster ? [...master.deco, ...deco] : deco,
     sheets: [...(showsMaster ? [master] : []), { part, tree, context }],
+    pointsWith(media) {
+      const [place] = largestFirst
+      const look = place && context.textStyles && readPlaceLook(place, 'content', inherited, context, media)
+      return look && places.body && liesInside(places.body, look.box, 2) ? look : undefined
+    },
     near({ type, idx }) {
       const alike = [...ofType(type), ...(titleTypes.includes(type) ? ofType(...titleTypes) : [])]
       return boxOf(alike.find(one => idx && one.idx === idx) ?? alike[0])

@@ -127,6 +127,28 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
   )
 })
 
+test('points have what their place gives them, unless it is not free or they would be larger than the title', async () => {
+  const settings = '<a:spcBef><a:spcPts val="900"/></a:spcBef><a:buChar char="■"/>'
+  const sized = (size: number) =>
+    placeholder('body').replace(
+      /<a:bodyPr[^>]*>/,
+      `$&<a:lstStyle><a:lvl1pPr marL="228600" indent="-228600">${settings}<a:defRPr sz="${size}"/></a:lvl1pPr></a:lstStyle>`,
+    )
+  const pointsOf = async (size: number, decorations: string[] = []) =>
+    (await framesOf(design('m', { obj: [placeholder('title'), sized(size)] }, decorations))).content.points
+  const [usual, large, covered] = [
+    await pointsOf(1800),
+    await pointsOf(4800),
+    await pointsOf(1800, [block([40, 100, 880, 120], '000000')]),
+  ]
+  expect(usual?.levels[0]).toMatchObject({
+    size: 18,
+    ...near({ before: 9, indent: 18, markAt: 0 }),
+    mark: { text: '■' },
+  })
+  expect([large, covered]).toEqual([undefined, undefined])
+})
+
 test('a place for the day counts where a slide shows it, a cover asks for it by name, and numbers keep their dashes', async () => {
   const field = '― </a:t></a:r><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld><a:r><a:t> ―'
   const feet = [placeholder('dt', [40, 500, 100, 20]), placeholder('sldNum', [860, 500, 60, 20], field)]

@@ -1,5 +1,6 @@
 import { twoDigits } from '../../../../shared/format'
 import type { Layout } from '../context'
+import { placeWords } from '../design/placed-words'
 import { largestSize, shrink } from '../pieces/fit'
 import { columnsIn, isUpright, tallest, textColumns } from '../pieces/geometry'
 import { numberOnPlate } from '../pieces/plates'
@@ -11,6 +12,13 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const { m, theme } = context
   const [title, room] = underTitle(slide.title || (context.cjk ? '目录' : 'Outline'), 30, context)
   const items = slide.items.slice(0, 10)
+  const { points, isForContents } = context.frame ?? {}
+  if (points && isForContents && !slide.current) {
+    const words = placeWords({ bullets: items }, points, context)
+    return { els: layers(title, { ...words.at(words.step), name: 'Content' }) }
+  }
+  // Larger than the title over them, they would be one.
+  const own = title.find(element => element.t === 'text')?.size ?? 26
   const upright = isUpright(room)
   const count = Math.max(items.length > 5 && !upright ? 2 : 1, textColumns(room))
   const rows = Math.ceil(items.length / count)
@@ -18,7 +26,7 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const h = Math.min(upright ? 96 : count > 1 ? 66 : 84, room.h / rows)
   const current = (slide.current ?? 0) - 1
   const [blocks] = shrink(
-    { from: largestSize(items.length > 5 ? 21 : 24, room, context), to: 16 },
+    { from: Math.min(largestSize(items.length > 5 ? 21 : 24, room, context), Math.max(16, own)), to: 16 },
     size =>
       items.map((item, i) =>
         m.words(item, w - 72, { ...spaced(size, 1.3), bold: i === current, stress: theme.accent }),

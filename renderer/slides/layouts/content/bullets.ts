@@ -1,8 +1,12 @@
-import type { Layout } from '../context'
+import type { SlideOf } from '../../../../shared/slides/deck'
+import { runsLeftwards } from '../../../../shared/slides/paragraphs'
+import type { PlaceLook } from '../../../../shared/slides/template'
+import type { Layout, LayoutContext } from '../context'
+import { placeWords } from '../design/placed-words'
 import { clipped, fitPoints, largestSize } from '../pieces/fit'
 import { bottomOf, isUpright, limited, tallest } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
-import { layers, withStep } from '../pieces/shapes'
+import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { takeawayBox } from '../pieces/takeaway'
 import { bulletParas, spaced, textAt } from '../pieces/text'
@@ -11,6 +15,9 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const { theme, warn } = context
   const [title, room] = underTitle(slide.title, 26, context)
   const count = slide.bullets.length
+  const look = context.frame?.points
+  if (look && !pickMedia(slide) && !runsLeftwards(JSON.stringify(slide.bullets)))
+    return { els: layers(title, pointsInPlace(slide, look, context)) }
   // A long title is set smaller, and its points then with it.
   const heading = title.find(element => element.t === 'text')?.size ?? 26
   const usual = limited(heading - 2, 14, largestSize(21, room, context))
@@ -29,9 +36,8 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const left = room.h - first.taken
   const above = { ...room, w, h: under ? 0.58 * left - 20 : left }
   const [points, fits] = fitPoints(context, slide.bullets, above, { from, to: 14 })
-  if (!fits) warn('too many points to fit — split this slide into two, or shorten the points')
-  else if (count > 7)
-    warn(`${count} points on one slide is too many to take in — keep the 3–6 that matter, or split it into two slides`)
+  if (!fits) warn(tooMany)
+  else if (count > 7) warn(manyPoints(count))
   // It sums the points up, and doesn't shout over small ones.
   const kicker = kickerAt(Math.min(first.size, 1 + Math.max(12, ...points.map(({ size }) => size))))
   const content = points.map(column => textAt('Content', clipped(column, above), column.x, column.y, theme.text))
@@ -46,3 +52,26 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const takeaway = kicker.at(isUpright(room) && !media ? Math.min(room.y + used + 12, lowest) : lowest)
   return { els: layers(title, withStep(count + 1, context, takeaway), figure, content) }
 }
+
+/** As somebody gets them who types them into the template's place, and what sums them up right below. */
+function pointsInPlace({ bullets, kicker }: SlideOf<'bullets'>, look: PlaceLook, context: LayoutContext): Layer {
+  const own = look.levels[0]?.size ?? 18
+  const takeaway = takeawayBox(kicker, own, look.box, context)
+  const box = { ...look.box, h: look.box.h - takeaway.taken }
+  const words = placeWords({ bullets }, { ...look, box }, context)
+  if (words.isTooSmall) context.warn(tooMany)
+  else if (bullets.length > 7) context.warn(manyPoints(bullets.length))
+  const text = words.at(words.step)
+  let step = 0
+  const paras = text.paras.map(para => ({ ...para, ...(context.build && { step: para.level ? step : ++step }) }))
+  const used = context.m.text(paras, box.w, text).h
+  const top = Math.min(box.y + used + 1.5 * own, bottomOf(look.box) - takeaway.h)
+  return [
+    { ...text, name: 'Content', paras, h: kicker ? used : look.box.h },
+    withStep(step + 1, context, takeaway.at(top)),
+  ]
+}
+
+const tooMany = 'too many points to fit — split this slide into two, or shorten the points'
+const manyPoints = (count: number) =>
+  `${count} points on one slide is too many to take in — keep the 3–6 that matter, or split it into two slides`

@@ -1,4 +1,4 @@
-import type { DeckSpec } from '../../../../shared/slides/deck'
+import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
 import { ellipsize } from '../../../../shared/values'
@@ -32,8 +32,7 @@ export function footerElements(
     return layers(
       frame.foot && placeholderText('Footer', text, frame.foot, theme.muted, mostAtFoot),
       frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme.muted, most),
-      frame.role !== 'cover' &&
-        dateElement(slides.flatMap(slide => (slide.layout === 'title' && slide.date) || [])[0], context),
+      frame.role !== 'cover' && dateElement(dayOf(slides), context),
     )
   }
   const small = { size: 10, line: 14, h: 16 }
@@ -42,6 +41,10 @@ export function footerElements(
     textAt('Footer', { ...small, paras: text, w: 600 }, x, page.h - 28, theme.muted),
     textAt('Slide Number', { ...small, paras: pageNumber, w: 80 }, x + w - 80, page.h - 28, theme.muted),
   )
+}
+
+export function dayOf(slides: SlideSpec[]): string | undefined {
+  return slides.flatMap(slide => (slide.layout === 'title' && slide.date) || [])[0]
 }
 
 /** The day of the talk in the template's place for it, which may only have room for one in figures. */

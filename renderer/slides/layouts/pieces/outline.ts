@@ -17,7 +17,7 @@ export function inOutline(els: SlideElement[], places: TextPlace[]): SlideElemen
   const named = (...names: string[]) => texts.filter(({ name = '' }) => names.includes(name))
   const [title = largest(texts)] = titles.flatMap(name => named(name))
   const [subtitle] = named('Subtitle')
-  const points = named(...bodies, ...smallBodies).filter(text => text !== title)
+  const points = named(...bodies, ...smallBodies).filter(text => text !== title && !text.inherits)
 
   const ofType = (types: (string | undefined)[]) => places.filter(({ type }) => types.includes(type))
   const contents = ofType(bodyTypes)
