@@ -47,6 +47,7 @@ export function setup(program: Program): Agents {
       used(request) {
         if (request.convId) registry.notesOf(request.convId).used(request)
       },
+      areExpected: convId => registry.expectsResults(convId),
       format: formatAgentNotes,
       view: agentNoteView,
     },

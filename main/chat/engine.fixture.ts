@@ -40,7 +40,7 @@ const idleAreas: Omit<ChatAreas, 'local' | 'generation'> = {
   families: [],
   watchers: [],
   tasks: { nameOf: () => undefined, allowed: () => false, allow: () => {} },
-  notes: { take: () => [], used: () => {}, format: () => '', view: note => note },
+  notes: { take: () => [], used: () => {}, areExpected: () => false, format: () => '', view: note => note },
   keepPage: () => {},
   drawPdfPage: async () => ({ png: new Uint8Array(), pages: 0 }),
 }

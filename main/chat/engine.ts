@@ -50,6 +50,8 @@ export interface AgentNotes {
   take(request: ChatRequest): AgentNote[]
   /** The request has come to a good end. What one that failed was told, the next one is told again. */
   used(request: ChatRequest): void
+  /** Agents or workflows are at work whose results will wake the conversation's assistant. */
+  areExpected(convId: string): boolean
   format(notes: AgentNote[]): string
   view(note: AgentNote): AgentNoteView
 }

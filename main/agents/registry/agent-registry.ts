@@ -230,6 +230,11 @@ export class AgentRegistry implements TaskRegistry {
     this.store.flush()
   }
 
+  /** A command may be a server, which never ends. */
+  expectsResults(convId: string): boolean {
+    return this.lossesOf(convId).some(({ task }) => !task || task === 'workflow')
+  }
+
   /** How many tasks go on in the background of all conversations. */
   get busy(): number {
     const tasks = [...this.conversations.keys()].flatMap(convId => this.tasksOf(convId))

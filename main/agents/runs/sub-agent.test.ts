@@ -125,6 +125,19 @@ test('a report stands though the program has the model go on after it', async ()
   ])
 })
 
+test('an answer may end in the middle of its plan when it waits for an agent in the background', async () => {
+  const team = await startAgents({ folder: folderOf(), others: () => ({ families: [planTools] }) })
+  const plan = call('update_plan', { plan: ['Read the report'] })
+  const isReminded = async (waitedFor: string) => {
+    await team.results(`${plan} ${waitedFor} #then #say So far.`)
+    return JSON.stringify(team.service.requests.at(-1)?.body).includes('unfinished steps')
+  }
+  expect(await isReminded(agent('Apart', '#hang', inBackground))).toBe(false)
+  team.registry.stopAll(convId)
+  await team.reaches('Apart', 'stopped')
+  expect(await isReminded(call('list_directory'))).toBe(true)
+})
+
 test('news reaches each version of the conversation that knows of its work, until an answer there has used it', async () => {
   const team = await startAgents()
   const answering = (variantId: string, ...answersBefore: string[]) => ({

@@ -56,6 +56,7 @@ const checkMail: Check = turn => {
 const checkPlan: Check = turn => {
   const sent = sentBackIn(turn)
   if (sent.forPlan || unfinishedSteps(turn.plan).length === 0 || !turn.mayGoOn) return null
+  if (!turn.sub && turn.engine.notes.areExpected(turn.convId)) return null // it goes on with the plan when they are there
   sent.forPlan = true
   turn.sendBack(unfinishedPlanReminder(turn.plan))
   return 'next'

@@ -82,7 +82,10 @@ test('a service that can’t change pictures gets them by chat', async () => {
     throw new HttpError(404, '')
   })
   const take = vi.fn(() => []) // news for the assistant are no wish for a picture
-  const chat = await startChat({ generation, notes: { take, used() {}, format: () => '', view: note => note } })
+  const chat = await startChat({
+    generation,
+    notes: { take, used() {}, areExpected: () => false, format: () => '', view: note => note },
+  })
   const events = await chat.ask('#say Bluer now.', { model: 'gpt-image-1', ...edit })
   expect(events[0]).toMatchObject({ type: 'notice', message: expect.stringMatching(/^这个服务不支持图片编辑接口/) })
   expect(textIn(events)).toContain('Bluer now.')
