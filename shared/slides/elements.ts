@@ -104,7 +104,10 @@ export interface TextElement extends ElementBase, Box {
   /** That place has a fill or an outline of its own, which shows behind the words. */
   onPlate?: boolean
   /** The words have all their looks from the place that they fill, made smaller by this much where there are too many. */
-  inherits?: Shrinking
+  inherits?: Shrinking & {
+    /** But for where they stand. */
+    outer?: Box
+  }
 }
 
 /** Shares: of the letters' size, and what is taken off the space between lines. */
@@ -303,6 +306,8 @@ export interface ChartElement extends Photographed {
   lang?: string
   /** Their unit stands apart from them, as in "3 cm". */
   isUnitApart?: boolean
+  /** It has square bars and no grid. */
+  isPlain?: boolean
 }
 
 export interface DrawElement extends Photographed {

@@ -54,6 +54,8 @@ export interface PlaceLook {
   /** The shape's name. */
   name: string
   mark: Pick<TextPlace, 'type' | 'idx'>
+  /** Others have the same mark, so that a slide has to say where it stands. */
+  isShared?: boolean
   /** For words, inside its insets, and for all else. */
   box: FrameBox
   outer: Box
@@ -106,8 +108,8 @@ export interface NamedDesign {
 
 export interface DesignPlace {
   kind: DesignPlaceKind
-  type?: string
-  idx?: string
+  /** Which of the layout's placeholders it is, from 0: some programs give them all the same number. */
+  order: number
   /** What its designer wrote there: what it is for. */
   prompt?: string
   /** About how many letters fit, in the size that they have there. */

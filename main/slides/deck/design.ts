@@ -80,8 +80,11 @@ function piecesOf(name: string, value: unknown): unknown[] {
   return isOfRecords ? value.flatMap(entry => Object.values(entry)) : [value]
 }
 
+const contentNames = ['chart', 'table', 'image', 'video', 'equation', 'bullets', 'text', 'caption', ...drawingKinds]
+
+/** And not several things by their names, one of which may be "text". */
 function isContent(value: Fields): boolean {
-  return !!present(value, 'chart', 'table', 'image', 'video', 'equation', 'bullets', 'text', ...drawingKinds)
+  return !!present(value, ...contentNames) && Object.keys(value).every(name => contentNames.includes(name))
 }
 
 function byName(written: Fields, places: DesignPlace[]): unknown[] {

@@ -8,7 +8,14 @@ const isWords = (content: ColumnContent) => !!(content.text || content.bullets)
 
 /** One content for each place. Where there are fewer, they keep their order and leave out the places that suit them least. */
 export function inFittingPlaces(contents: ColumnContent[], places: DesignPlace[]): ColumnContent[] {
-  return swapped(contents.length < places.length ? spread(contents, places) : contents, places)
+  if (contents.length >= places.length) return swapped(contents, places)
+  const isFigure = (content: ColumnContent) => !isEmpty(content) && !isWords(content)
+  const [figures, words] = [contents.filter(isFigure), contents.filter(content => !isFigure(content))]
+  const [asWritten, ...others] = [contents, [...figures, ...words], [...words, ...figures]].map(order =>
+    spread(order, places),
+  )
+  const best = others.find(({ score }) => score > (asWritten?.score ?? 0) + 0.5) ?? asWritten
+  return swapped(best?.sorted ?? contents, places)
 }
 
 /** How well it stands there, from 0. */
@@ -28,7 +35,7 @@ const lengthOf = ({ text = '', bullets = [] }: ColumnContent) =>
   bullets.reduce((sum, one) => sum + (typeof one === 'string' ? one : one.text + one.sub.join('')).length, 0)
 
 /** The best of all ways to leave places empty. */
-function spread(contents: ColumnContent[], places: DesignPlace[]): ColumnContent[] {
+function spread(contents: ColumnContent[], places: DesignPlace[]): { sorted: ColumnContent[]; score: number } {
   // best[i][j]: the first i contents are in the first j places.
   const best = contents.map(() => places.map(() => Number.NEGATIVE_INFINITY))
   const scoreAt = (i: number, j: number): number => (i < 0 ? 0 : (best[i]?.[j] ?? Number.NEGATIVE_INFINITY))
@@ -46,7 +53,7 @@ function spread(contents: ColumnContent[], places: DesignPlace[]): ColumnContent
     sorted[j] = contents[i] ?? {}
     i--
   }
-  return sorted
+  return { sorted, score: scoreAt(contents.length - 1, places.length - 1) }
 }
 
 function suits(content: ColumnContent, { kind }: Pick<DesignPlace, 'kind'>): boolean {

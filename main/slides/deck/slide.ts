@@ -108,7 +108,7 @@ function unplaced(written: Fields, slide: Fields): [name: string, text: string][
 
 /** Fields that hold no words for the page. */
 const unsaid =
-  /^(layout|type|kind|id|icon|theme|style|variant|align|transition|background|image|picture|photo|video|svg|mermaid|html|script|.*colou?r)$/i
+  /^(layout|design|type|kind|id|icon|theme|style|variant|align|transition|background|image|picture|photo|video|svg|mermaid|html|script|.*colou?r)$/i
 
 /** Marks and numbers are the layout's own. */
 const lettersOf = (text: string) => text.replace(/[^\p{L}\p{M}]/gu, '')

@@ -22,6 +22,7 @@ export const layoutDescriptions = [
   'quote: quote, author',
   'references: items (up to 30, numbered), title',
   'end: title (default "谢谢"), subtitle, contact',
+  "design: one of the designs of the user's own template, filled as its people do — design (its name), title, places, as the list of templates tells",
   [
     'html: a slide you design yourself as a web page of 960 × 540 px, or of the size that the list of templates names (a px is a point of the slide) — html (a <style> and the body; no scripts, nothing from the network; media by id: <img src="i3">, background-image: url(i3), <video src="v1">; the deck\'s colours: var(--accent), --accent2, --text, --muted, --surface, --line; in a template leave the page\'s background and font-family to it), title (optional: drawn in the deck\'s title look; your content then starts below y 100), footer: false (a page designed whole, without footer or page number; otherwise stay 34 above the foot: above y 506), background.',
     'The best way to match a reference slide closely, or for any page no layout gives: coloured panels with headings, a dashed frame round the key formula, a divider between two halves, square marks before points, figures side by side, curved arrows from a figure to its formula.',

@@ -112,6 +112,35 @@ test("a deck goes into the user's template, or says why not", async () => {
   )
 })
 
+test('a design of the template has words in its own places, which look as if they had been typed there', async () => {
+  const design = (name: string, title: string, ...places: unknown[]) => ({
+    layout: 'design',
+    design: name,
+    title,
+    places,
+  })
+  const table = { header: ['Site', 'Cost'], rows: [['Graz', '4']] }
+  const points = [{ text: 'First **half**', sub: ['in May'] }, 'Second']
+  const { text, xml } = await (await newTurn()).make({
+    template: 't1',
+    slides: [
+      design('Title, 4 Content', 'Two sites', points, { table }, '', 'i1'),
+      design(
+        'Title, 2 Content',
+        'Much',
+        Array(9).fill('A point that is long enough for two lines, and then for one more'),
+      ),
+    ],
+  })
+  expect(text).toContain('No fault found')
+  // This template's places all have one number, so they also say where they stand.
+  expect(xml[0]?.match(/<p:ph[^>]*><\/p:nvPr>.*?<a:off x="\d+"/g)).toHaveLength(3)
+  expect(xml[0]).toMatch(
+    /<\/a:xfrm><\/p:spPr><p:txBody><a:bodyPr\/><a:lstStyle\/><a:p><a:r><a:rPr lang="en-US"[^>]*><a:t>First <.*<a:pPr lvl="1"\/>/,
+  )
+  expect(xml[1]).toMatch(/<a:normAutofit fontScale="\d+"/)
+})
+
 test('a deck of 60 slides is stopped in the middle, and the one that waited behind it is drawn as its own', async () => {
   const [long, short] = [await newTurn(), await newTurn()]
   const section = { layout: 'section', title: 'Part' }

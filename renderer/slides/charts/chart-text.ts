@@ -10,6 +10,7 @@ export interface DrawnChart extends ChartSpec {
   lang: string
   /** The unit stands apart from its number. */
   isUnitApart?: boolean
+  isPlain?: boolean
 }
 
 /**

@@ -18,13 +18,15 @@ export interface ChartLook {
   /** The language in whose way its numbers are written. */
   lang?: string
   isUnitApart?: boolean
+  /** As people have it in a house's template: square bars, and no more lines than it takes. */
+  isPlain?: boolean
 }
 
 export function chartSvg(
   chart: ChartSpec,
   theme: DeckTheme,
   { w, h }: Size,
-  { rtl, zoom = 1, zero, lang = 'en-US', isUnitApart }: ChartLook = {},
+  { rtl, zoom = 1, zero, lang = 'en-US', isUnitApart, isPlain }: ChartLook = {},
 ): string {
   const size = { w: w / zoom, h: h / zoom }
   const frame = { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: `0 0 ${size.w} ${size.h}` }
@@ -33,7 +35,7 @@ export function chartSvg(
     'font-variant-east-asian': !/^(?:zh|ja)/.test(lang) && 'proportional-width', // as for the words of a slide
   })
   const look = { class: rtl && 'mirrored', 'font-family': theme.body.css, style }
-  const marks = marksOf({ ...chart, lang, isUnitApart }, theme, size)
+  const marks = marksOf({ ...chart, lang, isUnitApart, isPlain }, theme, size)
   const inDigits = (mark: string) => (zero ? mark.replace(/>[^<>]+<\/text>/g, words => withDigits(words, zero)) : mark)
   return tag('svg', { ...frame, ...look }, ...marks.map(inDigits))
 }

@@ -22,6 +22,8 @@ import { drawLegend, type Legend, legendOf, legendPitch, lengthOf } from './lege
 /** Where the values of a bar or line chart go. Its box is the area inside the axes. */
 export interface Plot extends Box {
   chart: DrawnChart
+  /** It needs no axis: its bars have their numbers over them. */
+  isPlain: boolean
   theme: DeckTheme
   /** The width of the whole picture. */
   width: number
@@ -46,7 +48,10 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   // Rooms and children are counted in whole ones.
   const ticks = niceTicks(Math.min(...values), most, chart.type === 'bar', values.every(Number.isInteger))
   const [first = 0, second = 1] = ticks
+  const isPlain =
+    !!chart.isPlain && !!numbersOver(chart, (size.w - 12) / Math.max(1, chart.labels.length), theme.body.css)
   const besideTicks = () => {
+    if (isPlain) return 6
     const labels = ticks.map(tick => tickLabel(tick, chart))
     return Math.max(widestOf(labels, theme.body.css, smallSize), 16) + 12
   }
@@ -62,7 +67,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   if (written && most > 0 && yOf(most) - 6 - baseSize < above) ticks.push(tidy(last() + second - first))
   const x = besideTicks()
   const w = size.w - x - 6
-  return { chart, theme, width: size.w, legend, x, y, w, h, ticks, slot: slotBeside(x), names, written, yOf }
+  return { chart, isPlain, theme, width: size.w, legend, x, y, w, h, ticks, slot: slotBeside(x), names, written, yOf }
 }
 
 /** How much of its slot a label's bars have. */
@@ -119,7 +124,11 @@ function tickLabel(tick: number, chart: DrawnChart): string {
   return shortUnit(chart) ? withUnit(digits, chart) : digits
 }
 
-function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {
+function grid({ chart, isPlain, theme, ticks, x, w, yOf }: Plot): string[] {
+  if (isPlain) {
+    const y = yOf(0)
+    return [tag('line', { x1: x, y1: y, x2: x + w, y2: y, stroke: theme.line, 'stroke-width': 1 })]
+  }
   return ticks.flatMap((tick, i) => {
     const y = yOf(tick)
     const isBase = tick === 0 || (chart.type === 'line' && i === 0)

@@ -29,8 +29,10 @@ export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<
     frames && wanted.length > 0
       ? await readDesigns(template, wanted, page, under => painter.on(deckThemes.clarity, under))
       : undefined
-  for (const { frame } of designs?.values() ?? [])
+  for (const { frame } of designs?.values() ?? []) {
     frame.theme = frames && frame.colors && themeOn(frame.colors, deck, frames)
+    frame.foot = frames?.content.foot
+  }
   const media = collectDeckMedia(deck)
   const [sizes, drawings] = await Promise.all([mediaSizes(media), drawDiagrams(media.mermaid, theme), warmMathFonts()])
   const html = await importHtmlSlides(deck, theme, page, !!template)

@@ -1,13 +1,18 @@
 import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
-import type { Shrinking, TextElement, TextPara, TextRun } from '../../../../shared/slides/elements'
+import type { TextElement, TextPara, TextRun } from '../../../../shared/slides/elements'
 import { languageOf } from '../../../../shared/slides/language'
 import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { identity, type ShapeContext } from './context'
+import { position } from './geometry'
 import { kindOfBox, linesOf, pageNumberField } from './text'
 import { percent } from './units'
 
 /** Words in a layout's place that have nothing of their own: PowerPoint shows them as if they had been typed there. */
-export function writeInPlace(text: TextElement, { scale, closer }: Shrinking, context: ShapeContext): string {
+export function writeInPlace(
+  text: TextElement,
+  { scale, closer, outer }: NonNullable<TextElement['inherits']>,
+  context: ShapeContext,
+): string {
   const smaller = (scale < 1 || closer > 0) && {
     fontScale: scale < 1 && percent(scale),
     lnSpcReduction: closer > 0 && percent(closer),
@@ -15,7 +20,7 @@ export function writeInPlace(text: TextElement, { scale, closer }: Shrinking, co
   return wrap(
     'p:sp',
     wrap('p:nvSpPr', el('p:cNvPr', identity(text.name ?? '', context)), kindOfBox(text.fills ?? {})),
-    '<p:spPr/>',
+    wrap('p:spPr', outer && position(outer, context)),
     wrap(
       'p:txBody',
       wrap('a:bodyPr', smaller && el('a:normAutofit', smaller)),

@@ -22,11 +22,13 @@ export const layoutDesign: Layout<'design'> = ({ title, places = [] }, context) 
   )
   const els = filled.map(({ look, content }): Layer => {
     const own = words.find(one => one.look === look)
-    const plate = look.plate && { ...look.plate, tpl: true }
-    return own ? [plate, drawn(own, words, context)] : placeVisual(content, look, context)
+    return own ? [plateOf(look), drawn(own, words, context)] : placeVisual(content, look, context)
   })
   return { els: layers(...els), bare: true }
 }
+
+/** The file has it with the place. */
+const plateOf = (look: PlaceLook | undefined) => look?.plate && { ...look.plate, tpl: true }
 
 /** Places that are alike have words of one size. */
 function drawn(own: PlacedWords, all: PlacedWords[], context: LayoutContext): SlideElement {
@@ -50,7 +52,7 @@ export function designFeet(
 ): SlideElement[] {
   const inPlace = (look: PlaceLook | undefined, text: string) =>
     look && text.trim() ? placeWords({ text }, look, context).at(0) : undefined
-  const words = footer ?? (design.footer?.sample || context.frame?.foot?.words || title)
+  const words = footer ?? (design.footer?.sample || (context.frame?.foot?.words ?? title))
   const counted = inPlace(design.number, design.number?.sample || '#')
   for (const para of counted?.paras ?? [])
     para.runs = para.runs.flatMap(run =>
@@ -59,5 +61,6 @@ export function designFeet(
         return text === '#' ? { ...run, text: String(number), isPageNumber: true } : { ...run, text }
       }),
     )
-  return layers(inPlace(design.footer, words), counted)
+  const foot = inPlace(design.footer, words)
+  return layers(foot && plateOf(design.footer), foot, counted && plateOf(design.number), counted)
 }

@@ -23,7 +23,7 @@ function visualIn(
 ): SlideElement | undefined {
   const { outer: box, kind, levels } = look
   const { m, theme, warn } = context
-  if (chart) return { t: 'chart', ...box, chart }
+  if (chart) return { t: 'chart', ...box, chart, isPlain: true }
   if (table) {
     const start = limited(levels[0]?.size ?? 14, 12, 16)
     const [sized, fits] = squeezeTable(table, box, { start, flat: 12, least: 10 }, m)

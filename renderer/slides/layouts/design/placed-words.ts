@@ -52,7 +52,7 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
       caps: first?.caps,
       valign: anchor ?? 'top',
       fills: look.mark,
-      inherits: shrinking,
+      inherits: { ...shrinking, ...(look.isShared && { outer: look.outer }) },
     }
   }
   const fits = (step: number) => {

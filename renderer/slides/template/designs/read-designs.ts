@@ -11,8 +11,9 @@ import { colorsOn } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, rootOf } from '../nodes'
+import { standingFooter } from '../old-slides/old-words'
 import { paletteOf } from '../palette'
-import { placeholdersOf } from '../placeholders'
+import { type Placeholder, placeholdersOf } from '../placeholders'
 import { type MasterPlaces, readPlaceLook } from './place-look'
 
 /** The designs that slides of a deck ask for, by their names. */
@@ -48,19 +49,28 @@ async function readDesign(
     placeholders: placeholdersOf(child(rootOf(sheet.master.xml), 'cSld', 'spTree')),
     rels: sheet.master.rels,
   }
-  const lookOf = (kind: PlaceLook['kind'], type: string, idx?: string) => {
-    const one = placeholders.find(other => other.type === type && (idx === undefined || other.idx === idx))
-    return one && readPlaceLook(one, kind, master, layout.context, media)
+  const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {
+    const isShared = placeholders.some(other => other !== one && other.type === one?.type && other.idx === one.idx)
+    const look = one && readPlaceLook(one, kind, master, layout.context, media)
+    return look && { ...look, isShared }
   }
-  const places = design.places.flatMap(({ kind, type = 'body', idx = '' }) => lookOf(kind, type, idx) ?? [])
+  const ofType = (type: string) => placeholders.find(one => one.type === type)
+  const places = design.places.flatMap(({ kind, order }) => lookOf(kind, placeholders[order]) ?? [])
+  const footer = lookOf('footer', ofType('ftr'))
   // A cover has neither, though its layout may have places for them.
   const isCover = layout.type === 'title'
   return {
     frame: await frameOf(layout, places, draw),
     places,
-    footer: isCover ? undefined : lookOf('footer', 'ftr'),
-    number: isCover ? undefined : lookOf('number', 'sldNum'),
+    footer: isCover || !footer ? undefined : { ...footer, sample: standingWords(footer.sample) },
+    number: isCover ? undefined : lookOf('number', ofType('sldNum')),
   }
+}
+
+/** None where the words are those of a talk that was given. */
+function standingWords(sample: string): string {
+  const words = sample.replace(/\s+/g, ' ').trim()
+  return /^(©|\(c\))/i.test(words) ? sample : (standingFooter(words) ?? '')
 }
 
 async function frameOf(layout: TemplateLayout, places: PlaceLook[], draw: DrawGround): Promise<TemplateFrame> {

@@ -83,18 +83,21 @@ function layoutsOf({ master, layouts }: NamedMaster, size: TemplateParts['size']
 
 interface Placeholder {
   type: string
-  idx?: string
+  order: number
   isOwn: boolean
   shape: XmlElement
 }
 
 function placeholdersIn(sheet: XmlElement | undefined): Placeholder[] {
-  return elementsOf(childOf(sheet, 'p:cSld', 'p:spTree')).flatMap(shape => {
-    const mark = elementsOf(shape).flatMap(header => childOf(header, 'p:nvPr', 'p:ph') ?? [])[0]
-    if (!mark) return []
-    const said = (name: string) => attributeOf(mark.attributes, name)
-    return [{ type: said('type') ?? '', idx: said('idx'), isOwn: isTrue(said('hasCustomPrompt')), shape }]
-  })
+  const shapes = elementsOf(childOf(sheet, 'p:cSld', 'p:spTree')).filter(({ name }) => name === 'p:sp')
+  return shapes
+    .flatMap(shape => {
+      const mark = childOf(shape, 'p:nvSpPr', 'p:nvPr', 'p:ph')
+      return mark ? [{ shape, said: (name: string) => attributeOf(mark.attributes, name) }] : []
+    })
+    .map(({ shape, said }, order) => {
+      return { type: said('type') ?? '', order, isOwn: isTrue(said('hasCustomPrompt')), shape }
+    })
 }
 
 const isTrue = (value: string | undefined) => value === '1' || value === 'true'
@@ -112,7 +115,7 @@ const kinds: Record<string, DesignPlaceKind> = {
 }
 
 function placeOf(
-  { type, idx, isOwn, shape }: Placeholder,
+  { type, order, isOwn, shape }: Placeholder,
   ofMaster: Placeholder[],
   styles: XmlElement | undefined,
   { cx, cy }: TemplateParts['size'],
@@ -134,8 +137,7 @@ function placeOf(
   const isFigure = known === 'text' && size >= 3600 && letterRows(box, size).perLine <= 14
   return {
     kind: isFigure ? 'figure' : known,
-    type: type || undefined,
-    idx,
+    order,
     prompt: prompt || undefined,
     letters: lettersIn(box, size, prompt),
     box,

@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
+import type { DeckPage } from './place'
+import { normalizeSlide } from './slide'
+
+const title: DesignPlace = { kind: 'title', order: 0, letters: 40 }
+const figures: DesignPlace[] = [1, 2].flatMap(() => [
+  { kind: 'figure', order: 0, letters: 6 },
+  { kind: 'text', order: 0, letters: 90, prompt: 'What it means' },
+])
+const beside: DesignPlace[] = [
+  { kind: 'text', order: 0, letters: 30, prompt: 'Chapter' },
+  { kind: 'content', order: 0, letters: 400 },
+  { kind: 'text', order: 0, letters: 200 },
+  { kind: 'picture', order: 0, letters: 100 },
+]
+const designs: NamedDesign[] = [
+  { name: 'Two figures (Dark)', part: 'a', places: [title, ...figures] },
+  { name: 'Two figures (Light)', part: 'b', places: [title, ...figures] },
+  { name: 'Chart & words', part: 'c', places: [title, ...beside] },
+]
+
+function read(slide: object, page: DeckPage = { w: 960, h: 540, designs }) {
+  const [errors, notes]: [string[], string[]] = [[], []]
+  const made = normalizeSlide(slide, 1, errors, value => String(value), page, notes)
+  return { ...made, errors, notes }
+}
+
+const chart = { type: 'bar', labels: ['a'], series: [{ name: 'S', values: [1] }] }
+const four = [{ text: '4' }, { text: 'stars' }, { text: '2 %' }, { text: 'returns' }]
+
+test.each<[string, object, string, unknown[]]>([
+  ['in a list', { places: [4, 'stars', '2 %', 'returns'] }, 'Two figures (Dark)', four],
+  [
+    'with the title among them',
+    { title: undefined, places: ['T', 4, 'stars', '2 %', 'returns'] },
+    'Two figures (Dark)',
+    four,
+  ],
+  [
+    'in the fields of a layout that was meant instead',
+    {
+      layout: 'metrics',
+      design: 'two figures (light)',
+      metrics: [
+        { value: '4', label: 'stars' },
+        { value: '2 %', label: 'returns' },
+      ],
+    },
+    'Two figures (Light)',
+    four,
+  ],
+  [
+    'by the names of the places',
+    {
+      layout: 'Chart & words',
+      design: undefined,
+      places: { chart: { chart }, Chapter: 'One', words: ['a', 'b'], photo: 'i1' },
+    },
+    'Chart & words',
+    [{ text: 'One' }, { chart }, { bullets: ['a', 'b'] }, { image: 'i1' }],
+  ],
+  [
+    'the wrong way round, and without those that nobody needs',
+    { design: 'Chart & words', places: [['long enough for a list', 'b'], { chart }] },
+    'Chart & words',
+    [{}, { chart }, { bullets: ['long enough for a list', 'b'] }],
+  ],
+])('a design of the template is filled %s', (_, written, design, places) => {
+  expect(read({ layout: 'design', design: 'Two figures', title: 'T', ...written })).toEqual({
+    layout: 'design',
+    design,
+    title: 'T',
+    places,
+    errors: [],
+    notes: [],
+  })
+})
+
+test('an unknown design is told with those that there are, and without a template its content stays', () => {
+  const slide = { layout: 'design', design: 'Three', title: 'T', places: [['a', 'b'], { chart }] }
+  expect(read(slide).errors).toEqual([
+    'slide 1 (design): the template has no design "Three" — its designs: "Two figures (Dark)", "Two figures (Light)", "Chart & words"',
+  ])
+  expect(read(slide, { w: 960, h: 540 })).toMatchObject({
+    layout: 'two-column',
+    left: { chart },
+    right: { bullets: ['a', 'b'] },
+  })
+})
