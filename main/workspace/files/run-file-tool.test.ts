@@ -499,6 +499,16 @@ test('an edit fits spaces of any kind, and those between words that stay are kep
   expect(space.read('a.txt')).toBe('Preis: 12\u202f€ für\u202f2 ganze Tage\r\nSumme\u30003 €\r\nSumme 3 €')
 })
 
+test('an edit fits Chinese signs and printed quotes that the model writes plainly, and the file keeps its own', async () => {
+  const space = new Workspace({ 'a.txt': '“华信”合同由30天改为45天（含税），不变。\nIt’s "so"' })
+  const edit = (old_string: string, new_string: string, replace_all = false) =>
+    space.run('edit_file', { path: 'a.txt', old_string, new_string, replace_all })
+  await edit('"华信"合同由30天改为45天(含税),', '"华信"合同由30天改为60天(含税),')
+  await edit("It's", "It's not")
+  await edit('"', '“', true)
+  expect(space.read('a.txt')).toBe('“华信”合同由30天改为60天（含税），不变。\nIt’s not “so“')
+})
+
 test('a change keeps what undoing it needs', async () => {
   const space = new Workspace({ 'a.txt': 'old', 'folder/b.txt': 'b' })
   linkSync(space.path('a.txt'), space.path('other-name.txt'))

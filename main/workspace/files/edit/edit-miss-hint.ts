@@ -1,4 +1,5 @@
 import { translate } from '../../../../shared/texts/translate'
+import { plainMarks } from './plain-signs'
 
 /** What the model reads when the text it wanted to replace is not in the file: why, and what the file says instead. */
 export function editMissHint(text: string, wanted: string): string {
@@ -84,6 +85,7 @@ function hintOfPlace({ lines, file, wanted: all }: Passage, length: number): str
 
 function normalised(lines: string[]): Line[] {
   return lines
+    .map(plainMarks.plain)
     .map((line, index) => ({ index, text: (/\s\s|[^\S ]/.test(line) ? line.replace(/\s+/g, ' ') : line).trim() }))
     .filter(({ text }) => text !== '')
 }

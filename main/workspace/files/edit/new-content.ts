@@ -6,6 +6,7 @@ import { ToolInputError } from '../../tool-failure'
 import { editMissHint } from './edit-miss-hint'
 import { type LineDiff, lineDiff } from './line-diff'
 import { lineRuns } from './line-runs'
+import { type PlainSigns, plainMarks, plainSpaces } from './plain-signs'
 
 /**
  * What a tool wants of a file. `bytes` is what it holds now; null for one that is new, or too large to be read. One that
@@ -48,22 +49,20 @@ interface Replacement {
   after: string
 }
 
-/** Those that models can't tell from a plain one: of fixed width, or without a break. */
-const spaces = /[ \u00a0\u2000-\u200a\u202f\u205f\u3000]/g
-const withPlainSpaces = (text: string) => text.replace(spaces, ' ')
-
 /**
- * Models write line feeds also for files whose lines end as on Windows, and plain spaces for those of any kind. There
- * `old` fits lines of either end, and any space where it fits nothing else. What comes in its place gets the file's ends
- * and spaces; the rest of the file stays as it is.
+ * Models write line feeds also for files whose lines end as on Windows, and plain spaces, quotes and brackets for those of
+ * any kind. There `old` fits lines of either end, and signs of any kind where it fits nothing else. What comes in its
+ * place gets the file's ends and signs; the rest of the file stays as it is.
  */
 function replaceText(text: string, old: string, next: string, all: boolean): Replacement {
   const byLineFeeds = text.includes('\r\n') && !old.includes('\r\n')
   const before = byLineFeeds ? withLineFeeds(text) : text
   const exact = occurrenceLines(before, old)
-  const plain = withPlainSpaces(old)
-  const fitsAnySpace = (all || exact.length === 0) && /\S/.test(old) && plain.includes(' ')
-  const lines = fitsAnySpace ? occurrenceLines(withPlainSpaces(before), plain) : exact
+  const linesLike = ({ plain }: PlainSigns) => occurrenceLines(plain(before), plain(old))
+  const fitsAnySpace = (all || exact.length === 0) && /\S/.test(old) && plainSpaces.plain(old).includes(' ')
+  const spaced = fitsAnySpace ? linesLike(plainSpaces) : exact
+  const signs = spaced.length === 0 && /[\p{L}\p{N}]/u.test(old) ? plainMarks : plainSpaces
+  const lines = signs === plainMarks ? linesLike(plainMarks) : spaced
   if (lines.length === 0) throw new ToolInputError(editMissHint(before, withLineFeeds(old)))
   if (lines.length > 1 && !all) {
     const named = lines.slice(0, 8).map(line => translate('第 {0} 行', line))
@@ -83,24 +82,24 @@ function replaceText(text: string, old: string, next: string, all: boolean): Rep
   }
   const pattern = old
     .split('\n')
-    .map(escapeForPattern)
+    .map(isExact ? escapeForPattern : signs.patternOf)
     .join(byLineFeeds ? '\\r?\\n' : '\n')
-  const places = new RegExp(isExact ? pattern : pattern.replace(spaces, spaces.source), 'g')
-  const isForSpaces = next !== old && withPlainSpaces(next) === plain
+  const places = new RegExp(pattern, 'g')
+  const isForSigns = next !== old && signs.plain(next) === signs.plain(old)
   const replaced = text.replace(places, found => {
     const own = withLineFeeds(found)
-    const put = own === old || isForSpaces ? next : withSpacesOf(own, next)
+    const put = own === old || isForSigns ? next : withSignsOf(own, next, signs)
     return byLineFeeds ? withLineFeeds(put).replaceAll('\n', '\r\n') : put
   })
   return { text: replaced, count, before, after: byLineFeeds ? withLineFeeds(replaced) : replaced }
 }
 
-/** The next text, with the old one's spaces between the words that stay. */
-function withSpacesOf(old: string, next: string): string {
-  const piecesOf = (text: string): string[] => text.match(/\s|\S+/g) ?? []
+/** The next text, with the old one's signs around the words that stay. */
+function withSignsOf(old: string, next: string, { plain }: PlainSigns): string {
+  const piecesOf = (text: string): string[] => text.match(/[\s\p{P}]|[^\s\p{P}]+/gu) ?? []
   const [before, after] = [piecesOf(old), piecesOf(next)]
   let [i, j] = [0, 0]
-  const kept = lineRuns(before.map(withPlainSpaces), after.map(withPlainSpaces)).map(({ t, count }) => {
+  const kept = lineRuns(before.map(plain), after.map(plain)).map(({ t, count }) => {
     const words = t === ' ' ? before.slice(i, i + count) : t === '+' ? after.slice(j, j + count) : []
     if (t !== '+') i += count
     if (t !== '-') j += count
