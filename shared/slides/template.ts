@@ -136,6 +136,8 @@ export interface TemplateFrames {
   table?: TableColors
   /** Behind cards and remarks on a light page. */
   panel?: string
+  /** None of its boxes has round corners. */
+  isSquare?: boolean
   /** Behind the numbers of points and parts. */
   plate?: NumberPlate
   content: TemplateFrame
@@ -217,8 +219,9 @@ export interface GroundColors {
   accents: string[]
   /** The same as the template has them, for bars and the like. */
   fills?: string[]
-  /** The main one, if the template's own words have it. */
+  /** The main one, if the template's own words have it, or only its figures. */
   asWritten?: string
+  isForFigures?: boolean
 }
 
 /** A place for words, in points and inside its insets, with the look that they inherit there. */

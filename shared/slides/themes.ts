@@ -37,6 +37,10 @@ export interface DeckTheme {
   accentOfShapes?: string
   /** The accent, where a template's own words have it: new ones do, too, even if it is a little pale. */
   accentOfWords?: string
+  /** The template has no round corners. */
+  isSquare?: boolean
+  /** The template's own slides write no words in the accent. */
+  isAccentForFigures?: boolean
   /** What a template's own slides have behind the numbers of points and parts. */
   plate?: NumberPlate
   /** What the tables of a template look like. */

@@ -18,7 +18,7 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
     title: frame.title && { ...frame.title, bold: frame.title.bold || isHeavy },
     theme: frame.colors && themeOn(frame.colors, deck, frames),
   })
-  const { fonts, marks, table, panel, plate, content, roomier = [], ...others } = frames
+  const { fonts, marks, table, panel, plate, isSquare, content, roomier = [], ...others } = frames
   // A weight that stands in the name of a Latin typeface is lost on Chinese, which another one shows.
   const { latin = '', ea } = fonts.head
   const isHeavy = !ea && /bold|demi|black|heavy/i.test(latin) && hasChinese(titlesOf(deck))
@@ -30,13 +30,14 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
 export function themeOn(
   colors: GroundColors,
   deck: DeckSpec,
-  { fonts, marks, table, panel, plate }: TemplateFrames,
+  { fonts, marks, table, panel, plate, isSquare }: TemplateFrames,
 ): DeckTheme {
   const theme = templateTheme(deck, colors, fonts, panel)
   const own = {
     marks: marks?.map(mark => mark && shownOn(theme.bg, mark)),
     table: table && tableOn(theme, table),
     plate,
+    isSquare,
   }
   return { ...theme, ...own }
 }
@@ -57,7 +58,7 @@ function tableOn({ bg, text }: DeckTheme, { head, onHead, band, total }: TableCo
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
 function templateTheme(
   deck: DeckSpec,
-  { background, text, accents, fills = accents, asWritten }: GroundColors,
+  { background, text, accents, fills = accents, asWritten, isForFigures }: GroundColors,
   fonts: TemplateFrames['fonts'],
   panel?: string,
 ): DeckTheme {
@@ -82,7 +83,7 @@ function templateTheme(
   return {
     ...base,
     ...(isToned && { accentOfShapes: first }),
-    ...(asWritten === base.accent && { accentOfWords: asWritten }),
+    ...(asWritten === base.accent && { accentOfWords: asWritten, isAccentForFigures: isForFigures }),
     onAccent: wordsOn(first ?? base.accent, 2.7),
     muted: deck.style?.muted ? base.muted : mutedOn(base),
     surface: panelColor(base),

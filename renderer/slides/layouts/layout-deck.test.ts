@@ -116,6 +116,14 @@ test.each([
   expect(slides[0]?.els.find(({ t }) => t === 'chart')).toMatchObject({ lang })
 })
 
+test('a few words in two columns stand on panels, which fill more than half of the room', () => {
+  const [left, right] = [{ bullets: ['One', 'Two'] }, { bullets: ['Three'] }]
+  const { slides } = lay([{ layout: 'two-column', title: 'Two', left, right }])
+  const panels = slides[0]?.els.filter(one => one.t === 'rect' && one.w > 300) ?? []
+  expect(panels).toHaveLength(2)
+  expect(Math.min(...panels.map(one => ('h' in one ? one.h : 0)))).toBeGreaterThan(200)
+})
+
 test("a slide's title, subtitle and points fill the places of its layout", () => {
   const left = { bullets: ['One'] }
   const { slides } = lay([

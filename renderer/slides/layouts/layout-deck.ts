@@ -142,7 +142,7 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
   const isFree = slide.layout === 'canvas' || slide.layout === 'html' || !!design
-  const drawn = isFree ? els : els.map(element => inAccentOfShapes(element, theme))
+  const drawn = isFree ? els : els.map(element => withCornersOf(theme, inAccentOfShapes(element, theme)))
   const own = inReadingOrder(slide, { els: drawn, bare }, footer, context).map(keptOnOneLine)
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   return {
@@ -162,6 +162,10 @@ function inAccentOfShapes(element: SlideElement, { accent, accentOfShapes }: Dec
   if (element.t === 'line') return { ...element, color: toned(element.color) ?? element.color }
   if (element.t !== 'rect' && element.t !== 'ellipse') return element
   return { ...element, fill: toned(element.fill), stroke: toned(element.stroke) }
+}
+
+function withCornersOf({ isSquare }: DeckTheme, element: SlideElement): SlideElement {
+  return isSquare && element.t === 'rect' && !element.tpl ? { ...element, radius: undefined } : element
 }
 
 /** What is written from right to left is also laid out so, but for what stands where the template has it. */

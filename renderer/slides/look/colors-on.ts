@@ -9,6 +9,8 @@ export interface Palette {
   accents: string[]
   /** Those of them in which its own slides write, and which new words may have as they are. */
   written?: string[]
+  /** Those in which they write figures, and no words. */
+  ofFigures?: string[]
 }
 
 /** WCAG's contrasts for words, and for large words and signs. */
@@ -20,7 +22,7 @@ const inShapes = 1.4
 /** Of an orange that a house has for its figures on white. */
 export const asWritten = 2.3
 
-export function colorsOn(ground: Ground, box: Box, { texts, accents, written }: Palette): GroundColors {
+export function colorsOn(ground: Ground, box: Box, { texts, accents, written, ofFigures }: Palette): GroundColors {
   const background = ground.main(box)
   const text = clearest(texts, ground, box, forWords)
   // Red on dark blue reaches the contrast, and yet nobody likes to read it. On dark grey it does well.
@@ -51,7 +53,14 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents, written }: 
     return isYellow(accent) ? deepened(accent, text, background, inShapes) : (inTone[i] ?? accent)
   })
   const asOwn = inTone.find((accent, i) => i === 0 && written?.includes(accent))
-  return { background, text, accents: inTone, fills, asWritten: asOwn }
+  return {
+    background,
+    text,
+    accents: inTone,
+    fills,
+    asWritten: asOwn,
+    isForFigures: !!asOwn && ofFigures?.includes(asOwn),
+  }
 }
 
 /** Black on it can be read, and white is what anybody would choose. */

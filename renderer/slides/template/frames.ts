@@ -18,9 +18,11 @@ import { tableColorsOf } from './old-slides/tables'
 import { typefacesOf } from './old-slides/typefaces'
 import { withoutStrays } from './old-slides/untitled'
 import {
+  colorsOfFigures,
   drawnColors,
   drawnGrey,
   isOfficeBlue,
+  isSquare,
   mutedColors,
   paletteOf,
   panelColor,
@@ -69,7 +71,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const usual = await draw(chosen.under)
   const frames = { content: chosen, ...beside, cover: asOpening(beside.cover, chosen, usual) }
   const drawn = drawnColors(layouts, slides)
-  const [grey, written] = [drawnGrey(slides), writtenColors(slides)]
+  const [grey, written, ofFigures] = [drawnGrey(slides), writtenColors(slides), colorsOfFigures(slides)]
   const footer = footerOf(slides)
   // "Apply to all" writes the title of a talk into every layout.
   const talk = slides[0] && firstWord(slides[0].words)?.text
@@ -85,7 +87,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     const shown = isOfficeBlue(own.accents[0])
       ? withDrawn(own, drawn, seen, paper, isDesigned ? mutedColors(layouts, slides, own, paper) : [], grey)
       : withoutLeftovers(usedFirst(own, ofMaster), drawn, [...seen, ...bullets], paper)
-    const palette = { ...shown, written }
+    const palette = { ...shown, written, ofFigures }
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame
     const { title = chosen.title } = frame
     const place = frame.title && layout.title
@@ -141,6 +143,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     table,
     panel: panelColor(oldSlides),
     plate: numberPlate(oldSlides),
+    isSquare: isSquare(layouts, oldSlides),
     content,
     roomier: [...(higher ? [{ ...higher, points: undefined }] : []), ...roomier],
     cover,

@@ -94,6 +94,21 @@ export function writtenColors(slides: DesignedSlide[]): string[] {
   return [...new Set(colors)].filter(color => colors.filter(other => other === color).length > 1)
 }
 
+/** Whether all the boxes that layouts and slides draw have square corners, and there are some. */
+export function isSquare(layouts: TemplateLayout[], slides: ExampleSlide[]): boolean {
+  const drawn = slides.flatMap(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? []))
+  const boxes = [...layouts.flatMap(({ deco }) => deco), ...drawn].filter(one => one.t === 'rect')
+  const large = boxes.filter(({ w, h }) => Math.min(w, h) > 20)
+  return large.length > 1 && large.every(({ radius }) => !radius)
+}
+
+/** Of the colours that slides write in, those that only figures have. */
+export function colorsOfFigures(slides: DesignedSlide[]): string[] {
+  const words = slides.flatMap(({ words }) => words)
+  const isWord = (text: string) => (text.match(/\p{L}/gu)?.length ?? 0) > 2
+  return writtenColors(slides).filter(color => !words.some(({ box, text }) => box.color === color && isWord(text)))
+}
+
 /** What the old slides put behind their cards and remarks. */
 export function panelColor(slides: ExampleSlide[]): string | undefined {
   const looks = slides.flatMap(({ pieces }) => pieces.flatMap(({ look }) => look ?? []))

@@ -3,14 +3,20 @@ import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elem
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, largestSize } from '../pieces/fit'
-import { isUpright, tallest, withGap } from '../pieces/geometry'
+import { contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
-import { type Layer, layers, line, withStep } from '../pieces/shapes'
+import { type Layer, layers, line, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
 import { apart, given, paragraph, spaced, type TextBlock, textAt } from '../pieces/text'
 
 const gap = 40
+
+/** Around a few words, which stand on panels: alone they would leave most of the slide free. */
+const panelPad = 24
+
+/** Where a template has its accent only for figures, headings have the colour of its words. */
+const headColor = ({ theme }: LayoutContext) => (theme.isAccentForFigures ? theme.text : theme.accent)
 
 export const layoutTwoColumn: Layout<'two-column'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 24, context)
@@ -26,25 +32,43 @@ const sideBySide: Arrangement = (slide, room, context) => {
     { content: slide.left, name: slide.leftTitle, x: room.x, w: leftW },
     { content: slide.right, name: slide.rightTitle, x: room.x + leftW + gap, w: room.w - gap - leftW },
   ]
-  const layIn = (context: LayoutContext, headSize: number, largest?: number) => {
-    const heads = sides.map(({ name, w }) => columnTitle(name, w, context, headSize))
-    const y = room.y + withGap(10, { h: tallest(heads) })
-    const h = room.h - (y - room.y)
-    const columns = sides.map((side, i) => ({
+  const panels = sides.map((side, i) => ({ ...side, x: side.x - i * 10, w: side.w + 10 }))
+  const layIn = (context: LayoutContext, headSize: number, largest?: number, inset = 0) => {
+    const inner = (inset ? panels : sides).map(side => ({ ...side, x: side.x + inset, w: side.w - 2 * inset }))
+    const heads = inner.map(({ name, w }) => columnTitle(name, w, context, headSize))
+    const y = room.y + inset + withGap(10, { h: tallest(heads) })
+    const h = room.h - inset - (y - room.y)
+    const columns = inner.map((side, i) => ({
       ...side,
       head: heads[i],
       ...layoutColumn(side.content, { ...side, y, h }, context, largest),
     }))
     return { y, columns }
   }
-  const tried = layIn({ ...context, warn() {} }, mostHead).columns
-  const size = Math.max(12, Math.min(...tried.flatMap(({ els }) => layers(els).flatMap(sizeOfWords))))
-  const { y, columns } = layIn(context, headOver(size), size)
+  const fitted = (largest?: number, inset?: number) => {
+    const tried = layIn({ ...context, warn() {} }, mostHead, largest, inset).columns
+    const size = Math.max(12, Math.min(...tried.flatMap(({ els }) => layers(els).flatMap(sizeOfWords))))
+    return layIn(context, headOver(size), size, inset)
+  }
+  const { y, columns } = fitted()
   const h = Math.max(60, tallest(columns))
+  const areWords = sides.every(({ content }) => content.bullets || content.text)
+  if (areWords && h < 0.6 * room.h) {
+    const brief = fitted(22, panelPad)
+    const needed = brief.y - room.y + tallest(brief.columns) + panelPad
+    const box = { y: room.y, h: Math.min(room.h, Math.max(needed, 0.6 * room.h)) }
+    const down = contentTop(room, box.h, 0.3) - room.y
+    const [left, right] = brief.columns.map(({ head, x, w, els }) => {
+      const panel = { ...box, x: x - panelPad, w: w + 2 * panelPad }
+      const words = [head && textAt('Column Title', head, x, room.y + panelPad, headColor(context)), els]
+      return layers(rect(panel, context.theme.surface, { radius: 12 }), words).map(one => shiftElement(one, down))
+    })
+    return [left, withStep(1, context, right)]
+  }
   const [left, right] = columns.map(({ content, head, x, els, h: used }) => {
     const down = content.bullets || content.text ? 0 : (h - used) / 2
     return [
-      head && textAt('Column Title', head, x, room.y, context.theme.accent),
+      head && textAt('Column Title', head, x, room.y, headColor(context)),
       layers(els).map(one => shiftElement(one, down)),
     ]
   })
@@ -60,7 +84,7 @@ const underEachOther: Arrangement = (slide, room, context) => {
     const head = columnTitle(name, room.w, context, headOver(largest))
     const above = withGap(10, head)
     const { els, h } = layoutColumn(content, { ...room, y: y + above, h: most - above }, context, largest)
-    return { els: [textAt('Column Title', head, room.x, y, context.theme.accent), els], h: above + h }
+    return { els: [textAt('Column Title', head, room.x, y, headColor(context)), els], h: above + h }
   }
   const first = columnAt(room.y, slide.left, slide.leftTitle)
   const middle = room.y + first.h + gap / 2

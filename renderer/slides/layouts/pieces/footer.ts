@@ -28,7 +28,8 @@ export function footerElements(
   const pageNumber: TextPara[] = [{ runs: [...around(before), counted, ...around(after)], align: 'r' }]
   if (frame) {
     // A large number is an ornament, but beside a footer as large it was an oversight.
-    const most = frame.num && frame.num.size !== frame.foot?.size ? Infinity : mostAtFoot
+    const isOrnament = !!frame.num && (frame.num.size !== frame.foot?.size || frame.num.y < 0.5 * page.h)
+    const most = isOrnament ? Infinity : mostAtFoot
     return layers(
       frame.foot && placeholderText('Footer', text, frame.foot, theme.muted, mostAtFoot),
       frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme.muted, most),

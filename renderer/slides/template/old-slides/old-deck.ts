@@ -19,7 +19,7 @@ function isPassing({ text, isAslant, isField, box }: SlideWord, page: Box): bool
 export class OldDeck {
   private readonly looks: SlideLook[][]
   /** The drawings on each slide. */
-  private readonly keys: Set<string>[]
+  private readonly drawn: Map<string, Box[]>[]
   private readonly isGiven: boolean
   /** By slide: the picture behind all of it, as its background or as a shape of that size. */
   private readonly grounds: (string | undefined)[]
@@ -33,7 +33,11 @@ export class OldDeck {
     this.looks = slides.map(({ pieces }) =>
       pieces.flatMap(({ look, whole }) => [look, whole].flatMap(one => one ?? [])),
     )
-    this.keys = this.looks.map(looks => new Set(looks.map(keyOf)))
+    this.drawn = this.looks.map(looks => {
+      const places = new Map<string, Box[]>()
+      for (const look of looks) places.set(keyOf(look), [...(places.get(keyOf(look)) ?? []), look.box])
+      return places
+    })
     this.isGiven = slides.length > manySlides
     this.grounds = slides.map(({ bg }, i) => {
       const whole = this.looks[i]?.filter(({ hasPicture, share }) => hasPicture && share >= wholePage) ?? []
@@ -62,7 +66,7 @@ export class OldDeck {
     const isAside = !!whole && ((whole.edge && whole.share < 0.1) || words.some(({ isAslant }) => isAslant))
     if (!isAside || words.length === 0 || this.saysMost(piece, slide)) return false
     const often = this.slides.length < 5 ? 2 : Math.max(3, this.slides.length / 2 - 1)
-    return this.timesOf(whole, this.keys) >= often
+    return this.timesOf(whole, this.drawn) >= often
   }
 
   /** Most inner slides have such words. */
@@ -84,7 +88,7 @@ export class OldDeck {
     if (y <= 0.12 && this.wordsOn(slide).some(isAtFoot)) return false
     return this.slides.some(({ pieces }, i) => {
       const others = i === slide ? [] : pieces.flatMap(({ words }) => words)
-      return others.some(one => isCount(one.text) && one.text !== text && one.box.x === box.x && one.box.y === box.y)
+      return others.some(one => isCount(one.text) && one.text !== text && isNear(one.box, box))
     })
   }
 
@@ -191,11 +195,11 @@ export class OldDeck {
     const isOuter = this.isOuter(slide)
     if (isOuter ? this.isAmongLines(look, slide) : this.isEdgeOfMessage(look, slide)) return undefined
     if (isUpright(look, this.page) && isContents(this.wordsOn(slide)) && this.hasSidePanel(slide)) return look
-    const inner = this.keys.filter((_, i) => !this.isOuter(i))
+    const inner = this.drawn.filter((_, i) => !this.isOuter(i))
     const saysMuch = this.wordsOn(slide).length > 4
     const isShown = look.hasPicture && !look.edge && size > 0.05
     const often = (isShown || saysMuch) && !isOuter ? Math.max(2, inner.length / 3) : 2
-    if (this.timesOf(look, isOuter ? this.keys : inner) >= often) return look
+    if (this.timesOf(look, isOuter ? this.drawn : inner) >= often) return look
     // The last slide of a template is often its only page of content, and the picture there an example.
     if (isShown && slide > 0 && !this.thanks(slide)) return undefined
     const fillsFrame = this.slides.some(({ layout }) => layout.pictures.some(frame => covers(frame, box)))
@@ -259,8 +263,9 @@ export class OldDeck {
     return !!this.looks[slide]?.some(look => isSidePanel(look, this.page))
   }
 
-  private timesOf(look: SlideLook, slides: Set<string>[]): number {
-    return slides.filter(keys => keys.has(keyOf(look))).length
+  private timesOf(look: SlideLook, slides: Map<string, Box[]>[]): number {
+    const key = keyOf(look)
+    return slides.filter(drawn => drawn.get(key)?.some(box => isNear(box, look.box))).length
   }
 
   /** Another slide has another picture at this place: both are what their slides show. */
@@ -283,10 +288,18 @@ function isBeside(one: SlidePiece, other: SlidePiece): boolean {
   return !!box && !!next && box.y === next.y && box.w === next.w && box.h === next.h
 }
 
-/** The same drawing at the same place, as near as a hand puts it. */
-const keyOf = ({ els }: SlideLook) => JSON.stringify(els, (_, value) => (value > 2 ? Math.round(value) : value))
+/** The drawing without its place, which a hand never hits exactly. */
+function keyOf({ els, box }: SlideLook): string {
+  const origin: Record<string, number> = { x: box.x, x1: box.x, x2: box.x, y: box.y, y1: box.y, y2: box.y }
+  return JSON.stringify(els, (name, value) => {
+    if (typeof value !== 'number') return value
+    const own = value - (origin[name] ?? 0)
+    return own > 2 || name in origin ? Math.round(own) : own
+  })
+}
 
-export const isLike = (look: SlideLook) => (other: SlideLook) => keyOf(look) === keyOf(other)
+export const isLike = (look: SlideLook) => (other: SlideLook) =>
+  keyOf(look) === keyOf(other) && isNear(look.box, other.box)
 
 const picturesIn = ({ els }: SlideLook) => JSON.stringify(els.map(one => (one.t === 'image' ? one.src : '')))
 

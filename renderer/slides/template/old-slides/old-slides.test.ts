@@ -438,7 +438,8 @@ describe('example slides', () => {
       block([40, y, 400, 100], 'F2F2F2') + inColor('F08300', words(value, [50, y + 20, 200, 50], 32))
     const pages = ['What', 'Why', 'How'].map((text, i) => ({
       shapes: [
-        slanted([30, 28, 75, 47], '404040', `0${i + 2}`),
+        // Nobody puts them in the very same place.
+        slanted([30 + 0.7 * i, 28, 75, 47], '404040', `0${i + 2}`),
         slanted([98, 28, 20, 47], 'F08300'),
         inColor('404040', words(text, [133, 24, 640, 36], 26)),
         figure(`${i}7%`, 130 + 10 * i),
@@ -450,7 +451,7 @@ describe('example slides', () => {
     first.push(slanted([52, 342, 194, 33], '404040', 'Anna Owl'))
     const { content, cover, panel, plate } = await framesOf(design('m', { blank: [] }), [{ shapes: first }, ...pages])
     expect(content).toMatchObject({
-      num: { ...near({ x: 30 }), around: ['0', ''] },
+      num: { x: expect.closeTo(30, -1), around: ['0', ''] },
       body: near({ x: 40 }),
       colors: { accents: ['#F08300', '#404040'], asWritten: '#F08300' },
     })

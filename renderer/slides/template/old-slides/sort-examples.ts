@@ -39,7 +39,7 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
       slide.looks.length < 20 &&
       (slide.layout.type === 'secHead' ||
         slide.hasOtherGround ||
-        lookCover(slide) >= usual + 0.15 ||
+        (lookCover(slide) >= usual + 0.15 && !isHeaded(slide)) ||
         (isTitleAlone(slide) && paperOf(slide) !== paper) ||
         isLargeInMiddle(slide) ||
         isNumbered(slide)),
@@ -53,6 +53,10 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
     end,
   }
 }
+
+/** Its heading stands where those of the other pages do. */
+const isHeaded = ({ alike, layout }: DesignedSlide) =>
+  alike.some(({ size, box }) => size >= 14 && bottomOf(box) < 0.25 * layout.context.page.h)
 
 const isTitleAlone = ({ words, looks, layout }: DesignedSlide) =>
   words.length === 1 && looks.length === 0 && !!layout.title && !isGeneric(layout)

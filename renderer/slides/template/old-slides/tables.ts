@@ -1,11 +1,9 @@
 // A template's own tables say what a new one should look like: with cells filled one by one, or by a style with a number.
-import { luminance } from '../../../../shared/slides/colors'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { TableColors } from '../../../../shared/slides/themes'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf } from '../nodes'
-import { isOfficeBlue } from '../palette'
 
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
 const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
@@ -27,9 +25,6 @@ export function tableColorsOf(
   const [first] = slides
   if (found.length === 0 && first && own !== usualStyle && styled(own))
     return colorsOfStyle(styled(own), layoutOf(first.layout).context.pal)
-  // With the style that PowerPoint begins with, a house's tables have its main colour.
-  const { pal } = first ? layoutOf(first.layout).context : {}
-  if (found.length === 0 && pal && own === usualStyle && isForHeads(pal.scheme.accent1)) return usualColors(pal)
   const timesOf = ({ head }: TableColors) => found.filter(other => other.head === head).length
   return found.toSorted((a, b) => timesOf(b) - timesOf(a))[0]
 }
@@ -66,8 +61,6 @@ function colorsOfStyle(style: Node, pal: TemplatePalette): TableColors | undefin
   const onHead = colorChild(child(style, 'firstRow', 'tcTxStyle'), pal)?.c ?? '#FFFFFF'
   return head ? { head, onHead, band: fillOf('band1H') ?? fillOf('band2H') } : undefined
 }
-
-const isForHeads = (color = '#FFFFFF') => !isOfficeBlue(color) && luminance(color) < 0.3
 
 function usualColors({ scheme }: TemplatePalette): TableColors | undefined {
   return scheme.accent1 ? { head: scheme.accent1, onHead: scheme.lt1 ?? '#FFFFFF' } : undefined

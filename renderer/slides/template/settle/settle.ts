@@ -75,6 +75,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
       texts: [...given(body?.color ?? ownTitle?.color), ...palette.texts],
       accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),
       written: palette.written,
+      ofFigures: palette.ofFigures,
     }),
   }
 }
