@@ -162,7 +162,7 @@ test('after a restart the assistant is told of what it has not heard, and of wor
   registry.deliver({ convId: 'chat', replyTo: 'main' }, { ...note, agent: 'unheard' })
   registry.addShell(taskOf('server'))
   registry.addShell(taskOf('waited for', { background: false }))
-  registry.add({
+  const ann = {
     id: 'a1',
     label: 'Ann',
     convId: 'chat',
@@ -170,14 +170,20 @@ test('after a restart the assistant is told of what it has not heard, and of wor
     background: true,
     replyTo: 'main',
     round: new Round(),
-  } as AgentRun)
+  } as AgentRun
+  registry.add(ann)
   vi.advanceTimersByTime(2000)
 
   const killed = open()
   expect(hears(killed, 'r2')).toEqual(['unheard failed', 'a1 stopped', 'server stopped'])
   killed.notesOf('chat').used({ requestId: 'r2' })
+  killed.add(ann) // it goes on
   await killed.killAll()
-  expect(hears(open(), 'r3')).toEqual([])
+  const quit = open()
+  expect(hears(quit, 'r3')).toEqual(['a1 stopped'])
+  quit.notesOf('chat').used({ requestId: 'r3' })
+  await quit.killAll()
+  expect(hears(open(), 'r4')).toEqual([])
   vi.advanceTimersByTime(2000)
   expect(woken).toEqual(['chat'])
 })

@@ -46,13 +46,17 @@ export class NewsStore {
   afterRestart(convId: string): HeldNote[] {
     const path = this.pathOf(convId)
     const { notes, losses } = newsShape(path && readJsonFile(path)) ?? { notes: [], losses: [] }
-    const lost = losses.filter(({ agent }) => !notes.some(({ note }) => note.agent === agent && ends.has(note.kind)))
+    // Commands are stopped when the program ends, and some have still told of it.
+    const hasTold = ({ agent }: AgentNote) =>
+      notes.some(({ note, toldTo }) => note.agent === agent && ends.has(note.kind) && toldTo === undefined)
+    const lost = losses.filter(loss => !hasTold(loss))
     return [...notes, ...lost.map(note => ({ note, heardBy: [] }))].map(held => ({ ...held, quiet: true }))
   }
 
   write(convId: string, news: KeptNews): void {
     const path = this.pathOf(convId)
-    if (path) this.writer.save(convId, [path, news])
+    if (news.notes.length + news.losses.length === 0) this.drop(convId)
+    else if (path) this.writer.save(convId, [path, news])
   }
 
   drop(convId: string): void {
