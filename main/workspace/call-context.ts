@@ -7,6 +7,7 @@ import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
 import type { DrawPdfPage, FileToolContext, FillPdfForm, PdfPageSizes, StampPdf, TakePdfPages } from './files/file-tool'
 import { madeFilesOf } from './files/make/make-file'
+import { lastNamed } from './plain-name'
 import { resultOf } from './tables/calculate'
 
 /** Folder of the copies that are taken before changes. */
@@ -48,8 +49,9 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
       const result = id === 'result' ? resultOf(turn) : null
       if (result) return result
       const { pdfs = [], templates = [], documents = [], tables = [] } = turn.request
-      const sent = turn.media.find(id) ?? [...pdfs, ...templates].findLast(file => [file.id, file.name].includes(id))
-      const named = [...documents, ...tables].findLast(({ name }) => name === id)
+      const papers = [...pdfs, ...templates]
+      const sent = turn.media.find(id) ?? papers.findLast(file => file.id === id) ?? lastNamed(papers, id)
+      const named = lastNamed([...documents, ...tables], id)
       const made = named ?? madeFilesOf(turn).find(file => file.id === id)
       const deck = slides?.deckOf(turn, id)
       const earlier =
@@ -76,14 +78,14 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
  */
 function fileOfOwnChat({ conversations }: Program, { convId, roots }: Turn, name: string): NamedFile | undefined {
   const chat = roots.length === 0 && conversationIdPattern.test(convId) ? conversations.getConversation(convId) : null
-  return chat?.messages.flatMap(namedFilesOf).findLast(file => file.name === name)
+  return chat ? lastNamed(chat.messages.flatMap(namedFilesOf), name) : undefined
 }
 
 /** "<conversation>/<name>", as `search_chats` tells it. Of two with the same name the newer one. */
 function fileOfEarlierChat({ conversations }: Program, { request }: Turn, id: string): NamedFile | undefined {
   const [, convId = '', name] = /^([\w-]+)\/(.+)$/s.exec(id) ?? []
   const chat = request.memory && conversationIdPattern.test(convId) ? conversations.getConversation(convId) : null
-  return chat?.noMemory ? undefined : chat?.messages.flatMap(namedFilesOf).findLast(file => file.name === name)
+  return name && chat && !chat.noMemory ? lastNamed(chat.messages.flatMap(namedFilesOf), name) : undefined
 }
 
 export function shellContextOf({ convId, request, sub, signal }: Turn, call: ToolRun): ShellContext {

@@ -4,6 +4,7 @@ import { translate } from '../../shared/texts/translate'
 import { valueText } from '../../shared/values'
 import { isInsideFolders, realPathOf, samePath } from '../shell'
 import { isOpen } from './disk/is-open'
+import { plainName } from './plain-name'
 import { ToolInputError } from './tool-failure'
 
 /**
@@ -24,8 +25,8 @@ export function resolveToolPath(argument: unknown, roots: readonly string[]): st
 }
 
 /**
- * The path of something that should be there. Models write the wide brackets, quotes and spaces of Chinese names narrow:
- * a name that is the same but for them is taken when it is the only one. Not for deleting, where it may be another file.
+ * The path of something that should be there, also under the plain name that a model gives it when only one has it. Not
+ * for deleting: there it may be another file.
  */
 export function existingToolPath(argument: unknown, roots: readonly string[]): string {
   const path = resolveToolPath(argument, roots)
@@ -46,13 +47,6 @@ function asOnDisk(path: string): string {
   }
   return names.length === 1 && names[0] ? join(place, names[0]) : path
 }
-
-const plainName = (name: string) =>
-  name
-    .normalize('NFKC')
-    .replace(/[“”]/g, '"')
-    .replace(/[‘’]/g, "'")
-    .replace(/\p{Cf}/gu, '')
 
 /** To be called again after every wait: a folder may have become a link that leads out. */
 export function assertInside(path: string, roots: readonly string[]): void {

@@ -13,6 +13,7 @@ import { fileAt } from '../disk/file-at'
 import { largestText } from '../disk/guarded-file'
 import type { ChatFile } from '../files/file-tool'
 import { onOneLine } from '../files/on-one-line'
+import { lastNamed } from '../plain-name'
 import { failureText, ToolInputError } from '../tool-failure'
 import type { Calculation, Cell, Outcome } from './calculate-thread'
 import calculateThread from './calculate-thread?thread'
@@ -130,7 +131,7 @@ const longestAnswer = 20_000
 const longestRun = 15_000
 
 async function tablesOf(name: string, turn: Turn, { attachments }: Program): Promise<Table[]> {
-  const sent = turn.request.tables?.findLast(table => table.name === name)
+  const sent = lastNamed(turn.request.tables ?? [], name)
   const file = await (sent ? readAttachment(sent.src, attachments) : fileAt(name, turn.roots, largestText))
   if (!file) throw new ToolInputError(translate('文件不存在或已被移动'))
   const { bytes } = file
