@@ -77,7 +77,8 @@ function templateTheme(
   // A house with one strong colour has its dark one beside it, and not a brown that is made of it.
   const own = [main, isDarkerTone(second, main) ? base.text : second, ...fills.slice(2)]
   // Tones of the template's colours go better with them than any others.
-  const tones = own.map(color => mixColor(color, base.bg, 0.5))
+  const isFaint = (color: string) => Number(contrast(color, base.bg) < 2)
+  const tones = own.map(color => mixColor(color, base.bg, 0.5)).toSorted((one, other) => isFaint(one) - isFaint(other))
   const [first] = own
   const isToned = !!first && first !== base.accent
   return {

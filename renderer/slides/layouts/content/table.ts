@@ -1,10 +1,10 @@
 import type { Layout } from '../context'
 import { largestSize } from '../pieces/fit'
-import { isUpright, limited, withGap } from '../pieces/geometry'
+import { isUpright, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { type SizedTable, sizeByRows, squeezeTable } from '../pieces/table-size'
+import { sizeByRows, squeezeTable, withHigherRows } from '../pieces/table-size'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 24, context)
@@ -23,10 +23,4 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const tall = withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most)
   const h = Math.min(tall.h, most)
   return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + 12)) }
-}
-
-/** Rows take up to half as much again, until the table has the height. */
-function withHigherRows(table: SizedTable, most: number): SizedTable {
-  const factor = limited(most / table.h, 1, 1.5)
-  return { ...table, h: table.h * factor, rows: table.rows.map(row => ({ ...row, h: row.h * factor })) }
 }

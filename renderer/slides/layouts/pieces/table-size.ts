@@ -58,6 +58,12 @@ export function squeezeTable(table: TableSpec, room: Size, sizes: TableSizes, m:
   return [squeezed, squeezed.h <= room.h && squeezed.size >= readable - 0.5]
 }
 
+/** Rows take up to half as much again, until the table has the height. */
+export function withHigherRows(table: SizedTable, most: number): SizedTable {
+  const factor = limited(most / table.h, 1, 1.5)
+  return { ...table, h: table.h * factor, rows: table.rows.map(row => ({ ...row, h: row.h * factor })) }
+}
+
 /** The size to start from: the fewer rows, the larger. */
 export function sizeByRows({ rows }: TableSpec, [few, some, many] = [16, 15, 14]): number {
   return rows.length <= 4 ? few : rows.length <= 7 ? some : many
