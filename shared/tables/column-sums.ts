@@ -1,3 +1,4 @@
+import { searchable } from '../plain-signs'
 import { ellipsize } from '../values'
 import { plainNumber, tablesIn } from './read-tables'
 
@@ -15,7 +16,7 @@ const longestText = 5_000_000
 
 /**
  * Many models add up in their heads, and are wrong. So a table brings the sums of those rows that have the `query`, which
- * is in lower case. Nothing comes of what is no table, or has nothing to add up.
+ * is `searchable`. Nothing comes of what is no table, or has nothing to add up.
  */
 export function columnSums(path: string, text: string, query = ''): ColumnSums[] {
   if (text.length > longestText) return []
@@ -43,7 +44,7 @@ function sumsOf(name: string, table: string[][], separator: string, query: strin
   const hasNames = numbers.length === 0
   if (!hasNames && numbers.every(cell => /^\d+$/.test(cell))) return [] // these may be names or amounts
   const rows = withoutTotals(all.slice(hasNames ? 1 : 0), separator).filter(row =>
-    row.some(cell => cell.toLowerCase().includes(query)),
+    row.some(cell => searchable(cell).includes(query)),
   )
   const sums = first.flatMap((title, column) => {
     const cells = rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')

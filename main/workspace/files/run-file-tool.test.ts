@@ -633,6 +633,9 @@ test('searches find names by pattern and lines by their text', async () => {
   expect((await space.run('search_files', { query: 'ship' })).text).toContain('每个文件只列出前 5 处')
   expect(await search({ query: 'ship', path: 'many.txt' })).toHaveLength(7)
   expect(await search({ query: '你好' })).toEqual(['gbk.txt:1: 你好'])
+  space.write('合同（新）.txt', '付款：“华信”')
+  expect(await search({ query: '合同(新)' })).toEqual(['合同（新）.txt'])
+  expect(await search({ query: ':"华信"' })).toEqual(['合同（新）.txt:1: 付款：“华信”'])
   expect(await search({ query: 'xneedle', path: 'big.txt' })).toHaveLength(1) // named, so it is worth the time
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })
 })

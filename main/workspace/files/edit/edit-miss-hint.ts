@@ -1,5 +1,5 @@
+import { plainMarks } from '../../../../shared/plain-signs'
 import { translate } from '../../../../shared/texts/translate'
-import { plainMarks } from './plain-signs'
 
 /** What the model reads when the text it wanted to replace is not in the file: why, and what the file says instead. */
 export function editMissHint(text: string, wanted: string): string {

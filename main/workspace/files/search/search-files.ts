@@ -1,3 +1,4 @@
+import { searchable } from '../../../../shared/plain-signs'
 import { columnSums } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
 import { valueText } from '../../../../shared/values'
@@ -23,7 +24,7 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
     isDocument(first) && (await statOf(first))?.isFile()
       ? await searchDocument(query, first, extract)
       : await inThread<SearchResult>(searchThread, { query, mode, folders, roots }, signal) // it reads thousands of files
-  const goesOn = mode !== 'name' && (await searchDocuments(query.toLowerCase(), result, { signal, extract }))
+  const goesOn = mode !== 'name' && (await searchDocuments(searchable(query), result, { signal, extract }))
   const { hits, searched, scattered, documents, late, cut, sums } = result
   const isFull = hits.length >= mostHits
 
@@ -55,14 +56,14 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract }) =>
 
 async function searchDocument(query: string, path: string, extract: FileToolContext['extract']): Promise<SearchResult> {
   const text = await extract(path)
-  const hits = linesWith(query.toLowerCase(), path, text).slice(0, mostHits)
+  const hits = linesWith(searchable(query), path, text).slice(0, mostHits)
   return {
     hits,
     searched: 1,
     scattered: [],
     documents: [],
     late: false,
-    sums: columnSums(path, text, query.toLowerCase()),
+    sums: columnSums(path, text, searchable(query)),
   }
 }
 
@@ -72,7 +73,7 @@ const moreTakeMs = 10_000
 
 /**
  * The documents on the way. Leaves those that were not searched, and tells whether the time ran out before anything was
- * found. The texts are kept, so that the next call goes on. The query is in lower case.
+ * found. The texts are kept, so that the next call goes on. The query is `searchable`.
  */
 async function searchDocuments(
   query: string,
@@ -92,7 +93,7 @@ async function searchDocuments(
       const found = linesWith(query, path, text)
       result.hits.push(...found.slice(0, 5))
       if (found.length > 5) result.cut = true
-      if (found.length === 0 && holdsAll(query, path, text.toLowerCase())) result.scattered.push(path)
+      if (found.length === 0 && holdsAll(query, path, searchable(text))) result.scattered.push(path)
       result.sums.push(...columnSums(path, text, query))
     }
   }

@@ -1,5 +1,6 @@
 import { closeSync, constants, openSync, readSync, statSync } from 'node:fs'
 import { basename, extname, join, sep } from 'node:path'
+import { searchable } from '../../../../shared/plain-signs'
 import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
 import { entriesIn } from '../../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../../shell/disk/text-encoding'
@@ -67,8 +68,8 @@ class FolderSearch {
   private readonly usual = fileAmongMany()
 
   constructor(private readonly request: SearchRequest) {
-    this.query = request.query.toLowerCase()
-    this.isPattern = /[*?]/.test(this.query)
+    this.query = searchable(request.query)
+    this.isPattern = /[*?]/.test(request.query)
   }
 
   walk(folder: string, level: number): void {
@@ -88,8 +89,8 @@ class FolderSearch {
 
   private fitsName(name: string): boolean {
     if (this.request.mode === 'content') return false
-    const lowerCase = name.toLowerCase()
-    return this.isPattern ? fitsPattern(lowerCase, this.query) : lowerCase.includes(this.query)
+    const plain = searchable(name)
+    return this.isPattern ? fitsPattern(plain, this.query) : plain.includes(this.query)
   }
 
   searchText(path: string, limits = this.usual): void {
@@ -98,9 +99,9 @@ class FolderSearch {
     const text = readText(path, limits.bytes)
     if (text === null) return
     this.result.searched++
-    const lowerCase = text.toLowerCase()
-    const isFound = lowerCase.includes(this.query)
-    if (!isFound && !holdsAll(this.query, path, lowerCase)) return
+    const plain = searchable(text)
+    const isFound = plain.includes(this.query)
+    if (!isFound && !holdsAll(this.query, path, plain)) return
     if (!isOpen(path, roots)) return // a folder above it has just become a link
     if (!isFound) {
       this.result.scattered.push(path)
@@ -114,19 +115,19 @@ class FolderSearch {
   }
 }
 
-/** In the text or the file's name. Query and text are in lower case. */
+/** In the text or the file's name. Query and text are `searchable`. */
 export function holdsAll(query: string, path: string, text: string): boolean {
   const words = query.split(/\s+/)
-  const name = basename(path).toLowerCase()
+  const name = searchable(basename(path))
   return words.length > 1 && words.every(word => text.includes(word) || name.includes(word))
 }
 
-/** With their place, as `read_file` counts them. The query is in lower case. */
+/** With their place, as `read_file` counts them. The query is `searchable`. */
 export function linesWith(query: string, path: string, text: string): string[] {
   return text
     .split('\n')
     .flatMap((line, i) =>
-      line.toLowerCase().includes(query) ? `${onOneLine(path)}:${i + 1}: ${line.trim().slice(0, 200)}` : [],
+      searchable(line).includes(query) ? `${onOneLine(path)}:${i + 1}: ${line.trim().slice(0, 200)}` : [],
     )
 }
 

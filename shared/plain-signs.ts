@@ -1,6 +1,6 @@
-import { escapeForPattern } from '../../../../shared/values'
+import { escapeForPattern } from './values'
 
-/** What models write plainly, where the texts of a file and of an edit are compared. */
+/** Signs that models write plainly, for comparing their texts with those of a file. */
 export interface PlainSigns {
   /** As long as the text. */
   plain(text: string): string
@@ -20,6 +20,9 @@ const marks: Record<string, string> = {
 
 export const plainSpaces = plainSigns(spaces)
 export const plainMarks = plainSigns({ ...spaces, ...marks })
+
+/** For finding words however they are written. */
+export const searchable = (text: string) => plainMarks.plain(text.toLowerCase())
 
 function plainSigns(signs: Record<string, string>): PlainSigns {
   const plainOf = new Map(Object.entries(signs).flatMap(([plain, others]) => [...others].map(other => [other, plain])))
