@@ -11,7 +11,8 @@ import { log, measureMedia, type Program } from '../shell'
 import { publicMessages } from './chat-completions/chat-completions-body'
 import { answerIn, type OneAnswer } from './chat-completions/one-answer'
 import { postCompletion } from './chat-completions/post-completion'
-import { describeRequestError } from './errors/provider-errors'
+import { HttpError } from './errors/http-error'
+import { describeRequestError, errorMessage } from './errors/provider-errors'
 import type { LocalModels } from './local-models'
 import { stripThinkBlocks } from './messages'
 import { completeMessages } from './messages-api/messages'
@@ -29,7 +30,7 @@ export async function completeOnce(request: OneShotRequest, services: OneShotSer
   const since = Date.now()
   const timeoutMs = clamp(request.timeoutMs || 90_000, 10_000, 600_000)
   const answer = await askFor(request, services, timeoutMs).catch(error => {
-    throw new Error(describeRequestError(error), { cause: error })
+    throw new Error(error instanceof HttpError ? describeRequestError(error) : errorMessage(error), { cause: error })
   })
   const text = stripThinkBlocks(answer.text).trim()
   book(request, { text, usage: answer.usage }, services, Date.now() - since)
