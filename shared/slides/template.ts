@@ -1,6 +1,6 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, SlideElement, TextPlace } from './elements'
-import type { BulletMark, DeckTheme, NumberPlate, Plate, TableColors } from './themes'
+import type { BulletMark, DeckTheme, NumberPlate, PanelLook, Plate, TableColors } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
 export interface TemplateParts extends TemplateDesign {
@@ -138,6 +138,8 @@ export interface TemplateFrames {
   panel?: string
   /** None of its boxes has round corners. */
   isSquare?: boolean
+  /** Boxes for figures, parts and remarks. */
+  panels?: PanelLook
   /** Behind the numbers of points and parts. */
   plate?: NumberPlate
   content: TemplateFrame

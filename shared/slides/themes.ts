@@ -43,6 +43,8 @@ export interface DeckTheme {
   isAccentForFigures?: boolean
   /** What a template's own slides have behind the numbers of points and parts. */
   plate?: NumberPlate
+  /** A template's own boxes for figures and parts. */
+  panel?: PanelLook
   /** What the tables of a template look like. */
   table?: TableColors
 }
@@ -70,6 +72,20 @@ export interface NumberPlate extends Plate {
   fills: string[]
   /** Of the number. */
   color: string
+}
+
+/** Boxes for figures, parts and remarks. */
+export interface PanelLook {
+  /** Those in a row take turns in them. None: there is only an outline. */
+  fills: string[]
+  /** None: their corners are square. */
+  radius?: number
+  stroke?: string
+  strokeW?: number
+  /** A bar along one side of each. */
+  edge?: { side: 'left' | 'top'; size: number; colors: string[] }
+  /** How high they are in a row. */
+  h?: number
 }
 
 export interface BulletMark {

@@ -111,19 +111,19 @@ test('small words on a busy photograph get something even beneath them', async (
     const grey = ((x + y) % 2) * 255
     return [grey, grey, grey]
   })
-  expect([veils, ...texts.slice(1).map(({ color }) => color)]).toEqual([1, '#FFFFFF', '#FFFFFF'])
+  expect([veils, ...texts.slice(1).map(({ color }) => color)]).toEqual([1, '#FFFFFF'])
 })
 
 test("a template's white subtitle stays white on a photograph of water, which gets darker beneath it", async () => {
   const { laid, texts } = await onPhotograph('FFFFFF', x => [110 - 0.6 * x, 170 - 0.8 * x, 196 - 0.7 * x])
-  expect(texts.map(({ color }) => color)).toEqual(['#FFFFFF', '#FFFFFF', '#FFFFFF'])
+  expect(texts.map(({ color }) => color)).toEqual(['#FFFFFF', '#FFFFFF'])
   expect(laid.slides[0]?.els.map(({ name }) => name)).toContain('Shade')
 })
 
 test('black words that a template marks in yellow stay black and marked on a dark photograph', async () => {
   const marker = '<a:highlight><a:srgbClr val="FFD400"/></a:highlight>'
   const { laid, texts, veils } = await onPhotograph('111111', x => [x / 3, (x * 7) % 40, 20], marker)
-  expect(texts.map(({ color, highlight }) => [color, highlight])).toEqual(Array(3).fill(['#111111', '#FFD400']))
+  expect(texts.map(({ color, highlight }) => [color, highlight])).toEqual(Array(2).fill(['#111111', '#FFD400']))
   expect([veils, laid.slides[0]?.els.find(({ name }) => name === 'Shade')]).toEqual([0, undefined])
 })
 

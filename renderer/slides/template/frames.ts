@@ -32,6 +32,7 @@ import {
   withoutLeftovers,
   writtenColors,
 } from './palette'
+import { panelLook } from './panels'
 import { filledWith, settle } from './settle/settle'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
 
@@ -137,11 +138,16 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const higher = withHigherBody(content, ground)
   const forPoints = content.points || chosen.copy?.xml ? undefined : ofMaster.find(isForPoints(chosen))
   const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))
+  const drawings = [
+    ...oldSlides.map(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? [])),
+    ...ofMaster.map(({ deco, plates }) => [...deco, ...plates]),
+  ]
   return {
     fonts,
     marks,
     table,
     panel: panelColor(oldSlides),
+    panels: panelLook(drawings, page, ground.main(content.body ?? page)),
     plate: numberPlate(oldSlides),
     isSquare: isSquare(layouts, oldSlides),
     content,

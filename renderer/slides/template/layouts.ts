@@ -57,6 +57,8 @@ export interface TemplateLayout extends Places {
   bg?: SlideElement
   /** The master's decorations, then its own. */
   deco: SlideElement[]
+  /** What its places for words are filled with. */
+  plates: SlideElement[]
   /** What draws them: the master, where the layout shows it, and the layout. */
   sheets: { part: string; tree: Node; context: PartContext }[]
   /** What points inherit, where one place is for all of them. */
@@ -213,6 +215,7 @@ function readLayout(
     masterBody: boxOf(master.placeholders.find(({ type }) => type === 'body')),
     bg: bg ?? master.bg,
     deco: showsMaster ? [...master.deco, ...deco] : deco,
+    plates: ofType('body', 'obj').flatMap(one => plate(one) ?? []),
     sheets: [...(showsMaster ? [master] : []), { part, tree, context }],
     pointsWith(media) {
       const [place] = largestFirst

@@ -149,6 +149,22 @@ test('points have what their place gives them, unless it is not free or they wou
   expect([large, covered]).toEqual([undefined, undefined])
 })
 
+test('boxes for figures are square or round, in turn in their colours and with a bar at one side, as the template draws them', async () => {
+  const tiles = [40, 340, 640].flatMap((x, i) => [
+    block([x, 120, 280, 130], 'EEF2F6'),
+    block([x, 120, 280, 5], i === 0 ? 'F5A800' : '12508F'),
+  ])
+  const first = { shapes: [placeholder('title', undefined, 'Owls')] }
+  const page = { shapes: [placeholder('title', undefined, 'Why'), ...tiles] }
+  const { panels } = await framesOf(design('m', plain), [first, page])
+  expect(panels).toMatchObject({
+    fills: ['#EEF2F6'],
+    edge: { side: 'top', size: expect.closeTo(5), colors: ['#F5A800', '#12508F', '#12508F'] },
+    h: expect.closeTo(130),
+  })
+  expect(panels?.radius).toBe(undefined)
+})
+
 test('a place for the day counts where a slide shows it, a cover asks for it by name, and numbers keep their dashes', async () => {
   const field = '― </a:t></a:r><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld><a:r><a:t> ―'
   const feet = [placeholder('dt', [40, 500, 100, 20]), placeholder('sldNum', [860, 500, 60, 20], field)]

@@ -16,8 +16,9 @@ import {
   withGap,
 } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
+import { inkOn, panelAt } from '../pieces/panels'
 import { numberOnPlate } from '../pieces/plates'
-import { type Layer, layers, rect, withStep } from '../pieces/shapes'
+import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 
@@ -80,7 +81,7 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
     most,
     pictureH ? needed + 4 : Math.max(needed, Math.min(250, 0.58 * most, isRoomy ? most : 1.5 * needed)),
   )
-  const top = contentTop(room, rows * h + (rows - 1) * gap, 0.4)
+  const top = context.frame ? room.y : contentTop(room, rows * h + (rows - 1) * gap, 0.4)
   const grid = measured.map((card, i) => {
     const row = Math.floor(i / perRow)
     const missing = Math.max(0, (row + 1) * perRow - cards.length)
@@ -136,16 +137,21 @@ function drawCard(
   context: LayoutContext,
 ): Layer {
   const { theme } = context
+  const ink = inkOn(i, theme)
   const x = box.x + pad
   const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : air + spare / 2)
   const titleY = numbered ? bottomOf(box) - air - wordsH : labelY + labelH
   return [
-    rect(box, theme.surface, { radius: 12 }),
-    image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture', round: true },
+    panelAt(box, i, theme, 12),
+    image && {
+      ...coverImage(image, { ...box, h: pictureH }, context),
+      name: 'Card Picture',
+      round: !theme.panel || !!theme.panel.radius,
+    },
     numbered
-      ? numberOnPlate(textAt('Number', label, x, labelY, theme.accent), i, theme.plate)
-      : textAt('Tag', label, x, labelY, theme.accent),
-    textAt('Card Title', title, x, titleY, theme.text),
-    textAt('Card Text', text, x, titleY + title.h + air / 2, theme.muted),
+      ? numberOnPlate(textAt('Number', label, x, labelY, ink.accent), i, theme.plate)
+      : textAt('Tag', label, x, labelY, ink.accent),
+    textAt('Card Title', title, x, titleY, ink.text),
+    textAt('Card Text', text, x, titleY + title.h + air / 2, ink.muted),
   ]
 }

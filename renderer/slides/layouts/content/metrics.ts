@@ -2,7 +2,8 @@ import type { Layout } from '../context'
 import { fill, largestSize, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, narrowed, perRowIn, tallest, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
-import { layers, rect, withStep } from '../pieces/shapes'
+import { inkOn, insetOf, panelAt } from '../pieces/panels'
+import { layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
 
@@ -11,7 +12,9 @@ const leastValue = 24
 export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const { m, theme } = context
   const [title, area] = underTitle(slide.title, 30, context)
-  const caption = captionBlock(slide.caption, area.w, context, 'c')
+  const { panel } = theme
+  const align = panel ? 'l' : 'c'
+  const caption = captionBlock(slide.caption, area.w, context, panel ? 'l' : 'c')
   const metrics = slide.metrics.slice(0, 4)
   const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
   const usual = isUpright(room) ? (metrics.length === 4 ? 2 : 1) : perRowIn(room, metrics.length, 130, 24)
@@ -21,7 +24,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
       { from: metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44, to: 10, step: 2 },
       size => ({ ...heading, ...spaced(size, 1.2) }),
       // They stay on one line, and where the typeface is missing, another and wider one takes its place.
-      tried => m.width(values, tried) <= 0.88 * (columnsIn(room, perRow, 24).w - 28),
+      tried => m.width(values, tried) <= 0.88 * (columnsIn(room, perRow, 24).w - 2 * insetOf(theme, 14)),
     )[0]
   // A number is what its card is for: where it would be no larger than a label, fewer cards stand in a row.
   const fewer = [2, 1].find(count => count < usual && metrics.length % count === 0 && styleIn(count).size >= leastValue)
@@ -33,9 +36,12 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     const scale = Math.min(1, size / 16)
     const sized = (size: number, pitch: number) => spaced(Math.round(2 * size) / 2, pitch)
     const measured = metrics.map(({ value, label, note }) => ({
-      value: m.text(plain(value, 'c'), w - 28, { ...style, ...sized(scale * style.size, 1.2) }),
-      label: m.words(label, w - 20, { ...sized(largestSize(size, room, context), 1.38), align: 'c' }),
-      note: m.words(note, w - 20, { ...sized(largestSize(0.78 * size, room, context), 1.44), align: 'c' }),
+      value: m.text(plain(value, align), w - 2 * insetOf(theme, 14), { ...style, ...sized(scale * style.size, 1.2) }),
+      label: m.words(label, w - 2 * insetOf(theme, 10), { ...sized(largestSize(size, room, context), 1.38), align }),
+      note: m.words(note, w - 2 * insetOf(theme, 10), {
+        ...sized(largestSize(0.78 * size, room, context), 1.44),
+        align,
+      }),
     }))
     const heightOf = (piece: 'value' | 'label' | 'note') => tallest(measured.map(metric => metric[piece]))
     const pad = Math.round(scale * (rows > 1 ? 16 : 32))
@@ -52,20 +58,22 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     most,
     suits: tried => tried.measured.every(({ label }) => label.h <= 2 * label.line + 1),
   })
-  const h = Math.min(most, Math.max(needed, isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)))
+  const usualH = isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)
+  const h = Math.min(most, Math.max(needed, panel?.h ? Math.min(panel.h, 1.7 * needed) : usualH))
   const whole = rows * h + 16 * (rows - 1)
-  const top = contentTop(room, whole)
+  const top = context.frame ? room.y : contentTop(room, whole)
 
   const cards = measured.map(({ value, label, note }, i) => {
     const [x, y] = [left(i % perRow), top + Math.floor(i / perRow) * (h + 16)]
-    const start = y + Math.max(0, h - needed) / 2
+    const start = y + (panel ? 0 : Math.max(0, h - needed) / 2)
+    const ink = inkOn(i, theme)
     return withStep(
       i + 1,
       context,
-      rect({ x, y, w, h }, theme.surface, { radius: 14 }),
-      textAt('Value', value, x + 14, start + pad, theme.accent),
-      textAt('Label', label, x + 10, start + labelTop, theme.text),
-      textAt('Note', note, x + 10, start + labelTop + label.h + 8, theme.muted),
+      panelAt({ x, y, w, h }, i, theme, 14),
+      textAt('Value', value, x + insetOf(theme, 14), start + pad, ink.accent),
+      textAt('Label', label, x + insetOf(theme, 10), start + labelTop, ink.text),
+      textAt('Note', note, x + insetOf(theme, 10), start + labelTop + label.h + 8, ink.muted),
     )
   })
   return { els: layers(title, cards, caption.at(area.x, top + whole + 16)) }

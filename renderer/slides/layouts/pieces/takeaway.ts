@@ -1,7 +1,8 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
 import { withGap } from './geometry'
-import { bar, type Layer, rect } from './shapes'
+import { inkOn, panelAt } from './panels'
+import { bar, type Layer } from './shapes'
 import { spaced, textAt } from './text'
 
 export interface Takeaway {
@@ -20,13 +21,14 @@ export function takeawayBox(
   { x, w }: Pick<Box, 'x' | 'w'>,
   { m, theme }: LayoutContext,
 ): Takeaway {
-  const block = m.words(words, w - 48, { ...spaced(size, 1.4), bold: true, stress: theme.accent })
+  const ink = inkOn(0, theme)
+  const block = m.words(words, w - 48, { ...spaced(size, 1.4), bold: true, stress: ink.accent })
   const h = withGap(26, block)
   const at = (y: number) =>
     h > 0 && [
-      rect({ x, y, w, h }, theme.surface, { radius: 10 }),
-      bar({ x, y, w: 4, h }, theme.accent),
-      textAt('Takeaway', { ...block, h: h - 8, valign: 'middle' }, x + 24, y + 4, theme.text),
+      panelAt({ x, y, w, h }, 0, theme, 10),
+      !theme.panel && bar({ x, y, w: 4, h }, theme.accent),
+      textAt('Takeaway', { ...block, h: h - 8, valign: 'middle' }, x + 24, y + 4, ink.text),
     ]
   return { size, h, taken: withGap(18, { h }), at }
 }

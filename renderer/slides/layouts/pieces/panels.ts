@@ -1,0 +1,44 @@
+import { contrast } from '../../../../shared/slides/colors'
+import type { Box } from '../../../../shared/slides/elements'
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import { type Layer, rect } from './shapes'
+
+/** The box for a card, a figure or a remark: like those of the template, if it has any. Several take turns in its colours. */
+export function panelAt(box: Box, i: number, theme: DeckTheme, radius: number): Layer {
+  const { panel } = theme
+  if (!panel) return rect(box, theme.surface, { radius })
+  const { edge, stroke, strokeW } = panel
+  const least = Math.min(box.w, box.h)
+  const corner = panel.radius && Math.min(panel.radius, 0.2 * least)
+  const side = edge?.side === 'left' ? { w: edge.size } : { h: edge?.size ?? 0 }
+  return [
+    rect(box, fillOf(i, theme), { radius: corner, stroke, strokeW }),
+    edge && rect({ ...box, ...side }, edge.colors[i % edge.colors.length], { name: 'Edge' }),
+  ]
+}
+
+/** Where words in it begin. */
+export function insetOf({ panel }: DeckTheme, usual: number): number {
+  return panel ? 16 + (panel.edge?.side === 'left' ? panel.edge.size : 0) : usual
+}
+
+export interface PanelInk {
+  text: string
+  muted: string
+  accent: string
+}
+
+/** What can be read on the box. */
+export function inkOn(i: number, theme: DeckTheme): PanelInk {
+  const { text, muted, accent, accentOfWords, bg, panel } = theme
+  if (!panel) return { text, muted, accent }
+  const fill = fillOf(i, theme)
+  const [ink = text] = [text, bg, '#FFFFFF', '#000000'].filter(color => contrast(color, fill) >= 4.5)
+  const readable = (color: string, least: number) => (contrast(color, fill) >= least ? color : ink)
+  return { text: ink, muted: readable(muted, 4.5), accent: readable(accent, accent === accentOfWords ? 2 : 3) }
+}
+
+function fillOf(i: number, { panel, surface, bg }: DeckTheme): string {
+  const fills = panel?.fills ?? []
+  return fills[i % fills.length] ?? (panel?.stroke ? bg : surface)
+}

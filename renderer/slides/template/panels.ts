@@ -1,0 +1,66 @@
+// The boxes in which a template's designs and slides have figures and remarks: a new slide's look like these.
+import { colorDistance } from '../../../shared/slides/colors'
+import type { Box, RectElement, SlideElement } from '../../../shared/slides/elements'
+import type { PanelLook } from '../../../shared/slides/themes'
+import { areaOf, bottomOf, rightOf } from '../layouts/pieces/geometry'
+
+/** The commonest of them. `sheets`: what each design or slide draws. */
+export function panelLook(sheets: SlideElement[][], page: Box, paper: string): PanelLook | undefined {
+  const found = sheets.flatMap(els => {
+    const rects = els.flatMap(one => (one.t === 'rect' && !one.alpha ? [one] : []))
+    return rowsOf(rects.filter(one => isPanel(one, page, paper))).map(row => lookOf(row, rects))
+  })
+  const weightOf = (look: PanelLook) => found.filter(other => kindOf(other) === kindOf(look)).length
+  // Several in a row say more than one alone, and a bar along each is never by chance.
+  const worth = (look: PanelLook) => (look.h ? 2 : 0) + (look.edge ? 1 : 0)
+  return found.toSorted((a, b) => worth(b) - worth(a) || weightOf(b) - weightOf(a))[0]
+}
+
+function isPanel(one: RectElement, page: Box, paper: string): boolean {
+  const { x, y, w, h, fill, stroke } = one
+  const isInside = x > 8 && y > 0.12 * page.h && rightOf(one) < page.w - 8 && bottomOf(one) < page.h - 8
+  const isSeen = (!!fill && colorDistance(fill, paper) > 8) || !!stroke
+  const share = areaOf(one) / areaOf(page)
+  return isInside && isSeen && w > 0.12 * page.w && h > 0.11 * page.h && share > 0.02 && share < 0.5
+}
+
+/** Those of one size together, in the order in which they are read. */
+function rowsOf(panels: RectElement[]): RectElement[][] {
+  const isAlike = (one: RectElement, other: RectElement) =>
+    Math.abs(one.w - other.w) < 3 && Math.abs(one.h - other.h) < 3
+  const firsts = panels.filter((one, i) => !panels.slice(0, i).some(other => isAlike(one, other)))
+  return firsts.map(first =>
+    panels.filter(one => isAlike(one, first)).toSorted((one, other) => one.x - other.x || one.y - other.y),
+  )
+}
+
+function lookOf(row: RectElement[], all: RectElement[]): PanelLook {
+  const [first] = row
+  const edges = row.flatMap(panel => all.flatMap(one => edgeOf(one, panel) ?? []))
+  const [edge] = edges
+  return {
+    fills: distinct(row.flatMap(({ fill }) => fill ?? [])),
+    radius: first?.radius,
+    stroke: first?.stroke,
+    strokeW: first?.strokeW,
+    edge: edge && edges.length === row.length ? { ...edge, colors: edges.map(({ color }) => color) } : undefined,
+    h: row.length > 1 ? first?.h : undefined,
+  }
+}
+
+/** A bar along the panel's left or upper side. */
+function edgeOf(bar: RectElement, panel: RectElement) {
+  const isAlong = (from: number, length: number, side: number, whole: number) =>
+    Math.abs(from - side) < 3 && Math.abs(length - whole) < 6
+  const isAtLeft = Math.min(Math.abs(bar.x - panel.x), Math.abs(rightOf(bar) - panel.x)) < 3
+  const isAtTop = Math.min(Math.abs(bar.y - panel.y), Math.abs(bottomOf(bar) - panel.y)) < 3
+  if (!bar.fill || bar === panel) return undefined
+  if (bar.w <= 14 && isAtLeft && isAlong(bar.y, bar.h, panel.y, panel.h))
+    return { side: 'left' as const, size: bar.w, color: bar.fill }
+  if (bar.h <= 14 && isAtTop && isAlong(bar.x, bar.w, panel.x, panel.w))
+    return { side: 'top' as const, size: bar.h, color: bar.fill }
+}
+
+const distinct = (colors: string[]) => [...new Set(colors)]
+
+const kindOf = ({ fills, radius, edge }: PanelLook) => `${fills.join()} ${!!radius} ${edge?.side}`
