@@ -210,7 +210,7 @@ export interface FrameLabel {
   words: FrameBox
   box: Box
   plate: Plate
-  fill: string
+  fill?: string
 }
 
 /** Colours that show on one ground. */

@@ -64,6 +64,8 @@ export interface Plate {
   w: number
   h: number
   radius?: number
+  stroke?: string
+  strokeW?: number
   outline?: PathSegment[]
 }
 

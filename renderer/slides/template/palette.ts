@@ -98,8 +98,7 @@ export function writtenColors(slides: DesignedSlide[]): string[] {
 export function isSquare(layouts: TemplateLayout[], slides: ExampleSlide[]): boolean {
   const drawn = slides.flatMap(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? []))
   const boxes = [...layouts.flatMap(({ deco }) => deco), ...drawn].filter(one => one.t === 'rect')
-  const large = boxes.filter(({ w, h }) => Math.min(w, h) > 20)
-  return large.length > 1 && large.every(({ radius }) => !radius)
+  return boxes.length > 1 && boxes.every(({ radius }) => !radius)
 }
 
 /** Of the colours that slides write in, those that only figures have. */

@@ -4,9 +4,9 @@ import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
 import type { NumberPlate, Plate } from '../../../../shared/slides/themes'
 import type { Layer } from './shapes'
 
-export function plateAt({ outline, w, h, radius }: Plate, box: Box, fill: string): SlideElement {
+export function plateAt({ outline, w, h, radius, stroke, strokeW }: Plate, box: Box, fill?: string): SlideElement {
   const name = 'Plate'
-  if (!outline) return { t: 'rect', name, ...box, fill, radius: radius && (radius * box.h) / h }
+  if (!outline) return { t: 'rect', name, ...box, fill, radius: radius && (radius * box.h) / h, stroke, strokeW }
   const [across, down] = [box.w / w, box.h / h]
   const segs = outline.map(([letter, ...coordinates]) => [
     letter,

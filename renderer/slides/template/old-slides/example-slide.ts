@@ -83,7 +83,7 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
   const context = { ...layout.context, rels }
   const cSld = child(rootOf(xml), 'cSld')
   const bg = child(cSld, 'bg')
-  const pieces = children(child(cSld, 'spTree'))
+  const shapes = children(child(cSld, 'spTree'))
     .flatMap(withoutAlternatives)
     .flatMap(node => withNumberApart(node, context))
     .map((node): SlidePiece => {
@@ -91,6 +91,7 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
       const whole = words.length > 0 ? lookOf(node, context) : undefined
       return { words, look: lookOf(node, context, words), whole }
     })
+  const pieces = withWordsOnThem(shapes, context.page)
   return {
     part,
     layout,
@@ -107,6 +108,35 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
       return { ...inherited, ...boxOf(own), turn, size, color }
     }),
   }
+}
+
+/** Many a hand puts the number on a disc into a text box of its own: the two are one. */
+function withWordsOnThem(pieces: SlidePiece[], page: Box): SlidePiece[] {
+  const joined: SlidePiece[] = []
+  for (const piece of pieces) {
+    const [[word, ...others], below] = [piece.words, joined.at(-1)]
+    const [disc, text] = [below?.look, piece.whole]
+    const isOnDisc =
+      !!word &&
+      !!disc &&
+      !word.ph &&
+      others.length === 0 &&
+      !piece.look &&
+      word.text.length <= 8 &&
+      isUnder(disc, word, page)
+    if (!isOnDisc || !text || !below || below.words.length > 0) joined.push(piece)
+    else {
+      const whole = { ...disc, els: [...disc.els, ...text.els], xml: disc.xml + text.xml }
+      joined.splice(-1, 1, { words: piece.words, look: { ...disc, held: piece.words }, whole })
+    }
+  }
+  return joined
+}
+
+function isUnder({ box, share, hasPicture }: SlideLook, { box: words }: SlideWord, page: Box): boolean {
+  const [right, down] = [box.x + box.w / 2 - words.x - words.w / 2, box.y + box.h / 2 - words.y - words.h / 2]
+  const isMiddle = Math.abs(right) < 0.1 * box.w && Math.abs(down) < 0.2 * box.h
+  return !hasPicture && share < 0.05 && box.w < 0.3 * page.w && isMiddle && words.h < 1.3 * box.h
 }
 
 /** A number that a program wrote, and over which the template's picture lies, nobody has ever seen. */

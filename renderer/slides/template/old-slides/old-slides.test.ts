@@ -470,4 +470,35 @@ describe('example slides', () => {
       },
     ])
   })
+
+  test('numbers on discs in text boxes of their own, and parts before the picture that all slides have, are known as such', async () => {
+    const bg = '<p:bg><p:bgPr><a:blipFill><a:blip r:embed="photo"/></a:blipFill></p:bgPr></p:bg>'
+    const disc = (at: At, number: string) => [
+      shape(`${xfrm(at)}<a:prstGeom prst="ellipse"/>${fill('1F4E9E')}`),
+      words(number, [at[0], at[1] + at[3] / 4, at[2], at[3] / 2], 20),
+    ]
+    const sample = words('ADD RELATED TITLE WORDS', [280, 62, 400, 16], 10)
+    const page = (text: string, i: number) => ({
+      bg,
+      shapes: [
+        heading(text),
+        sample,
+        ...[1, 2].flatMap(n => disc([60, 100 * n + 30 + 9 * i, 60, 60], `${n}`)),
+        words(text, [140, 140, 600, 300]),
+      ],
+    })
+    const part = (number: string) => ({
+      bg,
+      shapes: [
+        block([0, 180, 960, 180], 'AA0001'),
+        words(number, [140, 235, 200, 90], 66),
+        words('Owls', [400, 225, 460, 60], 44),
+      ],
+    })
+    const pages = ['What', 'Why', 'How'].map(page)
+    const slides = [{ ...cover, bg }, part('01'), ...pages, part('02'), page('When', 3)]
+    const { content, section, plate } = await framesOf(design('m', { blank: [] }), slides)
+    expect(section).toMatchObject({ mark: { size: 66 }, under: [{ t: 'image' }, { fill: '#AA0001' }] })
+    expect([content.under.length, plate?.fills]).toEqual([1, ['#1F4E9E']])
+  })
 })

@@ -25,7 +25,7 @@ const unfinished =
 
 /** What a template says where words are to go. */
 const sample =
-  /lorem|ipsum|click|your (title|text|name|logo)|text here|subtitle|untertitel|sous-titre|subtítulo|点击|单击|输入|添加|标题/i
+  /lorem|ipsum|click|\b(add|enter|insert|type) (your|the|a|related|relevant|title|text|words)\b|title words|your (title|text|name|logo)|text here|subtitle|untertitel|sous-titre|subtítulo|点击|单击|输入|添加|标题/i
 
 /** A place that waits for the title of the talk. */
 const titleHere =

@@ -6,7 +6,7 @@ import type { ExampleSlide, SlidePiece, SlideWord } from './example-slide'
 
 interface Filled {
   plate: Plate
-  fill: string
+  fill?: string
   word: SlideWord
   piece: SlidePiece
 }
@@ -19,9 +19,9 @@ function filledIn(piece: SlidePiece): Filled | undefined {
 }
 
 function plateOf(element: SlideElement): Omit<Filled, 'word' | 'piece'> | undefined {
-  if (element.t === 'rect' && element.fill && !element.alpha) {
-    const { w, h, radius, fill } = element
-    return { plate: { w, h, radius }, fill }
+  if (element.t === 'rect' && (element.fill || element.stroke) && !element.alpha) {
+    const { w, h, radius, fill, stroke, strokeW } = element
+    return { plate: { w, h, radius, stroke, strokeW }, fill }
   }
   if (element.t === 'ellipse' && element.fill) {
     const { w, h, fill } = element
@@ -53,7 +53,9 @@ export function numberPlate(slides: ExampleSlide[]): NumberPlate | undefined {
   const timesOf = (one: Filled) => numbers.filter(other => kindOf(other) === kindOf(one)).length
   const [first] = numbers.toSorted((a, b) => timesOf(b) - timesOf(a))
   if (!first || timesOf(first) < 3) return undefined
-  const fills = [...new Set(numbers.filter(one => kindOf(one) === kindOf(first)).map(({ fill }) => fill))]
+  const alike = numbers.filter(one => kindOf(one) === kindOf(first))
+  const fills = [...new Set(alike.flatMap(({ fill }) => fill ?? []))]
+  if (fills.length === 0) return undefined
   return { ...first.plate, fills: fills.slice(0, 2), color: first.word.box.color ?? '#FFFFFF' }
 }
 

@@ -29,9 +29,11 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
   const inner = slides.filter(
     slide => slide !== cover && slide !== thanks && !isContents(slide.words) && !isCredits(slide.text),
   )
-  const usual = Math.min(1, ...inner.filter(headingOf).map(lookCover))
   const papers = inner.map(paperOf)
   const [paper] = papers.toSorted((a, b) => countOf(papers, b) - countOf(papers, a))
+  // A picture that lies behind all of them tells nothing of a single one.
+  const coverOf = (slide: DesignedSlide) => lookCover(paperOf(slide) === paper ? { ...slide, bg: undefined } : slide)
+  const usual = Math.min(1, ...inner.filter(headingOf).map(coverOf))
   const dividers = inner.filter(
     // Dozens of drawings are a collection to choose from.
     slide =>
@@ -39,7 +41,7 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
       slide.looks.length < 20 &&
       (slide.layout.type === 'secHead' ||
         slide.hasOtherGround ||
-        (lookCover(slide) >= usual + 0.15 && !isHeaded(slide)) ||
+        (coverOf(slide) >= usual + 0.15 && !isHeaded(slide)) ||
         (isTitleAlone(slide) && paperOf(slide) !== paper) ||
         isLargeInMiddle(slide) ||
         isNumbered(slide)),
@@ -69,7 +71,7 @@ const isLargeInMiddle = ({ words, layout }: DesignedSlide) =>
 
 /** A chapter's number beside its title, both large. */
 const isNumbered = ({ words, layout }: DesignedSlide) =>
-  isGeneric(layout) &&
+  (isGeneric(layout) || !layout.title) &&
   words.some(({ text, size }) => size >= 40 && sectionNumber.test(text)) &&
   words.some(({ text, size }) => size >= 40 && text.length > 3 && !/\d/.test(text))
 
