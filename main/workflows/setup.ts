@@ -46,8 +46,8 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
       if (run.order.convId === convId && isMeant(run.order.at) && run.stop('program')) wait(run.settled())
     }
   })
-  agents.registry.otherLosses.push(convId =>
-    [...runs.values()].filter(run => run.isLive && run.order.convId === convId).map(lossOfRun),
+  agents.registry.otherLosses.push((convId, why) =>
+    [...runs.values()].filter(run => run.isLive && run.order.convId === convId).map(run => lossOfRun(run, why)),
   )
   platform.app.on('quitting', ({ wait }) => {
     for (const run of runs.values()) if (run.stop('program')) wait(run.settled())

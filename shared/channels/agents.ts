@@ -21,10 +21,10 @@ export const agentRequests = {
   agentsStop: ask<[convId: string, id: string], boolean>('agents:stop'),
   agentsStopAll: ask<[convId: string], boolean>('agents:stop-all'),
   /**
-   * The conversation goes back, or these answers are replaced. Workflows end too, and the assistant is told of nothing.
-   * Answered when all has ended.
+   * These answers are replaced, or cut off: what they have begun ends, workflows too. `all`: the conversation goes back, and
+   * all its work ends. Answered when it has ended.
    */
-  agentsAbandon: ask<[convId: string, answers?: string[]], void>('agents:abandon'),
+  agentsAbandon: ask<[convId: string, answers: string[], all?: boolean], void>('agents:abandon'),
   /** Without an id, everything in the foreground. Answers how many went. */
   agentsBackground: ask<[convId: string, id?: string], number>('agents:background'),
   agentsMessage: ask<[convId: string, agentId: string, text: string], boolean>('agents:message'),

@@ -136,17 +136,23 @@ It failed.
 
 test('a rewind waits for its agents to end, and news that they had not read yet wakes nobody', async () => {
   const { registry } = start()
-  const run = { id: 'a1', convId: 'chat', status: 'running', inbox: [], round: new Round() } as unknown as AgentRun
+  const at = { convId: 'chat', msgId: 'm1', variantId: 'stays' }
+  const facts = { id: 'a1', convId: 'chat', label: 'Ann', status: 'running', background: true, replyTo: 'main', at }
+  const run = { ...facts, inbox: [], round: new Round() } as unknown as AgentRun
   registry.add(run)
   registry.deliver({ convId: 'chat', replyTo: 'a1' }, note)
   const ended = vi.fn()
-  const abandoned = registry.abandon('chat').then(ended)
+  const abandoned = registry.abandon('chat', ['cut'], true).then(ended)
   await vi.advanceTimersByTimeAsync(1000)
   expect(ended).not.toHaveBeenCalled()
   for (const { passOn } of run.inbox) passOn?.() // as it does when it has ended
   run.round.close()
   await abandoned
-  expect(registry.notesOf('chat').peek()).toEqual([])
+  const notes = registry.notesOf('chat')
+  expect(notes.peek()).toEqual([])
+  // Whoever was promised its report must know that none comes.
+  const [told] = notes.take({ requestId: 'r1', answersBefore: ['stays'] }).filter(({ agent }) => agent === 'a1')
+  expect(told).toMatchObject({ kind: 'stopped', text: expect.stringMatching(/went back.*send_message to a1/) })
 })
 
 test('after a restart the assistant is told of what it has not heard, and of work that ended with the program', async () => {

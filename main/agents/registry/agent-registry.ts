@@ -44,7 +44,7 @@ export class AgentRegistry implements TaskRegistry {
   /** For background work that is kept elsewhere. */
   readonly abandoned = new Signal<[convId: string, isMeant: IsMeant, wait: (end: Promise<unknown>) => void]>()
   /** What such work will have to say, should it end with the program. */
-  readonly otherLosses: ((convId: string) => AgentNote[])[] = []
+  readonly otherLosses: ((convId: string, why: string) => AgentNote[])[] = []
   private readonly conversations = new Map<string, ConversationAgents>()
   private readonly announcing = new Set<string>()
   private closing = false
@@ -195,27 +195,30 @@ export class AgentRegistry implements TaskRegistry {
   }
 
   /**
-   * Nobody wants the conversation's work any more, nor to hear of it; or only what these answers have begun. Resolves when
-   * it has ended, so that what it still does to files can be taken back.
+   * These answers are gone, and what they have begun ends unheard; with `all`, the conversation's other work too. Resolves
+   * when it has ended, so that what it still does to files can be taken back.
    */
-  async abandon(convId: string, answers?: readonly string[]): Promise<void> {
-    const isMeant: IsMeant = at => !answers || (at !== undefined && answers.includes(at.variantId))
+  async abandon(convId: string, answers: readonly string[], all = false): Promise<void> {
+    const isGone: IsMeant = at => at !== undefined && answers.includes(at.variantId)
+    const isMeant: IsMeant = at => all || isGone(at)
+    const losses = this.lossesOf(convId, 'when the user went back in the conversation')
     const ends: Promise<unknown>[] = []
     for (const task of this.tasksOf(convId).filter(({ at }) => isMeant(at))) {
       if ('round' in task) task.inbox = [] // an agent that ends passes on what it has not read
       if (isAtWork(task)) {
         stopTask(task, 'program')
         ends.push('round' in task ? task.round.over : task.ended)
-      } else if ('round' in task && task.teammate) task.retire?.('program')
+      } else if ('round' in task && task.teammate && isGone(task.at)) task.retire?.('program')
     }
-    this.conversations.get(convId)?.notes.hush()
+    // An answer that stays, or comes back, would wait for it for ever.
+    this.conversations.get(convId)?.notes.hush(losses.filter(({ at }) => all || answers.includes(at ?? '')))
     this.abandoned.emit(convId, isMeant, end => ends.push(end))
     await within(patienceMs, Promise.all(ends), () => {})
   }
 
   /** The conversation was deleted. */
   forget(convId: string): void {
-    void this.abandon(convId)
+    void this.abandon(convId, [], true)
     this.conversations.delete(convId)
     this.store.drop(convId)
   }
@@ -261,9 +264,9 @@ export class AgentRegistry implements TaskRegistry {
     this.store.write(convId, { notes: known.notes.all, losses: known.losses })
   }
 
-  private lossesOf(convId: string): AgentNote[] {
+  private lossesOf(convId: string, why = 'when Tavrin closed'): AgentNote[] {
     const tasks = this.tasksOf(convId).filter(task => task.background && isAtWork(task) && task.replyTo === 'main')
-    return [...tasks.map(lossOf), ...this.otherLosses.flatMap(of => of(convId))]
+    return [...tasks.map(task => lossOf(task, why)), ...this.otherLosses.flatMap(of => of(convId, why))]
   }
 
   private tasksOf(convId: string): Task[] {
@@ -276,18 +279,18 @@ export class AgentRegistry implements TaskRegistry {
 }
 
 /** The assistant would wait for its end for ever. */
-function lossOf(task: Task): AgentNote {
+function lossOf(task: Task, why: string): AgentNote {
   const { id, label, at } = task
   const note = { id, agent: id, label, kind: 'stopped' as const, ...(at && { at: at.variantId }) }
   if (!('round' in task)) {
-    const text = `It ended when Tavrin closed (task ${id}: ${task.command.slice(0, 300)}). Start it again if it is still needed.`
+    const text = `It ended ${why} (task ${id}: ${task.command.slice(0, 300)}). Start it again if it is still needed.`
     return { ...note, task: task.kind, text }
   }
   const goOn = task.oneShot
     ? 'Start a new one if this still needs doing.'
     : `Its work so far is kept: send_message to ${id} to have it go on from where it stopped.`
   const { teammate, name = label } = task
-  return { ...note, ...(teammate && { teammate, label: name }), text: `It was cut off when Tavrin closed. ${goOn}` }
+  return { ...note, ...(teammate && { teammate, label: name }), text: `It was cut off ${why}. ${goOn}` }
 }
 
 function stopTask(task: Task, by: Stopper): void {

@@ -79,9 +79,11 @@ export class NoteQueue {
     this.wakeSoon()
   }
 
-  /** What has come up to now wakes nobody. */
-  hush(): void {
+  /** What has come up to now wakes nobody, nor does what is added here. */
+  hush(more: AgentNote[]): void {
+    this.notes.push(...more.map(note => ({ note, heardBy: [] })))
     for (const held of this.notes) held.quiet = true
+    if (more.length > 0) this.desk.changed()
     clearTimeout(this.waking)
   }
 

@@ -39,9 +39,9 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
   )
 }
 
-/** What there will be to say of a run that ends with the program. */
-export function lossOfRun({ id, order }: WorkflowRun): AgentNote {
-  const text = `It was cut off when Tavrin closed. Relaunch it with resume: "${id}" to take what its agents already returned, or leave it.`
+/** What there is to say of a run that ends with the program, or for another reason of which it tells nothing itself. */
+export function lossOfRun({ id, order }: WorkflowRun, why: string): AgentNote {
+  const text = `It was cut off ${why}. Relaunch it with resume: "${id}" to take what its agents already returned, or leave it.`
   const { meta, at } = order
   return { id, agent: id, label: meta.name, kind: 'stopped', task: 'workflow', text, ...(at && { at: at.variantId }) }
 }

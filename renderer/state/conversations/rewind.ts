@@ -20,7 +20,7 @@ import { endLoop } from '../turns/schedules'
 import { syncAgentsState } from '../turns/sync-agents'
 import { updateConversation } from './conversation-cache'
 import { type FileJournal, fileChangesAfter } from './file-journal'
-import { loopsIn } from './message-parts'
+import { allAnswers, loopsIn } from './message-parts'
 import { markFileChangesUndone } from './tool-marks'
 
 /** Files and messages, messages alone, or files alone. */
@@ -47,9 +47,7 @@ interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds
 
 /** Goes back to before a message of the user. False when nothing was done. */
 export async function rewindTo(convId: string, msgId: string, mode: RewindMode): Promise<boolean> {
-  if (!placeOf(convId, msgId)) return false
-  // What agents in the background still write must be taken back too.
-  if (mode !== 'code') await ipcClient.agentsAbandon(convId).catch(error => console.error('stopping failed', error))
+  if (mode !== 'code') await endWorkFor(placeOf(convId, msgId))
   const place = placeOf(convId, msgId)
   if (!place) return false
   const { conversation, index, message } = place
@@ -80,6 +78,14 @@ function placeOf(convId: string, msgId: string) {
   const index = conversation?.messages.findIndex(({ id }) => id === msgId) ?? -1
   const message = conversation?.messages[index]
   return conversation && message?.role === 'user' && !streaming[convId] ? { conversation, index, message } : undefined
+}
+
+/** What agents in the background still write must be taken back too. */
+async function endWorkFor(place: ReturnType<typeof placeOf>): Promise<void> {
+  if (!place) return
+  const { id, messages } = place.conversation
+  const cut = allAnswers(messages.slice(place.index)).map(answer => answer.id)
+  await ipcClient.agentsAbandon(id, cut, true).catch(error => console.error('stopping failed', error))
 }
 
 /** The calls whose changes are gone. What was skipped can still be undone on its card, or by the next rewind. */
