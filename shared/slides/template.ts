@@ -1,5 +1,5 @@
 import type { Align, VerticalAlign } from './deck'
-import type { Box, SlideElement, TextPlace } from './elements'
+import type { Box, SlideElement, TextElement, TextPlace } from './elements'
 import type { BulletMark, DeckTheme, NumberPlate, PanelLook, Plate, TableColors } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
@@ -44,8 +44,17 @@ export interface DesignFrame {
   /** In the order of the design's own. */
   places: PlaceLook[]
   footer?: PlaceLook
+  /** Of a design that is drawn on a slide: that slide with these words in its places. */
+  filled?(words: (TextElement | undefined)[]): FilledSlide
   /** With what stands around the number there. */
   number?: PlaceLook
+}
+
+/** What belongs to places without words is gone. */
+export interface FilledSlide {
+  /** All but the words. */
+  under: SlideElement[]
+  copy: TemplateCopy
 }
 
 /** A layout's place with all that words inherit there. */
@@ -102,6 +111,8 @@ export interface NamedDesign {
   name: string
   /** The layout's path. */
   part: string
+  /** That of the slide on which it is drawn. The places are then counted among all its shapes. */
+  slide?: string
   /** In the order in which they are read: the title first, if there is one. */
   places: DesignPlace[]
 }

@@ -29,8 +29,11 @@ export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<
     frames && wanted.length > 0
       ? await readDesigns(template, wanted, page, under => painter.on(deckThemes.clarity, under))
       : undefined
-  for (const { frame } of designs?.values() ?? []) {
-    frame.theme = frames && frame.colors && themeOn(frame.colors, deck, frames)
+  for (const { frame, filled } of designs?.values() ?? []) {
+    // Who draws everything on the slides leaves the theme with colours that nobody chose.
+    const { accents, fills } = (filled && frames?.content.colors) ?? frame.colors ?? {}
+    const colors = frame.colors && accents && { ...frame.colors, accents, fills }
+    frame.theme = frames && colors && themeOn(colors, deck, frames)
     frame.foot = frames?.content.foot
   }
   const media = collectDeckMedia(deck)

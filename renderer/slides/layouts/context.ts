@@ -1,6 +1,6 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
 import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
-import type { DesignFrame, TemplateFrame } from '../../../shared/slides/template'
+import type { DesignFrame, FilledSlide, TemplateCopy, TemplateFrame } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
 
@@ -12,6 +12,8 @@ export interface Placed {
   els: SlideElement[]
   /** The whole page is drawn: no footer, number or backdrop is added. */
   bare?: boolean
+  /** One of the template's own slides is drawn beneath, in place of its design. */
+  onSlide?: FilledSlide
 }
 
 export interface LayoutContext {
@@ -35,6 +37,8 @@ export interface LayoutContext {
   html?: ImportedSlide
   /** The template's design that the slide has chosen itself. */
   design?: DesignFrame
+  /** Keeps what is copied from the template's slides for the deck's. */
+  keep(copy: TemplateCopy): void
   /** Tells the model what it should change. The slide is drawn all the same. */
   warn(text: string): void
 }

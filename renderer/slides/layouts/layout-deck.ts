@@ -12,7 +12,7 @@ import type {
 import { hasChinese } from '../../../shared/slides/fonts'
 import { numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
-import type { DesignFrame, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { DesignFrame, TemplateCopy, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { messageOf } from '../../../shared/values'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
@@ -48,9 +48,12 @@ export function layoutDeck(
 ): LayoutResult {
   const m = new TextMeasurer(theme)
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
-  const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck) }
-  const zero = ownZeroOf(deck.slides)
   const result: LayoutResult = { slides: [], page, warnings: [], theme }
+  const keep = (copy: TemplateCopy) => {
+    result.copies = { ...result.copies, [copy.id]: copy }
+  }
+  const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck), keep }
+  const zero = ownZeroOf(deck.slides)
   let part = 0
   for (const [i, written] of deck.slides.entries()) {
     const asWritten = { slide: written, html: html.get(i) }
@@ -69,7 +72,7 @@ export function layoutDeck(
     const { frame, warnings, laid } = isChosen ? layIn(designed) : leastCrowded(slide, template, layIn)
     result.slides.push(zero ? { ...laid, els: laid.els.map(element => countedWith(zero, element)) } : laid)
     result.warnings.push(...warnings)
-    if (frame?.copy) result.copies = { ...result.copies, [frame.copy.id]: frame.copy }
+    if (frame?.copy) keep(frame.copy)
   }
   m.done()
   if (template) evenTitles(result.slides)
@@ -131,7 +134,9 @@ function crowding({ laid, warnings }: Attempt): number {
 
 function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
   const { frame, theme } = context
-  const { els, bare } = placedOrEmpty(slide, context)
+  const { els, bare, onSlide } = placedOrEmpty(slide, context)
+  const copy = onSlide?.copy ?? frame?.copy
+  if (onSlide) context.keep(onSlide.copy)
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const { design } = context
@@ -146,13 +151,16 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const own = inReadingOrder(slide, { els: drawn, bare }, footer, context).map(keptOnOneLine)
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   return {
-    els: layers(frame ? structuredClone(frame.under) : backdrop, design ? own : inOutline(own, places)),
+    els: layers(
+      frame ? structuredClone(onSlide?.under ?? frame.under) : backdrop,
+      design ? own : inOutline(own, places),
+    ),
     ...(bare && { bare }),
     ...(notes && { notes }),
     ...(transition && transition !== 'none' && { transition }),
     part,
     ...(frame && { theme }),
-    ...(frame?.copy && { copy: frame.copy.id }),
+    ...(copy && { copy: copy.id }),
   }
 }
 

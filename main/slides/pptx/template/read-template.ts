@@ -5,6 +5,7 @@ import { isHexColor } from '../../../../shared/slides/colors'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
 import { readDesigns } from './designs/read-designs'
+import { readSlideDesigns } from './designs/slide-designs'
 import { metafileToSvg } from './metafile'
 import {
   inListedOrder,
@@ -73,7 +74,10 @@ async function readParts(
   }
   const lookOf = ({ master: { part } }: TemplateDesign) =>
     looks.find(([number]) => masters[number - 1]?.part === part)?.[1] ?? ''
-  const named = [first, ...others, ...spare].filter(design => design === first || lookOf(design))
+  const named = [first, ...others, ...spare]
+    .map(design => ({ ...design, look: lookOf(design) }))
+    .filter(({ look }, i) => look || i === 0)
+  const onSlides = readSlideDesigns([first, ...others], slides, presentation.size)
   const sheets = [first, ...others, ...spare].flatMap(({ master, layouts }) => [master, ...layouts])
   const media = await picturesOf(file, [...sheets, ...slides])
   const shown = (design: TemplateDesign) => ({
@@ -86,10 +90,7 @@ async function readParts(
     ...shown(first),
     others: others.map(shown),
     spare: spare.map(shown),
-    designs: readDesigns(
-      named.map(design => ({ ...design, look: lookOf(design) })),
-      presentation.size,
-    ),
+    designs: onSlides.length > 0 ? onSlides : readDesigns(named, presentation.size),
     slides: slides.map(slide => sharing(media)(withDrawn(slide, media))),
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,

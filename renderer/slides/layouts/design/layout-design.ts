@@ -1,5 +1,5 @@
 import type { ColumnContent, DeckSpec } from '../../../../shared/slides/deck'
-import type { SlideElement } from '../../../../shared/slides/elements'
+import type { SlideElement, TextElement } from '../../../../shared/slides/elements'
 import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
 import type { Layout, LayoutContext } from '../context'
 import { type Layer, layers } from '../pieces/shapes'
@@ -20,18 +20,25 @@ export const layoutDesign: Layout<'design'> = ({ title, places = [] }, context) 
   const words = filled.flatMap(({ look, content }) =>
     content.text || content.bullets ? [placeWords(content, look, context)] : [],
   )
+  const texts = new Map(words.map(own => [own.look, drawn(own, words, context)]))
   const els = filled.map(({ look, content }): Layer => {
-    const own = words.find(one => one.look === look)
-    return own ? [plateOf(look), drawn(own, words, context)] : placeVisual(content, look, context)
+    const text = texts.get(look)
+    return text ? [plateOf(look), text] : placeVisual(content, look, context)
   })
-  return { els: layers(...els), bare: true }
+  if (!design.filled) return { els: layers(...els), bare: true }
+  // Its words are written into the slide's own shapes.
+  const onSlide = design.filled(design.places.map(look => texts.get(look)))
+  const inShapes = layers(...els).map(element =>
+    element.t === 'text' && element.inherits ? { ...element, tpl: true } : element,
+  )
+  return { els: inShapes, bare: true, onSlide }
 }
 
 /** The file has it with the place. */
 const plateOf = (look: PlaceLook | undefined) => look?.plate && { ...look.plate, tpl: true }
 
 /** Places that are alike have words of one size. */
-function drawn(own: PlacedWords, all: PlacedWords[], context: LayoutContext): SlideElement {
+function drawn(own: PlacedWords, all: PlacedWords[], context: LayoutContext): TextElement {
   const isLike = ({ look: { kind, box, levels } }: PlacedWords) =>
     kind === own.look.kind &&
     levels[0]?.size === own.look.levels[0]?.size &&

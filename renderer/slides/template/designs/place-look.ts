@@ -66,7 +66,7 @@ const inheritsAs = (type: string) =>
   titleTypes.includes(type) ? 'title' : ['ftr', 'sldNum', 'dt'].includes(type) ? type : 'body'
 
 /** Its lines may run downwards, whole or letter by letter. The box is then that of lines which are turned. */
-function inDirection(box: PlaceLook['box'], direction = 'horz'): PlaceLook['box'] {
+export function inDirection(box: PlaceLook['box'], direction = 'horz'): PlaceLook['box'] {
   const turn = lookUp({ eaVert: 90, vert: 90, vert270: 270 }, direction)
   if (!turn || box.downwards) return box
   return { ...box, ...seenBox({ ...boxOf(box), turn: 90 }), turn, ...(direction === 'eaVert' && { downwards: true }) }
@@ -77,7 +77,7 @@ interface Source {
   rels: Record<string, string>
 }
 
-function readLevel(sources: Source[], context: PartContext, media: Record<string, string>): LevelLook {
+export function readLevel(sources: Source[], context: PartContext, media: Record<string, string>): LevelLook {
   const levels = sources.map(({ level }) => level)
   const runs = levels.map(level => child(level, 'defRPr'))
   const size = firstOf(runs, run => sizeOf(run, context)) ?? 18 * 12700 * context.k

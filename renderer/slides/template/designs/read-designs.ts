@@ -1,4 +1,4 @@
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type {
   DesignFrame,
   NamedDesign,
@@ -15,6 +15,7 @@ import { standingFooter } from '../old-slides/old-words'
 import { paletteOf } from '../palette'
 import { type Placeholder, placeholdersOf } from '../placeholders'
 import { type MasterPlaces, readPlaceLook } from './place-look'
+import { readSlideDesign } from './read-slide-design'
 
 /** The designs that slides of a deck ask for, by their names. */
 export async function readDesigns(
@@ -37,13 +38,18 @@ export async function readDesigns(
 async function readDesign(
   design: NamedDesign,
   sheet: TemplateDesign,
-  { size, media }: TemplateParts,
+  parts: TemplateParts,
   page: Box,
   draw: DrawGround,
 ): Promise<DesignFrame | undefined> {
+  const { size, media } = parts
   const layout = readLayouts(sheet, size, page).find(({ part }) => part === design.part)
   const own = layout?.sheets.find(({ part }) => part === design.part)
   if (!layout || !own) return undefined
+  if (design.slide) {
+    const slide = readSlideDesign(design, layout, parts)
+    return slide && { ...slide, frame: await frameOf(layout, slide.under, slide.places, draw) }
+  }
   const placeholders = placeholdersOf(own.tree)
   const master: MasterPlaces = {
     placeholders: placeholdersOf(child(rootOf(sheet.master.xml), 'cSld', 'spTree')),
@@ -60,7 +66,7 @@ async function readDesign(
   // A cover has neither, though its layout may have places for them.
   const isCover = layout.type === 'title'
   return {
-    frame: await frameOf(layout, places, draw),
+    frame: await frameOf(layout, underlay(layout.bg, layout.deco), places, draw),
     places,
     footer: isCover || !footer ? undefined : { ...footer, sample: standingWords(footer.sample) },
     number: isCover ? undefined : lookOf('number', ofType('sldNum')),
@@ -73,9 +79,13 @@ function standingWords(sample: string): string {
   return /^(©|\(c\))/i.test(words) ? sample : (standingFooter(words) ?? '')
 }
 
-async function frameOf(layout: TemplateLayout, places: PlaceLook[], draw: DrawGround): Promise<TemplateFrame> {
-  const { part, name, bg, deco } = layout
-  const under = underlay(bg, deco)
+async function frameOf(
+  layout: TemplateLayout,
+  under: SlideElement[],
+  places: PlaceLook[],
+  draw: DrawGround,
+): Promise<TemplateFrame> {
+  const { part, name } = layout
   const ground = await draw(under)
   const content = places.find(({ kind }) => kind !== 'title') ?? places[0]
   return {

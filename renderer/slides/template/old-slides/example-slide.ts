@@ -253,7 +253,7 @@ function isBent(warp: Element): boolean {
 }
 
 /** What somebody wrote about a shape, the file that it came from, and where a click on it led. */
-function forget(shape: Element): void {
+export function forget(shape: Element): void {
   shape.setAttribute('name', 'Template')
   for (const name of ['descr', 'title']) shape.removeAttribute(name)
   for (const inner of children(shape)) inner.remove()

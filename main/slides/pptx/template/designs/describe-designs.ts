@@ -12,10 +12,13 @@ export function describeDesigns(designs: NamedDesign[]): string[] {
     const holds = describePlaces(places)
     lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(name)])
   }
+  const isOfSlides = usable.some(({ slide }) => slide)
   return [
+    isOfSlides &&
+      '  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part.',
     '  Its own designs, to be filled as its people do: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, a content place also {chart}, {table} or {image}; "" leaves one empty. Use them wherever one fits what a slide says, also for the cover, parts and end, and the other layouts for the rest. In brackets: about how many letters fit.',
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
-  ]
+  ].flatMap(line => line || [])
 }
 
 const kinds: Record<DesignPlaceKind, string> = {

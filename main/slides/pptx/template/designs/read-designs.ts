@@ -6,15 +6,9 @@ import {
   textInside,
   type XmlElement,
 } from '../../../../../shared/office/xml'
-import type { Box } from '../../../../../shared/slides/elements'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
-import type {
-  DesignPlace,
-  DesignPlaceKind,
-  NamedDesign,
-  TemplateDesign,
-  TemplateParts,
-} from '../../../../../shared/slides/template'
+import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { frameOf, letterRows, lettersIn, numberIn, type ReadPlace } from './places'
 import { inReadingOrder } from './reading-order'
 
 /** A master with the name of its look. */
@@ -38,8 +32,8 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
       name: called,
       part,
       places: places.map(place => {
-        const { isOwn: _, box: __, prompt, ...known } = place
-        return isTelling(place) ? { ...known, prompt } : known
+        const { kind, order, letters, prompt } = place
+        return { kind, order, letters, ...(isTelling(place) && { prompt }) }
       }),
     }
   })
@@ -53,12 +47,6 @@ function unused(name: string, names: ReadonlySet<string>): string {
     const tried = i === 1 ? name : `${name} ${i}`
     if (!names.has(tried)) return tried
   }
-}
-
-interface ReadPlace extends DesignPlace {
-  box: Box
-  /** Its designer wrote a prompt for just this place. */
-  isOwn: boolean
 }
 
 /** What a slide has at its edges without being asked. */
@@ -122,7 +110,7 @@ function placeOf(
 ): ReadPlace | undefined {
   const isTitle = titleTypes.includes(type)
   const above = ofMaster.find(one => one.type === (isTitle ? 'title' : 'body'))?.shape
-  const box = boxOf(shape) ?? boxOf(above)
+  const box = [shape, above].flatMap(one => frameOf(childOf(one, 'p:spPr', 'a:xfrm')) ?? [])[0]
   // What lies beside the page is never seen.
   if (!box || box.x + box.w / 2 < 0 || box.x + box.w / 2 > cx || box.y + box.h / 2 < 0 || box.y + box.h / 2 > cy)
     return undefined
@@ -141,34 +129,7 @@ function placeOf(
     prompt: prompt || undefined,
     letters: lettersIn(box, size, prompt),
     box,
+    size,
     isOwn: isOwn && !!prompt,
   }
-}
-
-function numberIn(element: XmlElement | undefined, name: string): number {
-  return Number(attributeOf(element?.attributes ?? '', name)) || 0
-}
-
-function boxOf(shape: XmlElement | undefined): Box | undefined {
-  const frame = childOf(shape, 'p:spPr', 'a:xfrm')
-  const [at, extent] = [childOf(frame, 'a:off'), childOf(frame, 'a:ext')]
-  if (!at || !extent) return undefined
-  return { x: numberIn(at, 'x'), y: numberIn(at, 'y'), w: numberIn(extent, 'cx'), h: numberIn(extent, 'cy') }
-}
-
-/** `size`: of the letters, in hundredths of a point. */
-function letterRows({ w, h }: Box, size: number) {
-  const em = size * 127
-  // Upright words run along the longer side, too.
-  const isTall = h > 3 * w
-  const [along, across] = isTall ? [h, w] : [w, h]
-  return { perLine: along / (0.52 * em), lines: Math.max(1, Math.floor(across / (1.2 * em))) }
-}
-
-/** What can be read at a glance, and not what fills the place to its edges. */
-function lettersIn(box: Box, size: number, prompt: string): number {
-  const { perLine, lines } = letterRows(box, size)
-  const isEastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(prompt)
-  const letters = Math.min(400, 0.85 * perLine * Math.min(lines, 12)) * (isEastAsian ? 0.5 : 1)
-  return letters > 40 ? Math.round(letters / 10) * 10 : Math.max(2, Math.floor(letters))
 }

@@ -1,17 +1,26 @@
 import type { Box } from '../../../../../shared/slides/elements'
 
+type Span = (box: Box) => [from: number, to: number]
+const across: Span = ({ x, w }) => [x, x + w]
+const down: Span = ({ y, h }) => [y, y + h]
+
 /**
- * Columns from left to right, each from top to bottom: a heading goes with what stands under it. What is as wide as
- * several columns comes before or after them.
+ * What lies close together is read together: a heading with what stands under it, a number with the words beside it.
+ * What is as wide as several columns comes before or after them.
  */
 export function inReadingOrder<Place extends { box: Box }>(places: Place[]): Place[] {
   if (places.length < 2) return places
-  const columns = apart(places, ({ x, w }) => [x, x + w])
-  if (columns.length > 1) return columns.flatMap(inReadingOrder)
-  const rows = apart(places, ({ y, h }) => [y, y + h])
-  if (rows.length < 2) return places.toSorted((one, other) => one.box.y - other.box.y || one.box.x - other.box.x)
-  const [from, to] = columnsAmong(rows) ?? [0, 1]
-  return [rows.slice(0, from), rows.slice(from, to), rows.slice(to)].flatMap(part => inReadingOrder(part.flat()))
+  const [columns, rows] = [apart(places, across), apart(places, down)]
+  if (columns.length + rows.length === 2)
+    return places.toSorted((one, other) => one.box.y - other.box.y || one.box.x - other.box.x)
+  const [beside, below] = [widestGap(columns, across), widestGap(rows, down)]
+  const block = columns.length === 1 && columnsAmong(rows)
+  const parts = block
+    ? [rows.slice(0, block[0]), rows.slice(...block), rows.slice(block[1])]
+    : beside.gap >= below.gap
+      ? [columns.slice(0, beside.at), columns.slice(beside.at)]
+      : [rows.slice(0, below.at), rows.slice(below.at)]
+  return parts.flatMap(part => inReadingOrder(part.flat()))
 }
 
 /** The most rows below each other that have columns in common: headings with what stands under them. */
@@ -19,22 +28,36 @@ function columnsAmong<Place extends { box: Box }>(rows: Place[][]): [from: numbe
   for (let count = rows.length - 1; count > 1; count--) {
     for (let from = 0; from + count <= rows.length; from++) {
       const block = rows.slice(from, from + count)
-      if (block.every(row => row.length > 1) && apart(block.flat(), ({ x, w }) => [x, x + w]).length > 1)
-        return [from, from + count]
+      if (block.every(row => row.length > 1) && apart(block.flat(), across).length > 1) return [from, from + count]
     }
   }
 }
 
 /** Groups between which there is a gap from one edge to the other. */
-function apart<Place extends { box: Box }>(places: Place[], span: (box: Box) => [from: number, to: number]): Place[][] {
+function apart<Place extends { box: Box }>(places: Place[], span: Span): Place[][] {
   const groups: Place[][] = []
   let end = Number.NEGATIVE_INFINITY
   for (const place of places.toSorted((one, other) => span(one.box)[0] - span(other.box)[0])) {
     const [from, to] = span(place.box)
-    // Boxes may touch, and overlap by a hair.
-    if (from < end - 40_000) groups.at(-1)?.push(place)
+    // Boxes may touch, and overlap a little.
+    if (from < end - overlap) groups.at(-1)?.push(place)
     else groups.push([place])
     end = Math.max(end, to)
   }
   return groups
+}
+
+/** In EMU. */
+const overlap = 90_000
+
+/** `at`: the group that follows it. */
+function widestGap<Place extends { box: Box }>(groups: Place[][], span: Span): { gap: number; at: number } {
+  return groups.slice(1).reduce(
+    (widest, group, i) => {
+      const ends = (groups[i] ?? []).map(({ box }) => span(box)[1])
+      const gap = Math.min(...group.map(({ box }) => span(box)[0])) - Math.max(...ends)
+      return gap > widest.gap + 1 ? { gap, at: i + 1 } : widest
+    },
+    { gap: Number.NEGATIVE_INFINITY, at: 0 },
+  )
 }

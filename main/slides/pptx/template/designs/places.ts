@@ -1,0 +1,40 @@
+import { attributeOf, childOf, type XmlElement } from '../../../../../shared/office/xml'
+import type { Box } from '../../../../../shared/slides/elements'
+import type { DesignPlace } from '../../../../../shared/slides/template'
+
+/** Lengths are in EMU. */
+export interface ReadPlace extends DesignPlace {
+  box: Box
+  /** Of its letters, in hundredths of a point. */
+  size: number
+  /** Its designer wrote a prompt for just this place. */
+  isOwn: boolean
+}
+
+export function numberIn(element: XmlElement | undefined, name: string): number {
+  return Number(attributeOf(element?.attributes ?? '', name)) || 0
+}
+
+/** What an `xfrm` says, or a group of the space inside it. */
+export function frameOf(xfrm: XmlElement | undefined, offset = 'a:off', size = 'a:ext'): Box | undefined {
+  const [at, extent] = [childOf(xfrm, offset), childOf(xfrm, size)]
+  if (!at || !extent) return undefined
+  return { x: numberIn(at, 'x'), y: numberIn(at, 'y'), w: numberIn(extent, 'cx'), h: numberIn(extent, 'cy') }
+}
+
+/** `size`: of the letters, in hundredths of a point. */
+export function letterRows({ w, h }: Box, size: number) {
+  const em = size * 127
+  // Upright words run along the longer side, too.
+  const isTall = h > 3 * w
+  const [along, across] = isTall ? [h, w] : [w, h]
+  return { perLine: along / (0.52 * em), lines: Math.max(1, Math.floor(across / (1.2 * em))) }
+}
+
+/** What can be read at a glance, and not what fills the place to its edges. */
+export function lettersIn(box: Box, size: number, prompt: string): number {
+  const { perLine, lines } = letterRows(box, size)
+  const isEastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(prompt)
+  const letters = Math.min(400, 0.85 * perLine * Math.min(lines, 12)) * (isEastAsian ? 0.5 : 1)
+  return letters > 40 ? Math.round(letters / 10) * 10 : Math.max(2, Math.floor(letters))
+}

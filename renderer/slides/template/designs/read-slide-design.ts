@@ -1,0 +1,157 @@
+import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { FilledSlide, NamedDesign, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
+import { boxOf, liesInside } from '../../layouts/pieces/geometry'
+import { readBackground } from '../drawing/background'
+import { colorChild } from '../drawing/colors'
+import { groupMapping, type Mapping, nodeBox, slideMapping } from '../drawing/placement'
+import { treeElements } from '../drawing/shapes'
+import { pageColors } from '../drawing/text'
+import type { PartContext } from '../drawing/theme'
+import { type TemplateLayout, underlay } from '../layouts'
+import { attribute, child, children, descendants, flag, type Node, rootOf, whole } from '../nodes'
+import { forget, standingAlone } from '../old-slides/example-slide'
+import { placeholderBox, placeholderOf } from '../placeholders'
+import { inDirection, readLevel } from './place-look'
+import { asLevel, withWords } from './slide-words'
+
+/** A design that is drawn on one of the template's own slides. */
+export interface SlideDesign {
+  under: SlideElement[]
+  places: PlaceLook[]
+  filled(words: (TextElement | undefined)[]): FilledSlide
+}
+
+export function readSlideDesign(
+  design: NamedDesign,
+  layout: TemplateLayout,
+  { slides, media }: TemplateParts,
+): SlideDesign | undefined {
+  const slide = slides.find(({ part }) => part === design.slide)
+  const root = rootOf(slide?.xml ?? '')
+  const cSld = child(root, 'cSld')
+  const tree = child(cSld, 'spTree')
+  if (!slide || !root || !tree) return undefined
+  const context = { ...layout.context, rels: slide.rels }
+  const showsLayout = flag(root, 'showMasterSp') !== false
+  const ground = underlay(readBackground(cSld, context) ?? layout.bg, showsLayout ? layout.deco : [])
+  const drawn = (node: Node) => [...ground, ...treeElements(node, slideMapping(context.k), context)]
+  const leaves = leavesOf(tree, slideMapping(context.k))
+  const orders = design.places.map(({ order }) => order)
+
+  /** A copy of what stays, with something done to each shape in which there are to be words. */
+  function kept(words: (TextElement | undefined)[], change: (shape: Element, text: TextElement) => void): Element {
+    const copy = tree?.cloneNode(true) as Element
+    const idle = idleAmong(leaves, orders, words)
+    for (const [i, { node }] of leavesOf(copy, slideMapping(context.k)).entries()) {
+      const text = words[orders.indexOf(i)]
+      if (idle.has(i)) node.remove()
+      else if (text) change(node, text)
+    }
+    for (const other of children(copy, 'AlternateContent', 'contentPart')) other.remove()
+    return copy
+  }
+
+  const withoutWords = (words: (TextElement | undefined)[]) =>
+    drawn(kept(words, shape => child(shape, 'txBody')?.remove()))
+  let count = 0
+  return {
+    places: design.places.flatMap(({ kind, order }) => {
+      const leaf = leaves[order]
+      return leaf ? lookOf(leaf, kind, layout, context, media) : []
+    }),
+    under: withoutWords([]),
+    filled(words) {
+      const copy = kept(words, withWords)
+      for (const known of descendants(copy, 'cNvPr')) forget(known)
+      const shapes = children(copy).filter(({ localName }) => !/^(nvGrpSpPr|grpSpPr)$/.test(localName))
+      const bg = child(cSld, 'bg')
+      return {
+        under: withoutWords(words),
+        copy: {
+          id: `${slide.part} ${++count}`,
+          slide: slide.part,
+          xml: shapes.map(shape => standingAlone(shape, root)).join(''),
+          ...(bg && { bg: standingAlone(bg, root) }),
+          ...(!showsLayout && { instead: [] }),
+        },
+      }
+    },
+  }
+}
+
+interface Leaf {
+  node: Element
+  box?: Box
+}
+
+/** Shapes, pictures and the like in the order of the file, also those in groups: `NamedDesign` counts them so. */
+function leavesOf(tree: Element, mapping: Mapping): Leaf[] {
+  return children(tree).flatMap((node): Leaf[] => {
+    if (node.localName === 'grpSp') return leavesOf(node, groupMapping(node, mapping) ?? mapping)
+    if (!['sp', 'pic', 'graphicFrame', 'cxnSp'].includes(node.localName)) return []
+    return [{ node, box: node.localName === 'graphicFrame' ? frameBox(node, mapping) : nodeBox(node, mapping) }]
+  })
+}
+
+/** Of a table or a chart. */
+function frameBox(node: Element, mapping: Mapping): Box {
+  const [at, size] = ['off', 'ext'].map(name => child(node, 'xfrm', name))
+  const length = (holder: Node, name: string) => whole(holder, name) ?? 0
+  return mapping({ x: length(at, 'x'), y: length(at, 'y'), w: length(size, 'cx'), h: length(size, 'cy') })
+}
+
+/** The places that nothing goes into, and the cards that then would be empty, with what is drawn on them. */
+function idleAmong(leaves: Leaf[], orders: number[], words: (TextElement | undefined)[]): Set<number> {
+  const idle = new Set(orders.filter((_, i) => !words[i]))
+  const isIn = (inner: number, outer: Box) => {
+    const box = leaves[inner]?.box
+    return !!box && liesInside(box, outer, 2)
+  }
+  for (const [i, { box }] of leaves.entries()) {
+    if (!box || orders.includes(i)) continue
+    const held = orders.filter(order => isIn(order, box))
+    if (held.length === 0 || held.length === orders.length || held.some(order => !idle.has(order))) continue
+    for (const other of leaves.keys()) if (!orders.includes(other) && isIn(other, box)) idle.add(other)
+  }
+  return idle
+}
+
+function lookOf(
+  { node, box: outer }: Leaf,
+  kind: PlaceLook['kind'],
+  layout: TemplateLayout,
+  context: PartContext,
+  media: Record<string, string>,
+): PlaceLook {
+  const place = placeholderOf(node)
+  const inherited = place && layout.near(place)
+  const own = placeholderBox({ type: place?.type ?? '', idx: '', sp: node }, [], context) ?? inherited
+  const seen = outer ?? inherited ?? context.page
+  if (!own) return emptyLook(kind, seen)
+  const settings = child(node, 'txBody', 'bodyPr')
+  const isFree = attribute(settings, 'wrap') === 'none' && !own.turn && own.align === 'l'
+  const first = asLevel(node)
+  const styles = child(context.textStyles, place?.type === 'title' ? 'titleStyle' : place ? 'bodyStyle' : 'otherStyle')
+  const levels = [first, child(node, 'txBody', 'lstStyle', 'lvl1pPr'), child(styles, 'lvl1pPr')]
+  const level = readLevel(
+    levels.map(level => ({ level, rels: context.rels })),
+    context,
+    media,
+  )
+  const color =
+    level.color ??
+    inherited?.color ??
+    colorChild(child(node, 'style', 'fontRef'), context.pal)?.c ??
+    pageColors(context).text
+  // Words that don't wrap may go on to the page's edge.
+  const box = isFree ? { ...own, w: Math.max(own.w, context.page.w - own.x - 24) } : own
+  return {
+    ...emptyLook(kind, seen),
+    box: inDirection(box, attribute(settings, 'vert')),
+    levels: [{ ...level, color, size: level.size }],
+  }
+}
+
+function emptyLook(kind: PlaceLook['kind'], box: Box): PlaceLook {
+  return { kind, name: 'Text', mark: {}, box, outer: boxOf(box), levels: [], sample: '' }
+}
