@@ -262,6 +262,8 @@ export interface FrameBox extends Box {
   isUnused?: boolean
   /** A program put it there, and not the designer: its start, too, may be on something. */
   isMadeUp?: boolean
+  /** Of a footer: before its words stands the title of the talk. */
+  isAfterTitle?: boolean
   /** Of a page number: what the template writes before and after it, such as dashes or a 0 before a single digit. */
   around?: [before: string, after: string]
   /**

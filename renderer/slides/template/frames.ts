@@ -99,8 +99,13 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     const hadNone = slides.length >= 5 && !isShown('ftr') && !slides.some(slide => slide.foot)
     const usual = hadNone && isOfficeBlue(own.accents[0]) ? '' : undefined
     const foot = frame.foot
-      ? { ...frame.foot, words: standing ?? footer ?? usual, isUnused: !isShown('ftr') }
-      : uprightFoot(frame, layout, slides, footer)
+      ? {
+          ...frame.foot,
+          ...(standing === undefined && footer),
+          words: standing ?? footer.words ?? usual,
+          isUnused: !isShown('ftr'),
+        }
+      : uprightFoot(frame, layout, slides, footer.words)
     const num = frame.num && { ...frame.num, isUnused: !isShown('sldNum') && !slides.some(slide => slide.num) }
     const feet =
       frame.role === 'cover' ? feetOfCover(oldSlides[0], layout, foot) : { foot, num, date: dateOf(oldSlides, layout) }

@@ -1,5 +1,7 @@
 import type { Relationship } from '../../../../shared/office/relationships'
-import { el, elementPattern, namespaces } from '../../../../shared/office/write-xml'
+import { el, elementPattern, escapeXml, namespaces } from '../../../../shared/office/write-xml'
+import type { LaidSlide } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
 import { pageLike } from '../../../../shared/slides/template'
 import { type Link, OfficePackage, relationship } from '../../../shell/disk/office-package'
 import { notesMasterList, notesOf, putNotesMaster } from '../package/notes'
@@ -45,6 +47,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
       return copy && copyTemplateSlide(copy, links, relate)
     },
   })
+  await renewFooters(file, input.slides)
   putPresentation(file, presentation, slides, newNotesMaster)
 
   // The template's thumbnail shows a slide that is gone.
@@ -56,6 +59,30 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   await file.dropOrphans()
   return file
 }
+
+/** As "Apply to all" does: a slide that is added later would have the title of the old talk at its foot. */
+async function renewFooters(file: OfficePackage, slides: LaidSlide[]): Promise<void> {
+  const texts = slides.flatMap(({ els }) => els.filter(one => one.t === 'text'))
+  const footers = texts.flatMap(({ name, paras }) => (name === 'Footer' ? paras.map(({ runs }) => runsText(runs)) : []))
+  const timesOf = (footer: string) => footers.filter(other => other === footer).length
+  const [footer] = footers.toSorted((a, b) => timesOf(b) - timesOf(a))
+  if (!footer) return
+  for (const part of file.names.filter(name => /\/(slideMaster|slideLayout)s\/[^/]+\.xml$/.test(name))) {
+    const xml = await file.text(part)
+    const renewed = xml.replace(elementPattern('p:sp'), shape => {
+      let words = escapeXml(footer)
+      const next = () => {
+        const text = words
+        words = ''
+        return text
+      }
+      return /<p:ph\b[^>]*\stype="ftr"/.test(shape) ? shape.replace(wordsOfRun, next) : shape
+    })
+    if (renewed !== xml) file.putXml(part, renewed)
+  }
+}
+
+const wordsOfRun = /(?<=<a:t>)[^<]+(?=<\/a:t>)/g
 
 /** What names the slides that are gone: their list, custom shows and sections. */
 const ofOldSlides = [

@@ -20,7 +20,7 @@ export function footerElements(
   const { theme, page, frame } = context
   const { x, w } = context.contentFrame
   // What the template has there, its designer has seen in full.
-  const standing = given === undefined ? frame?.foot?.words : undefined
+  const standing = given === undefined ? standingWords(title, context) : undefined
   const text = plain(standing ?? ellipsize((given ?? title).trim(), 60), frame && 'l')
   const [before = '', after = ''] = frame?.num?.around ?? []
   const around = (text: string) => (text && !(text === '0' && number > 9) ? [{ text }] : [])
@@ -42,6 +42,13 @@ export function footerElements(
     textAt('Footer', { ...small, paras: text, w: 600 }, x, page.h - 28, theme.muted),
     textAt('Slide Number', { ...small, paras: pageNumber, w: 80 }, x + w - 80, page.h - 28, theme.muted),
   )
+}
+
+/** With the deck's title before them, where the template has one there and it fits. */
+function standingWords(title: string, { frame, m }: LayoutContext): string | undefined {
+  const { words, isAfterTitle, size = 10, w = 0 } = frame?.foot ?? {}
+  const whole = `${title.trim()}  |  ${words}`
+  return isAfterTitle && m.width(plain(whole), { size: limited(size, 10, mostAtFoot) }) <= w ? whole : words
 }
 
 export function dayOf(slides: SlideSpec[]): string | undefined {

@@ -86,17 +86,20 @@ function typedNumber(word: SlideWord | undefined): FrameBox | undefined {
 }
 
 /** What the old slides say in their place for the footer, when that is not the title of their talk. */
-export function footerOf(slides: DesignedSlide[]): string | undefined {
+export function footerOf(slides: DesignedSlide[]): Pick<FrameBox, 'words' | 'isAfterTitle'> {
   const [first, ...others] = slides.flatMap(({ words }) => words.flatMap(({ ph, text }) => (ph === 'ftr' ? text : [])))
   const isAlike = others.length > 0 && others.every(text => text === first)
-  if (!first || !isAlike) return undefined
+  if (!first || !isAlike) return {}
   // After the house's name stands the old title or the department that gave the talk, or that all of it is secret.
-  const kept = first.split(/ (?=[|·•–—] )/).filter((part, i) => {
-    const said = part.replace(/^[|·•–—] /, '')
+  const parts = first.split(/ (?=[|·•–—] )/)
+  const kept = parts.filter((part, i) => {
+    const said = part.replace(/^[|·•–—] /, '').trim()
     const isOfHouse = !!standingFooter(said) && !isUnfinished(said) && !isMeeting(said) && !isOfTalk(said, slides[0])
     return isOfHouse && (i === 0 || isSecret(said))
   })
-  return kept.join(' ').replace(/^[|·•–—] /, '') || undefined
+  const words = kept.join(' ').replace(/^[|·•–—] +/, '') || undefined
+  const [title = ''] = parts
+  return { words, isAfterTitle: !!words && !kept.includes(title) && isOfTalk(title.trim(), slides[0]) }
 }
 
 /** The title of the old talk, or who gave it: on the cover a speaker has a line. The house's name may be there, too. */
