@@ -14,9 +14,11 @@ const shortTexts = ['Card Text', 'Text', 'Step', 'Label', 'Note']
 
 export function breakBetweenWords(text: TextElement, theme: DeckTheme, m: TextMeasurer): void {
   const isBroken = text.paras.some(({ runs }) => runsText(runs).includes('\n'))
-  if (text.nowrap || text.turn || isBroken) return
-  const isHeading = headings.includes(text.name ?? '') && text.paras.length === 1
-  const sizes = isHeading ? [1, 0.95, 0.9, 0.85].map(share => Math.round(2 * share * text.size) / 2) : [text.size]
+  if (text.nowrap || (text.turn && !text.downwards) || isBroken) return
+  const isLarge = text.inherits && text.size >= 28
+  const isHeading = (isLarge || headings.includes(text.name ?? '')) && text.paras.length === 1
+  const sizes =
+    isHeading && !text.inherits ? [1, 0.95, 0.9, 0.85].map(share => Math.round(2 * share * text.size) / 2) : [text.size]
   // Smaller words are better than a line of one short word among long ones, but one is better than a word cut in two.
   for (const least of [0.4, 0]) {
     for (const size of sizes) {

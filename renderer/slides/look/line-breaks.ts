@@ -1,5 +1,6 @@
 // Words that no designer would leave at the end of a line, or alone on the last one.
 import type { TextElement, TextRun } from '../../../shared/slides/elements'
+import { titleTypes } from '../../../shared/slides/own-layouts'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import { reserve } from '../layouts/pieces/fit'
 import { sum } from '../layouts/pieces/geometry'
@@ -39,11 +40,15 @@ export function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
   else if (first) tell(`"${describeElement(first)}" has a word that is too long for its place — shorten it`)
 }
 
+type Words = Pick<Looked, 'slide' | 'theme' | 'm'>
+
 /** Headings and quotes have even lines, or at least no word alone on the last one. */
-export function breakHeadings(looked: Looked): void {
+export function breakHeadings(looked: Words): void {
   const { slide, m } = looked
-  for (const text of ownTexts(slide).filter(({ name = '' }) => [...headings, ...shortTexts].includes(name))) {
-    const isHeading = headings.includes(text.name ?? '')
+  for (const text of ownTexts(slide)) {
+    const { name = '', fills, inherits } = text
+    const isHeading = headings.includes(name) || titleTypes.includes(fills?.type ?? '')
+    if (!isHeading && !shortTexts.includes(name) && !inherits) continue
     if ((isHeading || text.paras[0]?.align === 'c') && evenLines(text, looked)) continue
     const [para, ...more] = text.paras
     const words = para && more.length === 0 ? runsText(para.runs).trimEnd() : ''
@@ -82,7 +87,7 @@ const shortTexts = ['Card Title', 'Card Text', 'Label', 'Text', 'Note']
 const vietnamese = /[ạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹ]/i
 
 /** Slavic and Romance languages have words of one letter, which never end a line. Nor does a number without its unit. */
-export function keepShortWords({ slide, m }: Looked): void {
+export function keepShortWords({ slide, m }: Words): void {
   for (const text of ownTexts(slide)) {
     const paras = text.paras.map(para => {
       const runs = para.runs.map(run => ({ ...run, text: run.text.replace(shortWord, '\u00a0') }))
@@ -123,7 +128,7 @@ export function keepPrefixes({ slide, m }: Looked): void {
  * The lines of a heading or a quote are about as long as each other, and end where one would pause, if they can. Answers
  * whether they do now.
  */
-function evenLines(text: TextElement, { theme, m }: Looked): boolean {
+function evenLines(text: TextElement, { theme, m }: Words): boolean {
   const [para, ...more] = text.paras
   const words = para && more.length === 0 ? (runsText(para.runs).match(/[^ ]+ */g) ?? []) : []
   const count = para ? linesIn(para, text, theme, m) : 0

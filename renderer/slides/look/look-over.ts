@@ -26,8 +26,13 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     const layout = deck.slides[i]?.layout ?? 'bullets'
     const tell = (text: string) => laid.warnings.push(`slide ${i + 1} (${layout}): ${text}`)
     const theme = slide.theme ?? laid.theme
-    // Its looks are the template's, down to the last letter.
-    if (layout === 'design') continue
+    // Its looks are the template's, down to the last letter. Only lines may end badly.
+    if (layout === 'design') {
+      breakHeadings({ slide, theme, m })
+      keepShortWords({ slide, theme, m })
+      for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
+      continue
+    }
     fitToRules(slide, theme, m, free.includes(layout))
     await clearance.dropLostFeet(slide, deck)
     const seenUnder = () =>
