@@ -36,6 +36,7 @@ export function setup(program: Program): Agents {
     registry.forget(convId)
     teamTasks.drop(convId)
   })
+  conversations.onBranch((from, to) => registry.copyNews(from, to))
   work.add({ running: () => registry.busy })
   app.on('quitting', ({ wait }) => wait(registry.killAll()))
   answerTaskRequests(program, registry, teamTasks)

@@ -180,6 +180,10 @@ test('after a restart the assistant is told of what it has not heard, and of wor
   registry.add(ann)
   vi.advanceTimersByTime(2000)
 
+  registry.copyNews('chat', 'branch')
+  const inBranch = registry.notesOf('branch').take({ requestId: 'b1', answersBefore: [] })
+  expect(inBranch.map(({ agent }) => agent)).toEqual(['heard', 'unheard']) // no answer there has heard either
+
   const killed = open()
   expect(hears(killed, 'r2')).toEqual(['unheard failed', 'a1 stopped', 'server stopped'])
   killed.notesOf('chat').used({ requestId: 'r2' })

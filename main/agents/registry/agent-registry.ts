@@ -160,6 +160,11 @@ export class AgentRegistry implements TaskRegistry {
     return 'read'
   }
 
+  /** In a copy of the conversation, the answers that had heard a report may be missing. */
+  copyNews(from: string, to: string): void {
+    this.notesOf(to).takeOver(this.notesOf(from).all)
+  }
+
   notesOf(convId: string): NoteQueue {
     return this.of(convId).notes
   }

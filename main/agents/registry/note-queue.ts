@@ -68,6 +68,11 @@ export class NoteQueue {
     return this.notes.filter(held => isNews(held) && isFor(held, answers)).map(({ note }) => note)
   }
 
+  takeOver(notes: readonly HeldNote[]): void {
+    this.notes.push(...structuredClone(notes).map(held => ({ ...held, quiet: true as const })))
+    this.desk.changed()
+  }
+
   mainStarted(requestId: string): void {
     this.mainRequest = requestId
     clearTimeout(this.waking)

@@ -44,6 +44,7 @@ export class ConversationStore {
   private readonly background = new BackgroundWriter<ConversationIndexEntry>()
   private readonly saved = new Signal<[id: string]>()
   private readonly deleting = new Signal<[id: string]>()
+  private readonly branched = new Signal<[from: string, to: string]>()
   private readonly deleted = new Set<string>()
   private readonly stats = new ConversationStatistics()
 
@@ -143,8 +144,15 @@ export class ConversationStore {
   async branchConversation(id: string, before: string): Promise<ConversationBranch | null> {
     const conversation = this.getConversation(id)
     const branch = conversation && (await branchOf(conversation, before, this.attachments))
-    if (branch) this.saveConversation(branch.conv)
+    if (!branch) return null
+    this.saveConversation(branch.conv)
+    this.branched.emit(id, branch.conv.id)
     return branch
+  }
+
+  /** For whoever keeps something beside a conversation that its copy needs too. */
+  onBranch(listener: (from: string, to: string) => void): () => void {
+    return this.branched.on(listener)
   }
 
   /** Moves conversations into a project, or out of any. */
