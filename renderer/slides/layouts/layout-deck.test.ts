@@ -250,6 +250,19 @@ test("who speaks and when stands in the template's own places, and its foot keep
   expect(named(slides[0], 'Subtitle')).toMatchObject({ x: 40, y: 200, size: 16 })
 })
 
+test("what a slide says under its steps is no footnote on a company's template, unless it names a source", () => {
+  const place = { x: 40, y: 20, w: 880, h: 40 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title: place, under: [] }
+  const saying = (caption: string): SlideSpec => {
+    return { layout: 'timeline', title: 'Dates', steps: [{ label: 'May' }, { label: 'June' }], caption }
+  }
+  const slides = [saying('We raise our guidance'), saying('Source: our figures')]
+  const namesIn = (template?: TemplateFrames) =>
+    lay(slides, {}, template).slides.map(slide => ['Takeaway', 'Caption'].filter(name => named(slide, name)))
+  expect(namesIn({ fonts: { head: {}, body: {} }, content })).toEqual([['Takeaway'], ['Caption']])
+  expect(namesIn()).toEqual([['Caption'], ['Caption']])
+})
+
 test("a page in HTML has the template's paper, logo and title, unless it is designed otherwise", () => {
   const rect = (box: Partial<Box>, fill: string): SlideElement => ({ t: 'rect', ...usualPage, ...box, fill })
   const title = { x: 100, y: 20, w: 700, h: 60 }

@@ -17,8 +17,8 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
     const words = placeWords({ bullets: items }, points, context)
     return { els: layers(title, { ...words.at(words.step), name: 'Content' }) }
   }
-  // Larger than the title over them, they would be one.
-  const own = title.find(element => element.t === 'text')?.size ?? 26
+  // In a template, a title may be small: larger entries would stand over it.
+  const own = (context.frame && title.find(element => element.t === 'text')?.size) || 26
   const upright = isUpright(room)
   const count = Math.max(items.length > 5 && !upright ? 2 : 1, textColumns(room))
   const rows = Math.ceil(items.length / count)

@@ -1,7 +1,8 @@
 import type { Layout } from '../context'
 import { fill } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
-import { bar, layers, rect, withStep } from '../pieces/shapes'
+import { panelAt } from '../pieces/panels'
+import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { bulletParas, heading, spaced, textAt } from '../pieces/text'
 
@@ -39,14 +40,14 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   if (!fits) context.warn('too much text in the columns')
 
   const h = Math.min(most, aboveWords + headH + Math.max(pointsH, 60) + pad)
-  const top = contentTop(room, rows * h + (rows - 1) * gap, 0.36)
+  const top = context.frame ? room.y : contentTop(room, rows * h + (rows - 1) * gap, 0.36)
   const panels = measured.map(({ good, head, points }, i) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad
     return withStep(
       i + 1,
       context,
-      rect({ x: column, y, w, h }, theme.surface, { radius: 12, ...(good && { stroke: theme.accent, strokeW: 1.5 }) }),
+      panelAt({ x: column, y, w, h }, 0, theme, 12, good && { stroke: theme.accent, strokeW: 1.5 }),
       bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
       textAt('Heading', { ...head, h: headH }, x, y + 34, good ? theme.accent : theme.text),
       textAt('Points', points, x, y + aboveWords + headH, theme.text),

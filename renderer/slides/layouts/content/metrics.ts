@@ -1,8 +1,8 @@
 import type { Layout } from '../context'
 import { fill, largestSize, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, narrowed, perRowIn, tallest, withGap } from '../pieces/geometry'
-import { captionBlock } from '../pieces/media'
 import { inkOn, insetOf, panelAt } from '../pieces/panels'
+import { remarkUnder } from '../pieces/remark'
 import { layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
@@ -14,7 +14,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const [title, area] = underTitle(slide.title, 30, context)
   const { panel } = theme
   const align = panel ? 'l' : 'c'
-  const caption = captionBlock(slide.caption, area.w, context, panel ? 'l' : 'c')
+  const caption = remarkUnder(slide.caption, area.w, context, title, panel ? 'l' : 'c')
   const metrics = slide.metrics.slice(0, 4)
   const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
   const usual = isUpright(room) ? (metrics.length === 4 ? 2 : 1) : perRowIn(room, metrics.length, 130, 24)

@@ -1,22 +1,27 @@
 import type { Step } from '../../../../shared/slides/deck'
-import type { TextPara } from '../../../../shared/slides/elements'
+import type { Box, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
-import type { Layout } from '../context'
-import { fill, holdWords } from '../pieces/fit'
+import type { Layout, LayoutContext } from '../context'
+import { fill, holdWords, squeeze } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, limited, perRowIn, tallest, textColumns, withGap } from '../pieces/geometry'
-import { captionBlock } from '../pieces/media'
-import { arrow, layers, rect, withStep } from '../pieces/shapes'
+import { inkOn, insetOf, panelAt } from '../pieces/panels'
+import { remarkUnder } from '../pieces/remark'
+import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { given, paragraph, spaced, textAt } from '../pieces/text'
+import { given, heading, paragraph, spaced, textAt } from '../pieces/text'
 
 const pad = 14
 
 export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const { m, theme } = context
   const [title, whole] = underTitle(slide.title, 30, context)
-  const caption = captionBlock(slide.caption, whole.w, context, 'c')
+  const caption = remarkUnder(slide.caption, whole.w, context, title, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 8)
+  if (context.frame && !isUpright(room) && steps.length <= 5) {
+    const [boxes, bottom] = inPanels(steps, room, context)
+    return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
+  }
   const down = isUpright(room) && steps.length <= 6
   const longest = steps.length <= 5 || textColumns(room) > 1 ? 8 : Math.ceil(steps.length / 2)
   const perRow = down ? 1 : Math.min(perRowIn(room, steps.length, 110, 34), longest)
@@ -54,6 +59,38 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
     )
   })
   return { els: layers(title, boxes, caption.at(room.x, top + heightWith(h) + 14)) }
+}
+
+/** As a company's people draw steps: what each is called stands on one line with the others, its text below. */
+function inPanels(steps: Step[], room: Box, context: LayoutContext): [boxes: Layer, bottom: number] {
+  const { m, theme } = context
+  const { w, left } = columnsIn(room, steps.length, 34)
+  const inset = insetOf(theme, 16)
+  const inner = w - inset - 12
+  const [{ heads, texts, headH, needed }] = squeeze(
+    { from: 18, to: 11, step: 0.5 },
+    size => {
+      const heads = steps.map(({ label }) => m.words(label, inner, { ...heading, ...spaced(size, 1.3) }))
+      const texts = steps.map(({ text }) => m.words(text, inner, spaced(Math.max(11, size - 2), 1.4)))
+      const headH = tallest(heads)
+      return { heads, texts, headH, needed: 20 + headH + withGap(8, { h: tallest(texts) }) + 20 }
+    },
+    tried => tried.needed <= room.h && holdWords([...tried.heads, ...tried.texts], m),
+  )
+  const h = limited(Math.min(theme.panel?.h ?? 0.5 * room.h, 1.7 * needed), needed, room.h)
+  const boxes = heads.map((head, i) => {
+    const [x, ink, text] = [left(i), inkOn(i, theme), texts[i]]
+    const middle = room.y + h / 2
+    return withStep(
+      i + 1,
+      context,
+      i > 0 && arrow([x - 28, middle], [x - 6, middle], theme.accent, 2),
+      panelAt({ x, y: room.y, w, h }, i, theme, 12),
+      textAt('Step', head, x + inset, room.y + 20, ink.accent),
+      text && textAt('Text', text, x + inset, room.y + 28 + headH, ink.text),
+    )
+  })
+  return [boxes, room.y + h]
 }
 
 function stepParas({ label, text }: Step, stress: string): TextPara[] {

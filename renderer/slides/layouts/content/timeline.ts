@@ -1,22 +1,23 @@
 import type { Step } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { squeeze } from '../pieces/fit'
+import { reserve, shrinkToFloor, squeeze } from '../pieces/fit'
 import { bottomOf, columnsIn, contentTop, isUpright, limited, rightOf, sum, tallest, withGap } from '../pieces/geometry'
-import { captionBlock } from '../pieces/media'
-import { type Layer, layers, line, type Point, station, withStep } from '../pieces/shapes'
+import { remarkUnder } from '../pieces/remark'
+import { type Layer, layers, line, type Point, rect, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { plain, spaced, textAt } from '../pieces/text'
+import { heading, plain, spaced, textAt } from '../pieces/text'
 
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
 const leastSlot = 96
 
 export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const [title, whole] = underTitle(slide.title, 24, context)
-  const caption = captionBlock(slide.caption, whole.w, context, 'c')
+  const caption = remarkUnder(slide.caption, whole.w, context, title, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 7)
-  const draw = isUpright(room) || room.w / steps.length < leastSlot ? runningDown : runningRight
+  const level = context.frame ? underDates : runningRight
+  const draw = isUpright(room) || room.w / steps.length < leastSlot ? runningDown : level
   const [els, bottom] = draw(steps, room, context)
   return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
 }
@@ -53,6 +54,43 @@ const runningRight: Axis = (steps, room, context) => {
     )
   })
   return [[line([room.x, axis], [rightOf(room), axis], theme.line, 2), stops], axis + 26 + tallest(texts)]
+}
+
+/** In a company's template: large dates that begin at one line, on a page that is filled from its top. */
+const underDates: Axis = (steps, room, context) => {
+  const { m, theme, frame } = context
+  const slot = columnsIn(room, steps.length, 24)
+  const { w } = slot
+  const names = steps.flatMap(({ label }) => plain(label))
+  const [look] = shrinkToFloor(
+    { from: Math.min(26, frame?.title?.size ?? 26), to: 14 },
+    size => ({ ...heading, ...spaced(size, 1.25) }),
+    tried => m.width(names, tried) <= reserve * w,
+  )
+  const labels = steps.map(({ label }) => m.words(label, w, look))
+  const mark = 24
+  const above = tallest(labels) + 14
+  const [texts] = squeeze(
+    { from: limited(look.size - 2, 14, 20), to: 11.5, step: 0.5 },
+    size => steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent })),
+    tried => above + mark + 14 + tallest(tried) <= room.h,
+  )
+  const h = above + mark + 14 + tallest(texts)
+  const top = room.y + Math.min(60, 0.2 * (room.h - h))
+  const axis = top + above + mark / 2
+  const stops = labels.map((label, i) => {
+    const x = slot.left(i)
+    const box = { x, y: axis - mark / 2, w: mark, h: mark }
+    const text = texts[i]
+    return withStep(
+      i + 1,
+      context,
+      theme.isSquare ? rect(box, theme.accent) : { t: 'ellipse', ...box, fill: theme.accent },
+      textAt('Label', label, x, top, theme.accent),
+      text && textAt('Text', text, x, axis + mark / 2 + 14, theme.text),
+    )
+  })
+  return [[rect({ ...room, y: axis - 2, h: 4 }, theme.line, { name: 'Axis' }), stops], top + h]
 }
 
 const runningDown: Axis = (steps, room, context) => {

@@ -1,18 +1,24 @@
 import { contrast } from '../../../../shared/slides/colors'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, ShapePaint } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { type Layer, rect } from './shapes'
 
 /** The box for a card, a figure or a remark: like those of the template, if it has any. Several take turns in its colours. */
-export function panelAt(box: Box, i: number, theme: DeckTheme, radius: number): Layer {
+export function panelAt(
+  box: Box,
+  i: number,
+  theme: DeckTheme,
+  radius: number,
+  outline?: Pick<ShapePaint, 'stroke' | 'strokeW'> | false,
+): Layer {
   const { panel } = theme
-  if (!panel) return rect(box, theme.surface, { radius })
+  if (!panel) return rect(box, theme.surface, { radius, ...outline })
   const { edge, stroke, strokeW } = panel
   const least = Math.min(box.w, box.h)
   const corner = panel.radius && Math.min(panel.radius, 0.2 * least)
   const side = edge?.side === 'left' ? { w: edge.size } : { h: edge?.size ?? 0 }
   return [
-    rect(box, fillOf(i, theme), { radius: corner, stroke, strokeW }),
+    rect(box, fillOf(i, theme), { radius: corner, stroke, strokeW, ...outline }),
     edge && rect({ ...box, ...side }, edge.colors[i % edge.colors.length], { name: 'Edge' }),
   ]
 }

@@ -23,7 +23,7 @@ export function takeawayBox(
 ): Takeaway {
   const ink = inkOn(0, theme)
   const block = m.words(words, w - 48, { ...spaced(size, 1.4), bold: true, stress: ink.accent })
-  const h = withGap(26, block)
+  const h = block.paras.length > 0 ? 26 + block.h : 0
   const at = (y: number) =>
     h > 0 && [
       panelAt({ x, y, w, h }, 0, theme, 10),

@@ -1,0 +1,35 @@
+import type { Align } from '../../../../shared/slides/deck'
+import type { SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { LayoutContext } from '../context'
+import { limited } from './geometry'
+import { captionBlock } from './media'
+import { layers } from './shapes'
+import { takeawayBox } from './takeaway'
+
+export interface Remark {
+  /** 0 without words. */
+  h: number
+  at(x: number, y: number): SlideElement[]
+}
+
+/** Where figures are from, and what else is meant to be small. */
+const isSource =
+  /^\s*(\*|\(?\d\)|(data )?sources?\b|quellen?\b|fuentes?\b|fontes?\b|fonti\b|bron\b|źródło|käll[ao]r?\b|kilder?\b|lähde|kaynak|источник|джерело|notes?\b|nota\b|hinweis|anmerkung|数据来源|来源|资料来源|資料來源|出典|資料|注|출처)/i
+
+/** What a slide says below its figures or steps. In a company's template that is no footnote, unless it names a source. */
+export function remarkUnder(
+  text: string | undefined,
+  w: number,
+  context: LayoutContext,
+  title: SlideElement[],
+  align?: Align,
+): Remark {
+  if (!context.frame || !text?.trim() || isSource.test(text)) {
+    const caption = captionBlock(text, w, context, align)
+    return { h: caption.h, at: (x, y) => layers(caption.at(x, y)) }
+  }
+  const heading = title.find((element): element is TextElement => element.t === 'text')?.size ?? 26
+  const size = Math.min(heading, limited(context.frame.body?.size ?? 18, 16, 20))
+  const { h } = takeawayBox(text, size, { x: 0, w }, context)
+  return { h, at: (x, y) => layers(takeawayBox(text, size, { x, w }, context).at(y)) }
+}
