@@ -125,6 +125,8 @@ export interface DesignPlace {
   prompt?: string
   /** About how many letters fit, in the size that they have there. */
   letters: number
+  /** Of a place for a picture: its width by its height. */
+  ratio?: number
 }
 
 /** `figure`: for a number or a few very large letters. `content`: for points, a chart, a table or a picture. */

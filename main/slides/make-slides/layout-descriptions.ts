@@ -9,7 +9,7 @@ export const layoutDescriptions = [
   'image: one picture or video filling the whole slide — image or video, with title and text over its bottom (both optional)',
   'two-column: title, left, right, leftTitle, rightTitle; each side is one of {bullets}, {table: {header, rows}, caption}, {image | video | svg | mermaid | html, caption}, {equation, caption}, {text}, {chart}',
   'comparison: before / after, baseline vs ours, pros / cons — title, columns: 2–3 of {heading, points, good (true for the column to favour)}',
-  'cards: research aims, contributions, innovations, results — title, cards: 2–6 of {title, text (one or two short sentences), tag (a label such as "研究内容一"; default 01, 02…), image (a picture id, shown at its top)}, kicker',
+  'cards: research aims, contributions, innovations, results — title, cards: 2–6 of {title, text (one or two short sentences), tag (a small label such as "研究内容一"; default 01, 02…), image (a picture id, shown at its top)}, kicker',
   'framework: the research framework or technical-route figure of a proposal or a defence — title, goal (the aim or key question, in a band at the top), goalLabel ("关键科学问题", "总体目标"), parts: 2–4 of {title, items} (the research contents or work packages, joined to the goal by lines), base (what it all rests on or leads to, at the bottom), caption',
   'table: title, header (up to 10 columns), rows (up to 24 lists of cells; put **…** around the best number of each column), highlight (the row to pick out, e.g. ours, counted from 0), caption',
   'metrics: title, metrics: 1–4 of {value ("93.2%"), label, note}, caption',

@@ -37,7 +37,7 @@ export async function lookAtDeck(made: MadeDeck, context: SlidesContext): Promis
     ...references,
     textPart(`[Tavrin: ${which}, as PowerPoint shows them${unseen > 0 ? ` (${unseen} more not shown)` : ''}]`),
     ...slides.flat(),
-    textPart(slideReviewPrompt(id, references.length > 0, made.warnings.length + made.left.length > 0)),
+    textPart(slideReviewPrompt(made, references.length > 0)),
   ]
   return parts.map(part => ({ ...part, _deck: true }))
 }
@@ -68,7 +68,7 @@ async function referenceParts(context: SlidesContext): Promise<ContentPart[]> {
   ]
 }
 
-function slideReviewPrompt(id: string, withReference: boolean, withIssues: boolean): string {
+function slideReviewPrompt({ id, deck, warnings, left }: MadeDeck, withReference: boolean): string {
   const checks = [
     'Is anything cut off, overlapping, running out of its box or off the page?',
     'Are words too small to read from the back of the room (under 12 pt)? Is the page crowded, is there a big empty gap, or a box that is mostly empty?',
@@ -76,7 +76,9 @@ function slideReviewPrompt(id: string, withReference: boolean, withIssues: boole
     'Do edges line up that should, are gaps even, is there one type scale across the slides?',
     withReference &&
       'Against the reference, side by side and not from memory: the title look, the colours, boxes and frames, the marks before points, where things sit, how full the page is.',
-    withIssues && 'Each thing listed above as not fitting.',
+    deck.template &&
+      "Would it pass for the company's own? A design of its template that is filled as meant stays, also with free space below a few points: don't swap it for cards or html.",
+    warnings.length + left.length > 0 && 'Each thing listed above as not fitting.',
   ]
   return [
     '[Tavrin: check every slide as a demanding designer would before the talk. Assume that each has something wrong until you have looked for it.',

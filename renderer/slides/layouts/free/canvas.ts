@@ -7,7 +7,7 @@ import { layers } from '../pieces/shapes'
 import { inPoints } from '../pieces/warnings'
 import { layoutCanvasElement } from './canvas-element'
 import { lintSlide } from './lint'
-import { type FreePage, footerTop, freePage } from './page'
+import { type FreePage, footerTop, freePage, isOverTitle } from './page'
 
 /** An element that holds content, as it came to stand. Shapes and lines may lie anywhere. */
 interface Standing {
@@ -39,13 +39,10 @@ export const layoutCanvas: Layout<'canvas'> = (slide, context) => {
   return { els: [...page.els, ...own], bare: page.bare }
 }
 
-function checkPlace(
-  { number, type, box, low }: Standing,
-  { titleBottom, limit, bare }: FreePage,
-  context: LayoutContext,
-) {
+function checkPlace({ number, type, box, low }: Standing, free: FreePage, context: LayoutContext) {
   const { warn } = context
-  if (titleBottom !== undefined && box.y < titleBottom - 1) {
+  const { titleBottom = 0, limit, bare } = free
+  if (isOverTitle(box, free)) {
     warn(
       inPoints`element ${number} (${type}) is over the title (it starts at y ${box.y}, the title ends at ${titleBottom}) — move it down, or leave out the slide's title and draw your own`,
     )

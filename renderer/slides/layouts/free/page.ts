@@ -1,6 +1,7 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
-import type { SlideElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
+import { bottomOf } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { layers } from '../pieces/shapes'
 import { slideTitle } from '../pieces/slide-title'
@@ -8,6 +9,8 @@ import { slideTitle } from '../pieces/slide-title'
 /** What a slide on which the model places things itself has before the first of them. */
 export interface FreePage {
   els: SlideElement[]
+  /** Where a template has the title. */
+  titleTop?: number
   /** Where the title ends, if there is one. */
   titleBottom?: number
   /** Content should end above this. */
@@ -18,6 +21,10 @@ export interface FreePage {
 /** Content ends above the footer. */
 export const footerTop = ({ page }: LayoutContext) => page.h - 34
 
+/** What ends above the title is no more over it than what begins below. */
+export const isOverTitle = (box: Box, { titleTop = 0, titleBottom = 0 }: FreePage) =>
+  box.y < titleBottom - 1 && bottomOf(box) > titleTop + 1
+
 export function freePage(
   { title: text, background, footer }: SlideOf<'canvas' | 'html'>,
   context: LayoutContext,
@@ -27,6 +34,7 @@ export function freePage(
   const bare = footer === false
   return {
     els: layers(picture, title?.els),
+    titleTop: context.frame?.title?.y,
     titleBottom: title?.bottom,
     limit: bare ? context.page.h : footerTop(context),
     bare,

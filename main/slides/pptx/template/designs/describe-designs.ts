@@ -35,7 +35,8 @@ function describePlaces(places: DesignPlace[]): string {
   return places.map(describePlace).join(' · ')
 }
 
-function describePlace({ kind, prompt, letters }: DesignPlace): string {
+function describePlace({ kind, prompt, letters, ratio }: DesignPlace): string {
+  if (ratio) return `${kinds[kind]} (${ratio.toFixed(2)} times as wide as high; the rest is cut off)`
   const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${letters})`
   return [kinds[kind], prompt && JSON.stringify(ellipsize(prompt, 40)), room].filter(Boolean).join(' ')
 }

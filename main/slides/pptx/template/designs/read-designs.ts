@@ -32,8 +32,8 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
       name: called,
       part,
       places: places.map(place => {
-        const { kind, order, letters, prompt } = place
-        return { kind, order, letters, ...(isTelling(place) && { prompt }) }
+        const { kind, order, letters, ratio, prompt } = place
+        return { kind, order, letters, ...(ratio && { ratio }), ...(isTelling(place) && { prompt }) }
       }),
     }
   })
@@ -128,6 +128,7 @@ function placeOf(
     order,
     prompt: prompt || undefined,
     letters: lettersIn(box, size, prompt),
+    ...(known === 'picture' && { ratio: box.w / box.h }),
     box,
     size,
     isOwn: isOwn && !!prompt,
