@@ -206,6 +206,8 @@ export interface TeamTask {
   /** "lead" or a teammate's name. */
   owner?: string
   createdBy: string
+  /** The answer in which it was planned, by its variant id. */
+  at?: string
   createdAt: number
   updatedAt: number
 }

@@ -90,7 +90,10 @@ function answerTaskRequests({ platform }: Program, registry: AgentRegistry, stor
         registry.stopAll(convId)
         return true
       },
-      agentsAbandon: (_, convId, answers, all) => registry.abandon(convId, answers, all),
+      agentsAbandon(_, convId, answers, all) {
+        if (!all) store.forget(convId, answers)
+        return registry.abandon(convId, answers, all)
+      },
       agentsBackground: (_, convId, id) => registry.background(convId, id),
       agentsMessage(_, convId, id, written) {
         const run = registry.find(convId, id)

@@ -21,8 +21,8 @@ export const agentRequests = {
   agentsStop: ask<[convId: string, id: string], boolean>('agents:stop'),
   agentsStopAll: ask<[convId: string], boolean>('agents:stop-all'),
   /**
-   * These answers are replaced, or cut off: what they have begun ends, workflows too. `all`: the conversation goes back, and
-   * all its work ends. Answered when it has ended.
+   * These answers are replaced, or cut off: what they have begun ends, workflows too, and what they planned for a team.
+   * `all`: the conversation goes back, which can be undone, and all its work ends. Answered when it has ended.
    */
   agentsAbandon: ask<[convId: string, answers: string[], all?: boolean], void>('agents:abandon'),
   /** Without an id, everything in the foreground. Answers how many went. */

@@ -49,6 +49,14 @@ test('starting takes a task, finishing or deleting one frees those that waited',
   expect([list.free, list.get(1)?.blocks]).toMatchObject([[{ id: '3', blockedBy: [] }], []])
 })
 
+test('tasks go with the answer that planned them, and nothing waits for them', () => {
+  const store = new TeamTaskStore(folderOf(), () => {})
+  for (const at of ['gone', 'stays']) store.create('chat', { subject: at, description: 'Do it' }, 'lead', at)
+  store.change('chat', list => list.update('2', { addBlockedBy: ['1'] }, lead))
+  store.forget('chat', ['gone'])
+  expect(store.of('chat').free).toMatchObject([{ subject: 'stays', blockedBy: [] }])
+})
+
 test('a list outlives the program, also a damaged one, gives no id twice, and leaves no folder when empty', () => {
   const stored = { tasks: [{ id: '7', subject: 'Bare' }, { id: 8, subject: 'No id' }, null] }
   const dataDir = folderOf({ 'teams/chat1/tasks.json': JSON.stringify(stored), 'settings.json': '{}' })

@@ -52,7 +52,7 @@ export class TaskList {
     return this.tasks.filter(task => !task.owner && this.mayBegin(task))
   }
 
-  create(fields: Fields, createdBy: string): TeamTask {
+  create(fields: Fields, createdBy: string, at?: string): TeamTask {
     const { length } = this.tasks
     if (length >= teamTaskLimit) {
       throw new BrokenRule(`the list has ${length} tasks already, the most it keeps. Finish or remove some first.`)
@@ -68,6 +68,7 @@ export class TaskList {
       createdBy,
       createdAt: now,
       updatedAt: now,
+      ...(at && { at }),
     }
     applyTexts(task, fields)
     this.tasks.push(task)
@@ -103,6 +104,11 @@ export class TaskList {
     for (const other of after) link(task, other)
     const freed = finishes ? this.tasks.filter(other => other.blockedBy.includes(task.id) && this.mayBegin(other)) : []
     return { task, freed, ...(assigned && { assigned }) }
+  }
+
+  /** What was planned in answers that are gone is nobody's task any more. */
+  forget(answers: readonly string[]): void {
+    for (const task of this.tasks) if (task.at && answers.includes(task.at)) this.remove(task)
   }
 
   private mayBegin({ status, blockedBy }: TeamTask): boolean {

@@ -15,7 +15,8 @@ export function createTask({ services, turn, run }: Caller, args: Args): ToolRes
   if (!subject || !description) return refused('create', mistake('Error: give the task a subject and a description.'))
   try {
     const fields = { ...args, subject, description }
-    const task = services.teamTasks.create(turn.convId, fields, nameOf(run))
+    const { variantId } = run?.at ?? turn.request.target ?? {}
+    const task = services.teamTasks.create(turn.convId, fields, nameOf(run), variantId)
     return answered('create', `Task #${task.id} created: ${task.subject}`, factsOf(task))
   } catch (error) {
     const rule = ruleIn(error)

@@ -47,6 +47,11 @@ export class TeamTaskStore {
     return made
   }
 
+  forget(convId: string, answers: readonly string[]): void {
+    const isGone = ({ at }: TeamTask) => at !== undefined && answers.includes(at)
+    if (this.of(convId).tasks.some(isGone)) this.change(convId, list => list.forget(answers))
+  }
+
   /** The conversation was deleted. */
   drop(convId: string): void {
     this.lists.delete(convId)

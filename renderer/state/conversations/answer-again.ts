@@ -1,9 +1,9 @@
 import type { ReplyTarget } from '../../../shared/chat'
-import { type Conversation, type Message, newAnswerMessage, newVariant } from '../../../shared/conversation'
+import { type Conversation, newAnswerMessage, newVariant } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelChoice } from '../../../shared/providers'
-import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
+import { abandonWorkOf } from '../turns/abandon-work'
 import { forgetResumableOf } from '../turns/resume'
 import { rewordLoop } from '../turns/schedules'
 import { startTurn, type TurnOptions } from '../turns/start-turn'
@@ -20,7 +20,7 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
   if (!ready) return
   const { id: convId } = ready.conversation
   const variant = newVariant(ready.choice.model.id, ready.choice.provider.name)
-  abandonWorkOf(
+  void abandonWorkOf(
     convId,
     ready.conversation.messages.filter(({ id }) => id === msgId),
   )
@@ -48,7 +48,7 @@ export function editAndResend(msgId: string, text: string): void {
   const found = versionsAt(ready.conversation, msgId)
   if (!found) return
   const { before, shown, versions } = found
-  abandonWorkOf(convId, ready.conversation.messages.slice(before.length + 1))
+  void abandonWorkOf(convId, ready.conversation.messages.slice(before.length + 1))
   const answer = newAnswerMessage(ready.choice.model.id, ready.choice.provider.name)
   const loop = loopsIn([shown])[0]
   if (loop && !loopsIn(before).includes(loop)) void rewordLoop(convId, loop, text)
@@ -101,12 +101,6 @@ export function showAnswer(id: string): void {
     showAnswer(id) // it may stand in a version of a version
     return
   }
-}
-
-/** What replaced answers have begun in the background would be begun once more. */
-function abandonWorkOf(convId: string, replaced: Message[]): void {
-  const answers = allAnswers(replaced).map(({ id }) => id)
-  ipcClient.agentsAbandon(convId, answers).catch(error => console.error('stopping failed', error))
 }
 
 /** A sent message with all its versions in order, the one shown among them. */

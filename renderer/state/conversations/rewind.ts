@@ -14,13 +14,14 @@ import { refreshBackgroundJobs } from '../media/background-jobs'
 import { fillComposer, prefillComposer } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
+import { abandonWorkOf } from '../turns/abandon-work'
 import { abortChat } from '../turns/abort-chat'
 import { forgetResumableOf } from '../turns/resume'
 import { endLoop } from '../turns/schedules'
 import { syncAgentsState } from '../turns/sync-agents'
 import { updateConversation } from './conversation-cache'
 import { type FileJournal, fileChangesAfter } from './file-journal'
-import { allAnswers, loopsIn } from './message-parts'
+import { loopsIn } from './message-parts'
 import { markFileChangesUndone } from './tool-marks'
 
 /** Files and messages, messages alone, or files alone. */
@@ -47,7 +48,10 @@ interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds
 
 /** Goes back to before a message of the user. False when nothing was done. */
 export async function rewindTo(convId: string, msgId: string, mode: RewindMode): Promise<boolean> {
-  if (mode !== 'code') await endWorkFor(placeOf(convId, msgId))
+  const found = placeOf(convId, msgId)
+  if (!found) return false
+  // What agents in the background still write must be taken back too.
+  if (mode !== 'code') await abandonWorkOf(convId, found.conversation.messages.slice(found.index), true)
   const place = placeOf(convId, msgId)
   if (!place) return false
   const { conversation, index, message } = place
@@ -78,14 +82,6 @@ function placeOf(convId: string, msgId: string) {
   const index = conversation?.messages.findIndex(({ id }) => id === msgId) ?? -1
   const message = conversation?.messages[index]
   return conversation && message?.role === 'user' && !streaming[convId] ? { conversation, index, message } : undefined
-}
-
-/** What agents in the background still write must be taken back too. */
-async function endWorkFor(place: ReturnType<typeof placeOf>): Promise<void> {
-  if (!place) return
-  const { id, messages } = place.conversation
-  const cut = allAnswers(messages.slice(place.index)).map(answer => answer.id)
-  await ipcClient.agentsAbandon(id, cut, true).catch(error => console.error('stopping failed', error))
 }
 
 /** The calls whose changes are gone. What was skipped can still be undone on its card, or by the next rewind. */
@@ -185,6 +181,7 @@ export function deleteUnusedAttachments(convId?: string): void {
   if (!cut) return
   deleteFilesOf(where, cut.messages, cut.messages.slice(0, 1).map(withoutVersions)) // the first one is back in the composer
   for (const loop of loopsCutBy(lastRewind)) void endLoop(where, loop)
+  void abandonWorkOf(where, cut.messages)
 }
 
 /** The loops that began in what a rewind has cut. */
