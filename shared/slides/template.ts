@@ -48,6 +48,7 @@ export interface DesignFrame {
   filled?(words: (TextElement | undefined)[]): FilledSlide
   /** With what stands around the number there. */
   number?: PlaceLook
+  date?: PlaceLook
 }
 
 /** What belongs to places without words is gone. */
@@ -59,7 +60,7 @@ export interface FilledSlide {
 
 /** A layout's place with all that words inherit there. */
 export interface PlaceLook {
-  kind: DesignPlaceKind | 'footer' | 'number'
+  kind: DesignPlaceKind | 'footer' | 'number' | 'date'
   /** The shape's name. */
   name: string
   mark: Pick<TextPlace, 'type' | 'idx'>
@@ -187,6 +188,8 @@ export interface TemplateFrame {
   body?: FrameBox
   /** The same with all that points inherit there; none where the template's own slides say otherwise. */
   points?: PlaceLook
+  /** What words inherit in its other places, where these stand as the layout has them. */
+  looks?: FrameLooks
   /** Subtitle, footer, slide number, number of a section. */
   sub?: FrameBox
   /** On a page of its own: all the room that the title and what stands below it have together. */
@@ -216,6 +219,15 @@ export interface TemplateFrame {
   copy?: TemplateCopy
   /** For a slide without a title: the same without what is drawn around one. */
   untitled?: Pick<TemplateFrame, 'under' | 'copy'>
+}
+
+export interface FrameLooks {
+  title?: PlaceLook
+  /** For one line right under the title. */
+  subtitle?: PlaceLook
+  footer?: PlaceLook
+  number?: PlaceLook
+  date?: PlaceLook
 }
 
 export interface FrameLabel {

@@ -61,6 +61,7 @@ export function normalizeSlide(
   const slide = withoutEmpty({
     layout,
     title: textField(written.title, 300),
+    subtitle: page?.designs && underTitles.includes(layout) ? textField(written.subtitle, 200) : '',
     ...own,
     kicker: boxed.includes(layout) ? textOf(written, 300, 'kicker', 'takeaway') : '',
     background: place.at('background').picture(present(written, ...(backgroundFields[layout] ?? []))),
@@ -93,6 +94,9 @@ const boxed: SlideLayout[] = [
   'framework',
   'papers',
 ]
+
+/** In a template they may have a line there. */
+const underTitles: SlideLayout[] = [...boxed, 'agenda', 'chart', 'references']
 
 /** The texts that were written and have no place on the slide, each with the name of its field. */
 function unplaced(written: Fields, slide: Fields): [name: string, text: string][] {

@@ -39,6 +39,7 @@ export interface LayoutContext {
   design?: DesignFrame
   /** Keeps what is copied from the template's slides for the deck's. */
   keep(copy: TemplateCopy): void
+  today: Date
   /** Tells the model what it should change. The slide is drawn all the same. */
   warn(text: string): void
 }

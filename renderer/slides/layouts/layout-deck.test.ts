@@ -244,8 +244,8 @@ test("who speaks and when stands in the template's own places, and its foot keep
   const { slides } = lay([cover, points], {}, template)
   const said = slides.map(slide => ['Subtitle', 'Date', 'Slide Number', 'Footer'].map(name => wordsOf(slide, name)))
   expect(said).toEqual([
-    ['A plan\nAnna Li', '2 May 2026', undefined, undefined],
-    [undefined, '2 May 2026', '― 2 ―', 'Owl'],
+    ['A plan\nAnna Li', '02.05.2026', undefined, undefined],
+    [undefined, '02.05.2026', '― 2 ―', 'Owl'],
   ])
   expect(named(slides[0], 'Subtitle')).toMatchObject({ x: 40, y: 200, size: 16 })
 })

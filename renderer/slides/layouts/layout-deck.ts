@@ -16,15 +16,16 @@ import type { DesignFrame, TemplateCopy, TemplateFrame, TemplateFrames } from '.
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { messageOf } from '../../../shared/values'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
-import { designFeet } from './design/layout-design'
+import { designFeet } from './design/feet'
+import { placeWords } from './design/placed-words'
 import { inHouseStyle } from './free/house-style'
 import { layoutSlide } from './layout-slide'
-import { dateElement, dayOf, footerElements } from './pieces/footer'
+import { dayElement, footerElements } from './pieces/footer'
 import { TextMeasurer } from './pieces/measurer'
 import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
 import { inOutline } from './pieces/outline'
-import { layers } from './pieces/shapes'
+import { type Layer, layers } from './pieces/shapes'
 import { readable } from './pieces/table-size'
 import { texFaults } from './pieces/tex-faults'
 import { ownZeroOf, withDigits } from './values/numerals'
@@ -37,6 +38,7 @@ export interface LayoutOptions {
   template?: TemplateFrames
   /** Those that slides have chosen by name. */
   designs?: ReadonlyMap<string, DesignFrame>
+  today?: Date
 }
 
 /** Places every slide. Fonts and `sizes` have to be there by now: nothing here waits. */
@@ -44,7 +46,7 @@ export function layoutDeck(
   deck: DeckSpec,
   theme: DeckTheme,
   sizes: LayoutContext['sizes'],
-  { page, drawings, html, template, designs }: LayoutOptions,
+  { page, drawings, html, template, designs, today = new Date() }: LayoutOptions,
 ): LayoutResult {
   const m = new TextMeasurer(theme)
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
@@ -52,7 +54,7 @@ export function layoutDeck(
   const keep = (copy: TemplateCopy) => {
     result.copies = { ...result.copies, [copy.id]: copy }
   }
-  const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck), keep }
+  const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck), keep, today }
   const zero = ownZeroOf(deck.slides)
   let part = 0
   for (const [i, written] of deck.slides.entries()) {
@@ -68,7 +70,9 @@ export function layoutDeck(
       return { frame, warnings, laid: laySlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
     }
     const isChosen = !!design || !template
-    const designed = design && { ...design.frame, date: design.number && template?.content.date }
+    const { words } = template?.content.date ?? {}
+    const date = words && design?.date ? { ...design.date.box, words } : undefined
+    const designed = design && { ...design.frame, date, looks: { date: design.date } }
     const { frame, warnings, laid } = isChosen ? layIn(designed) : leastCrowded(slide, template, layIn)
     result.slides.push(zero ? { ...laid, els: laid.els.map(element => countedWith(zero, element)) } : laid)
     result.warnings.push(...warnings)
@@ -98,7 +102,7 @@ function countedWith(zero: string, element: SlideElement): SlideElement {
 function evenTitles(slides: LaidSlide[]): void {
   const titles = slides.flatMap(({ els, bare }) => {
     const title = els.find(({ name, tpl }) => name === 'Title' && !tpl)
-    return !bare && title?.t === 'text' ? title : []
+    return !bare && title?.t === 'text' && !title.inherits ? title : []
   })
   const sizes = titles.map(({ size }) => size)
   const most = Math.max(Math.min(...sizes), Math.round(0.87 * Math.max(...sizes)))
@@ -134,15 +138,16 @@ function crowding({ laid, warnings }: Attempt): number {
 
 function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
   const { frame, theme } = context
-  const { els, bare, onSlide } = placedOrEmpty(slide, context)
+  const { els: placed, bare, onSlide } = placedOrEmpty(slide, context)
   const copy = onSlide?.copy ?? frame?.copy
   if (onSlide) context.keep(onSlide.copy)
+  const els = layers(placed, subtitleOf(slide, context))
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const { design } = context
   const isCover = slide.layout === 'title' && frame?.role === 'cover'
   const footer = design
-    ? layers(designFeet(deck, number, design, context), dateElement(dayOf(deck.slides), context))
+    ? layers(designFeet(deck, number, design, context), dayElement(deck.slides, context))
     : layers((!bare || isCover) && footerElements(deck, number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
@@ -162,6 +167,15 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
     ...(frame && { theme }),
     ...(copy && { copy: copy.id }),
   }
+}
+
+/** Covers and the like have their own. */
+function subtitleOf({ layout, subtitle }: SlideSpec, context: LayoutContext): Layer {
+  const { frame, warn } = context
+  if (!subtitle || !frame || frame.role !== 'content' || layout === 'design') return undefined
+  const look = frame.looks?.subtitle
+  if (!look) warn(`"${subtitle}" isn't shown: the template has no place for a subtitle there`)
+  return look && { ...placeWords({ text: subtitle }, look, context).at(0), name: 'Subtitle' }
 }
 
 function inAccentOfShapes(element: SlideElement, { accent, accentOfShapes }: DeckTheme): SlideElement {

@@ -88,7 +88,8 @@ export class Clearance {
     const designs = new Map<CloseUp, { slide: LaidSlide; title: TextElement; whole: CloseUp }[]>()
     for (const slide of this.laid.slides) {
       const title = slide.els.find(isTitle)
-      if (!title || title.turn) continue
+      // What inherits its place stands where the designer of the template saw it.
+      if (!title || title.turn || title.inherits) continue
       const [drawn, whole] = [await this.drawnOn(slide), await this.drawnOn(slide, true)]
       designs.set(drawn, [...(designs.get(drawn) ?? []), { slide, title, whole }])
     }

@@ -25,7 +25,7 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
     const places = element.t === 'math' ? [element] : boxes.get(groupOf(element))
     // What a template has at its foot is pale on purpose.
     const isOfTemplate = !!slide.theme && element.t === 'text' && element.name === 'Footer'
-    if (!places || element.tpl || isOfTemplate) return element
+    if (!places || element.tpl || isOfTemplate || (element.t === 'text' && element.inherits)) return element
     const own = element.t === 'text' ? lines.get(element) : undefined
     const readable = (color: string, { size = element.size, bold }: Partial<TextRun> = {}) => {
       if (!isOurs(color) || isAsWritten(color, places)) return color

@@ -13,7 +13,8 @@ import { kindOf, type Looked, leastSize, ownTexts } from './looked'
 /** Nobody breaks a word or a number by hand. All words of one kind on a slide keep one size. */
 export function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
   const shrunk = new Map<string, number>()
-  for (const text of ownTexts(slide)) {
+  const texts = ownTexts(slide).filter(({ inherits }) => !inherits)
+  for (const text of texts) {
     for (const para of text.paras) {
       const { size, indent } = paragraphShape(para, text, theme)
       const pieces = text.nowrap
@@ -29,7 +30,7 @@ export function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
       if (scale < 0.995) shrunk.set(kindOf(text), Math.min(scale, shrunk.get(kindOf(text)) ?? 1))
     }
   }
-  const tooLong = ownTexts(slide).filter(text => {
+  const tooLong = texts.filter(text => {
     const size = Math.floor(2 * text.size * (shrunk.get(kindOf(text)) ?? 1)) / 2
     const least = Math.max(size, Math.min(text.size, leastSize(text)))
     Object.assign(text, { size: least, line: Math.round((text.line * least) / text.size) })

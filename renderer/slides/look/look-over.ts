@@ -92,7 +92,7 @@ function tellOfFaintWords(looked: Looked): void {
 }
 
 function tellOfSmallWords({ slide, tell }: Looked): void {
-  const small = ownTexts(slide).find(text => text.size < leastSize(text) && text.name !== 'Label')
+  const small = ownTexts(slide).find(text => !text.inherits && text.size < leastSize(text) && text.name !== 'Label')
   if (small)
     tell(
       `"${describeElement(small)}" is ${small.size} pt, too small to read — say it in fewer words, or split the slide`,

@@ -2,19 +2,20 @@ import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elemen
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type {
   FrameBox,
+  FrameLooks,
   PlaceLook,
   TemplateDesign,
   TemplateFrames,
   TemplatePart,
   TemplateParts,
 } from '../../../shared/slides/template'
-import { areaOf, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { readPlaceLook } from './designs/place-look'
 import { backgroundFill, readBackground } from './drawing/background'
 import type { TemplatePalette } from './drawing/colors'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
-import { textOf } from './drawing/text'
+import { pageColors, textOf } from './drawing/text'
 import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, children, descendants, flag, type Node, placeholderMark, rootOf } from './nodes'
 import { standingFooter } from './old-slides/old-words'
@@ -63,6 +64,8 @@ export interface TemplateLayout extends Places {
   sheets: { part: string; tree: Node; context: PartContext }[]
   /** What points inherit, where one place is for all of them. */
   pointsWith(media: TemplateParts['media']): PlaceLook | undefined
+  /** What words inherit in its other places. */
+  looksWith(media: TemplateParts['media']): FrameLooks
   /** The box that a slide's placeholder inherits. */
   near(placeholder: Placeholder): FrameBox | undefined
   context: PartContext
@@ -222,12 +225,38 @@ function readLayout(
       const look = place && context.textStyles && readPlaceLook(place, 'content', inherited, context, media)
       return look && places.body && liesInside(places.body, look.box, 2) ? look : undefined
     },
+    looksWith(media) {
+      const { text } = pageColors(context)
+      const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {
+        const look = one && context.textStyles && readPlaceLook(one, kind, inherited, context, media)
+        return look
+          ? { ...look, levels: look.levels.map(level => ({ ...level, color: level.color ?? text })) }
+          : undefined
+      }
+      return {
+        title: lookOf('title', title),
+        subtitle: lookOf(
+          'text',
+          ofType('body', 'subTitle').find(one => isUnder(boxOf(one), places)),
+        ),
+        footer: lookOf('footer', ofType('ftr')[0]),
+        number: lookOf('number', ofType('sldNum')[0]),
+        date: lookOf('date', ofType('dt')[0]),
+      }
+    },
     near({ type, idx }) {
       const alike = [...ofType(type), ...(titleTypes.includes(type) ? ofType(...titleTypes) : [])]
       return boxOf(alike.find(one => idx && one.idx === idx) ?? alike[0])
     },
     context,
   }
+}
+
+/** It is for one line between the title and what stands below. */
+function isUnder(box: FrameBox | undefined, { title, body }: Places): boolean {
+  if (!box || !title || box.turn || title.turn) return false
+  const isLine = box.h < 0.5 * (body?.h ?? Infinity) && box.h < 4 * (box.size ?? 18)
+  return isLine && box.w > 0.4 * title.w && box.y > title.y + 0.4 * title.h && bottomOf(box) < (body?.y ?? 0) + 12
 }
 
 /** Dashes or a word like "Page" beside the number. */

@@ -12,7 +12,12 @@ import {
   words,
   xfrm,
 } from '../../../shared/office/template.fixture'
+import type { DeckSpec } from '../../../shared/slides/deck'
+import { usualPage } from '../../../shared/slides/elements'
 import type { TemplateFrames } from '../../../shared/slides/template'
+import { pickDeckTheme } from '../../../shared/slides/themes'
+import { inThemeOf } from '../deck/template-theme'
+import { layoutDeck } from '../layouts'
 import { design, framesOf, near, places, plain, styles } from './template.fixture'
 
 test('words that fill a place are told what they inherit there, which the sample words of the layout are not', async () => {
@@ -26,6 +31,38 @@ test('words that fill a place are told what they inherit there, which the sample
     { type: 'body', look: { size: 20, color: '#333333', bold: false } },
   ])
 })
+
+test("a slide of any layout has its title, the line under it and its foot in the template's own places", async () => {
+  const small = (place: string) =>
+    place.replace('<a:p>', '<a:lstStyle><a:lvl1pPr><a:defRPr sz="1000"/></a:lvl1pPr></a:lstStyle><a:p>')
+  const own = [
+    placeholder('title', [40, 20, 880, 50]),
+    placeholder('body', [40, 74, 880, 24]).replace('<p:ph', '<p:ph idx="13"'),
+    placeholder('body', [40, 110, 880, 360]),
+    small(placeholder('ftr', [300, 510, 300, 20])),
+    small(placeholder('sldNum', [880, 510, 40, 20])),
+  ]
+  const template = inThemeOf(deck, await framesOf(design('m', { obj: own })))
+  const [slide] = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
+    page: usualPage,
+    drawings: new Map(),
+    html: new Map(),
+    template,
+  }).slides
+  const typed = slide?.els.flatMap(one => (one.t === 'text' && one.inherits ? [[one.name, one.fills]] : []))
+  expect(typed).toMatchObject([
+    ['Title', { type: 'title' }],
+    ['Subtitle', { type: 'body', idx: '13' }],
+    ['Footer', { type: 'ftr' }],
+    ['Slide Number', { type: 'sldNum' }],
+  ])
+})
+
+const deck: DeckSpec = {
+  title: 'Talk',
+  theme: 'clarity',
+  slides: [{ layout: 'timeline', title: 'Plan', subtitle: 'This year', steps: [{ label: 'May', text: 'Start' }] }],
+}
 
 test('layouts give frames by their type, with what they inherit from the master', async () => {
   const layouts = {

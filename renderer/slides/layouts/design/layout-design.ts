@@ -1,9 +1,9 @@
-import type { ColumnContent, DeckSpec } from '../../../../shared/slides/deck'
-import type { SlideElement, TextElement } from '../../../../shared/slides/elements'
-import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
+import type { ColumnContent } from '../../../../shared/slides/deck'
+import type { TextElement } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { type Layer, layers } from '../pieces/shapes'
 import { describeElement } from '../pieces/warnings'
+import { plateOf } from './feet'
 import { placeVisual } from './placed-visual'
 import { type PlacedWords, placeWords } from './placed-words'
 
@@ -34,9 +34,6 @@ export const layoutDesign: Layout<'design'> = ({ title, places = [] }, context) 
   return { els: inShapes, bare: true, onSlide }
 }
 
-/** The file has it with the place. */
-const plateOf = (look: PlaceLook | undefined) => look?.plate && { ...look.plate, tpl: true }
-
 /** Places that are alike have words of one size. */
 function drawn(own: PlacedWords, all: PlacedWords[], context: LayoutContext): TextElement {
   const isLike = ({ look: { kind, box, levels } }: PlacedWords) =>
@@ -48,26 +45,4 @@ function drawn(own: PlacedWords, all: PlacedWords[], context: LayoutContext): Te
   if (own.isTooSmall)
     context.warn(`"${describeElement(text)}" is too much for its place in the design — say it in fewer words`)
   return text
-}
-
-/** The footer and the number as the design has them. */
-export function designFeet(
-  { footer, title }: Pick<DeckSpec, 'footer' | 'title'>,
-  number: number,
-  design: DesignFrame,
-  context: LayoutContext,
-): SlideElement[] {
-  const inPlace = (look: PlaceLook | undefined, text: string) =>
-    look && text.trim() ? placeWords({ text }, look, context).at(0) : undefined
-  const words = footer ?? (design.footer?.sample || (context.frame?.foot?.words ?? title))
-  const counted = inPlace(design.number, design.number?.sample || '#')
-  for (const para of counted?.paras ?? [])
-    para.runs = para.runs.flatMap(run =>
-      run.text.split(/(#)/).flatMap(text => {
-        if (!text) return []
-        return text === '#' ? { ...run, text: String(number), isPageNumber: true } : { ...run, text }
-      }),
-    )
-  const foot = inPlace(design.footer, words)
-  return layers(foot && plateOf(design.footer), foot, counted && plateOf(design.number), counted)
 }

@@ -1,9 +1,11 @@
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
-import type { FrameBox } from '../../../../shared/slides/template'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import type { FrameBox, PlaceLook } from '../../../../shared/slides/template'
 import { ellipsize } from '../../../../shared/values'
 import type { LayoutContext } from '../context'
-import { dateLike } from '../values/dates'
+import { numberAtFoot, wordsAtFoot } from '../design/feet'
+import { dateIn, dateLike, dayLike } from '../values/dates'
 import { limited } from './geometry'
 import { type Layer, layers, rect } from './shapes'
 import { plain, spaced, textAt } from './text'
@@ -27,13 +29,18 @@ export function footerElements(
   const counted = { text: String(number), isPageNumber: true }
   const pageNumber: TextPara[] = [{ runs: [...around(before), counted, ...around(after)], align: 'r' }]
   if (frame) {
+    const { footer, number: counted } = frame.looks ?? {}
     // A large number is an ornament, but beside a footer as large it was an oversight.
     const isOrnament = !!frame.num && (frame.num.size !== frame.foot?.size || frame.num.y < 0.5 * page.h)
     const most = isOrnament ? Infinity : mostAtFoot
     return layers(
-      frame.foot && placeholderText('Footer', text, frame.foot, theme.muted, mostAtFoot),
-      frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme.muted, most),
-      frame.role !== 'cover' && dateElement(dayOf(slides), context),
+      footer && sizeIn(footer) <= mostAtFoot
+        ? wordsAtFoot('Footer', runsText(text[0]?.runs ?? []), footer, context)
+        : frame.foot && placeholderText('Footer', text, frame.foot, theme.muted, mostAtFoot),
+      counted && sizeIn(counted) <= most
+        ? numberAtFoot(number, counted, context)
+        : frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme.muted, most),
+      frame.role !== 'cover' && dayElement(slides, context),
     )
   }
   const small = { size: 10, line: 14, h: 16 }
@@ -51,18 +58,30 @@ function standingWords(title: string, { frame, m }: LayoutContext): string | und
   return isAfterTitle && m.width(plain(whole), { size: limited(size, 10, mostAtFoot) }) <= w ? whole : words
 }
 
-export function dayOf(slides: SlideSpec[]): string | undefined {
-  return slides.flatMap(slide => (slide.layout === 'title' && slide.date) || [])[0]
+const sizeIn = ({ levels }: PlaceLook) => levels[0]?.size ?? 0
+
+/** The day of the talk: that of the cover, or the first that its words name. */
+function dayOf(slides: SlideSpec[]): string | undefined {
+  const [day] = slides.flatMap(slide => (slide.layout === 'title' && slide.date) || [])
+  return day ?? dateIn(JSON.stringify(slides[0] ?? '').replaceAll('\\n', ' '))
+}
+
+/** On each slide, where the template's own show one. Who names no day gives the talk today. */
+export function dayElement(slides: SlideSpec[], context: LayoutContext): Layer {
+  return dateElement(dayOf(slides) ?? dayLike(context.frame?.date?.words ?? '', context.today), context)
 }
 
 /** The day of the talk in the template's place for it, which may only have room for one in figures. */
-export function dateElement(date: string | undefined, { frame, m, theme }: LayoutContext): Layer {
+export function dateElement(date: string | undefined, context: LayoutContext): Layer {
+  const { frame, m, theme } = context
   const box = frame?.date
   if (!box || !date) return undefined
   // "16 October | winter term"
   const [day = ''] = date.split(/ [·|] /)
   const isFit = (text: string) => m.width(plain(text), { size: box.size ?? 10 }) <= box.w
-  const text = [day, dateLike(box.words ?? '', day) ?? ''].find(text => text && isFit(text))
+  const text = [dateLike(box.words ?? '', day) ?? '', day].find(text => text && isFit(text))
+  const look = frame.looks?.date
+  if (look && text) return wordsAtFoot('Date', text, look, context)
   return placeholderText('Date', plain(text, 'l'), box, theme.muted, mostAtFoot)
 }
 

@@ -20,10 +20,11 @@ export function inOutline(els: SlideElement[], places: TextPlace[]): SlideElemen
   const points = named(...bodies, ...smallBodies).filter(text => text !== title && !text.inherits)
 
   const ofType = (types: (string | undefined)[]) => places.filter(({ type }) => types.includes(type))
-  const contents = ofType(bodyTypes)
+  const taken = texts.flatMap(({ inherits, fills }) => (inherits ? (fills?.idx ?? []) : []))
+  const contents = ofType(bodyTypes).filter(({ idx = '' }) => !taken.includes(idx))
   const filled = new Map<SlideElement, TextPlace | undefined>()
-  if (subtitle) filled.set(subtitle, ofType(['subTitle'])[0] ?? contents[0])
-  if (title) filled.set(title, ofType(titleTypes)[0] ?? { type: 'title' })
+  if (subtitle && !subtitle.inherits) filled.set(subtitle, ofType(['subTitle'])[0] ?? contents[0])
+  if (title && !title.inherits) filled.set(title, ofType(titleTypes)[0] ?? { type: 'title' })
   const isLikeLayout = points.length <= contents.length && !points.some(({ name = '' }) => smallBodies.includes(name))
   const chosen = isLikeLayout ? inRow(contents, points.length) : []
   // A slide may have places that its layout lacks.

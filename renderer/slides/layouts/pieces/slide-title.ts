@@ -1,8 +1,10 @@
 import type { TitleLook } from '../../../../shared/slides/deck'
-import type { Box, ImageElement, SlideElement, TextPara } from '../../../../shared/slides/elements'
+import type { Box, ImageElement, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
+import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext, Logo } from '../context'
+import { placeWords } from '../design/placed-words'
 import { fitPlaceholder, type PlaceholderOptions, reserve, shrink } from './fit'
 import { bottomOf, isUpright, liesInside, limited, seenBox } from './geometry'
 import { white } from './ink'
@@ -31,6 +33,9 @@ export function slideTitle(text: string, context: LayoutContext): SlideTitle {
 
 function titleInTemplate(text: string, place: FrameBox, context: LayoutContext): SlideTitle {
   const { theme, frame, page } = context
+  const asTyped = titleAsTyped(text, context)
+  if (asTyped && frame?.body)
+    return { els: layers(frame.plate && { ...frame.plate }, asTyped), bottom: frame.body.y - 24 }
   const own = (place.turn ?? 0) % 90 === 0 ? place : onSlant(place, page)
   // Beside the content, a title has a narrow column of its own.
   const lines = own.w < 300 ? 7 : isUpright(page) ? 3 : 2
@@ -51,6 +56,15 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
     ),
     bottom: frame?.body ? Math.max(frame.body.y - 24, box === own ? 0 : bottomOf(box) - 6) : bottomOf(box) + 2,
   }
+}
+
+/** As somebody gets it who types it into the template's place, unless it would come out much smaller there. */
+function titleAsTyped(text: string, context: LayoutContext): TextElement | undefined {
+  const look = context.frame?.looks?.title
+  if (!look || runsLeftwards(text)) return undefined
+  const words = placeWords({ text }, look, context)
+  const title = words.at(words.step)
+  return !words.isTooSmall && (title.inherits?.scale ?? 1) >= 0.85 ? { ...title, name: 'Title' } : undefined
 }
 
 /** Rather than come out hardly larger than the points below it, a long title takes a line more of the page. */

@@ -12,17 +12,41 @@ export function dateLike(sample: string, date: string): string | undefined {
   return [...(isDayFirst ? figures : figures.toReversed()), year].join(between)
 }
 
+const whole =
+  /\d{4}年\d{1,2}月\d{1,2}日|(?<!\d)(\d{1,2}([./-])\d{1,2}\2\d{4}|\d{4}([./-])\d{1,2}\3\d{1,2})(?!\d)|(?<!\d)\d{1,2}\.? (?:de )?\p{L}{3,}\.? (?:de )?\d{4}(?!\d)|\p{L}{3,} \d{1,2}, \d{4}(?!\d)/gu
+
+/** The first date in a text, with its day, month and year, as it is written there. */
+export function dateIn(text: string): string | undefined {
+  return (text.match(whole) ?? []).find(date => !/\p{L}{3}/u.test(date) || monthIn(date))
+}
+
+/** A day as the sample has another one: in figures, or in the words of its language. */
+export function dayLike(sample: string, day: Date): string | undefined {
+  const inWords = (language: string, date: Date) =>
+    new Intl.DateTimeFormat(language, { dateStyle: 'long' }).format(date)
+  const month = Number(/年(\d{1,2})月/.exec(sample)?.[1]) || monthIn(sample)
+  const [year, date] = [/\d{4}/.exec(sample), /(?<!\d)\d{1,2}(?!\d|月)/.exec(sample)].map(Number)
+  const own = month && year ? new Date(year, month - 1, date) : undefined
+  const language = own && [...languages, 'en-GB', 'zh'].find(one => inWords(one, own) === sample.trim())
+  return language ? inWords(language, day) : dateLike(sample, inWords('en', day))
+}
+
 /** From 1. */
 function monthIn(date: string): number | undefined {
-  const word = /\p{L}{3,}/u.exec(date.toLowerCase().replace(/\b(de|den)\b/g, ''))?.[0]
-  const months = Array.from({ length: 12 }, (_, i) => i + 1)
-  const isNamed = (month: number) =>
-    languages.some(language => {
-      // With a day, as some languages have another form of it then.
-      const parts = new Intl.DateTimeFormat(language, { month: 'long', day: 'numeric' }).formatToParts(
-        new Date(2000, month - 1, 1),
-      )
-      return parts.find(({ type }) => type === 'month')?.value.toLowerCase() === word
-    })
-  return word ? months.find(isNamed) : undefined
+  const word = wordIn(date)
+  const at = Math.max(...languages.map(language => (word ? monthsOf(language).indexOf(word) : -1)))
+  return at < 0 ? undefined : at + 1
+}
+
+const wordIn = (date: string) => /\p{L}{3,}/u.exec(date.toLowerCase().replace(/\b(de|den)\b/g, ''))?.[0]
+
+/** With a day, as some languages have another form of them then. */
+function monthsOf(language: string): (string | undefined)[] {
+  const format = new Intl.DateTimeFormat(language, { month: 'long', day: 'numeric' })
+  return Array.from({ length: 12 }, (_, month) =>
+    format
+      .formatToParts(new Date(2000, month, 1))
+      .find(({ type }) => type === 'month')
+      ?.value.toLowerCase(),
+  )
 }

@@ -3,7 +3,7 @@ import { sansFont } from '../../../../shared/slides/fonts'
 import { pathData } from '../../../../shared/slides/paths'
 import { isAnySans, resolveCssFont } from './css-font'
 import { cornerRadius, parseBoxShadow, parseCssColor, parseLinearGradient } from './css-paint'
-import { dateLike } from './dates'
+import { dateIn, dateLike, dayLike } from './dates'
 import { parsePathData } from './path-data'
 
 test.each([
@@ -106,4 +106,15 @@ test('dates are written in the figures of a sample, where it says which is the d
     ['12 marzo 2026', '16 ottobre 2026', undefined],
   ] as const
   expect(dates.map(([sample, date]) => dateLike(sample, date))).toEqual(dates.map(([, , figures]) => figures))
+})
+
+test.each([
+  ['14.04.2026', '02.10.2026'],
+  ['12 marzo 2026', '2 ottobre 2026'],
+  ['12 de marzo de 2026', '2 de octubre de 2026'],
+  ['2026年4月14日', '2026年10月2日'],
+  ['Spring term', undefined],
+])('today is written as %s, and found again in other words', (sample, written) => {
+  const today = dayLike(sample, new Date(2026, 9, 2))
+  expect([today, dateIn(`Room 12 | ${today}, 2026/27`)]).toEqual([written, written])
 })

@@ -70,6 +70,7 @@ async function readDesign(
     places,
     footer: isCover || !footer ? undefined : { ...footer, sample: standingWords(footer.sample) },
     number: isCover ? undefined : lookOf('number', ofType('sldNum')),
+    date: isCover ? undefined : lookOf('date', ofType('dt')),
   }
 }
 

@@ -1,0 +1,42 @@
+import type { DeckSpec } from '../../../../shared/slides/deck'
+import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
+import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
+import type { LayoutContext } from '../context'
+import { type Layer, layers } from '../pieces/shapes'
+import { placeWords } from './placed-words'
+
+/** The file has it with the place. */
+export const plateOf = (look: PlaceLook | undefined) => look?.plate && { ...look.plate, tpl: true }
+
+/** The footer and the number as the design has them. */
+export function designFeet(
+  { footer, title }: Pick<DeckSpec, 'footer' | 'title'>,
+  number: number,
+  design: DesignFrame,
+  context: LayoutContext,
+): SlideElement[] {
+  const words = footer ?? (design.footer?.sample || (context.frame?.foot?.words ?? title))
+  return layers(
+    design.footer && wordsAtFoot('Footer', words, design.footer, context),
+    design.number && numberAtFoot(number, design.number, context),
+  )
+}
+
+export function wordsAtFoot(name: string, text: string, look: PlaceLook, context: LayoutContext): Layer {
+  return text.trim() ? [plateOf(look), { ...placeWords({ text }, look, context).at(0), name }] : undefined
+}
+
+/** With what the template writes around it. */
+export function numberAtFoot(number: number, look: PlaceLook, context: LayoutContext): Layer {
+  const sample = look.sample.includes('#') ? look.sample : '#'
+  const counted = placeWords({ text: sample }, look, context).at(0)
+  const runsOf = ({ runs }: TextPara) =>
+    runs.flatMap(run =>
+      run.text.split(/(#)/).flatMap(text => {
+        if (!text) return []
+        return text === '#' ? { ...run, text: String(number), isPageNumber: true } : { ...run, text }
+      }),
+    )
+  const paras = counted.paras.map(para => ({ ...para, runs: runsOf(para) }))
+  return [plateOf(look), { ...counted, name: 'Slide Number', paras }]
+}
