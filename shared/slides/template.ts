@@ -66,6 +66,8 @@ export interface PlaceLook {
   mark: Pick<TextPlace, 'type' | 'idx'>
   /** Others have the same mark, so that a slide has to say where it stands. */
   isShared?: boolean
+  /** It is none of the layout's: words stand there in a text box of their own. */
+  isLoose?: boolean
   /** For words, inside its insets, and for all else. */
   box: FrameBox
   outer: Box
@@ -116,6 +118,8 @@ export interface NamedDesign {
   slide?: string
   /** In the order in which they are read: the title first, if there is one. */
   places: DesignPlace[]
+  /** Of such a slide: which of its shapes holds its number, and whether that has a 0 before a single digit. */
+  number?: { order: number; isPadded: boolean }
 }
 
 export interface DesignPlace {

@@ -29,12 +29,14 @@ export function wordsAtFoot(name: string, text: string, look: PlaceLook, context
 /** With what the template writes around it. */
 export function numberAtFoot(number: number, look: PlaceLook, context: LayoutContext): Layer {
   const sample = look.sample.includes('#') ? look.sample : '#'
-  const counted = placeWords({ text: sample }, look, context).at(0)
+  // A 0 stands only before a single digit.
+  const text = number > 9 ? sample.replace('0#', '#') : sample
+  const counted = placeWords({ text }, look, context).at(0)
   const runsOf = ({ runs }: TextPara) =>
     runs.flatMap(run =>
-      run.text.split(/(#)/).flatMap(text => {
-        if (!text) return []
-        return text === '#' ? { ...run, text: String(number), isPageNumber: true } : { ...run, text }
+      run.text.split(/(#)/).flatMap(piece => {
+        if (!piece) return []
+        return piece === '#' ? { ...run, text: String(number), isPageNumber: true } : { ...run, text: piece }
       }),
     )
   const paras = counted.paras.map(para => ({ ...para, runs: runsOf(para) }))

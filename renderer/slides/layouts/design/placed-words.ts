@@ -51,8 +51,9 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
       bold: first?.bold,
       caps: first?.caps,
       valign: anchor ?? 'top',
-      fills: look.mark,
-      inherits: { ...shrinking, ...(look.isShared && { outer: look.outer }) },
+      ...(look.isLoose
+        ? { paras: paras.map(({ runs }) => ({ runs, align: look.box.align })), nowrap: true }
+        : { fills: look.mark, inherits: { ...shrinking, ...(look.isShared && { outer: look.outer }) } }),
     }
   }
   const fits = (step: number) => {

@@ -18,6 +18,7 @@ import { asLevel, withWords } from './slide-words'
 export interface SlideDesign {
   under: SlideElement[]
   places: PlaceLook[]
+  number?: PlaceLook
   filled(words: (TextElement | undefined)[]): FilledSlide
 }
 
@@ -44,6 +45,7 @@ export function readSlideDesign(
     const idle = idleAmong(leaves, orders, words)
     for (const [i, { node }] of leavesOf(copy, slideMapping(context.k)).entries()) {
       const text = words[orders.indexOf(i)]
+      if (i === design.number?.order) child(node, 'txBody')?.remove()
       if (idle.has(i)) node.remove()
       else if (text) change(node, text)
     }
@@ -53,8 +55,14 @@ export function readSlideDesign(
 
   const withoutWords = (words: (TextElement | undefined)[]) =>
     drawn(kept(words, shape => child(shape, 'txBody')?.remove()))
+  const counted = leaves[design.number?.order ?? -1]
   let count = 0
   return {
+    number: counted && {
+      ...lookOf(counted, 'number', layout, context, media),
+      sample: design.number?.isPadded ? '0#' : '#',
+      isLoose: true,
+    },
     places: design.places.flatMap(({ kind, order }) => {
       const leaf = leaves[order]
       return leaf ? lookOf(leaf, kind, layout, context, media) : []

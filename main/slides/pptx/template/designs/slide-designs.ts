@@ -26,6 +26,9 @@ export function readSlideDesigns(
   if (!isDrawnOnSlides(sheets, read)) return []
   const house = houseWords(read.map(({ leaves }) => leaves))
   const shown = read.flatMap(({ slide }) => Object.values(slide.rels))
+  const isPadded = read.some(({ leaves }, i) =>
+    leaves.some(leaf => leaf.words.startsWith('0') && isPageNumber(leaf, i, read)),
+  )
   const seen = new Set<string>()
   return read
     .flatMap(({ slide, leaves }, i): NamedDesign[] => {
@@ -34,7 +37,8 @@ export function readSlideDesigns(
         const part = slide.rels[leaf.picture] ?? ''
         return shown.filter(other => other === part).length > 1 || (i === 0 && isAtEdges(leaf.box, size))
       }
-      const places = leaves.flatMap((leaf, order) => (isKept(leaf) ? [] : placeOf(leaf, order)))
+      const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
+      const places = leaves.flatMap((leaf, order) => (isKept(leaf) || order === number ? [] : placeOf(leaf, order)))
       const title = titleAmong(places, size)
       const rest = inReadingOrder(places.filter(place => place !== title))
       const look = JSON.stringify(
@@ -49,6 +53,7 @@ export function readSlideDesigns(
           part: slide.layout,
           slide: slide.part,
           places: all.map(({ kind, order, letters, prompt }) => ({ kind, order, letters, prompt })),
+          ...(number >= 0 && { number: { order: number, isPadded } }),
         },
       ]
     })
@@ -105,6 +110,16 @@ function inGroup(group: XmlElement, map: (box: Box) => Box): (box: Box) => Box {
 interface ReadSlide {
   slide: TemplateParts['slides'][number]
   leaves: Leaf[]
+}
+
+/** Typed by hand or not, it grows with the slides: at the same place, another has as many more as it comes later. */
+function isPageNumber({ words, box }: Leaf, slide: number, read: ReadSlide[]): boolean {
+  const isCount = (text: string) => /^\d{1,3}$/.test(text)
+  const isNear = (other: Box) => Math.abs(other.x - box.x) < 4e4 && Math.abs(other.y - box.y) < 4e4
+  const isLater = ({ leaves }: ReadSlide, i: number) =>
+    i !== slide &&
+    leaves.some(one => isCount(one.words) && isNear(one.box) && Number(one.words) - i === Number(words) - slide)
+  return isCount(words) && read.filter(isLater).length >= 2
 }
 
 /** Nearly nothing is drawn on the layouts that the slides are bound to, and much on the slides. */
