@@ -25,7 +25,7 @@ import { userMessageNodes } from './navigator/use-reading-place'
 import { QuestionButton, useHiddenQuestion } from './QuestionButton'
 import { ScrollDownButton } from './ScrollDownButton'
 import { MessageFoldMarker, SummaryMarker } from './SummaryMarkers'
-import { groupItems, isSameItem, type MessageItem, type ThreadItem, threadItems } from './thread-items'
+import { foldOver, groupItems, isSameItem, type MessageItem, type ThreadItem, threadItems } from './thread-items'
 import { ThreadScroll } from './thread-scroll'
 import { UserMessage } from './UserMessage'
 import './Thread.css'
@@ -40,6 +40,12 @@ export function Thread({ conv }: { conv: Conversation }) {
   const isOpening = useOpening(conv)
   const [openFolds, setOpenFolds] = useState<ReadonlySet<string>>(new Set())
   const [toggleFold] = useState(() => (id: string) => setOpenFolds(open => toggled(open, id)))
+  const sought = useStore(({ focusAgent }) => focusAgent?.msgId)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each agent that the user looks for
+  useEffect(() => {
+    const fold = sought && foldOver(conv, sought)
+    if (fold) setOpenFolds(open => new Set(open).add(fold.id))
+  }, [sought])
   const groups = useThreadGroups(conv, openFolds)
   const missing = useMissing(conv.id, groups.length)
   const { nearEnd, follow, seek, jumpTo } = useThreadScroll(conv, missing, scroller, column)

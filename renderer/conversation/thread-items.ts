@@ -53,6 +53,13 @@ export function threadItems({ messages, folds = [], summary }: Source, openFolds
   return items
 }
 
+/** The fold that hides a message, if any. */
+export function foldOver({ messages, folds = [] }: Source, msgId: string): MessageFold | undefined {
+  const placeOf = (wanted: string) => messages.findIndex(({ id }) => id === wanted)
+  const place = placeOf(msgId)
+  return folds.find(({ from, to }) => placeOf(from) >= 0 && placeOf(from) <= place && place <= placeOf(to))
+}
+
 /** So many items are compared and drawn as one. */
 const groupSize = 40
 
