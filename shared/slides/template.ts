@@ -170,6 +170,8 @@ export interface TemplateFrames {
   quote?: TemplateFrame
   /** For the contents of the talk. */
   agenda?: TemplateFrame
+  /** For a list of sources. */
+  references?: TemplateFrame
   blank?: TemplateFrame
   end?: TemplateFrame
 }
@@ -213,8 +215,8 @@ export interface TemplateFrame {
   under: SlideElement[]
   /** It lacks a ground, and gets one in the template's main colour. */
   isBare?: boolean
-  /** It is the layout for the contents of the talk. */
-  isForContents?: boolean
+  /** It is the layout for just this: the contents of the talk, or its sources. */
+  isForList?: boolean
   /** The template's colours, as far as they show there. */
   colors?: GroundColors
   /** The deck's theme in them. */
@@ -264,6 +266,8 @@ export interface FrameBox extends Box {
   size?: number
   color?: string
   bold?: boolean
+  /** From one line to the next: a share of the usual distance. */
+  pitch?: number
   caps?: boolean
   /** The colour right behind its words, as of a marker pen. */
   highlight?: string

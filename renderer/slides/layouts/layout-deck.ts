@@ -237,13 +237,14 @@ function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {
 const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
 
 function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
-  const { content, cover, points, agenda, section, quote, end, blank } = frames
+  const { content, cover, points, agenda, references, section, quote, end, blank } = frames
   const overPicture = background ? blank : content
   const free = title?.trim() || isForeign(blank, content) ? content : blank
   const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
     title: cover,
     bullets: points,
     agenda,
+    references,
     end: end ?? cover,
     section: section ?? cover,
     image: blank,

@@ -130,7 +130,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const covers = alike.filter(layout => layout.title && roles.cover(layout) && layout.part !== frames.cover.part)
   const firstCover = await ready(frames.cover)
   const contents = contentsFrame(slides)
-  const [usualContent, cover, agenda, section, quote, end, blank, ...roomier] = await Promise.all([
+  const [usualContent, cover, agenda, references, section, quote, end, blank, ...roomier] = await Promise.all([
     ready(frames.content),
     isTight(firstCover)
       ? firstRoomy(
@@ -139,6 +139,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
         )
       : firstCover,
     contents ? ready(contents) : frames.agenda && ready(frames.agenda),
+    frames.references && ready(frames.references),
     frames.section && ready(frames.section),
     frames.quote && ready(frames.quote),
     frames.end && ready(frames.end),
@@ -172,6 +173,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     cover,
     points: points?.points ? points : undefined,
     agenda,
+    references,
     section,
     quote,
     end: last,
@@ -342,9 +344,10 @@ function pagesBeside(
   const opening = layouts[0]?.title && layoutFrame(layouts[0], 'cover')
   const isDesigned = opening && JSON.stringify(opening.under) !== JSON.stringify(content.under)
   const blank = layouts.find(({ type, title }) => type === 'blank' && !title)
-  const agenda = others.find(
-    ({ name, master, body }) => isContents([{ text: name }]) && master === usual?.master && body,
-  )
+  const listed = (isNamed: (name: string) => boolean) => {
+    const layout = others.find(({ name, master, body }) => isNamed(name) && master === usual?.master && body)
+    return layout && { ...layoutFrame(layout, 'content'), isForList: true }
+  }
   return {
     cover:
       (cover && pageFrame(cover, 'cover')) ??
@@ -357,7 +360,8 @@ function pagesBeside(
       page('section') ??
       dividers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0],
     quote: page('quote'),
-    agenda: agenda && { ...layoutFrame(agenda, 'content'), isForContents: true },
+    agenda: listed(name => isContents([{ text: name }])),
+    references: listed(name => named.references.test(name)),
     end: (end && pageFrame(end, 'end')) ?? page('end'),
     blank: blank && layoutFrame(blank, 'blank'),
   }
@@ -384,6 +388,7 @@ function asOpening(cover: TemplateFrame, { title: usual, under }: TemplateFrame,
 
 /** Names of layouts in the languages that templates mostly come in. */
 const named = {
+  references: /references|bibliogra|literatur|литератур|referenser|referencias|referências|参考文献|참고 ?문헌/i,
   section:
     /section|divider|chapter|abschnitt|kapit|cap[ií]t|chapitre|trenn|intertitre|secci|seção|sezione|hoofdstuk|rozdzia|розділ|раздел|bölüm|章节|节标题|过渡|セクション|간지|구역/i,
   quote:

@@ -12,8 +12,8 @@ export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const { m, theme } = context
   const [title, room] = underTitle(slide.title || (context.cjk ? '目录' : 'Outline'), 30, context)
   const items = slide.items.slice(0, 10)
-  const { points, isForContents } = context.frame ?? {}
-  if (points && isForContents && !slide.current) {
+  const { points, isForList } = context.frame ?? {}
+  if (points && isForList && !slide.current) {
     const words = placeWords({ bullets: items }, points, context)
     return { els: layers(title, { ...words.at(words.step), name: 'Content' }) }
   }

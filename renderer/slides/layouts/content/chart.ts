@@ -1,15 +1,26 @@
+import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { breakBetweenWords } from '../../look/east-asian-lines'
-import type { Layout } from '../context'
+import type { Layout, LayoutContext } from '../context'
 import { fitText } from '../pieces/fit'
-import { bottomOf, isUpright, rightOf, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, isUpright, limited, rightOf, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
-import { bar, layers, withStep } from '../pieces/shapes'
+import { inkOn, insetOf, panelAt } from '../pieces/panels'
+import { bar, type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, paragraph, textAt } from '../pieces/text'
 
 export const layoutChart: Layout<'chart'> = ({ title: name, chart, takeaway, caption: note }, context) => {
   const { theme } = context
   const [title, room] = underTitle(name, 22, context)
+  if (takeaway && theme.panel && !isUpright(room) && room.w >= 520) {
+    const w = Math.round(room.w * 0.3)
+    const chartW = room.w - w - 24
+    const caption = captionBlock(note, chartW, context)
+    const h = room.h - withGap(10, caption)
+    const remark = inPanel(takeaway, { ...room, x: room.x + chartW + 24, w, h }, title, context)
+    const drawn: Layer = { t: 'chart', ...room, w: chartW, h, chart }
+    return { els: layers(title, drawn, caption.at(room.x, room.y + h + 10), withStep(1, context, remark)) }
+  }
   // In narrow room, words beside the chart would break after each of them.
   const under = isUpright(room) || room.w < 520
   const w = takeaway && !under ? Math.round(room.w * 0.64) : room.w
@@ -33,4 +44,23 @@ export const layoutChart: Layout<'chart'> = ({ title: name, chart, takeaway, cap
   const y = under ? bottomOf(box) + withGap(10, caption) + 28 : topIn(box, words.h)
   const stroke = bar({ x: x - 18, y: y + 4, w: 3, h: Math.max(10, words.h - 8) }, theme.accent)
   return { els: layers(els, withStep(1, context, stroke, textAt('Takeaway', words, x, y, theme.text))) }
+}
+
+/** A company's template has a box for it beside the chart, as high as that. */
+function inPanel(words: string, box: Box, title: SlideElement[], context: LayoutContext): Layer {
+  const { theme } = context
+  const ink = inkOn(0, theme)
+  const inset = insetOf(theme, 16)
+  const room = { w: box.w - inset - 16, h: box.h - 40 }
+  const heading = title.find((element): element is TextElement => element.t === 'text')?.size ?? 26
+  const from = Math.min(heading, limited(context.frame?.body?.size ?? 18, 17, 22))
+  const [block] = fitText(context, [paragraph(words, ink.accent)], room, { from, to: 12 })
+  const text = textAt(
+    'Takeaway',
+    { ...block, w: room.w, h: room.h, valign: 'middle' },
+    box.x + inset,
+    box.y + 20,
+    ink.text,
+  )
+  return [panelAt(box, 0, theme, 12), text]
 }

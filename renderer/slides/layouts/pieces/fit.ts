@@ -165,6 +165,8 @@ export interface PlaceholderOptions {
   max: number
   /** The most lines. */
   lines: number
+  /** Rather than getting smaller, what is a little too long for a line takes two, which are made even later. */
+  keepsSize?: boolean
 }
 
 /** What words take over from the place that they fill. */
@@ -180,14 +182,19 @@ export function fitPlaceholder(
   { m }: LayoutContext,
   paras: TextPara[],
   box: FrameBox,
-  { size, min, max, lines }: PlaceholderOptions,
+  { size, min, max, lines, keepsSize }: PlaceholderOptions,
 ): Fitted<TextBlock> {
   const from = limited(box.size ?? size, min, max)
   const passes = ({ h, line }: TextBlock) => h <= line * lines + 1 && h <= Math.max(box.h + 2, line + 1)
+  // Many templates set the lines of a title closer, so that two go into its place.
+  const pitch = limited(1.2 * (box.pitch ?? 1.02), 1.05, 1.22)
   const measure = (size: number) =>
-    m.text(paras, reserve * box.w, { ...spaced(size, 1.22), font: 'head', ...lettersOf(box) })
+    m.text(paras, reserve * box.w, { ...spaced(size, pitch), font: 'head', ...lettersOf(box) })
   // What is nearly one line would touch both ends of its box where it is set as one.
-  const isSure = (block: TextBlock) => block.h < 1.9 * block.line || m.text(paras, 1.02 * box.w, block).h >= block.h
+  const isSure = (block: TextBlock) =>
+    block.h < 1.9 * block.line ||
+    m.text(paras, 1.02 * box.w, block).h >= block.h ||
+    (!!keepsSize && block.size === from)
   const floor = Math.max(0.8 * min, 0.5 * from)
   const [usual] = shrink({ from, to: floor }, measure, passes)
   const [sure, isFound] = shrink(

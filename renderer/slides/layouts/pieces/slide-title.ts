@@ -40,7 +40,13 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   // Beside the content, a title has a narrow column of its own.
   const lines = own.w < 300 ? 7 : isUpright(page) ? 3 : 2
   const paras = [paragraph(text, theme.accent, { align: own.align })]
-  const [box, block, fits] = fitLongTitle(context, paras, own, { size: 28, min: 16, max: 44, lines })
+  const [box, block, fits] = fitLongTitle(context, paras, own, {
+    size: 28,
+    min: 16,
+    max: 44,
+    lines,
+    keepsSize: true,
+  })
   if (!fits) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
   return {
@@ -77,9 +83,9 @@ function fitLongTitle(
   const [usual, fits] = fitPlaceholder(context, paras, own, options)
   const { above, below } = own.spare ?? { above: 0, below: 0 }
   const wanted = limited(own.size ?? options.size, options.min, options.max)
-  if (usual.size >= 0.85 * wanted || above + below < 4) return [own, usual, fits]
+  if (usual.size >= 0.95 * wanted || above + below < 4) return [own, usual, fits]
   const [larger, isFound] = fitPlaceholder(context, paras, { ...own, h: own.h + above + below }, options)
-  if (!isFound || larger.size < 1.1 * usual.size) return [own, usual, fits]
+  if (!isFound || larger.size < 1.08 * usual.size) return [own, usual, fits]
   const more = Math.max(0, context.m.text(paras, reserve * own.w, larger).h - own.h)
   const up = limited({ top: 0, middle: 0.5, bottom: 1 }[own.anchor ?? 'middle'] * more, more - below, above)
   const box = { ...own, y: own.y - up, h: own.h + up + Math.min(below, more - up) }
