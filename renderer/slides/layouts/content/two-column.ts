@@ -5,7 +5,8 @@ import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, largestSize } from '../pieces/fit'
 import { contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
-import { type Layer, layers, line, rect, withStep } from '../pieces/shapes'
+import { panelAt } from '../pieces/panels'
+import { type Layer, layers, line, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
 import { apart, given, paragraph, spaced, type TextBlock, textAt } from '../pieces/text'
@@ -56,12 +57,12 @@ const sideBySide: Arrangement = (slide, room, context) => {
   if (areWords && h < 0.6 * room.h) {
     const brief = fitted(22, panelPad)
     const needed = brief.y - room.y + tallest(brief.columns) + panelPad
-    const box = { y: room.y, h: Math.min(room.h, Math.max(needed, 0.6 * room.h)) }
-    const down = contentTop(room, box.h, 0.3) - room.y
+    const box = { y: room.y, h: Math.min(room.h, Math.max(needed, (context.frame ? 0.75 : 0.6) * room.h)) }
+    const down = context.frame ? 0 : contentTop(room, box.h, 0.3) - room.y
     const [left, right] = brief.columns.map(({ head, x, w, els }) => {
       const panel = { ...box, x: x - panelPad, w: w + 2 * panelPad }
       const words = [head && textAt('Column Title', head, x, room.y + panelPad, headColor(context)), els]
-      return layers(rect(panel, context.theme.surface, { radius: 12 }), words).map(one => shiftElement(one, down))
+      return layers(panelAt(panel, 0, context.theme, 12), words).map(one => shiftElement(one, down))
     })
     return [left, withStep(1, context, right)]
   }
