@@ -135,17 +135,46 @@ export interface LayoutFields {
   references: { items: string[] }
   end: { title: string; subtitle?: string; contact?: string }
   /** One of the template's own layouts, by its name. `places`: what fills them after the title, in reading order. */
-  design: { design: string; places?: ColumnContent[] }
+  design: { design: string; places?: PlaceContent[] }
   /** `footer`: a page designed whole, without footer and number. */
   canvas: { elements: CanvasElement[]; footer?: false }
   html: { html: string; footer?: false }
 }
 
+/** What a place of a template's design holds. */
+export type PlaceContent = ColumnContent | PlacedLayout
+
+/** The layouts that may stand in such a place, without the title that their own slides have. */
+export const placedLayouts = [
+  'agenda',
+  'bullets',
+  'figure',
+  'two-column',
+  'comparison',
+  'table',
+  'metrics',
+  'equation',
+  'chart',
+  'timeline',
+  'pipeline',
+  'cards',
+  'framework',
+  'papers',
+] as const satisfies SlideLayout[]
+
+export type PlacedLayout = {
+  [One in (typeof placedLayouts)[number]]: { layout: One; kicker?: string } & Omit<LayoutFields[One], 'title'>
+}[(typeof placedLayouts)[number]]
+
+/** The same as a slide of its own. */
+export const asSlide = (placed: PlacedLayout): SlideSpec => ({ title: '', ...placed }) as SlideSpec
+
 /** What on a slide may hold a picture, a video or a drawing of its own. */
-export function piecesOf(slide: SlideSpec): (ColumnContent | Card | CanvasElement)[] {
+export function piecesOf(slide: SlideSpec): (ColumnContent | Card | CanvasElement | PlacedLayout)[] {
   if (slide.layout === 'two-column') return [slide.left, slide.right]
   if (slide.layout === 'cards') return slide.cards
-  if (slide.layout === 'design') return slide.places ?? []
+  if (slide.layout === 'design')
+    return (slide.places ?? []).flatMap(one => ('layout' in one ? [one, ...piecesOf(asSlide(one))] : one))
   return slide.layout === 'canvas' ? slide.elements : []
 }
 

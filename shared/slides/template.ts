@@ -126,6 +126,8 @@ export interface DesignPlace {
   kind: DesignPlaceKind
   /** Which of the layout's placeholders it is, from 0: some programs give them all the same number. */
   order: number
+  /** Of free room, in EMU. */
+  box?: Box
   /** What its designer wrote there: what it is for. */
   prompt?: string
   /** About how many letters fit, in the size that they have there. */
@@ -134,8 +136,11 @@ export interface DesignPlace {
   ratio?: number
 }
 
-/** `figure`: for a number or a few very large letters. `content`: for points, a chart, a table or a picture. */
-export type DesignPlaceKind = 'title' | 'text' | 'figure' | 'content' | 'picture' | 'chart' | 'table'
+/**
+ * `figure`: for a number or a few very large letters. `content`: for points, a chart, a table or a picture. `room`: no
+ * placeholder, but free room for anything.
+ */
+export type DesignPlaceKind = 'title' | 'text' | 'figure' | 'content' | 'picture' | 'chart' | 'table' | 'room'
 
 export interface TemplatePart {
   /** Its path in the package, without a leading slash. */

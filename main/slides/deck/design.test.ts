@@ -14,10 +14,12 @@ const beside: DesignPlace[] = [
   { kind: 'text', order: 0, letters: 200 },
   { kind: 'picture', order: 0, letters: 100 },
 ]
+const line: DesignPlace = { kind: 'text', order: 1, letters: 90 }
 const designs: NamedDesign[] = [
   { name: 'Two figures (Dark)', part: 'a', places: [title, ...figures] },
   { name: 'Two figures (Light)', part: 'b', places: [title, ...figures] },
   { name: 'Chart & words', part: 'c', places: [title, ...beside] },
+  { name: 'Title only', part: 'd', places: [title, line, { kind: 'room', order: -1, letters: 400 }] },
 ]
 
 function read(slide: object, page: DeckPage = { w: 960, h: 540, designs }) {
@@ -77,10 +79,42 @@ test.each<[string, object, string, unknown[]]>([
   })
 })
 
+test.each<[string, object]>([
+  [
+    'as one of its places',
+    { layout: 'design', places: ['This year', { layout: 'timeline', steps: [{ label: 'May' }] }] },
+  ],
+  [
+    'with the line beside them',
+    { layout: 'design', subtitle: 'This year', places: [{ layout: 'timeline', steps: ['May'] }] },
+  ],
+  ['as the layout of the slide', { layout: 'timeline', subtitle: 'This year', steps: [{ label: 'May' }] }],
+])('another layout stands in the free room of a design, written %s', (_, written) => {
+  expect(read({ design: 'Title only', title: 'Plan', ...written })).toEqual({
+    layout: 'design',
+    design: 'Title only',
+    title: 'Plan',
+    places: [{ text: 'This year' }, { layout: 'timeline', steps: [{ label: 'May' }] }],
+    errors: [],
+    notes: [],
+  })
+})
+
+test('what a layout lacks is told with its place, and without a template it is a slide of its own', () => {
+  const slide = { layout: 'design', design: 'Title only', title: 'Plan', places: ['', { layout: 'timeline' }] }
+  expect(read(slide).errors).toEqual(['slide 1 (design) place 2: steps [{label, text}] are needed'])
+  const whole = { ...slide, places: ['', { layout: 'timeline', steps: ['May'] }] }
+  expect(read(whole, { w: 960, h: 540 })).toMatchObject({
+    layout: 'timeline',
+    title: 'Plan',
+    steps: [{ label: 'May' }],
+  })
+})
+
 test('an unknown design is told with those that there are, and without a template its content stays', () => {
   const slide = { layout: 'design', design: 'Three', title: 'T', places: [['a', 'b'], { chart }] }
   expect(read(slide).errors).toEqual([
-    'slide 1 (design): the template has no design "Three" — its designs: "Two figures (Dark)", "Two figures (Light)", "Chart & words"',
+    'slide 1 (design): the template has no design "Three" — its designs: "Two figures (Dark)", "Two figures (Light)", "Chart & words", "Title only"',
   ])
   expect(read(slide, { w: 960, h: 540 })).toMatchObject({
     layout: 'two-column',

@@ -1,9 +1,18 @@
-import { type ColumnContent, drawingKinds, type LayoutFields, slideLayouts } from '../../../shared/slides/deck'
+import {
+  type ColumnContent,
+  drawingKinds,
+  type LayoutFields,
+  type PlaceContent,
+  type PlacedLayout,
+  placedLayouts,
+  slideLayouts,
+} from '../../../shared/slides/deck'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
 import { asText, isRecord, oneOf } from '../../../shared/values'
 import { normalizeColumnContent } from './content'
 import { type Fields, given, present, textField, textOf } from './fields'
 import { inFittingPlaces, isEmpty, isPicture } from './fitting-places'
+import { layoutNamed } from './layout-needs'
 import type { DeckPage, Place } from './place'
 
 /** The slide is to be in one of the template's designs, however it says so. */
@@ -17,6 +26,7 @@ export function isInDesign(slide: Fields, { designs = [] }: Partial<DeckPage> = 
 export function normalizeDesign(
   slide: Fields,
   place: Place,
+  placedLayout: (written: Fields, place: Place) => PlacedLayout | null,
 ): (Partial<LayoutFields['design']> & { title: string }) | null {
   const { designs = [] } = place.page
   const asked = textOf(slide, 200, 'design', 'name') || textOf(slide, 200, 'layout')
@@ -31,7 +41,12 @@ export function normalizeDesign(
   // Some write the title among the rest, or only there.
   const isAmongThem = hasTitle && (slide.title ? written[0] === slide.title : typeof written[0] === 'string')
   const title = textField(isAmongThem ? written.shift() : slide.title, 300)
-  const contents = written.map((content, i) => contentFor(content, rest[i], place.at(`place ${i + 1}`)))
+  const hasRoom = rest.some(takesLayouts)
+  const contents = written.map((content, i): PlaceContent => {
+    const where = place.at(`place ${i + 1}`)
+    const layout = hasRoom && isRecord(content) && placedLayout(content, where)
+    return layout || contentFor(content, rest[i], where)
+  })
   const places = withoutEmptyEnd(
     inFittingPlaces(
       place.first(contents.length > rest.length ? withoutEmptyEnd(contents) : contents, rest.length),
@@ -57,16 +72,27 @@ function designNamed(name: string, designs: NamedDesign[]): NamedDesign | undefi
   )
 }
 
+const takesLayouts = ({ kind }: DesignPlace) => kind === 'content' || kind === 'room'
+
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
 /** What a slide says besides its content. */
 const aside =
-  /^(layout|type|design|name|title|notes|speaker_notes|script|build|transition|background|template|look|footer)$/
+  /^(layout|type|design|places|name|title|subtitle|notes|speaker_notes|script|build|transition|background|template|look|footer)$/
 
 /** One entry for each place. They come as a list, by names, or in the fields that other layouts have. */
 function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
   const written = given(slide, 'places', 'placeholders', 'contents')
-  if (Array.isArray(written)) return [...written]
+  const { subtitle } = slide
+  const listed = Array.isArray(written) ? written : []
+  const first = subtitle && listed.length < places.length && !listed.includes(subtitle) ? [subtitle] : []
+  const layout = oneOf(placedLayouts, layoutNamed(textOf(slide, 40, 'layout')))
+  // Where there is one place for it, another layout may have been meant to stand there.
+  if (layout && places.filter(({ kind }) => kind !== 'text').length === 1 && places.some(takesLayouts)) {
+    const own = Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name))
+    return [...first, ...listed, Object.fromEntries(own)]
+  }
+  if (Array.isArray(written)) return [...first, ...written]
   if (isRecord(written) && !isContent(written)) return byName(written, places)
   if (written) return [written]
   if (present(slide, 'rows')) return [{ table: slide }]
@@ -108,13 +134,16 @@ function contentFor(written: unknown, place: DesignPlace | undefined, where: Pla
   return normalizeColumnContent(isId ? { [asText(written).match(/v/i) ? 'video' : 'image']: written } : written, where)
 }
 
-function withoutEmptyEnd(contents: ColumnContent[]): ColumnContent[] {
+function withoutEmptyEnd(contents: PlaceContent[]): PlaceContent[] {
   return contents.slice(0, contents.findLastIndex(content => !isEmpty(content)) + 1)
 }
 
 /** For a deck that is no longer in a template: the nearest of the other layouts. */
 export function inUsualLayout({ design: _, places, ...slide }: Fields): Fields {
-  const contents = (Array.isArray(places) ? places : []).filter(one => one && (!isRecord(one) || isContent(one)))
+  const listed = Array.isArray(places) ? places : []
+  const drawn = listed.find(one => isRecord(one) && !!one.layout)
+  if (drawn) return { ...slide, ...drawn }
+  const contents = listed.filter(one => one && (!isRecord(one) || isContent(one)))
   const shown = contents.find(one => isRecord(one) && !one.text && !one.bullets)
   const words = contents.flatMap(one => (one === shown ? [] : isRecord(one) ? (one.bullets ?? one.text) : one)).flat()
   if (!slide.title) return { ...slide, layout: 'statement', statement: words.map(asText).join('\n') }

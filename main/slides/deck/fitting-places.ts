@@ -1,15 +1,16 @@
-import type { ColumnContent } from '../../../shared/slides/deck'
+import type { ColumnContent, PlaceContent } from '../../../shared/slides/deck'
 import type { DesignPlace } from '../../../shared/slides/template'
 
-export const isEmpty = (content: ColumnContent) => Object.keys(content).length === 0
-export const isPicture = (content: ColumnContent) =>
-  !!(content.image || content.video || content.svg || content.mermaid || content.html)
-const isWords = (content: ColumnContent) => !!(content.text || content.bullets)
+export const isEmpty = (content: PlaceContent) => Object.keys(content).length === 0
+export const isPicture = (content: PlaceContent) =>
+  !('layout' in content) && !!(content.image || content.video || content.svg || content.mermaid || content.html)
+const isWords = (content: PlaceContent): content is ColumnContent =>
+  !('layout' in content) && !!(content.text || content.bullets)
 
 /** One content for each place. Where there are fewer, they keep their order and leave out the places that suit them least. */
-export function inFittingPlaces(contents: ColumnContent[], places: DesignPlace[]): ColumnContent[] {
+export function inFittingPlaces(contents: PlaceContent[], places: DesignPlace[]): PlaceContent[] {
   if (contents.length >= places.length) return swapped(contents, places)
-  const isFigure = (content: ColumnContent) => !isEmpty(content) && !isWords(content)
+  const isFigure = (content: PlaceContent) => !isEmpty(content) && !isWords(content)
   const [figures, words] = [contents.filter(isFigure), contents.filter(content => !isFigure(content))]
   const [asWritten, ...others] = [contents, [...figures, ...words], [...words, ...figures]].map(order =>
     spread(order, places),
@@ -19,7 +20,7 @@ export function inFittingPlaces(contents: ColumnContent[], places: DesignPlace[]
 }
 
 /** How well it stands there, from 0. */
-function suitability(content: ColumnContent, { kind, letters }: DesignPlace): number {
+function suitability(content: PlaceContent, { kind, letters }: DesignPlace): number {
   if (isEmpty(content)) return 1
   if (!suits(content, { kind })) return 0
   if (!isWords(content)) return kind === 'content' ? 3 : 4
@@ -35,7 +36,7 @@ const lengthOf = ({ text = '', bullets = [] }: ColumnContent) =>
   bullets.reduce((sum, one) => sum + (typeof one === 'string' ? one : one.text + one.sub.join('')).length, 0)
 
 /** The best of all ways to leave places empty. */
-function spread(contents: ColumnContent[], places: DesignPlace[]): { sorted: ColumnContent[]; score: number } {
+function spread(contents: PlaceContent[], places: DesignPlace[]): { sorted: PlaceContent[]; score: number } {
   // best[i][j]: the first i contents are in the first j places.
   const best = contents.map(() => places.map(() => Number.NEGATIVE_INFINITY))
   const scoreAt = (i: number, j: number): number => (i < 0 ? 0 : (best[i]?.[j] ?? Number.NEGATIVE_INFINITY))
@@ -46,7 +47,7 @@ function spread(contents: ColumnContent[], places: DesignPlace[]): { sorted: Col
         row[j] = Math.max(scoreAt(i, j - 1), scoreAt(i - 1, j - 1) + suitability(content, place) + 0.001 * -j)
     }
   }
-  const sorted: ColumnContent[] = places.map(() => ({}))
+  const sorted: PlaceContent[] = places.map(() => ({}))
   let i = contents.length - 1
   for (let j = places.length - 1; j >= 0 && i >= 0; j--) {
     if (j > i && scoreAt(i, j - 1) >= scoreAt(i, j)) continue
@@ -56,15 +57,15 @@ function spread(contents: ColumnContent[], places: DesignPlace[]): { sorted: Col
   return { sorted, score: scoreAt(contents.length - 1, places.length - 1) }
 }
 
-function suits(content: ColumnContent, { kind }: Pick<DesignPlace, 'kind'>): boolean {
+function suits(content: PlaceContent, { kind }: Pick<DesignPlace, 'kind'>): boolean {
   if (isEmpty(content)) return true
   if (kind === 'picture') return isPicture(content)
   if (kind === 'chart' || kind === 'table') return !isWords(content)
-  return kind === 'content' || isWords(content)
+  return kind === 'content' || kind === 'room' || isWords(content)
 }
 
 /** A chart and the words beside it may have been written the wrong way round. */
-function swapped(contents: ColumnContent[], places: DesignPlace[]): ColumnContent[] {
+function swapped(contents: PlaceContent[], places: DesignPlace[]): PlaceContent[] {
   const sorted = places.map((_, i) => contents[i] ?? {})
   for (const [i, place] of places.entries()) {
     const own = sorted[i] ?? {}

@@ -1,6 +1,6 @@
-import type { LayoutFields, SlideLayout } from '../../../shared/slides/deck'
+import { type LayoutFields, type PlacedLayout, placedLayouts, type SlideLayout } from '../../../shared/slides/deck'
 import { translate } from '../../../shared/texts/translate'
-import { fieldsOf, isRecord } from '../../../shared/values'
+import { fieldsOf, isRecord, oneOf } from '../../../shared/values'
 import { normalizeCanvasElement } from './canvas-element'
 import { normalizeChart, normalizeColumnContent, normalizeFigureContent, normalizeTable } from './content'
 import { checkHtmlMedia } from './deck-media'
@@ -21,6 +21,7 @@ import {
   textList,
   textOf,
 } from './fields'
+import { layoutNamed, tellLacks } from './layout-needs'
 import type { Place } from './place'
 
 /** Reads what a layout holds. Whether that is enough for a slide is asked afterwards. */
@@ -151,7 +152,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     subtitle: textField(slide.subtitle, 300),
     contact: textOf(slide, 300, 'contact', 'email'),
   }),
-  design: normalizeDesign,
+  design: (slide, place) => normalizeDesign(slide, place, placedLayout),
   canvas(slide, place) {
     const written = listOf(present(slide, 'elements', 'shapes', 'objects'))
     if (written.length > mostElements) place.fault(`at most ${mostElements} elements (got ${written.length})`)
@@ -165,6 +166,35 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     checkHtmlMedia(html, place)
     return { html: html.trim() && html, footer: footerOf(slide) }
   },
+}
+
+/** What is to stand in a place of a design, if it is one of our layouts, and more than a plain chart or the like. */
+function placedLayout(written: Fields, place: Place): PlacedLayout | null {
+  const layout =
+    oneOf(placedLayouts, layoutNamed(textField(written.layout, 40))) ??
+    impliedLayouts.find(([name]) => written[name])?.[1]
+  const isMore = layout && (layout in plainLayouts ? present(written, ...(plainLayouts[layout] ?? [])) : true)
+  const own = isMore && layoutReaders[layout](written, place)
+  if (!own) return null
+  const placed = { ...compact(own), layout, kicker: textOf(written, 300, 'kicker') || undefined }
+  tellLacks(layout, placed, place)
+  return compact(placed) as PlacedLayout // what its type demands has just been asked for
+}
+
+const impliedLayouts = [
+  ['cards', 'cards'],
+  ['metrics', 'metrics'],
+  ['steps', 'pipeline'],
+] as const
+
+/** What these hold, a place takes by itself, unless there is this, too. */
+const plainLayouts: Partial<Record<SlideLayout, string[]>> = {
+  agenda: ['current'],
+  bullets: ['image', 'video', 'svg', 'mermaid', 'html', 'kicker'],
+  figure: ['bullets', 'points'],
+  table: ['kicker'],
+  equation: ['where', 'symbols'],
+  chart: ['takeaway', 'kicker'],
 }
 
 /** The first records of a list. An entry that is a plain text is read as a record with only the field `plain`. */

@@ -37,6 +37,8 @@ export interface LayoutContext {
   html?: ImportedSlide
   /** The template's design that the slide has chosen itself. */
   design?: DesignFrame
+  /** Where content begins that stands in a place of a design: the title over it is none of its business. */
+  top?: number
   /** Keeps what is copied from the template's slides for the deck's. */
   keep(copy: TemplateCopy): void
   today: Date

@@ -151,7 +151,7 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
     : layers((!bare || isCover) && footerElements(deck, number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
-  const isFree = slide.layout === 'canvas' || slide.layout === 'html' || !!design
+  const isFree = slide.layout === 'canvas' || slide.layout === 'html'
   const drawn = isFree ? els : els.map(element => withCornersOf(theme, inAccentOfShapes(element, theme)))
   const own = inReadingOrder(slide, { els: drawn, bare }, footer, context).map(keptOnOneLine)
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)

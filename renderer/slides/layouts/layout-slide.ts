@@ -55,7 +55,7 @@ const layouts: { [Name in SlideLayout]: Layout<Name> } = {
   papers: layoutPapers,
   references: layoutReferences,
 
-  design: layoutDesign,
+  design: (slide, context) => layoutDesign(slide, context, layoutSlide),
   canvas: layoutCanvas,
   html: layoutHtmlSlide,
 }

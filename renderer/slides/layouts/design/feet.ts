@@ -23,7 +23,9 @@ export function designFeet(
 }
 
 export function wordsAtFoot(name: string, text: string, look: PlaceLook, context: LayoutContext): Layer {
-  return text.trim() ? [plateOf(look), { ...placeWords({ text }, look, context).at(0), name }] : undefined
+  if (!text.trim()) return undefined
+  const words = placeWords({ text }, look, context)
+  return [plateOf(look), { ...words.at(words.step), name }]
 }
 
 /** With what the template writes around it. */

@@ -1,6 +1,15 @@
-import type { ColumnContent } from '../../../../shared/slides/deck'
+import {
+  asSlide,
+  type ColumnContent,
+  type PlaceContent,
+  type PlacedLayout,
+  type SlideLayout,
+  type SlideOf,
+} from '../../../../shared/slides/deck'
 import type { TextElement } from '../../../../shared/slides/elements'
-import type { Layout, LayoutContext } from '../context'
+import type { PlaceLook } from '../../../../shared/slides/template'
+import type { Layout, LayoutContext, Placed } from '../context'
+import { mirrored, readsLeftwards } from '../pieces/mirrored'
 import { type Layer, layers } from '../pieces/shapes'
 import { describeElement } from '../pieces/warnings'
 import { plateOf } from './feet'
@@ -8,22 +17,31 @@ import { placeVisual } from './placed-visual'
 import { type PlacedWords, placeWords } from './placed-words'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
-export const layoutDesign: Layout<'design'> = ({ title, places = [] }, context) => {
+export function layoutDesign(
+  { title, places = [] }: SlideOf<'design'>,
+  context: LayoutContext,
+  layoutSlide: Layout<SlideLayout>,
+): Placed {
   const { design } = context
   if (!design) return { els: [], bare: true }
   const titled = design.places[0]?.kind === 'title'
-  const contents: ColumnContent[] = [...(titled ? [{ text: title ?? '' }] : []), ...places]
+  const contents: PlaceContent[] = [...(titled ? [{ text: title ?? '' }] : []), ...places]
   const filled = design.places.flatMap((look, i) => {
     const content = contents[i]
     return content && Object.values(content).some(Boolean) ? [{ look, content }] : []
   })
   const words = filled.flatMap(({ look, content }) =>
-    content.text || content.bullets ? [placeWords(content, look, context)] : [],
+    isTyped(content, look) ? [placeWords(content, look, context)] : [],
   )
   const texts = new Map(words.map(own => [own.look, drawn(own, words, context)]))
   const els = filled.map(({ look, content }): Layer => {
     const text = texts.get(look)
-    return text ? [plateOf(look), text] : placeVisual(content, look, context)
+    if (text) return [plateOf(look), text]
+    if ('layout' in content) return placeLayout(content, look, context, layoutSlide)
+    const bullets = content.bullets ?? content.text?.split(/\r?\n/).filter(line => line.trim())
+    return bullets
+      ? placeLayout({ layout: 'bullets', bullets }, look, context, layoutSlide)
+      : placeVisual(content, look, context)
   })
   if (!design.filled) return { els: layers(...els), bare: true }
   // Its words are written into the slide's own shapes.
@@ -32,6 +50,22 @@ export const layoutDesign: Layout<'design'> = ({ title, places = [] }, context) 
     element.t === 'text' && element.inherits ? { ...element, tpl: true } : element,
   )
   return { els: inShapes, bare: true, onSlide }
+}
+
+/** In free room there is no placeholder to type into. */
+function isTyped(content: PlaceContent, { kind }: PlaceLook): content is ColumnContent {
+  return !('layout' in content) && kind !== 'room' && !!(content.text || content.bullets)
+}
+
+/** As on a slide of its own, but for the title. */
+function placeLayout(
+  placed: PlacedLayout,
+  { outer: { x, y, w, h } }: PlaceLook,
+  context: LayoutContext,
+  layoutSlide: Layout<SlideLayout>,
+): Layer {
+  const { els } = layoutSlide(asSlide(placed), { ...context, top: y, contentFrame: { x, w, bottom: y + h } })
+  return readsLeftwards(els) ? els.map(element => mirrored(element, { x, w })) : els
 }
 
 /** Places that are alike have words of one size. */

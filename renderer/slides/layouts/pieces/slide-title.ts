@@ -21,8 +21,9 @@ export const tooLongForTemplate = 'the title is too long for its place in the te
 
 /** The title's elements, and the room from `gap` below it to the bottom of the content frame. */
 export function underTitle(text: string, gap: number, context: LayoutContext): [title: SlideElement[], room: Box] {
-  const title = slideTitle(text, context)
   const { x, w, bottom } = context.contentFrame
+  if (context.top !== undefined) return [[], { x, y: context.top, w, h: bottom - context.top }]
+  const title = slideTitle(text, context)
   return [title.els, { x, y: title.bottom + gap, w, h: bottom - title.bottom - gap }]
 }
 

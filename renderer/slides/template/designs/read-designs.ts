@@ -8,7 +8,7 @@ import type {
   TemplateParts,
 } from '../../../../shared/slides/template'
 import { colorsOn } from '../../look/colors-on'
-import type { DrawGround } from '../../look/ground'
+import type { DrawGround, Ground } from '../../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, rootOf } from '../nodes'
 import { standingFooter } from '../old-slides/old-words'
@@ -61,17 +61,27 @@ async function readDesign(
     return look && { ...look, isShared }
   }
   const ofType = (type: string) => placeholders.find(one => one.type === type)
-  const places = design.places.flatMap(({ kind, order }) => lookOf(kind, placeholders[order]) ?? [])
+  const under = underlay(layout.bg, layout.deco)
+  const ground = await draw(under)
+  const places = design.places.flatMap(({ kind, order, box }) =>
+    box ? freeRoom(box, layout.context.k, ground) : (lookOf(kind, placeholders[order]) ?? []),
+  )
   const footer = lookOf('footer', ofType('ftr'))
   // A cover has neither, though its layout may have places for them.
   const isCover = layout.type === 'title'
   return {
-    frame: await frameOf(layout, underlay(layout.bg, layout.deco), places, draw),
+    frame: await frameOf(layout, under, places, draw),
     places,
     footer: isCover || !footer ? undefined : { ...footer, sample: standingWords(footer.sample) },
     number: isCover ? undefined : lookOf('number', ofType('sldNum')),
     date: isCover ? undefined : lookOf('date', ofType('dt')),
   }
+}
+
+/** Without what the design draws in it. */
+function freeRoom(box: Box, k: number, ground: Ground): PlaceLook {
+  const clear = ground.clearPart({ x: k * box.x, y: k * box.y, w: k * box.w, h: k * box.h })
+  return { kind: 'room', name: '', mark: {}, box: clear, outer: clear, levels: [], sample: '' }
 }
 
 /** None where the words are those of a talk that was given. */
@@ -88,12 +98,15 @@ async function frameOf(
 ): Promise<TemplateFrame> {
   const { part, name } = layout
   const ground = await draw(under)
-  const content = places.find(({ kind }) => kind !== 'title') ?? places[0]
+  const room = places.find(({ kind }) => kind === 'room')
+  const content = room ?? places.find(({ kind }) => kind !== 'title') ?? places[0]
+  // A line under the title has a colour of its own, which is not for what stands in the free room.
+  const own = room ? { ...layout, body: layout.masterBody } : layout
   return {
     part,
     name,
     role: 'content',
     under,
-    colors: colorsOn(ground, content?.outer ?? ground.page, paletteOf(layout)),
+    colors: colorsOn(ground, content?.outer ?? ground.page, paletteOf(own)),
   }
 }

@@ -8,6 +8,7 @@ import {
 } from '../../../../../shared/office/xml'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { freeRoom } from './free-room'
 import { frameOf, letterRows, lettersIn, numberIn, type ReadPlace } from './places'
 import { inReadingOrder } from './reading-order'
 
@@ -32,8 +33,15 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
       name: called,
       part,
       places: places.map(place => {
-        const { kind, order, letters, ratio, prompt } = place
-        return { kind, order, letters, ...(ratio && { ratio }), ...(isTelling(place) && { prompt }) }
+        const { kind, order, letters, ratio, prompt, box } = place
+        return {
+          kind,
+          order,
+          letters,
+          ...(ratio && { ratio }),
+          ...(kind === 'room' && { box }),
+          ...(isTelling(place) && { prompt }),
+        }
       }),
     }
   })
@@ -65,8 +73,25 @@ function layoutsOf({ master, layouts }: NamedMaster, size: TemplateParts['size']
       .flatMap(one => placeOf(one, ofMaster, styles, size) ?? [])
     const titles = places.filter(({ kind }) => kind === 'title')
     const rest = places.filter(({ kind }) => kind !== 'title')
-    return [{ name, part, places: [...titles, ...inReadingOrder(rest)] }]
+    return [{ name, part, places: [...titles, ...inReadingOrder(rest), ...roomIn(layout, places, ofMaster, size)] }]
   })
+}
+
+/** What has the title of a cover or of a chapter has no content. */
+const titlePages = ['title', 'secHead']
+
+function roomIn(
+  layout: XmlElement | undefined,
+  places: ReadPlace[],
+  ofMaster: Placeholder[],
+  size: TemplateParts['size'],
+): ReadPlace[] {
+  if (titlePages.includes(attributeOf(layout?.attributes ?? '', 'type') ?? '')) return []
+  const boxOf = ({ shape }: Placeholder) => frameOf(childOf(shape, 'p:spPr', 'a:xfrm')) ?? []
+  const feet = [...placeholdersIn(layout), ...ofMaster].filter(({ type }) => standing.includes(type)).flatMap(boxOf)
+  const [body] = ofMaster.filter(({ type }) => type === 'body').flatMap(boxOf)
+  const box = freeRoom(places, feet, body, size)
+  return box ? [{ kind: 'room', order: -1, letters: 400, box, size: 0, isOwn: false }] : []
 }
 
 interface Placeholder {

@@ -1,0 +1,31 @@
+import type { Box } from '../../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../../shared/slides/template'
+import type { ReadPlace } from './places'
+
+/**
+ * The room between title and foot of a design that has no place for content, but perhaps a line under the title or for
+ * a source. `body`: where its sisters have theirs. `feet`: the places for date, footer and number.
+ */
+export function freeRoom(
+  places: ReadPlace[],
+  feet: Box[],
+  body: Box | undefined,
+  { cx, cy }: TemplateParts['size'],
+): Box | undefined {
+  const title = places.find(({ kind }) => kind === 'title')?.box
+  if (!title || title.w < 0.4 * cx || places.some(({ kind }) => kind !== 'title' && kind !== 'text')) return undefined
+  const boxes = places.map(({ box }) => box)
+  const isHigh = ({ y, h }: Box) => y + h < 0.35 * cy
+  const isLow = ({ y }: Box) => y > 0.7 * cy
+  if (!isHigh(title) || !boxes.every(box => isHigh(box) || isLow(box))) return undefined
+  const above = Math.max(...boxes.filter(isHigh).map(({ y, h }) => y + h))
+  const below = Math.min(0.94 * cy, ...[...boxes, ...feet].filter(isLow).map(({ y }) => y))
+  const gap = 0.025 * cy
+  // Content begins where it does on other slides, if that is free.
+  const y = body && body.y > above && body.y < above + 0.15 * cy ? body.y : above + gap
+  const end = body && isBetween(body.y + body.h, below - 0.1 * cy, below) ? body.y + body.h : below - gap
+  const { x, w } = body && body.w > 0.6 * title.w ? body : title
+  return end - y > 0.4 * cy ? { x, y, w, h: end - y } : undefined
+}
+
+const isBetween = (value: number, from: number, to: number) => value >= from && value <= to
