@@ -16,6 +16,7 @@ const atRest: Answers = {
   passage: () => null,
   chatLive: () => [],
   openQuestions: () => [],
+  agentsCutOff: () => [],
   tasksResumable: () => [],
   agentsList: () => [],
   agentsNotes: () => [],

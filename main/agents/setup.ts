@@ -67,7 +67,8 @@ export function setup(program: Program): Agents {
 
 /** What the user sees of a conversation's background work, and does to it. */
 function answerTaskRequests({ platform }: Program, registry: AgentRegistry, store: TeamTaskStore): void {
-  const { agentsList, agentsNotes, agentsStop, agentsStopAll, agentsAbandon, agentsBackground } = agentRequests
+  const { agentsList, agentsNotes, agentsStop, agentsStopAll, agentsAbandon, agentsCutOff, agentsBackground } =
+    agentRequests
   const { agentsMessage, agentsInterrupt, teamTasks } = agentRequests
   answerRequests(
     platform.channels,
@@ -77,6 +78,7 @@ function answerTaskRequests({ platform }: Program, registry: AgentRegistry, stor
       agentsStop,
       agentsStopAll,
       agentsAbandon,
+      agentsCutOff,
       agentsBackground,
       agentsMessage,
       agentsInterrupt,
@@ -94,6 +96,7 @@ function answerTaskRequests({ platform }: Program, registry: AgentRegistry, stor
         if (!all) store.forget(convId, answers)
         return registry.abandon(convId, answers, all)
       },
+      agentsCutOff: () => registry.cutOff(),
       agentsBackground: (_, convId, id) => registry.background(convId, id),
       agentsMessage(_, convId, id, written) {
         const run = registry.find(convId, id)

@@ -25,6 +25,8 @@ export const agentRequests = {
    * `all`: the conversation goes back, which can be undone, and all its work ends. Answered when it has ended.
    */
   agentsAbandon: ask<[convId: string, answers: string[], all?: boolean], void>('agents:abandon'),
+  /** Conversations in which agents or workflows were at work when the program ended. Each is named once. */
+  agentsCutOff: ask<[], string[]>('agents:cut-off'),
   /** Without an id, everything in the foreground. Answers how many went. */
   agentsBackground: ask<[convId: string, id?: string], number>('agents:background'),
   agentsMessage: ask<[convId: string, agentId: string, text: string], boolean>('agents:message'),

@@ -7,7 +7,7 @@ import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
 import { agentNoteView, formatAgentNotes } from '../words/agent-notes'
 import { AgentGate } from './agent-gate'
 import type { AgentMail, AgentRun } from './agent-run'
-import type { NewsStore } from './news-store'
+import { isWork, type NewsStore } from './news-store'
 import { NoteQueue } from './note-queue'
 import { toAgentView, toShellTaskView } from './task-views'
 
@@ -238,9 +238,18 @@ export class AgentRegistry implements TaskRegistry {
     this.store.flush()
   }
 
-  /** A command may be a server, which never ends. */
   expectsResults(convId: string): boolean {
-    return this.lossesOf(convId).some(({ task }) => !task || task === 'workflow')
+    return this.lossesOf(convId).some(isWork)
+  }
+
+  /** Conversations whose work ended with the program before. They are named once. */
+  cutOff(): string[] {
+    const left = this.store.cutOff().filter(convId => this.lossesOf(convId).length === 0)
+    for (const convId of left) {
+      this.of(convId)
+      this.keep(convId)
+    }
+    return left
   }
 
   /** How many tasks go on in the background of all conversations. */

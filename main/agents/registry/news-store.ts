@@ -1,8 +1,16 @@
 import { mkdirSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { AgentNote } from '../../../shared/agents'
 import { shape } from '../../../shared/shape'
-import { conversationIdPattern, LatestWriter, lateWrites, readJsonFile, writeFileAtomic } from '../../shell'
+import {
+  conversationIdPattern,
+  LatestWriter,
+  lateWrites,
+  namesIn,
+  readJsonFile,
+  statsOf,
+  writeFileAtomic,
+} from '../../shell'
 
 /** A note, and who has been told of it. */
 export interface HeldNote {
@@ -42,7 +50,15 @@ export class NewsStore {
     this.dir = join(dataDir, 'tasks/news')
   }
 
-  /** Nothing wakes the assistant of its own accord: it may be long ago. */
+  /** Conversations whose agents or workflows were lately at work when the program ended. */
+  cutOff(): string[] {
+    return namesIn(this.dir)
+      .filter(name => name.endsWith('.json') && Date.now() - (statsOf(join(this.dir, name))?.mtimeMs ?? 0) < dayMs)
+      .filter(name => newsShape(readJsonFile(join(this.dir, name)))?.losses.some(isWork))
+      .map(name => basename(name, '.json'))
+  }
+
+  /** Of what it had not heard by then nothing wakes the assistant of its own accord: it may be long ago. */
   afterRestart(convId: string): HeldNote[] {
     const path = this.pathOf(convId)
     const { notes, losses } = newsShape(path && readJsonFile(path)) ?? { notes: [], losses: [] }
@@ -50,7 +66,7 @@ export class NewsStore {
     const hasTold = ({ agent }: AgentNote) =>
       notes.some(({ note, toldTo }) => note.agent === agent && ends.has(note.kind) && toldTo === undefined)
     const lost = losses.filter(loss => !hasTold(loss))
-    return [...notes, ...lost.map(note => ({ note, heardBy: [] }))].map(held => ({ ...held, quiet: true }))
+    return [...notes.map(held => ({ ...held, quiet: true as const })), ...lost.map(note => ({ note, heardBy: [] }))]
   }
 
   write(convId: string, news: KeptNews): void {
@@ -74,6 +90,13 @@ export class NewsStore {
   private pathOf(convId: string): string | null {
     return conversationIdPattern.test(convId) ? join(this.dir, `${convId}.json`) : null
   }
+}
+
+const dayMs = 86_400_000
+
+/** A command may be a server, which never ends. */
+export function isWork({ task }: AgentNote): boolean {
+  return !task || task === 'workflow'
 }
 
 const ends = new Set<AgentNote['kind']>(['done', 'failed', 'stopped'])

@@ -202,6 +202,21 @@ test('news from background work waits while the conversation has a model that ma
   expect(requests().map(({ model }) => model)).toEqual(['model-a', 'model-a'])
 })
 
+test('the user hears of agents that ended with the program, and lets their assistant go on', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'hi')
+  tell(request, done)
+  page.newChat()
+  practice.main.answers.agentsCutOff = () => [convId]
+  practice.main.answers.agentsNotes = () => [{ kind: 'stopped', agent: 'a', label: 'Agent' }]
+  await page.tellOfCutOffWork()
+  expect(requests()).toHaveLength(1)
+  page.getStoreState().toasts.at(-1)?.action?.run()
+  await pass()
+  expect(page.getStoreState().currentId).toBe(convId)
+  expect(requests()[1]?.ask).toContain('news from your background tasks')
+})
+
 test('an answer that nobody writes any more is shown as cut short', async () => {
   const { convId } = await ask(await loadPage(), 'hi')
   const page = await loadPage()

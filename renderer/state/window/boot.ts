@@ -20,6 +20,7 @@ import { getStoreState, setStoreState } from '../renderer-store'
 import { flushPendingSettings } from '../settings'
 import { afterTurn } from '../turns/after-turn'
 import { takeWorkflowState } from '../turns/agents'
+import { tellOfCutOffWork } from '../turns/cut-off-work'
 import { turnEndedBus } from '../turns/end-turn'
 import { handleChatEvent } from '../turns/handle-chat-event'
 import { reattachLiveRequests } from '../turns/reattach'
@@ -48,7 +49,9 @@ export async function bootRenderer(): Promise<void> {
   await reattachLiveRequests()
   for (const convId of Object.keys(getStoreState().cache)) void wakeForAgentNews(convId) // told while no page listened
   // What was cut off goes first. Nothing on a timer reaches this page before it is ready.
-  void within(10_000, resumeInterruptedTasks(), () => {}).finally(() => ipcClient.scheduleReady().catch(() => {}))
+  void within(10_000, resumeInterruptedTasks(), () => {})
+    .finally(() => ipcClient.scheduleReady().catch(() => {}))
+    .then(tellOfCutOffWork)
   ipcClient.onGenBg(handleBackgroundGenEvent)
   for (const job of await ipcClient.genBgList().catch(() => [])) handleBackgroundGenEvent(job) // ended meanwhile
   await openAgain()
