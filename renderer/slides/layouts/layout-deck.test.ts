@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChartSpec, DeckSpec, SlideOf, SlideSpec } from '../../../shared/slides/deck'
 import { type Box, type LaidSlide, type SlideElement, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
+import { columnLooks } from '../../../shared/slides/tables'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { type LayoutOptions, layoutDeck } from './layout-deck'
@@ -261,6 +262,17 @@ test("what a slide says under its steps is no footnote on a company's template, 
     lay(slides, {}, template).slides.map(slide => ['Takeaway', 'Caption'].filter(name => named(slide, name)))
   expect(namesIn({ fonts: { head: {}, body: {} }, content })).toEqual([['Takeaway'], ['Caption']])
   expect(namesIn()).toEqual([['Caption'], ['Caption']])
+})
+
+test("figures in a table on a company's template end where their column does", () => {
+  const place = { x: 40, y: 20, w: 880, h: 40 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title: place, under: [] }
+  const table: SlideSpec = { layout: 'table', title: 'Sales', header: ['Owl', 'Sold'], rows: [['Barn', '120']] }
+  const endIn = (template?: TemplateFrames) => {
+    const element = lay([table], {}, template).slides[0]?.els.find(({ t }) => t === 'table')
+    return element?.t === 'table' ? columnLooks(element)[1]?.right : undefined
+  }
+  expect([endIn({ fonts: { head: {}, body: {} }, content }), (endIn() ?? 0) > 50]).toEqual([10, true])
 })
 
 test("a page in HTML has the template's paper, logo and title, unless it is designed otherwise", () => {

@@ -1,26 +1,36 @@
 import type { Layout } from '../context'
 import { largestSize } from '../pieces/fit'
-import { isUpright, withGap } from '../pieces/geometry'
-import { captionBlock } from '../pieces/media'
+import { isUpright, limited, sum, withGap } from '../pieces/geometry'
+import { remarkUnder } from '../pieces/remark'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { sizeByRows, squeezeTable, withHigherRows } from '../pieces/table-size'
+import { type SizedTable, sizeByRows, squeezeTable, withHigherRows } from '../pieces/table-size'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 24, context)
   const { x, y } = room
   const w = Math.min(room.w, 1300)
-  const caption = captionBlock(slide.caption, w, context)
+  const caption = remarkUnder(slide.caption, w, context, title)
   const most = room.h - withGap(12, caption)
-  const start = largestSize(sizeByRows(slide, [18, 16.5, 15]), room, context)
-  const [table, fits] = squeezeTable(
-    slide,
-    { w, h: most },
-    { start, large: Math.max(start, sizeByRows(slide, [20, 18, 15])), flat: Math.max(14, start - 2), least: 10 },
-    context.m,
-  )
+  const inTemplate = !!context.frame && !isUpright(room)
+  // A page that is wider than high has words in proportion to its height.
+  const scale = context.page.h / 540
+  const usual = largestSize(sizeByRows(slide, [18, 16.5, 15]), room, context)
+  const start = inTemplate ? Math.min(usual, 16) * scale : usual
+  const large = inTemplate ? start : Math.max(start, sizeByRows(slide, [20, 18, 15]))
+  const sizes = { start, large, flat: Math.max(14, start - 2), least: 10 }
+  const [table, fits] = squeezeTable(slide, { w, h: most }, sizes, context.m)
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')
-  const tall = withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most)
+  const tall = inTemplate
+    ? asInOffice(table, limited((0.8 * most) / table.rows.length, 38 * scale, 46 * scale), most)
+    : withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most)
   const h = Math.min(tall.h, most)
   return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + 12)) }
+}
+
+/** As a company's people make them: rows of a usual height, and figures that end where their column does. */
+function asInOffice(table: SizedTable, least: number, most: number): SizedTable {
+  const rows = table.rows.map(row => ({ ...row, h: Math.max(row.h, least) }))
+  const h = sum(rows.map(row => row.h))
+  return { ...table, ...(h <= most && { rows, h }), spare: undefined }
 }
