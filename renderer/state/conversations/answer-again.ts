@@ -20,9 +20,11 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
   if (!ready) return
   const { id: convId } = ready.conversation
   const variant = newVariant(ready.choice.model.id, ready.choice.provider.name)
+  const replaced = allAnswers(ready.conversation.messages.filter(({ id }) => id === msgId))
+  // What one that failed had sent out may be half done, and is paid for.
   void abandonWorkOf(
     convId,
-    ready.conversation.messages.filter(({ id }) => id === msgId),
+    replaced.filter(({ status }) => status !== 'error'),
   )
   updateConversation(
     convId,
@@ -48,7 +50,7 @@ export function editAndResend(msgId: string, text: string): void {
   const found = versionsAt(ready.conversation, msgId)
   if (!found) return
   const { before, shown, versions } = found
-  void abandonWorkOf(convId, ready.conversation.messages.slice(before.length + 1))
+  void abandonWorkOf(convId, allAnswers(ready.conversation.messages.slice(before.length + 1)))
   const answer = newAnswerMessage(ready.choice.model.id, ready.choice.provider.name)
   const loop = loopsIn([shown])[0]
   if (loop && !loopsIn(before).includes(loop)) void rewordLoop(convId, loop, text)

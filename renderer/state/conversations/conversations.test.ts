@@ -164,6 +164,27 @@ test('a rewind also takes back what agents in the background still write while t
   expect(practice.main.callsOf('rewindFiles')).toMatchObject([[[{ path: '/1.ts' }, { path: '/late.ts' }]]])
 })
 
+test('what an answer had sent out before it failed counts for the next try, and ends with any other', async () => {
+  const page = await loadPage()
+  await page.sendMessage('find out')
+  await pass(10)
+  const meta = { kind: 'agent', name: 'Scout', id: 'a1', background: true } as const
+  const scout = [
+    { type: 'tool_start', id: 'call', name: 'agent', args: '{}' },
+    { type: 'tool_end', id: 'call', ok: true, meta },
+  ] as const
+  const [failed] = requests()
+  if (failed) tell(failed, ...scout, { type: 'error', kind: 'other', message: 'busy', detail: '' })
+  page.regenerateReply(idOf(opened(page), 1))
+  await pass(10)
+  const next = requests()[1]
+  expect(next?.answersBefore).toContain(failed?.target?.variantId)
+  expect(JSON.stringify(next?.messages.at(-1))).toMatch(/Scout \(a1\).*find out/)
+  answer(...scout)
+  page.regenerateReply(idOf(opened(page), 1))
+  expect(practice.main.callsOf('agentsAbandon').map(([, answers]) => answers)).toEqual([[], [next?.target?.variantId]])
+})
+
 test('a loop follows the message that began it, and ends once that is gone for good', async () => {
   const page = await loadPage()
   practice.main.answers.cronLoop = () => ({ prompt: 'look', id: 'five', label: 'every 5 min' })

@@ -20,9 +20,16 @@ export function allAnswers(messages: Message[]): MessageVariant[] {
   return allMessages(messages).flatMap(message => (message.role === 'assistant' ? message.variants : []))
 }
 
-/** The answers that are shown, by variant id. */
+/**
+ * The answers that are shown, by variant id, and those that failed in their place: what these had begun goes on for the
+ * one that is written instead.
+ */
 export function answersIn(messages: Message[]): string[] {
-  return messages.flatMap(message => (message.role === 'assistant' ? (activeVariant(message)?.id ?? []) : []))
+  return messages.flatMap(message => {
+    if (message.role === 'user') return []
+    const shown = activeVariant(message)
+    return message.variants.filter(one => one === shown || one.status === 'error').map(({ id }) => id)
+  })
 }
 
 /** The ids of the loops whose rounds these messages are. */

@@ -21,7 +21,7 @@ import { endLoop } from '../turns/schedules'
 import { syncAgentsState } from '../turns/sync-agents'
 import { updateConversation } from './conversation-cache'
 import { type FileJournal, fileChangesAfter } from './file-journal'
-import { loopsIn } from './message-parts'
+import { allAnswers, loopsIn } from './message-parts'
 import { markFileChangesUndone } from './tool-marks'
 
 /** Files and messages, messages alone, or files alone. */
@@ -51,7 +51,7 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode):
   const found = placeOf(convId, msgId)
   if (!found) return false
   // What agents in the background still write must be taken back too.
-  if (mode !== 'code') await abandonWorkOf(convId, found.conversation.messages.slice(found.index), true)
+  if (mode !== 'code') await abandonWorkOf(convId, allAnswers(found.conversation.messages.slice(found.index)), true)
   const place = placeOf(convId, msgId)
   if (!place) return false
   const { conversation, index, message } = place
@@ -181,7 +181,7 @@ export function deleteUnusedAttachments(convId?: string): void {
   if (!cut) return
   deleteFilesOf(where, cut.messages, cut.messages.slice(0, 1).map(withoutVersions)) // the first one is back in the composer
   for (const loop of loopsCutBy(lastRewind)) void endLoop(where, loop)
-  void abandonWorkOf(where, cut.messages)
+  void abandonWorkOf(where, allAnswers(cut.messages))
 }
 
 /** The loops that began in what a rewind has cut. */

@@ -12,7 +12,7 @@ import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessa
 import { honestyNote, toolsCalled } from './honesty-note'
 import { reshownMedia } from './reshown-media'
 import { otherModelsNote, type PromptContext, shortModelName, systemSections } from './system-prompt'
-import { changesLeft, filesMade, listNote, turnActivityNote } from './turn-activity'
+import { changesLeft, filesMade, listNote, turnActivityNote, workBegun } from './turn-activity'
 import { userMessageContent } from './user-content'
 
 interface MessagesContext extends PromptContext {
@@ -117,6 +117,12 @@ function otherAnswersNotes({ versions = [] }: SentMessage, answer: Message | und
         '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：这条消息的其他回答里做过这些文件，用户按旁边的 ‹ › 就能翻到：',
       ),
       filesMade(others),
+    ),
+    listNote(
+      translate(
+        '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：这条消息之前的回答中途出错了。它派出去的这些工作还算数，不要再派一遍：',
+      ),
+      workBegun(variants.filter(({ status }) => status === 'error')),
     ),
   ]
 }

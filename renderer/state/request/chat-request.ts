@@ -114,7 +114,7 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
     convId: conversation.id,
     target,
     messages: noImages ? stripImages(messages) : messages,
-    answersBefore: answersIn(history),
+    answersBefore: answersIn(historyWith(conversation, target)),
     model: model.id,
     baseURL: provider.baseURL,
     apiKey: provider.apiKey,

@@ -124,6 +124,18 @@ export function filesMade(answers: readonly MessageVariant[]): string[] {
   return [...new Set(names)].slice(-mostLooks)
 }
 
+/** What answers have sent to work in the background. */
+export function workBegun(answers: readonly MessageVariant[]): string[] {
+  return answers.flatMap(({ parts }) =>
+    parts.flatMap(part => {
+      if (part.type !== 'tool') return []
+      const run = toolMeta<WorkflowToolMeta>(part, 'workflow')
+      if (run?.runId) return translate('工作流「{0}」（{1}）：结果会自动交给你', run.name, run.runId)
+      return toolMeta<AgentToolMeta>(part, 'agent')?.background ? toolActivityLine(part) : []
+    }),
+  )
+}
+
 const lineOf = (call: ToolPart) => fromStep(() => folderLine(call)) ?? ''
 
 /** It failed, but then the same file was changed, or the same command run. */

@@ -1,12 +1,11 @@
-import type { Message } from '../../../shared/conversation'
-import { allAnswers } from '../conversations/message-parts'
+import type { MessageVariant } from '../../../shared/conversation'
 import { ipcClient } from '../ipc'
 
 /**
- * These messages are replaced, or cut off: what their answers have begun in the background ends. `all`: so does the
- * conversation's other work. Resolves when nothing of it writes any more.
+ * These answers are replaced, or cut off: what they have begun in the background ends. `all`: so does the conversation's
+ * other work. Resolves when nothing of it writes any more.
  */
-export async function abandonWorkOf(convId: string, gone: Message[], all?: boolean): Promise<void> {
-  const answers = allAnswers(gone).map(({ id }) => id)
+export async function abandonWorkOf(convId: string, gone: MessageVariant[], all?: boolean): Promise<void> {
+  const answers = gone.map(({ id }) => id)
   await ipcClient.agentsAbandon(convId, answers, all).catch(error => console.error('stopping failed', error))
 }
