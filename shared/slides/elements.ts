@@ -268,6 +268,8 @@ export interface ImageElement extends ElementBase, Box {
   radius?: number
   /** Only a template's pictures have these. `clip`: what shows of it, as SVG writes an outline. */
   clip?: string
+  /** It lies turned in its box, by degrees clockwise, after it was flipped. This is its own size, and that of `clip`. */
+  turned?: Size & { by: number; flipH: boolean; flipV: boolean }
   alpha?: number
   /** The colours in which its darkest and its lightest parts are shown. */
   duotone?: [dark: string, light: string]

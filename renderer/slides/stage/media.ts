@@ -5,15 +5,19 @@ import { css, filling, placedAt, tag } from '../markup'
 /** The whole picture lies behind a box that shows only what the crop leaves. */
 export function imageHtml(image: ImageElement, src: string): string {
   const [left, top, right, bottom] = image.crop ?? [0, 0, 0, 0]
-  const w = image.w / Math.max(0.01, 1 - left - right)
-  const h = image.h / Math.max(0.01, 1 - top - bottom)
-  const { alpha, duotone } = image
+  const { alpha, duotone, turned } = image
+  const own = turned
+    ? { x: image.x + (image.w - turned.w) / 2, y: image.y + (image.h - turned.h) / 2, ...turned }
+    : image
+  const w = own.w / Math.max(0.01, 1 - left - right)
+  const h = own.h / Math.max(0.01, 1 - top - bottom)
   const shape = {
     opacity: alpha?.toString(),
     'border-radius': image.round ? 12 : image.radius,
     'clip-path': !!image.clip && `path('${image.clip}')`,
+    transform: turned && `rotate(${turned.by}deg) scale(${turned.flipH ? -1 : 1}, ${turned.flipV ? -1 : 1})`,
   }
-  const style = css({ ...placedAt(image), overflow: 'hidden', ...shape })
+  const style = css({ ...placedAt(own), overflow: 'hidden', ...shape })
   const filter = duotone && `duotone-${duotone.join('-').replaceAll('#', '')}`
   const place = css({ ...placedAt({ x: -left * w, y: -top * h, w, h }), filter: filter && `url(#${filter})` })
   return tag('div', { style }, filter ? inTwoColors(filter, duotone) : '', tag('img', { src, alt: '', style: place }))

@@ -3,7 +3,7 @@ import type { FilledSlide, NamedDesign, PlaceLook, TemplateParts } from '../../.
 import { boxOf, liesInside } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
-import { groupMapping, type Mapping, nodeBox, slideMapping } from '../drawing/placement'
+import { groupMapping, type Mapping, nodeBox, slideMapping, unturned } from '../drawing/placement'
 import { treeElements } from '../drawing/shapes'
 import { pageColors } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
@@ -105,7 +105,7 @@ function leavesOf(tree: Element, mapping: Mapping): Leaf[] {
 function frameBox(node: Element, mapping: Mapping): Box {
   const [at, size] = ['off', 'ext'].map(name => child(node, 'xfrm', name))
   const length = (holder: Node, name: string) => whole(holder, name) ?? 0
-  return mapping({ x: length(at, 'x'), y: length(at, 'y'), w: length(size, 'cx'), h: length(size, 'cy') })
+  return mapping({ x: length(at, 'x'), y: length(at, 'y'), w: length(size, 'cx'), h: length(size, 'cy'), ...unturned })
 }
 
 /** The places that nothing goes into, and the cards that then would be empty, with what is drawn on them. */

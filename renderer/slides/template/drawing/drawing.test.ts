@@ -95,6 +95,21 @@ describe('decorations', () => {
       [{ src: 'tpl:photo.png', crop: [0.1, 0, 0, 0] }],
     ],
     [
+      'pictures turned and flipped, by themselves and with their group',
+      `${picture('photo', [100, 100, 200, 100]).replace('<a:xfrm', '<a:xfrm rot="5400000" flipV="1"')}
+      <p:grpSp><p:grpSpPr>${xfrm([0, 0, 100, 100], 'rot="5400000" flipH="1"')}</p:grpSpPr>${picture('photo', [0, 0, 40, 20])}</p:grpSp>`,
+      [
+        {
+          ...near({ x: 150, y: 50, w: 100, h: 200 }),
+          turned: { ...near({ w: 200, h: 100, by: 90 }), flipH: false, flipV: true },
+        },
+        {
+          ...near({ x: 80, y: 60, w: 20, h: 40 }),
+          turned: { ...near({ w: 40, h: 20, by: 90 }), flipH: true, flipV: false },
+        },
+      ],
+    ],
+    [
       'a faded photograph in two colours, as far as its shape and its box let it be seen',
       preset(
         'triangle',

@@ -2,8 +2,8 @@ import type { Box } from '../../../../shared/slides/elements'
 import { boxOf, spanOf } from '../../layouts/pieces/geometry'
 import { child, children, flag, type Node, whole } from '../nodes'
 
-/** From a box in the EMU of a slide or a group to points of our page. */
-export type Mapping = (box: Box) => Box
+/** From a place in the EMU of a slide or a group to points of our page. */
+export type Mapping = (place: Placement) => Placement
 
 export interface Placement extends Box {
   /** Degrees, clockwise about its centre. */
@@ -12,18 +12,20 @@ export interface Placement extends Box {
   flipV: boolean
 }
 
+export const unturned = { rot: 0, flipH: false, flipV: false }
+
 export function slideMapping(k: number): Mapping {
-  return ({ x, y, w, h }) => ({ x: x * k, y: y * k, w: w * k, h: h * k })
+  return ({ x, y, w, h, ...turn }) => ({ x: x * k, y: y * k, w: w * k, h: h * k, ...turn })
 }
 
 function readXfrm(xfrm: Node, mapping: Mapping): Placement | undefined {
   if (!child(xfrm, 'off') || !child(xfrm, 'ext')) return undefined
-  return {
-    ...mapping(sizedBox(xfrm, 'off', 'ext')),
+  return mapping({
+    ...sizedBox(xfrm, 'off', 'ext'),
     rot: (whole(xfrm, 'rot') ?? 0) / 60_000,
     flipH: !!flag(xfrm, 'flipH'),
     flipV: !!flag(xfrm, 'flipV'),
-  }
+  })
 }
 
 /** Where a shape, a picture or a group stands. A group that doesn't say is as large as what is in it. */
@@ -31,18 +33,47 @@ export function nodeBox(node: Node, mapping: Mapping): Placement | undefined {
   const own = readXfrm(child(child(node, 'grpSpPr') ?? child(node, 'spPr'), 'xfrm'), mapping)
   if (own || !node || node.localName !== 'grpSp') return own
   const span = spanOf(children(node).flatMap(member => nodeBox(member, mapping) ?? []))
-  return span && { ...boxOf(span), rot: 0, flipH: false, flipV: false }
+  return span && { ...boxOf(span), ...unturned }
 }
 
-/** A group's shapes lie in a space of its own, which is stretched over its box. Its turns and flips are not followed. */
+/** A group's shapes lie in a space of its own, which is stretched over its box, and flipped and turned with it. */
 export function groupMapping(group: Element, parent: Mapping): Mapping {
   const xfrm = child(group, 'grpSpPr', 'xfrm')
-  const outer = readXfrm(xfrm, box => box)
+  const outer = readXfrm(xfrm, place => place)
   if (!outer) return parent
   const inner = sizedBox(xfrm, 'chOff', 'chExt')
   const [wider, taller] = [inner.w ? outer.w / inner.w : 1, inner.h ? outer.h / inner.h : 1]
-  return ({ x, y, w, h }) =>
-    parent({ x: outer.x + (x - inner.x) * wider, y: outer.y + (y - inner.y) * taller, w: w * wider, h: h * taller })
+  return ({ x, y, w, h, ...turn }) => {
+    const box = {
+      x: outer.x + (x - inner.x) * wider,
+      y: outer.y + (y - inner.y) * taller,
+      w: w * wider,
+      h: h * taller,
+    }
+    return parent(movedWith(outer, { ...box, ...turn }))
+  }
+}
+
+function movedWith(group: Placement, { x, y, w, h, rot, flipH, flipV }: Placement): Placement {
+  const [centreX, centreY] = [group.x + group.w / 2, group.y + group.h / 2]
+  const across = (x + w / 2 - centreX) * (group.flipH ? -1 : 1)
+  const down = (y + h / 2 - centreY) * (group.flipV ? -1 : 1)
+  const [cos, sin] = turnOf(group.rot)
+  // What turns clockwise turns the other way in a mirror.
+  const turned = group.rot + (group.flipH === group.flipV ? rot : -rot)
+  return {
+    x: centreX + across * cos - down * sin - w / 2,
+    y: centreY + across * sin + down * cos - h / 2,
+    w,
+    h,
+    rot: ((turned % 360) + 360) % 360,
+    flipH: flipH !== group.flipH,
+    flipV: flipV !== group.flipV,
+  }
+}
+
+export function turnOf(degrees: number): [cos: number, sin: number] {
+  return [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)]
 }
 
 function sizedBox(xfrm: Node, offset: string, extent: string): Box {

@@ -1,5 +1,5 @@
 import type { Box, DrawElement, SlideElement } from '../../../../shared/slides/elements'
-import { boxOf } from '../../layouts/pieces/geometry'
+import { boxOf, seenBox } from '../../layouts/pieces/geometry'
 import { tag } from '../../markup'
 import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
 import { customPath } from './custom-path'
@@ -15,7 +15,7 @@ import {
   type TemplateFill,
   type TemplateLine,
 } from './paint'
-import { groupMapping, type Mapping, nodeBox, type Placement } from './placement'
+import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
 import { cornerRadius, presetPath } from './preset-path'
 import { shapeTextElement } from './text'
 import type { PartContext } from './theme'
@@ -50,9 +50,11 @@ function pictureElement(picture: Element, box: Placement, context: PartContext):
 /** A photograph in an arch or a circle is seen as far as the shape reaches. */
 function filledWith({ part, look }: PictureFill, box: Placement, spPr: Node, context: PartContext): SlideElement {
   const isRect = attribute(child(spPr, 'prstGeom'), 'prst') === 'rect'
-  const isUpright = !box.rot && !box.flipH && !box.flipV
-  const clip = isRect || !isUpright ? undefined : outlineOf(spPr, box, context)
-  return { t: 'image', ...boxOf(box), src: `tpl:${part}`, ...look, ...(clip && { clip }) }
+  const clip = isRect ? undefined : outlineOf(spPr, box, context)
+  const { w, h, rot, flipH, flipV } = box
+  const turned = (rot || flipH || flipV) && { w, h, by: rot, flipH, flipV }
+  const seen = seenBox({ ...boxOf(box), turn: rot })
+  return { t: 'image', ...boxOf(seen), src: `tpl:${part}`, ...look, ...(clip && { clip }), ...(turned && { turned }) }
 }
 
 function outlineOf(spPr: Node, box: Box, { k }: PartContext): string | undefined {
@@ -71,10 +73,8 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
   const geometry = attribute(preset, 'prst') ?? ''
   if (lineLike.test(geometry)) return line && lineElement(box, line)
   if (!fill && !line) return undefined
+  if (fill?.kind === 'pic') return filledWith(fill, box, spPr, context)
   const upright = !box.rot && !box.flipH && !box.flipV
-  // A square with a pattern looks much the same however it is turned.
-  const isSquare = Math.abs(box.w - box.h) < 1 && box.w < 40
-  if (fill?.kind === 'pic') return upright || isSquare ? filledWith(fill, box, spPr, context) : undefined
   if (upright && fill?.kind !== 'grad' && !line?.dash) {
     const plain = {
       ...boxOf(box),
@@ -143,8 +143,4 @@ export function drawnShape(
     path,
   )
   return { t: 'draw', kind: 'svg', x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h, code }
-}
-
-function turnOf(degrees: number): [cos: number, sin: number] {
-  return [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)]
 }
