@@ -87,7 +87,7 @@ export interface TextElement extends ElementBase, Box {
   font?: FontRole
   bold?: boolean
   /** Shown in capitals, however it is written. */
-  caps?: boolean
+  caps?: Capitals
   /** The colour right behind the words, as of a marker pen: they stand on that, whatever lies beneath. */
   highlight?: string
   /** Instead of the theme's font. */
@@ -109,6 +109,9 @@ export interface TextElement extends ElementBase, Box {
     outer?: Box
   }
 }
+
+/** Small: no larger than small letters, but where it is written with large ones. */
+export type Capitals = boolean | 'small'
 
 /** Shares: of the letters' size, and what is taken off the space between lines. */
 export interface Shrinking {

@@ -1,5 +1,5 @@
 import type { Align, VerticalAlign } from './deck'
-import type { Box, SlideElement, TextElement, TextPlace } from './elements'
+import type { Box, Capitals, SlideElement, TextElement, TextPlace } from './elements'
 import type { BulletMark, DeckTheme, NumberPlate, PanelLook, Plate, TableColors } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
@@ -85,7 +85,9 @@ export interface LevelLook {
   color?: string
   bold?: boolean
   italic?: boolean
-  caps?: boolean
+  caps?: Capitals
+  /** Extra space between letters. */
+  letter?: number
   face: TemplateFaces
   align?: Align
   /** Where words begin, and their first line with its mark, from the box's edge. */
@@ -273,7 +275,7 @@ export interface FrameBox extends Box {
   bold?: boolean
   /** From one line to the next: a share of the usual distance. */
   pitch?: number
-  caps?: boolean
+  caps?: Capitals
   /** The colour right behind its words, as of a marker pen. */
   highlight?: string
   /** Its own fill and outline: they show only with its words. */

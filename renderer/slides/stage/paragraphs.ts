@@ -22,7 +22,8 @@ export function paragraphsHtml(paras: readonly TextPara[], look: TextLook, theme
     'font-family': look.face?.css ?? fontList(look.font, theme),
     'font-weight': look.bold ? '700' : '400',
     color: look.color,
-    'text-transform': look.caps && 'uppercase',
+    'text-transform': look.caps === true && 'uppercase',
+    'font-variant-caps': look.caps === 'small' && 'small-caps',
     'letter-spacing': look.letter,
     'white-space': look.nowrap ? 'pre' : 'pre-wrap',
     'overflow-wrap': 'anywhere',
@@ -80,7 +81,7 @@ function runStyle(run: TextRun, theme: DeckTheme, highlight?: string): string {
   const hasWesternQuotes = /[‘’“”]/.test(run.text) && !hasChinese(run.text)
   return css({
     'font-variant-east-asian': hasWesternQuotes && 'proportional-width',
-    'font-weight': run.bold && '700',
+    'font-weight': run.bold === undefined ? undefined : run.bold ? '700' : '400',
     'font-style': run.italic && 'italic',
     'text-decoration': decorationOf(run),
     color: run.color,

@@ -42,7 +42,7 @@ function writeParagraph(para: TextPara, isBold: boolean, { languages }: ShapeCon
   const lookOf = (run: TextRun) =>
     el('a:rPr', {
       ...languageOf(run.text, words, languages),
-      b: !isBold && run.bold && 1,
+      b: run.bold && !(isBold && !para.level) && 1,
       i: run.italic && 1,
       dirty: 0,
     })

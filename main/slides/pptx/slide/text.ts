@@ -52,7 +52,7 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
     wrap(
       'p:txBody',
       el('a:bodyPr', body, isLine ? '<a:normAutofit/>' : '<a:noAutofit/>'),
-      fills || text.caps ? lettersIn(text.caps ? 'all' : 'none') : '<a:lstStyle/>',
+      fills || text.caps ? lettersIn(text.caps === true ? 'all' : text.caps || 'none') : '<a:lstStyle/>',
       ...paras.map(para => writeParagraph(para, text, context)),
     ),
   )
@@ -81,7 +81,7 @@ function liesAlike(one: Box, other: Box): boolean {
 }
 
 /** Capitals and the like would be inherited too, and take more room than was measured. */
-function lettersIn(cap: 'all' | 'none'): string {
+function lettersIn(cap: 'all' | 'small' | 'none'): string {
   const look = el('a:defRPr', { i: 0, u: 'none', strike: 'noStrike', cap, spc: 0, baseline: 0 })
   return wrap('a:lstStyle', ...[1, 2].map(level => wrap(`a:lvl${level}pPr`, look)))
 }

@@ -4,9 +4,9 @@ import { type FontTriple, leastPitch, plainFaceName } from '../../../../shared/s
 import { plainMarkFont, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template'
 import { withFaces } from '../../deck/template-theme'
+import { lowered, usualPitch } from '../../stage/lowered'
 import type { LayoutContext } from '../context'
 import { type TextStyle, wordsOfText } from '../pieces/text'
-import { naturalPitch } from './natural-pitch'
 
 /** Words for one place, in each of the sizes that they may have there. */
 export interface PlacedWords {
@@ -29,27 +29,27 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
   const { m } = context
   const [first] = look.levels
   const style = fontOf(first, context)
-  const pitch = naturalPitch(style.face?.css ?? context.theme[style.font ?? 'body'].css, wordsOf(content))
-  const least = leastPitch(style.face ?? context.theme[style.font ?? 'body'])
+  const face = style.face ?? context.theme[style.font ?? 'body']
+  const natural = Math.max(usualPitch, leastPitch(face))
   const { x, y, w, h, anchor, turn, downwards } = look.box
   const at = (step: number): TextElement => {
     const shrinking = shrinkings[step] ?? { scale: 1, closer: 0 }
-    const paras = parasOf(content, look, { ...shrinking, natural: Math.max(pitch, least) })
+    const paras = parasOf(content, look, { ...shrinking, natural }, context)
     const size = (first?.size ?? 18) * shrinking.scale
     const line = paras[0]?.inherited?.line ?? size
-    // What is taken off the space between lines is taken above them, and the browser takes half of it below.
-    const up = turn ? 0 : Math.max(0, (size * pitch - line) / 2)
+    const down = turn || look.isLoose ? 0 : lowered({ size, line }, face.css)
     return {
       ...style,
       t: 'text',
       name: look.name.replace(/\s*\d+$/, '') || 'Text Placeholder',
-      ...{ x, y: y - up, w, h, turn, downwards },
+      ...{ x, y: y + down, w, h, turn, downwards },
       paras,
       size,
       line,
       color: first?.color ?? context.theme.text,
       bold: first?.bold,
       caps: first?.caps,
+      letter: first?.letter && first.letter * shrinking.scale,
       valign: anchor ?? 'top',
       ...(look.isLoose
         ? { paras: paras.map(({ runs }) => ({ runs, align: look.box.align })), nowrap: true }
@@ -72,9 +72,6 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
     isTooSmall: found < 0 || size < Math.min(first?.size ?? 18, look.kind === 'title' ? 16 : 11),
   }
 }
-
-const wordsOf = ({ text, bullets = [] }: ColumnContent) =>
-  [text ?? '', ...bullets.map(one => (typeof one === 'string' ? one : one.text))].join(' ')
 
 function fontOf(level: LevelLook | undefined, { theme }: LayoutContext): Pick<TextStyle, 'font' | 'face'> {
   const { latin, ea } = level?.face ?? {}
@@ -100,7 +97,17 @@ function holdsWords(text: TextElement, { m }: LayoutContext): boolean {
 
 type Measures = Shrinking & { natural: number }
 
-function parasOf({ text = '', bullets }: ColumnContent, look: PlaceLook, measures: Measures): TextPara[] {
+function parasOf(
+  { text = '', bullets }: ColumnContent,
+  look: PlaceLook,
+  measures: Measures,
+  context: LayoutContext,
+): TextPara[] {
+  const [first] = look.levels
+  const faceOf = (level: LevelLook | undefined) => {
+    const { font, face } = fontOf(level, context)
+    return face ?? context.theme[font === 'head' ? 'head' : 'body']
+  }
   const points = bullets ?? text.split(/\r?\n/).filter(line => line.trim())
   // One text among points is a sentence of its own.
   const isUnmarked = !bullets && look.kind === 'content' && !!look.levels[0]?.mark
@@ -111,15 +118,15 @@ function parasOf({ text = '', bullets }: ColumnContent, look: PlaceLook, measure
   let number = 0
   let after = 0
   return written.map(({ text, level }, i) => {
-    const own = look.levels[level] ?? look.levels[0]
+    const own = look.levels[level] ?? first
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++
-    const color = own.color === look.levels[0]?.color ? undefined : own.color
-    const isBold = own.bold && !look.levels[0]?.bold
+    const [face, firstFace] = [faceOf(own), faceOf(first)]
     const runs = stressRuns(text.trim(), undefined, {
-      color,
-      ...(isBold && { bold: true }),
+      color: own.color === first?.color ? undefined : own.color,
+      ...(!!own.bold !== !!first?.bold && { bold: !!own.bold }),
       ...(own.italic && { italic: true }),
+      ...(face.css !== firstFace.css && { face }),
     })
     const before = i > 0 ? (own.before + after) * measures.scale : 0
     after = own.after

@@ -6,7 +6,7 @@ import { boxOf, limited, seenBox } from '../../layouts/pieces/geometry'
 import { colorChild } from '../drawing/colors'
 import { pictureIn } from '../drawing/paint'
 import { nodeBox, slideMapping } from '../drawing/placement'
-import { alignOf, boldOf, capsOf, colorOf, faceOf, sizeOf, textOf } from '../drawing/text'
+import { alignOf, boldOf, capsOf, colorOf, faceOf, letterOf, sizeOf, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
 import { type Placeholder, placeholderBox, plateOf } from '../placeholders'
@@ -99,6 +99,7 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     bold: firstOf(runs, boldOf),
     italic: firstOf(runs, run => flag(run, 'i')),
     caps: firstOf(runs, capsOf),
+    letter: firstOf(runs, run => letterOf(run, context)),
     face: { latin: face('latin'), ea: face('ea') },
     align: firstOf(levels, alignOf),
     indent,

@@ -1,8 +1,11 @@
 import { lookUp } from '../../../../shared/look-up'
 import type { Align, VerticalAlign } from '../../../../shared/slides/deck'
-import type { Box, DrawElement, Size, TextElement, TextPara } from '../../../../shared/slides/elements'
+import type { Box, Capitals, DrawElement, Size, TextElement, TextPara } from '../../../../shared/slides/elements'
+import { sansFont } from '../../../../shared/slides/fonts'
 import { twoDecimals } from '../../../../shared/slides/paths'
-import { attribute, child, children, firstOf, flag, type Node, whole } from '../nodes'
+import { withFaces } from '../../deck/template-theme'
+import { lowered, usualPitch } from '../../stage/lowered'
+import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
 import { colorChild, schemeColor } from './colors'
 import type { Placement } from './placement'
 import type { PartContext } from './theme'
@@ -36,9 +39,15 @@ export function boldOf(run: Node): boolean | undefined {
   return flag(run, 'b')
 }
 
-export function capsOf(run: Node): boolean | undefined {
+export function capsOf(run: Node): Capitals | undefined {
   const given = attribute(run, 'cap')
-  return given === undefined ? undefined : given === 'all'
+  return given === undefined ? undefined : given === 'small' ? given : given === 'all'
+}
+
+/** The extra space between letters. */
+export function letterOf(run: Node, { k }: PartContext): number | undefined {
+  const hundredths = whole(run, 'spc')
+  return hundredths === undefined ? undefined : twoDecimals(hundredths * 127 * k)
 }
 
 export function alignOf(paragraph: Node): Align | undefined {
@@ -94,7 +103,8 @@ export function shapeTextElement(
     colorOf(own, context) ?? colorChild(child(shape, 'style', 'fontRef'), context.pal)?.c ?? colorOf(master, context)
   const runOf = (run: Element) => {
     const look = child(run, 'rPr')
-    return { text: textOf(run), bold: firstOf([look, own], boldOf), color: colorOf(look, context) ?? inheritedColor }
+    const [bold, italic] = [firstOf([look, own], boldOf), firstOf([look, own], one => flag(one, 'i'))]
+    return { text: textOf(run), bold, italic, color: colorOf(look, context) ?? inheritedColor }
   }
   const lines = children(body, 'p').flatMap(paragraph =>
     linesOf(paragraph).map(runs => ({ runs, align: firstOf([child(paragraph, 'pPr'), level], alignOf) ?? 'l' })),
@@ -102,21 +112,35 @@ export function shapeTextElement(
   const first = lines[0]?.runs[0]
   if (!first) return undefined
   const paras = lines.map(({ runs, align }): TextPara => ({ runs: runs.map(runOf), align }))
-  const size =
-    firstOf([child(first, 'rPr'), own, master], look => sizeOf(look, context)) ?? twoDecimals(18 * 12700 * context.k)
+  const looks = [child(first, 'rPr'), own, master]
+  const size = firstOf(looks, look => sizeOf(look, context)) ?? twoDecimals(18 * 12700 * context.k)
+  const paragraph = children(body, 'p').find(one => one.contains(first))
+  const pitch = firstOf(
+    [child(paragraph, 'pPr'), level],
+    one => share(child(one, 'lnSpc', 'spcPct'), 'val') || undefined,
+  )
+  const line = size * usualPitch * (pitch ?? 1)
+  const [latin, ea] = (['latin', 'ea'] as const).map(script => firstOf(looks, look => faceOf(look, script, context)))
+  const face = withFaces(sansFont, { latin, ea })
+  const inside = insideInsets(box, [settings], context, { w: 4, h: 4 })
+  const isLevel = rot + turn === 0
   const text: TextElement = {
     t: 'text',
-    ...insideInsets(box, [settings], context, { w: 4, h: 4 }),
+    ...inside,
+    y: inside.y + (isLevel ? lowered({ size, line }, face.css) : 0),
     paras,
     size,
-    line: Math.round(size * 1.2),
+    line,
+    face: latin || ea ? face : undefined,
+    caps: firstOf(looks, capsOf),
+    letter: firstOf(looks, look => letterOf(look, context)),
     color: paras.flatMap(({ runs }) => runs).find(({ color }) => color)?.color ?? pageColors(context).text ?? '#000000',
     font: 'body',
     bold: runOf(first).bold,
     valign: anchorOf(settings) ?? 'top',
     name: 'Template Text',
   }
-  return rot + turn === 0 ? text : turnedWords(text, rot + turn, context, upright)
+  return isLevel ? text : turnedWords(text, rot + turn, context, upright)
 }
 
 /** The runs between its line breaks, without the sign that stands for the slide's number. */

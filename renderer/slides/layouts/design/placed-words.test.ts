@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { shape, sheet, xfrm } from '../../../../shared/office/template.fixture'
+import { type LaidSlide, usualPage } from '../../../../shared/slides/elements'
+import { pickDeckTheme } from '../../../../shared/slides/themes'
+import { renderStage } from '../../stage/stage'
+import { readDesigns } from '../../template/designs/read-designs'
+import { design, paint } from '../../template/template.fixture'
+import { layoutDeck } from '../layout-deck'
+
+test("points in a design are drawn as the file has each level, with lines a fifth higher than any typeface's letters", async () => {
+  const look = (level: number, run: string, face: string) =>
+    `<a:lvl${level}pPr><a:defRPr ${run}><a:latin typeface="${face}"/></a:defRPr></a:lvl${level}pPr>`
+  const styles = look(1, 'sz="2000" b="1" cap="small" spc="300"', 'Georgia') + look(2, 'sz="1000"', 'Verdana')
+  const words = `<p:txBody><a:bodyPr/><a:lstStyle>${styles}</a:lstStyle><a:p/></p:txBody>`
+  const body = shape(xfrm([40, 100, 880, 380]), words, '<p:ph type="body"/>')
+  const parts = {
+    ...design('m', { obj: [] }),
+    layouts: [{ part: 'points', rels: {}, xml: sheet('sldLayout', [body]) }],
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [],
+    media: {},
+    designs: [{ name: 'Points', part: 'points', places: [{ kind: 'text' as const, order: 0, letters: 99 }] }],
+  }
+  const designs = await readDesigns(parts, ['Points'], usualPage, paint)
+  const points = [{ text: 'Large', sub: ['Small **and strong**'] }]
+  const slides = [{ layout: 'design' as const, design: 'Points', places: [{ bullets: points }] }]
+  const deck = { title: 'Talk', theme: 'clarity' as const, slides }
+  const theme = pickDeckTheme(deck)
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), designs }
+  const [slide] = layoutDeck(deck, theme, new Map(), options).slides
+  document.body.innerHTML = renderStage(slide as LaidSlide, {
+    theme,
+    page: usualPage,
+    templateMedia: {},
+    partsOnly: false,
+  })
+  const shown = [...document.querySelectorAll('span')].map(({ style, textContent, parentElement: line }) => {
+    const all = line?.parentElement?.style
+    const face = (style.fontFamily || all?.fontFamily)?.split(',')[0]
+    return [textContent, style.fontWeight || all?.fontWeight, face, line?.style.fontSize, line?.style.lineHeight]
+  })
+  expect(shown).toEqual([
+    ['Large', '700', 'Georgia', '20px', '24px'],
+    ['Small ', '400', 'Verdana', '10px', '12px'],
+    ['and strong', '700', 'Verdana', '10px', '12px'],
+  ])
+  expect(document.body.innerHTML).toContain('font-variant-caps:small-caps;letter-spacing:3px')
+})
