@@ -11,7 +11,7 @@ import { slideList, writeSlides } from '../slide/write-slides'
 import type { DeckWriteInput } from '../write-deck'
 import { copyTemplateSlide } from './copy-slide'
 import { deleteOldSlides } from './old-slides'
-import { inListedOrder, openPart, openPresentation, type Presentation, partOfKind, withoutSigns } from './presentation'
+import { cleaned, inListedOrder, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
 
 /** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
 export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buffer): Promise<OfficePackage> {
@@ -24,7 +24,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   await deleteOldSlides(file, presentation)
   for (const part of file.names.filter(name => /\/slide(Master|Layout)s\/[^/]+\.xml$/.test(name))) {
     const xml = await file.text(part)
-    const clean = withoutSigns(xml)
+    const clean = cleaned(xml)
     if (clean !== xml) file.putXml(part, clean)
   }
 

@@ -3,6 +3,7 @@ import { usualPage } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { Link, OfficePackage } from '../../../shell/disk/office-package'
 import { emuPerPoint } from '../slide/units'
+import { withoutPastedPrompts } from './pasted-prompts'
 
 /** A part as it was read. */
 export interface OpenPart {
@@ -16,9 +17,12 @@ export async function openPart(file: OfficePackage, part: string): Promise<OpenP
 }
 
 /** LibreOffice leaves signs for a date and the like in masters, which no program fills in. */
-export function withoutSigns(xml: string): string {
+function withoutSigns(xml: string): string {
   return xml.replace(/&lt;(?:date\/time|footer|number)&gt;/g, '')
 }
+
+/** A master or a layout without what was left in it by mistake, and would show on slides. */
+export const cleaned = (xml: string) => withoutPastedPrompts(withoutSigns(xml))
 
 export interface Presentation extends OpenPart {
   size: TemplateParts['size']

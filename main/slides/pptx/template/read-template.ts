@@ -8,6 +8,7 @@ import { readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
 import { metafileToSvg } from './metafile'
 import {
+  cleaned,
   inListedOrder,
   type OpenPart,
   openPart,
@@ -15,7 +16,6 @@ import {
   type Presentation,
   partOfKind,
   tagsOf,
-  withoutSigns,
 } from './presentation'
 
 /** A PowerPoint file that the user sent: for the model to be told of, the slides window to draw and the writer to fill. */
@@ -144,7 +144,7 @@ async function openAll(file: OfficePackage, parts: string[]): Promise<OpenPart[]
 function templatePart({ part, xml, links }: OpenPart): TemplatePart {
   return {
     part,
-    xml: withoutSigns(xml),
+    xml: cleaned(xml),
     rels: Object.fromEntries(links.filter(link => !link.external).map(link => [link.id, link.part])),
   }
 }

@@ -7,6 +7,7 @@ import {
   type XmlElement,
 } from '../../../../../shared/office/xml'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import { isPrompt } from '../../../../../shared/slides/prompts'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { freeRoom } from './free-room'
 import { frameOf, letterRows, lettersIn, numberIn, type ReadPlace } from './places'
@@ -23,7 +24,8 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
   const texts = read.flatMap(({ places }) => places.map(({ prompt }) => prompt))
   const isTelling = ({ kind, prompt = '', isOwn }: ReadPlace) =>
     !['picture', 'chart', 'table'].includes(kind) &&
-    (isOwn || (!howTo.test(prompt) && texts.filter(text => text === prompt).length <= 2 * masters.length))
+    (isOwn ||
+      (!howTo.test(prompt) && !isPrompt(prompt) && texts.filter(text => text === prompt).length <= 2 * masters.length))
   const names = new Set<string>()
   return read.map(({ name, look, part, places }) => {
     const isTwice = read.filter(other => other.name === name).length > 1
