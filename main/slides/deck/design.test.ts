@@ -89,6 +89,10 @@ test.each<[string, object]>([
     { layout: 'design', subtitle: 'This year', places: [{ layout: 'timeline', steps: ['May'] }] },
   ],
   ['as the layout of the slide', { layout: 'timeline', subtitle: 'This year', steps: [{ label: 'May' }] }],
+  [
+    'as the layout of a slide that names no design',
+    { layout: 'timeline', design: '', places: ['This year'], steps: ['May'] },
+  ],
 ])('another layout stands in the free room of a design, written %s', (_, written) => {
   expect(read({ design: 'Title only', title: 'Plan', ...written })).toEqual({
     layout: 'design',

@@ -19,8 +19,18 @@ import type { DeckPage, Place } from './place'
 export function isInDesign(slide: Fields, { designs = [] }: Partial<DeckPage> = {}): boolean {
   const word = textOf(slide, 200, 'layout', 'type')
   if (word.toLowerCase() === 'design' || designNamed(textField(slide.design, 200), designs)) return true
-  return !oneOf(slideLayouts, word.toLowerCase()) && !!designs.find(({ name }) => lettersOf(name) === lettersOf(word))
+  if (oneOf(slideLayouts, word.toLowerCase())) return !!designAround(slide, designs)
+  return !!designs.find(({ name }) => lettersOf(name) === lettersOf(word))
 }
+
+/** Another layout whose slide says what stands in further places goes into the design for a title and anything below. */
+function designAround(slide: Fields, designs: NamedDesign[]): NamedDesign | undefined {
+  return Array.isArray(slide.places) && layoutToPlace(slide)
+    ? designs.find(({ places }) => places.some(({ kind }) => kind === 'room'))
+    : undefined
+}
+
+const layoutToPlace = (slide: Fields) => oneOf(placedLayouts, layoutNamed(textOf(slide, 40, 'layout')))
 
 /** Reads a slide whose content goes into the places of a design. */
 export function normalizeDesign(
@@ -30,7 +40,7 @@ export function normalizeDesign(
 ): (Partial<LayoutFields['design']> & { title: string }) | null {
   const { designs = [] } = place.page
   const asked = textOf(slide, 200, 'design', 'name') || textOf(slide, 200, 'layout')
-  const design = designNamed(asked, designs)
+  const design = designNamed(asked, designs) ?? designAround(slide, designs)
   if (!design) {
     const known = designs.map(({ name }) => JSON.stringify(name)).join(', ')
     return place.fault(`the template has no design "${asked}"${known && ` — its designs: ${known}`}`)
@@ -86,7 +96,7 @@ function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
   const { subtitle } = slide
   const listed = Array.isArray(written) ? written : []
   const first = subtitle && listed.length < places.length && !listed.includes(subtitle) ? [subtitle] : []
-  const layout = oneOf(placedLayouts, layoutNamed(textOf(slide, 40, 'layout')))
+  const layout = layoutToPlace(slide)
   // Where there is one place for it, another layout may have been meant to stand there.
   if (layout && places.filter(({ kind }) => kind !== 'text').length === 1 && places.some(takesLayouts)) {
     const own = Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name))

@@ -141,7 +141,7 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const { els: placed, bare, onSlide } = placedOrEmpty(slide, context)
   const copy = onSlide?.copy ?? frame?.copy
   if (onSlide) context.keep(onSlide.copy)
-  const els = layers(placed, subtitleOf(slide, context))
+  const els = layers(placed, subtitleOf(slide, placed, context))
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const { design } = context
@@ -170,12 +170,14 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
 }
 
 /** Covers and the like have their own. */
-function subtitleOf({ layout, subtitle }: SlideSpec, context: LayoutContext): Layer {
+function subtitleOf({ layout, subtitle }: SlideSpec, els: SlideElement[], context: LayoutContext): Layer {
   const { frame, warn } = context
   if (!subtitle || !frame || frame.role !== 'content' || layout === 'design') return undefined
   const look = frame.looks?.subtitle
+  const isFree = els.some(({ name, ...one }) => name === 'Title' && one.t === 'text' && one.inherits)
   if (!look) warn(`"${subtitle}" isn't shown: the template has no place for a subtitle there`)
-  return look && { ...placeWords({ text: subtitle }, look, context).at(0), name: 'Subtitle' }
+  else if (!isFree) warn(`"${subtitle}" isn't shown: the title needs its place, too — shorten the title`)
+  return look && isFree && { ...placeWords({ text: subtitle }, look, context).at(0), name: 'Subtitle' }
 }
 
 function inAccentOfShapes(element: SlideElement, { accent, accentOfShapes }: DeckTheme): SlideElement {

@@ -85,17 +85,20 @@ export class Clearance {
 
   /** Titles that touch something are moved a little, or set smaller: all of one design alike. */
   async settleTitles(): Promise<void> {
-    const designs = new Map<CloseUp, { slide: LaidSlide; title: TextElement; whole: CloseUp }[]>()
+    const designs = new Map<unknown, { slide: LaidSlide; title: TextElement; drawn: CloseUp; whole: CloseUp }[]>()
     for (const slide of this.laid.slides) {
       const title = slide.els.find(isTitle)
-      // What inherits its place stands where the designer of the template saw it.
-      if (!title || title.turn || title.inherits) continue
+      if (!title || title.turn) continue
+      // The designer of the template has seen a line in the title's place, but perhaps not two.
+      const isTyped = !!title.inherits
+      if (isTyped && this.linesOf(slide, title).length < 2) continue
       const [drawn, whole] = [await this.drawnOn(slide), await this.drawnOn(slide, true)]
-      designs.set(drawn, [...(designs.get(drawn) ?? []), { slide, title, whole }])
+      const alike = isTyped ? title : drawn
+      designs.set(alike, [...(designs.get(alike) ?? []), { slide, title, drawn, whole }])
     }
-    for (const [drawn, titles] of designs) {
+    for (const titles of designs.values()) {
       const isClear = (change: Change, margin: number) =>
-        titles.every(({ slide, title, whole }) => {
+        titles.every(({ slide, title, drawn, whole }) => {
           const [lines, next] = [this.linesOf(slide, changed(title, change)), topBelow(title, slide)]
           const isFree = change === asIs || lines.every(line => line.y > 8 && bottomOf(line) < next - 4)
           const isTouched = (line: Box) =>
@@ -140,8 +143,11 @@ const withMargin = ({ x, y, w, h }: Box, margin: number): Box => ({
 })
 
 function changed(title: TextElement, { scale, down }: Change): TextElement {
+  if (scale === 1 && down === 0) return title
   const [size, line] = [Math.floor(2 * scale * title.size) / 2, Math.round(scale * title.line)]
-  return { ...title, size, line, y: title.y + down }
+  // It no longer stands as its place has it.
+  const paras = title.paras.map(({ inherited, ...para }) => ({ ...para, align: inherited?.align ?? para.align }))
+  return { ...title, size, line, y: title.y + down, paras, inherits: undefined }
 }
 
 /** Where the slide's own things under its title begin. */

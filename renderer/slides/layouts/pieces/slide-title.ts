@@ -71,7 +71,10 @@ function titleAsTyped(text: string, context: LayoutContext): TextElement | undef
   if (!look || runsLeftwards(text)) return undefined
   const words = placeWords({ text }, look, context)
   const title = words.at(words.step)
-  return !words.isTooSmall && (title.inherits?.scale ?? 1) >= 0.85 ? { ...title, name: 'Title' } : undefined
+  const isLine = context.m.text(title.paras, title.w, title).h < 1.5 * title.line
+  // Several lines that have to be small would also be too close to each other.
+  const isFine = !words.isTooSmall && (title.inherits?.scale ?? 1) >= (isLine ? 0.85 : 1)
+  return isFine ? { ...title, name: 'Title' } : undefined
 }
 
 /** Rather than come out hardly larger than the points below it, a long title takes a line more of the page. */

@@ -66,15 +66,19 @@ async function readDesign(
   const places = design.places.flatMap(({ kind, order, box }) =>
     box ? freeRoom(box, layout.context.k, ground) : (lookOf(kind, placeholders[order]) ?? []),
   )
-  const footer = lookOf('footer', ofType('ftr'))
-  // A cover has neither, though its layout may have places for them.
-  const isCover = layout.type === 'title'
+  // Most covers have neither, though their layout may have places for them.
+  const covers = parts.slides.filter(slide => slide.layout === design.part)
+  const atFoot = (kind: PlaceLook['kind'], type: string) =>
+    layout.type !== 'title' || covers.some(({ xml }) => xml.includes(`type="${type}"`))
+      ? lookOf(kind, ofType(type))
+      : undefined
+  const footer = atFoot('footer', 'ftr')
   return {
     frame: await frameOf(layout, under, places, draw),
     places,
-    footer: isCover || !footer ? undefined : { ...footer, sample: standingWords(footer.sample) },
-    number: isCover ? undefined : lookOf('number', ofType('sldNum')),
-    date: isCover ? undefined : lookOf('date', ofType('dt')),
+    footer: footer && { ...footer, sample: standingWords(footer.sample) },
+    number: atFoot('number', 'sldNum'),
+    date: atFoot('date', 'dt'),
   }
 }
 
