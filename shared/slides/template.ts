@@ -37,6 +37,13 @@ export interface TemplateDesign {
   layouts: TemplatePart[]
 }
 
+/** The template's designs that a deck chooses by their names. */
+export interface DeckDesigns {
+  filled: ReadonlyMap<string, DesignFrame>
+  /** Beneath slides that don't choose, where most of the others have another look than the template's usual one. */
+  usual?: TemplateFrame
+}
+
 /** One of these designs as it is drawn, with the looks of its places. */
 export interface DesignFrame {
   /** What lies beneath, and the deck's theme there. */
@@ -118,6 +125,8 @@ export interface NamedDesign {
   part: string
   /** That of the slide on which it is drawn. The places are then counted among all its shapes. */
   slide?: string
+  /** Those of its shapes that no new slide has. */
+  gone?: number[]
   /** In the order in which they are read: the title first, if there is one. */
   places: DesignPlace[]
   /** Of such a slide: which of its shapes holds its number, and whether that has a 0 before a single digit. */

@@ -9,10 +9,13 @@ const isWords = (content: PlaceContent): content is ColumnContent =>
 
 /** One content for each place. Where there are fewer, they keep their order and leave out the places that suit them least. */
 export function inFittingPlaces(contents: PlaceContent[], places: DesignPlace[]): PlaceContent[] {
-  if (contents.length >= places.length) return swapped(contents, places)
-  const isFigure = (content: PlaceContent) => !isEmpty(content) && !isWords(content)
-  const [figures, words] = [contents.filter(isFigure), contents.filter(content => !isFigure(content))]
-  const [asWritten, ...others] = [contents, [...figures, ...words], [...words, ...figures]].map(order =>
+  const isGood = (content: PlaceContent, place?: DesignPlace) =>
+    isEmpty(content) || (!!place && suitability(content, place) >= 2)
+  const suitsAsWritten = contents.every((content, i) => isGood(content, places[i]))
+  if (contents.length >= places.length || suitsAsWritten) return swapped(contents, places)
+  const isDrawn = (content: PlaceContent) => !isEmpty(content) && !isWords(content)
+  const [drawn, words] = [contents.filter(isDrawn), contents.filter(content => !isDrawn(content))]
+  const [asWritten, ...others] = [contents, [...drawn, ...words], [...words, ...drawn]].map(order =>
     spread(order, places),
   )
   const best = others.find(({ score }) => score > (asWritten?.score ?? 0) + 0.5) ?? asWritten
@@ -28,7 +31,14 @@ function suitability(content: PlaceContent, { kind, letters }: DesignPlace): num
   // Few letters in much room are better than many in little.
   const room = length > letters ? letters / length : 1
   const isList = (content.bullets?.length ?? 0) > 1
+  if (kind === 'figure') return isFigure(content) ? 4 : room
   return 1 + 2 * room + (isList && letters < 60 ? -1.5 : 0) + (isList || length > 60 ? Math.min(1, letters / 400) : 0)
+}
+
+/** "48.200", "2,1 %", "01" */
+function isFigure({ text = '' }: ColumnContent): boolean {
+  const digits = text.match(/\d/g)?.length ?? 0
+  return text.length <= 12 && digits > 0 && digits >= (text.match(/\p{L}/gu)?.length ?? 0)
 }
 
 const lengthOf = ({ text = '', bullets = [] }: ColumnContent) =>

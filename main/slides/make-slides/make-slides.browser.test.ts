@@ -11,6 +11,7 @@ import type { SlidesToolMeta } from '../../../shared/tool-cards'
 import { talk } from '../deck/deck.fixture'
 import { documentNamed, pixelOf, turnOn } from '../tools.fixture'
 import { type RunningSlidesWindow, startSlidesWindow } from '../window/window.fixture'
+import { slidesContextPrompt } from './context-prompt'
 import { printDeck, runMakeSlides } from './run-make-slides'
 
 let slides: RunningSlidesWindow
@@ -132,13 +133,35 @@ test('a design of the template has words in its own places, which look as if the
       ),
     ],
   })
-  expect(text).toContain('No fault found')
+  expect(text).toMatch(/its place for content is empty — [^-]*$/m)
   // This template's places all have one number, so they also say where they stand.
   expect(xml[0]?.match(/<p:ph[^>]*><\/p:nvPr>.*?<a:off x="\d+"/g)).toHaveLength(3)
   expect(xml[0]).toMatch(
     /<\/a:xfrm><\/p:spPr><p:txBody><a:bodyPr\/><a:lstStyle\/><a:p><a:r><a:rPr lang="en-US"[^>]*><a:t>First <.*<a:pPr lvl="1"\/>/,
   )
   expect(xml[1]).toMatch(/<a:normAutofit fontScale="\d+"/)
+})
+
+test('a finished deck is filled anew, and nothing stays of what it said', async () => {
+  const turn = await newTurn()
+  const cards = ['Secret', 'Hidden', 'Old'].map(title => ({ title, text: 'Nobody may read this.' }))
+  const old = await turn.make({
+    footer: 'The talk',
+    slides: [3, 2, 3, 2].map(count => ({ layout: 'cards', title: 'Talk', cards: cards.slice(0, count) })),
+  })
+  turn.context.templates = [
+    { id: 't3', name: 'old.pptx', ref: await slides.store('old.pptx', turn.bytesOf(old.ok ? old.meta.src : '')) },
+  ]
+  expect(await slidesContextPrompt(turn.context, { deckAdvice: false })).toMatch(
+    /- "slide 1": title "Talk" .* text "Secret" \(\d+\) · text "Nobody may read this\."/,
+  )
+  const places = ['1', '2', 'New words', 'Everybody may.', 'More', 'And this.']
+  const { xml } = await turn.make({
+    template: 't3',
+    slides: ['slide 2', 'slide 2'].map(design => ({ layout: 'design', design, title: 'Anew', places })),
+  })
+  expect(xml[1]).toMatch(/Anew.*New words.*Everybody may\..*type="slidenum".*>2</)
+  expect(xml.join()).not.toMatch(/Secret|Hidden|Old|Nobody|[Tt]alk/)
 })
 
 test('a deck of 60 slides is stopped in the middle, and the one that waited behind it is drawn as its own', async () => {

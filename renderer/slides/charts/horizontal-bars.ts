@@ -51,7 +51,14 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
       const width = Math.max(1, (Math.abs(value) / largest) * longest)
       const fill = seriesColor(chart, theme, s, label)
       return [
-        tag('rect', { x: left, y: y - height / 2, width, height, rx: Math.min(3, height / 3), fill }),
+        tag('rect', {
+          x: left,
+          y: y - height / 2,
+          width,
+          height,
+          rx: chart.isPlain ? 0 : Math.min(3, height / 3),
+          fill,
+        }),
         chartText(written(value), left + width + 6, y + 0.35 * size, { fill: theme.text, weight: 600, size }),
       ]
     })

@@ -10,9 +10,10 @@ import { css, tag } from '../markup'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
 import { renderStage } from '../stage/stage'
-import { readDesigns, readTemplateFrames } from '../template'
+import { readTemplateFrames } from '../template'
+import { designsOf } from './deck-designs'
 import { collectDeckMedia, mediaSizes } from './deck-media'
-import { inThemeOf, themeOn } from './template-theme'
+import { inThemeOf } from './template-theme'
 
 /** The deck that was laid out last, whose slides are then shown one by one. */
 let current: { laid: LayoutResult; templateMedia: Record<string, string> } | null = null
@@ -24,18 +25,8 @@ export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<
   const frames = template && (await readTemplateFrames(template, page, under => painter.on(deckThemes.clarity, under)))
   const themed = frames && inThemeOf(deck, frames)
   const theme = themed?.content.theme ?? pickDeckTheme(deck)
-  const wanted = deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
   const designs =
-    frames && wanted.length > 0
-      ? await readDesigns(template, wanted, page, under => painter.on(deckThemes.clarity, under))
-      : undefined
-  for (const { frame, filled } of designs?.values() ?? []) {
-    // Who draws everything on the slides leaves the theme with colours that nobody chose.
-    const { accents, fills } = (filled && frames?.content.colors) ?? frame.colors ?? {}
-    const colors = frame.colors && accents && { ...frame.colors, accents, fills }
-    frame.theme = frames && colors && themeOn(colors, deck, frames)
-    frame.foot = frames?.content.foot
-  }
+    frames && (await designsOf(deck, template, frames, page, under => painter.on(deckThemes.clarity, under)))
   const media = collectDeckMedia(deck)
   const [sizes, drawings] = await Promise.all([mediaSizes(media), drawDiagrams(media.mermaid, theme), warmMathFonts()])
   const html = await importHtmlSlides(deck, theme, page, !!template)

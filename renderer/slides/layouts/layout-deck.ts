@@ -12,7 +12,7 @@ import type {
 import { hasChinese } from '../../../shared/slides/fonts'
 import { numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
-import type { DesignFrame, TemplateCopy, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { DeckDesigns, TemplateCopy, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { messageOf } from '../../../shared/values'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
@@ -36,8 +36,7 @@ export interface LayoutOptions {
   /** The slides that were written as pages, by their place in the deck, from 0. */
   html: ReadonlyMap<number, ImportedSlide>
   template?: TemplateFrames
-  /** Those that slides have chosen by name. */
-  designs?: ReadonlyMap<string, DesignFrame>
+  designs?: DeckDesigns
   today?: Date
 }
 
@@ -61,7 +60,7 @@ export function layoutDeck(
     const asWritten = { slide: written, html: html.get(i) }
     const { slide, ...imported } = template ? inHouseStyle(asWritten, template.content, page) : asWritten
     if (slide.layout === 'section') part++
-    const design = slide.layout === 'design' ? designs?.get(slide.design) : undefined
+    const design = slide.layout === 'design' ? designs?.filled.get(slide.design) : undefined
     const own = { build: !!slide.build, part, ...imported, design }
     const layIn = (frame?: TemplateFrame): Attempt => {
       const warnings: string[] = []
@@ -69,11 +68,12 @@ export function layoutDeck(
       const inFrame = { frame, contentFrame: contentFrameOf(frame, page), theme: frame?.theme ?? theme, warn }
       return { frame, warnings, laid: laySlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
     }
-    const isChosen = !!design || !template
     const { words } = template?.content.date ?? {}
     const date = words && design?.date ? { ...design.date.box, words } : undefined
     const designed = design && { ...design.frame, date, looks: { date: design.date } }
-    const { frame, warnings, laid } = isChosen ? layIn(designed) : leastCrowded(slide, template, layIn)
+    const isUsual = !!template && [template.content, template.points].includes(chooseFrame(slide, template))
+    const chosen = designed ?? (isUsual ? designs?.usual : undefined)
+    const { frame, warnings, laid } = chosen || !template ? layIn(chosen) : leastCrowded(slide, template, layIn)
     result.slides.push(zero ? { ...laid, els: laid.els.map(element => countedWith(zero, element)) } : laid)
     result.warnings.push(...warnings)
     if (frame?.copy) keep(frame.copy)

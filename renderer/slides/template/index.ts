@@ -1,2 +1,2 @@
-export { readDesigns } from './designs/read-designs'
+export { readDesigns, readPlainFrame, sheetOf } from './designs/read-designs'
 export { readTemplateFrames } from './frames'

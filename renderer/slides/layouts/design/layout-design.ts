@@ -43,7 +43,14 @@ export function layoutDesign(
       ? placeLayout({ layout: 'bullets', bullets }, look, context, layoutSlide)
       : placeVisual(content, look, context)
   })
-  if (!design.filled) return { els: layers(...els), bare: true }
+  if (!design.filled) {
+    tellOfHoles(
+      design.places,
+      filled.map(({ look }) => look),
+      context,
+    )
+    return { els: layers(...els), bare: true }
+  }
   // Its words are written into the slide's own shapes.
   const onSlide = design.filled(design.places.map(look => texts.get(look)))
   const inShapes = layers(...els).map(element =>
@@ -68,14 +75,31 @@ function placeLayout(
   return readsLeftwards(els) ? els.map(element => mirrored(element, { x, w })) : els
 }
 
+/** Small places may stay empty. Others leave a hole in the page, or an empty card beside full ones. */
+function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
+  const empty = places.filter(look => !filled.includes(look))
+  const hole = empty.find(({ kind }) => ['title', 'content', 'picture', 'chart', 'table'].includes(kind))
+  const alike = empty.find(look => look.outer.h > 60 && filled.some(isLike(look)))
+  if (hole) warn(`its place for ${wanted[hole.kind] ?? 'content'} is empty — fill it, or choose a design without one`)
+  else if (alike) warn('of the places that are alike, some are empty — fill them all, or choose a design with fewer')
+}
+
+const wanted: Partial<Record<PlaceLook['kind'], string>> = {
+  title: 'a title',
+  picture: 'a picture',
+  chart: 'a chart',
+  table: 'a table',
+}
+
+const isLike = (look: PlaceLook) => (other: PlaceLook) =>
+  other.kind === look.kind &&
+  other.levels[0]?.size === look.levels[0]?.size &&
+  Math.abs(other.box.w - look.box.w) < 12 &&
+  Math.abs(other.box.h - look.box.h) < 12
+
 /** Places that are alike have words of one size. */
 function drawn(own: PlacedWords, all: PlacedWords[], context: LayoutContext): TextElement {
-  const isLike = ({ look: { kind, box, levels } }: PlacedWords) =>
-    kind === own.look.kind &&
-    levels[0]?.size === own.look.levels[0]?.size &&
-    Math.abs(box.w - own.look.box.w) < 12 &&
-    Math.abs(box.h - own.look.box.h) < 12
-  const text = own.at(Math.max(...all.filter(isLike).map(({ step }) => step)))
+  const text = own.at(Math.max(...all.filter(({ look }) => isLike(own.look)(look)).map(({ step }) => step)))
   if (own.isTooSmall)
     context.warn(`"${describeElement(text)}" is too much for its place in the design — say it in fewer words`)
   return text

@@ -22,12 +22,12 @@ test("points in a design are drawn as the file has each level, with lines a fift
     media: {},
     designs: [{ name: 'Points', part: 'points', places: [{ kind: 'text' as const, order: 0, letters: 99 }] }],
   }
-  const designs = await readDesigns(parts, ['Points'], usualPage, paint)
+  const filled = await readDesigns(parts, ['Points'], usualPage, paint)
   const points = [{ text: 'Large', sub: ['Small **and strong**'] }]
   const slides = [{ layout: 'design' as const, design: 'Points', places: [{ bullets: points }] }]
   const deck = { title: 'Talk', theme: 'clarity' as const, slides }
   const theme = pickDeckTheme(deck)
-  const options = { page: usualPage, drawings: new Map(), html: new Map(), designs }
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), designs: { filled } }
   const [slide] = layoutDeck(deck, theme, new Map(), options).slides
   document.body.innerHTML = renderStage(slide as LaidSlide, {
     theme,

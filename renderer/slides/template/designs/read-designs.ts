@@ -14,6 +14,7 @@ import { child, rootOf } from '../nodes'
 import { standingFooter } from '../old-slides/old-words'
 import { paletteOf } from '../palette'
 import { type Placeholder, placeholdersOf } from '../placeholders'
+import { settle } from '../settle/settle'
 import { type MasterPlaces, readPlaceLook } from './place-look'
 import { readSlideDesign } from './read-slide-design'
 
@@ -27,12 +28,39 @@ export async function readDesigns(
   const found = new Map<string, DesignFrame>()
   for (const design of parts.designs ?? []) {
     if (!wanted.includes(design.name)) continue
-    const sheets = [parts, ...parts.others, ...(parts.spare ?? [])]
-    const sheet = sheets.find(({ layouts }) => layouts.some(({ part }) => part === design.part))
+    const sheet = sheetOf(design, parts)
     const frame = sheet && (await readDesign(design, sheet, parts, page, draw))
     if (frame) found.set(design.name, frame)
   }
   return found
+}
+
+/**
+ * The design beneath slides whose content we place ourselves. `usual`: that of the template's other content, whose
+ * footer stands there as well.
+ */
+export async function readPlainFrame(
+  design: NamedDesign,
+  parts: TemplateParts,
+  usual: TemplateFrame,
+  page: Box,
+  draw: DrawGround,
+): Promise<TemplateFrame | undefined> {
+  const sheet = sheetOf(design, parts)
+  const layouts = sheet ? readLayouts(sheet, parts.size, page) : []
+  const layout = layouts.find(({ part }) => part === design.part)
+  if (!layout || design.slide) return undefined
+  const { part, name, title, foot, num, bg, deco, texts, plate } = layout
+  const body = layout.body ?? layouts.find(({ type, body }) => type === 'obj' && body)?.body ?? layout.masterBody
+  const words = foot?.words ?? usual.foot?.words
+  const frame = { part, name, title, body, num, plate, role: 'content' as const, places: texts }
+  return settle({ ...frame, foot: foot && { ...foot, words }, under: underlay(bg, deco) }, paletteOf(layout), draw)
+}
+
+/** The master that its layout belongs to, with all others of that. */
+export function sheetOf(design: NamedDesign, parts: TemplateParts): TemplateDesign | undefined {
+  const sheets = [parts, ...parts.others, ...(parts.spare ?? [])]
+  return sheets.find(({ layouts }) => layouts.some(({ part }) => part === design.part))
 }
 
 async function readDesign(

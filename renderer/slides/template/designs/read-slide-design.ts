@@ -42,7 +42,7 @@ export function readSlideDesign(
   /** A copy of what stays, with something done to each shape in which there are to be words. */
   function kept(words: (TextElement | undefined)[], change: (shape: Element, text: TextElement) => void): Element {
     const copy = tree?.cloneNode(true) as Element
-    const idle = idleAmong(leaves, orders, words)
+    const idle = new Set([...idleAmong(leaves, orders, words), ...(design.gone ?? [])])
     for (const [i, { node }] of leavesOf(copy, slideMapping(context.k)).entries()) {
       const text = words[orders.indexOf(i)]
       if (i === design.number?.order) child(node, 'txBody')?.remove()

@@ -1,4 +1,5 @@
 import {
+  allInside,
   attributeOf,
   childOf,
   elementsOf,
@@ -7,6 +8,7 @@ import {
   type XmlElement,
 } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
+import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { frameOf, lettersIn, numberIn, type ReadPlace } from './places'
 import { inReadingOrder } from './reading-order'
@@ -24,7 +26,10 @@ export function readSlideDesigns(
 ): NamedDesign[] {
   const read = slides.map(slide => ({ slide, leaves: leavesOf(treeOf(slide.xml)) }))
   if (!isDrawnOnSlides(sheets, read)) return []
-  const house = houseWords(read.map(({ leaves }) => leaves))
+  const house = houseWords(
+    read.map(({ leaves }) => leaves),
+    size,
+  )
   const shown = read.flatMap(({ slide }) => Object.values(slide.rels))
   const isPadded = read.some(({ leaves }, i) =>
     leaves.some(leaf => leaf.words.startsWith('0') && isPageNumber(leaf, i, read)),
@@ -32,13 +37,20 @@ export function readSlideDesigns(
   const seen = new Set<string>()
   return read
     .flatMap(({ slide, leaves }, i): NamedDesign[] => {
-      const isKept = (leaf: Leaf) => {
-        if (leaf.picture === undefined) return leaf.kind === 'drawn' || house.has(leaf.words)
+      const isKnown = (leaf: Leaf) => {
+        if (leaf.picture === undefined) return true
         const part = slide.rels[leaf.picture] ?? ''
         return shown.filter(other => other === part).length > 1 || (i === 0 && isAtEdges(leaf.box, size))
       }
+      const isKept = (leaf: Leaf) =>
+        leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
+      // What stood at the foot of the old talk, and words on its photographs.
+      const isGone = (leaf: Leaf) => !isKept(leaf) && (leaf.isAtFoot || (leaf.kind === 'words' && !isKnown(leaf)))
+      const gone = leaves.flatMap((leaf, order) => (isGone(leaf) ? order : []))
       const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
-      const places = leaves.flatMap((leaf, order) => (isKept(leaf) || order === number ? [] : placeOf(leaf, order)))
+      const places = leaves.flatMap((leaf, order) =>
+        isKept(leaf) || isGone(leaf) || order === number ? [] : placeOf(leaf, order),
+      )
       const title = titleAmong(places, size)
       const rest = inReadingOrder(places.filter(place => place !== title))
       const look = JSON.stringify(
@@ -52,6 +64,7 @@ export function readSlideDesigns(
           name: `slide ${i + 1}`,
           part: slide.layout,
           slide: slide.part,
+          ...(gone.length > 0 && { gone }),
           places: all.map(({ kind, order, letters, prompt }) => ({ kind, order, letters, prompt })),
           ...(number >= 0 && { number: { order: number, isPadded } }),
         },
@@ -68,6 +81,8 @@ interface Leaf {
   size: number
   /** Relationship id of the picture in it. */
   picture?: string
+  isTitle: boolean
+  isAtFoot: boolean
 }
 
 const treeOf = (xml: string) => childOf(elementsOf(parseXml(xml))[0], 'p:cSld', 'p:spTree')
@@ -88,7 +103,16 @@ function leafOf(element: XmlElement, map: (box: Box) => Box): Leaf {
   const run = elementsOf(body).flatMap(paragraph => childOf(paragraph, 'a:r', 'a:rPr') ?? [])[0]
   const blip = childOf(element, 'p:blipFill', 'a:blip') ?? childOf(element, 'p:spPr', 'a:blipFill', 'a:blip')
   const picture = blip && attributeOf(blip.attributes, 'r:embed')
-  const known = { box, words, size: numberIn(run, 'sz') || 1800 }
+  const place = elementsOf(element).flatMap(head => childOf(head, 'p:nvPr', 'p:ph') ?? [])[0]
+  const type = attributeOf(place?.attributes ?? '', 'type') ?? ''
+  const isDate = allInside(body, 'a:fld').some(field => attributeOf(field.attributes, 'type')?.startsWith('datetime'))
+  const known = {
+    box,
+    words,
+    size: numberIn(run, 'sz') || 1800,
+    isTitle: titleTypes.includes(type),
+    isAtFoot: ['ftr', 'dt'].includes(type) || isDate,
+  }
   if (element.name === 'p:graphicFrame') {
     const holdsTable = !!childOf(element, 'a:graphic', 'a:graphicData', 'a:tbl')
     return { ...known, kind: holdsTable ? 'table' : 'chart' }
@@ -140,17 +164,23 @@ function isDrawnOnSlides(sheets: TemplateDesign[], read: ReadSlide[]): boolean {
   return middle(drawnUnder) === 0 && middle(drawn) >= 2
 }
 
-/** The company's name and the like stand on many slides. What has a number in it, or is the talk's own title, doesn't stay. */
-function houseWords(slides: Leaf[][]): Set<string> {
+/**
+ * The company's name stands in one place in the margin of many slides, and stays wherever it is.
+ */
+function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string> {
   const counts = new Map<string, number>()
-  for (const leaves of slides) {
-    for (const words of new Set(leaves.map(leaf => leaf.words))) counts.set(words, (counts.get(words) ?? 0) + 1)
+  for (const { words, box } of slides.flat()) {
+    const middle = (box.y + box.h / 2) / cy
+    const place = JSON.stringify([words, Math.round(box.x / 1e5), Math.round(box.y / 1e5)])
+    if (words && (middle < 0.12 || middle > 0.88)) counts.set(place, (counts.get(place) ?? 0) + 1)
   }
-  const largest = slides[0]?.toSorted((one, other) => other.size - one.size).slice(0, 2) ?? []
-  const isOfTalk = (words: string) =>
-    /\d/.test(words) || words.length > 40 || largest.some(leaf => leaf.words === words)
-  return new Set([...counts].flatMap(([words, count]) => (words && count >= 3 && !isOfTalk(words) ? words : [])))
+  const often = [...counts].flatMap(([place, count]): string[] => (count >= 3 ? [JSON.parse(place)[0]] : []))
+  return new Set(often.filter(words => houseName.test(words)))
 }
+
+/** Any other line that returns may be about the old talk, or name who gave it. */
+const houseName =
+  /公司|集团|集團|大学|大學|学院|医院|银行|研究[院所]|株式会社|회사|대학교|©|www\.|\p{L}\.(com|org|net|edu|eu|de|fr|es|it|nl|cn|jp|br)\b|\b(gmbh|ag|kg|inc|ltd|llc|plc|corp|s\.?a|s\.?l|s\.?p\.?a|sas|b\.?v|ab|oy|universi\p{L}+|institu\p{L}+|group|partners|foundation)\b/iu
 
 /** What fills the page or reaches over its corner frames it. */
 function isAtEdges({ x, y, w, h }: Box, { cx, cy }: TemplateParts['size']): boolean {
@@ -158,10 +188,13 @@ function isAtEdges({ x, y, w, h }: Box, { cx, cy }: TemplateParts['size']): bool
   return edges.filter(Boolean).length >= 2
 }
 
-function placeOf({ kind, box, words, size }: Leaf, order: number): ReadPlace[] {
+function placeOf({ kind, box, words, size, isTitle }: Leaf, order: number): ReadPlace[] {
   if (kind === 'drawn') return []
-  const isNumber = /\d/.test(words) && words.length <= 8
-  const kinds: Record<string, DesignPlaceKind> = { words: isNumber && size >= 1600 ? 'figure' : 'text' }
+  const count = (signs: RegExp) => words.match(signs)?.length ?? 0
+  const isNumber = words.length <= 8 && count(/\d/g) > 0 && count(/\d/g) >= count(/\p{L}/gu)
+  const kinds: Record<string, DesignPlaceKind> = {
+    words: isTitle ? 'title' : isNumber && size >= 1600 ? 'figure' : 'text',
+  }
   return [
     {
       kind: kinds[kind] ?? (kind as DesignPlaceKind),
@@ -177,6 +210,8 @@ function placeOf({ kind, box, words, size }: Leaf, order: number): ReadPlace[] {
 
 /** The largest words that aren't a number, in the upper part if there are any. */
 function titleAmong(places: ReadPlace[], { cy }: TemplateParts['size']): ReadPlace | undefined {
+  const own = places.find(({ kind }) => kind === 'title')
+  if (own) return own
   const likely = places.filter(({ kind, prompt = '' }) => kind === 'text' && /\p{L}{2}/u.test(prompt))
   const upper = likely.filter(({ box }) => box.y + box.h / 2 < 0.25 * cy && box.h > 0.03 * cy)
   const largest = (among: ReadPlace[]) => among.toSorted((one, other) => other.size - one.size)[0]

@@ -1,0 +1,46 @@
+import type { DeckSpec } from '../../../shared/slides/deck'
+import type { Box } from '../../../shared/slides/elements'
+import type { DeckDesigns, NamedDesign, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
+import type { DrawGround } from '../look/ground'
+import { readDesigns, readPlainFrame, sheetOf } from '../template'
+import { themeOn } from './template-theme'
+
+export async function designsOf(
+  deck: DeckSpec,
+  template: TemplateParts,
+  frames: TemplateFrames,
+  page: Box,
+  draw: DrawGround,
+): Promise<DeckDesigns> {
+  const wanted = deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
+  const filled = await readDesigns(template, wanted, page, draw)
+  for (const { frame, filled: isOnSlide } of filled.values()) {
+    // Who draws everything on the slides leaves the theme with colours that nobody chose.
+    const { accents, fills } = (isOnSlide && frames.content.colors) ?? frame.colors ?? {}
+    const colors = frame.colors && accents && { ...frame.colors, accents, fills }
+    frame.theme = colors && themeOn(colors, deck, frames)
+    frame.foot = frames.content.foot
+  }
+  const usual = usualDesign(wanted, template, frames)
+  const beneath = usual && (await readPlainFrame(usual, template, frames.content, page, draw))
+  const theme = beneath?.colors && themeOn(beneath.colors, deck, frames)
+  return { filled, usual: beneath && { ...beneath, theme } }
+}
+
+/** The design with only a title that goes with most of the others, unless the template's usual page does. */
+function usualDesign(wanted: string[], template: TemplateParts, { content }: TemplateFrames): NamedDesign | undefined {
+  const designs = template.designs ?? []
+  const masters = wanted.flatMap(name => {
+    const design = designs.find(one => one.name === name)
+    // A cover says nothing of the pages after it.
+    return design && design.places.length > 0 && wanted.indexOf(name) > 0
+      ? (sheetOf(design, template)?.master.part ?? [])
+      : []
+  })
+  const countOf = (master: string) => masters.filter(other => other === master).length
+  const [most] = masters.toSorted((one, other) => countOf(other) - countOf(one))
+  const partsOf = (master: string) =>
+    designs.filter(design => !design.slide && sheetOf(design, template)?.master.part === master)
+  if (!most || partsOf(most).some(({ part }) => part === content.part)) return undefined
+  return partsOf(most).find(({ places }) => places.every(({ kind }) => kind === 'title' || kind === 'room'))
+}
