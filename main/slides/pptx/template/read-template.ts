@@ -4,7 +4,7 @@ import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement 
 import { isHexColor } from '../../../../shared/slides/colors'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
-import { readDesigns } from './designs/read-designs'
+import { isUnstyled, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
 import { metafileToSvg } from './metafile'
 import {
@@ -76,7 +76,7 @@ async function readParts(
     looks.find(([number]) => masters[number - 1]?.part === part)?.[1] ?? ''
   const named = [first, ...others, ...spare]
     .map(design => ({ ...design, look: lookOf(design) }))
-    .filter(({ look }, i) => look || i === 0)
+    .filter((design, i) => (design.look || i === 0) && !isUnstyled(design))
   const onSlides = readSlideDesigns([first, ...others], slides, presentation.size)
   const sheets = [first, ...others, ...spare].flatMap(({ master, layouts }) => [master, ...layouts])
   const media = await picturesOf(file, [...sheets, ...slides])

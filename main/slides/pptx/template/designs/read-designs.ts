@@ -96,6 +96,20 @@ function roomIn(
   return box ? [{ kind: 'room', order: -1, letters: 400, box, size: 0, isOwn: false }] : []
 }
 
+/**
+ * As LibreOffice writes them: titles and points have no size that words could inherit, and each slide sets its own, with
+ * all its looks.
+ */
+export function isUnstyled({ master, layouts }: TemplateDesign): boolean {
+  const sheets = [master, ...layouts].map(({ xml }) => elementsOf(parseXml(xml))[0])
+  const places = sheets.flatMap(placeholdersIn).filter(({ type }) => !standing.includes(type))
+  const levels = [
+    ...places.map(({ shape }) => childOf(shape, 'p:txBody', 'a:lstStyle', 'a:lvl1pPr')),
+    ...['p:titleStyle', 'p:bodyStyle'].map(kind => childOf(sheets[0], 'p:txStyles', kind, 'a:lvl1pPr')),
+  ]
+  return places.length > 0 && !levels.some(level => numberIn(childOf(level, 'a:defRPr'), 'sz'))
+}
+
 interface Placeholder {
   type: string
   order: number

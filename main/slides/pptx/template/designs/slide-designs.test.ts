@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { block, sheet, words } from '../../../../../shared/office/template.fixture'
+import { block, placeholder, shape, sheet, textBody, words, xfrm } from '../../../../../shared/office/template.fixture'
 import { readSlideDesigns } from './slide-designs'
 
 test('the page number that a finished deck has typed on each slide is counted on, and no place to fill', () => {
@@ -33,4 +33,26 @@ test('the page number that a finished deck has typed on each slide is counted on
     ['slide 4', undefined, ['Part', '01']],
     ['slide 5', { order: 3, isPadded: true }, ['How', 'How?']],
   ])
+})
+
+test('where layouts give words no look, the slides that do are the designs', () => {
+  const titled = (title: string, at: [number, number, number, number]) =>
+    shape(xfrm(at), textBody(title, 40), '<p:ph type="title"/>')
+  const slides = [
+    [titled('Yellow', [400, 200, 400, 80]), words('Lorem ipsum', [400, 300, 300, 30], 14)],
+    [titled('Ipsum', [40, 20, 800, 60]), words('Lorem ipsum', [40, 100, 300, 200], 14)],
+    [titled('Ipsum', [40, 20, 800, 60]), words('Lorem ipsum', [500, 100, 300, 200], 14)],
+    [titled('Ipsum', [40, 20, 800, 60]), words('Lorem ipsum', [40, 300, 700, 100], 14)],
+  ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'layout', rels: {}, xml: sheet('sld', shapes) }))
+  const designsOf = (style: string) => {
+    const shapes = [block([0, 0, 960, 540]), placeholder('title', [40, 20, 880, 60]).replace('<a:p>', `${style}<a:p>`)]
+    const sheetOf = (part: string, root: string) => ({ part, rels: {}, xml: sheet(root, shapes) })
+    const design = { theme: '', master: sheetOf('master', 'sldMaster'), layouts: [sheetOf('layout', 'sldLayout')] }
+    return readSlideDesigns([design], slides, { cx: 12192000, cy: 6858000 })
+  }
+  expect(designsOf('').map(({ places }) => places.map(({ prompt }) => prompt))).toEqual([
+    ['Yellow', 'Lorem ipsum'],
+    ...Array(3).fill(['Ipsum', 'Lorem ipsum']),
+  ])
+  expect(designsOf('<a:lstStyle><a:lvl1pPr><a:defRPr sz="4000"/></a:lvl1pPr></a:lstStyle>')).toEqual([])
 })

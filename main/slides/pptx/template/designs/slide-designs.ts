@@ -11,13 +11,14 @@ import type { Box } from '../../../../../shared/slides/elements'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { frameOf, lettersIn, numberIn, type ReadPlace } from './places'
+import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
 
 const most = 14
 
 /**
- * A finished deck may have all its looks on its slides, and layouts that are next to empty. Its slides are then the
- * designs: the model says what takes the place of their words.
+ * A finished deck may have all its looks on its slides, and layouts that are next to empty, or whose words have no look.
+ * Its slides are then the designs: the model says what takes the place of their words.
  */
 export function readSlideDesigns(
   sheets: TemplateDesign[],
@@ -25,7 +26,7 @@ export function readSlideDesigns(
   size: TemplateParts['size'],
 ): NamedDesign[] {
   const read = slides.map(slide => ({ slide, leaves: leavesOf(treeOf(slide.xml)) }))
-  if (!isDrawnOnSlides(sheets, read)) return []
+  if (!sheets.every(isUnstyled) && !isDrawnOnSlides(sheets, read)) return []
   const house = houseWords(
     read.map(({ leaves }) => leaves),
     size,
