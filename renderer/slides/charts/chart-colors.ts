@@ -1,4 +1,4 @@
-import { mixColor } from '../../../shared/slides/colors'
+import { colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { ChartSpec, ThemeName } from '../../../shared/slides/deck'
 import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
 import type { Words } from './chart-text'
@@ -34,7 +34,17 @@ function quietColor(theme: DeckTheme, place: number): string {
   const { name, bg, text } = theme
   const own = deckThemes[name]
   if (bg === own.bg && text === own.text) return chartGrey[name][place] ?? text
+  if (luminance(bg) < 0.2) return toneOnDark(theme, place)
   return mixColor(theme.muted, bg, place === 0 ? 0.4 : 0.6)
+}
+
+/** Grey that is mixed into a dark page hardly shows: a dimmer tone of the main colour does, or a light grey beside a dark one. */
+function toneOnDark(theme: DeckTheme, place: number): string {
+  const { bg, text } = theme
+  const picked = pickedColor(theme)
+  const least = place === 0 ? 3 : 4.2
+  const tones = [picked, text].flatMap(color => [0.4, 0.5, 0.6, 0.7, 0.8].map(weight => mixColor(color, bg, weight)))
+  return tones.find(tone => contrast(tone, bg) >= least && colorDistance(tone, picked) > 70) ?? text
 }
 
 export function labelWords(picked: boolean, theme: DeckTheme, weight?: number): Words {

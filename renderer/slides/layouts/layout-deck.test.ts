@@ -251,6 +251,25 @@ test("who speaks and when stands in the template's own places, and its foot keep
   expect(named(slides[0], 'Subtitle')).toMatchObject({ x: 40, y: 200, size: 16 })
 })
 
+const fewWords: SlideSpec[] = [
+  { layout: 'cards', title: 'A', cards: [{ title: 'One', text: 'Word' }, { title: 'Two' }] },
+  { layout: 'pipeline', title: 'A', steps: [{ label: 'One', text: 'Word' }, { label: 'Two' }] },
+  { layout: 'comparison', title: 'A', columns: [{ heading: 'One', points: ['Word'] }] },
+  { layout: 'metrics', title: 'A', metrics: [{ value: '1', label: 'Word' }] },
+]
+
+test.each(fewWords)("on a company's template, few words are large and stand in the middle: $layout", slide => {
+  const title = { x: 40, y: 20, w: 880, h: 40, size: 30 }
+  const body = { x: 40, y: 100, w: 880, h: 400 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
+  const [laid] = lay([slide], {}, { fonts: { head: {}, body: {} }, content }).slides
+  const boxes = laid?.els.filter(one => one.t === 'rect') ?? []
+  const [top, bottom] = [Math.min(...boxes.map(box => box.y)), Math.max(...boxes.map(box => box.y + box.h))]
+  expect((top + bottom) / 2).toBeGreaterThan(body.y + 0.35 * body.h)
+  const words = laid?.els.find(one => one.t === 'text' && JSON.stringify(one.paras).includes('Word'))
+  expect(words?.t === 'text' && words.size).toBeGreaterThanOrEqual(22)
+})
+
 test("what a slide says under its steps is no footnote on a company's template, unless it names a source", () => {
   const place = { x: 40, y: 20, w: 880, h: 40 }
   const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title: place, under: [] }

@@ -9,7 +9,7 @@ import { isLong, pickMedia, placeMedia } from '../pieces/media'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { takeawayBox } from '../pieces/takeaway'
-import { bulletParas, spaced, textAt } from '../pieces/text'
+import { bulletParas, spaced, textAt, titleSize } from '../pieces/text'
 
 export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const { theme, warn } = context
@@ -19,7 +19,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   if (look && !pickMedia(slide) && !runsLeftwards(JSON.stringify(slide.bullets)))
     return { els: layers(title, pointsInPlace(slide, look, context)) }
   // A long title is set smaller, and its points then with it.
-  const heading = title.find(element => element.t === 'text')?.size ?? 26
+  const heading = titleSize(title)
   const usual = limited(heading - 2, 14, largestSize(21, room, context))
   const large = Math.min(24, heading - 4)
   const linesAt = (size: number) => {

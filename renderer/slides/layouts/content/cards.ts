@@ -20,7 +20,7 @@ import { inkOn, panelAt } from '../pieces/panels'
 import { numberOnPlate } from '../pieces/plates'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
+import { heading, plain, spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 
 const gap = 20
 const pad = 20
@@ -60,9 +60,10 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
     fill({
       sizes: { from: pictureH ? 15 : 16, to: 11.5, step: 0.5 },
       title,
-      measure: size => measureCards(cards, w - 2 * pad, { pictureH, numbered, air }, size, context),
+      measure: size => measureCards(cards, w - 2 * pad, { pictureH, numbered, air }, size, titleSize(title), context),
       heightOf: ({ needed }) => needed,
       most,
+      isInTemplate: !!context.frame,
       suits: ({ measured }) =>
         holdWords(
           measured.flatMap(card => [card.title, card.text]),
@@ -81,7 +82,7 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
     most,
     pictureH ? needed + 4 : Math.max(needed, Math.min(250, 0.58 * most, isRoomy ? most : 1.5 * needed)),
   )
-  const top = context.frame ? room.y : contentTop(room, rows * h + (rows - 1) * gap, 0.4)
+  const top = contentTop(room, rows * h + (rows - 1) * gap, 0.4)
   const grid = measured.map((card, i) => {
     const row = Math.floor(i / perRow)
     const missing = Math.max(0, (row + 1) * perRow - cards.length)
@@ -103,17 +104,21 @@ function measureCards(
   w: number,
   { pictureH, numbered, air }: Pick<Design, 'pictureH' | 'numbered' | 'air'>,
   size: number,
+  largest: number,
   { m, theme }: LayoutContext,
 ) {
-  const titleSize = size > 16 ? 12 + size / 2 : Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
+  const usual =
+    size > 16
+      ? Math.max(size, Math.min(largest, 12 + size / 2))
+      : Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
   const labelStyle = numbered
     ? { ...heading, size: 30, line: 38 }
     : { ...spaced(size > 16 ? 14 : 12.5, 1.44), bold: true, letter: 0.4 }
   const titlesAt = (size: number) => cards.map(card => m.words(card.title, w, { ...heading, ...spaced(size, 1.32) }))
   const areLines = (titles: TextBlock[]) => titles.every(({ h, line }) => h <= line + 1)
   // One that is a little too long for a line makes them all a little smaller.
-  const [tried, isInLine] = shrinkToFloor({ from: titleSize, to: 0.88 * titleSize, step: 0.5 }, titlesAt, areLines)
-  const titles = isInLine ? tried : titlesAt(titleSize)
+  const [tried, isInLine] = shrinkToFloor({ from: usual, to: 0.88 * usual, step: 0.5 }, titlesAt, areLines)
+  const titles = isInLine ? tried : titlesAt(usual)
   // Numbers that nobody asked for are worth less than words that can be read.
   const tagOf = ({ tag }: Card, i: number) => tag?.trim() || (air < pad ? '' : twoDigits(i + 1))
   const measured = cards.map((card, i) => ({

@@ -1,13 +1,13 @@
-import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { breakBetweenWords } from '../../look/east-asian-lines'
 import type { Layout, LayoutContext } from '../context'
 import { fitText } from '../pieces/fit'
-import { bottomOf, isUpright, limited, rightOf, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, isUpright, rightOf, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { bar, type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, paragraph, textAt } from '../pieces/text'
+import { heading, paragraph, textAt, titleSize } from '../pieces/text'
 
 export const layoutChart: Layout<'chart'> = ({ title: name, chart, takeaway, caption: note }, context) => {
   const { theme } = context
@@ -46,21 +46,16 @@ export const layoutChart: Layout<'chart'> = ({ title: name, chart, takeaway, cap
   return { els: layers(els, withStep(1, context, stroke, textAt('Takeaway', words, x, y, theme.text))) }
 }
 
-/** A company's template has a box for it beside the chart, as high as that. */
+/** On a company's template it stands in a box like its others, beside the middle of the chart. */
 function inPanel(words: string, box: Box, title: SlideElement[], context: LayoutContext): Layer {
   const { theme } = context
   const ink = inkOn(0, theme)
   const inset = insetOf(theme, 16)
   const room = { w: box.w - inset - 16, h: box.h - 40 }
-  const heading = title.find((element): element is TextElement => element.t === 'text')?.size ?? 26
-  const from = Math.min(heading, limited(context.frame?.body?.size ?? 18, 17, 22))
+  const from = Math.min(titleSize(title), 24)
   const [block] = fitText(context, [paragraph(words, ink.accent)], room, { from, to: 12 })
-  const text = textAt(
-    'Takeaway',
-    { ...block, w: room.w, h: room.h, valign: 'middle' },
-    box.x + inset,
-    box.y + 20,
-    ink.text,
-  )
-  return [panelAt(box, 0, theme, 12), text]
+  const h = Math.min(block.h, room.h)
+  const y = topIn(box, h + 40)
+  const text = textAt('Takeaway', { ...block, w: room.w, h, valign: 'middle' }, box.x + inset, y + 20, ink.text)
+  return [panelAt({ ...box, y, h: h + 40 }, 0, theme, 12), text]
 }

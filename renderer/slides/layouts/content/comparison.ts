@@ -8,11 +8,10 @@ import { bulletParas, heading, spaced, textAt } from '../pieces/text'
 
 const pad = 22
 const gap = 24
-/** From a column's top to its points, without the heading itself. */
-const aboveWords = 46
-
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const { m, theme } = context
+  // From a column's top to its points, without the heading itself. A template's boxes have no dash over it.
+  const aboveWords = context.frame ? pad + 12 : 46
   const [title, room] = underTitle(slide.title, 26, context)
   const columns = slide.columns.slice(0, 3)
   const rows = isUpright(room) ? columns.length : 1
@@ -36,11 +35,12 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     },
     heightOf: ({ headH, pointsH }) => aboveWords + headH + pointsH + pad,
     most,
+    isInTemplate: !!context.frame,
   })
   if (!fits) context.warn('too much text in the columns')
 
   const h = Math.min(most, aboveWords + headH + Math.max(pointsH, 60) + pad)
-  const top = context.frame ? room.y : contentTop(room, rows * h + (rows - 1) * gap, 0.36)
+  const top = contentTop(room, rows * h + (rows - 1) * gap, 0.36)
   const panels = measured.map(({ good, head, points }, i) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad
@@ -48,8 +48,8 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       i + 1,
       context,
       panelAt({ x: column, y, w, h }, 0, theme, 12, good && { stroke: theme.accent, strokeW: 1.5 }),
-      bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
-      textAt('Heading', { ...head, h: headH }, x, y + 34, good ? theme.accent : theme.text),
+      !context.frame && bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
+      textAt('Heading', { ...head, h: headH }, x, y + aboveWords - 12, good ? theme.accent : theme.text),
       textAt('Points', points, x, y + aboveWords + headH, theme.text),
     )
   })

@@ -21,7 +21,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const values = metrics.flatMap(({ value }) => plain(value))
   const styleIn = (perRow: number) =>
     shrinkToFloor(
-      { from: metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44, to: 10, step: 2 },
+      { from: (context.frame ? 20 : 0) + (metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44), to: 10, step: 2 },
       size => ({ ...heading, ...spaced(size, 1.2) }),
       // They stay on one line, and where the typeface is missing, another and wider one takes its place.
       tried => m.width(values, tried) <= 0.88 * (columnsIn(room, perRow, 24).w - 2 * insetOf(theme, 14)),
@@ -56,16 +56,17 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     measure: measureAt,
     heightOf: tried => tried.needed,
     most,
+    isInTemplate: !!context.frame,
     suits: tried => tried.measured.every(({ label }) => label.h <= 2 * label.line + 1),
   })
   const usualH = isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)
-  const h = Math.min(most, Math.max(needed, panel?.h ? Math.min(panel.h, 1.7 * needed) : usualH))
+  const h = Math.min(most, Math.max(needed, context.frame ? Math.min(0.5 * most, 1.4 * needed) : usualH))
   const whole = rows * h + 16 * (rows - 1)
-  const top = context.frame ? room.y : contentTop(room, whole)
+  const top = contentTop(room, whole)
 
   const cards = measured.map(({ value, label, note }, i) => {
     const [x, y] = [left(i % perRow), top + Math.floor(i / perRow) * (h + 16)]
-    const start = y + (panel ? 0 : Math.max(0, h - needed) / 2)
+    const start = y + Math.max(0, h - needed) / 2
     const ink = inkOn(i, theme)
     return withStep(
       i + 1,

@@ -8,7 +8,7 @@ import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { given, heading, paragraph, spaced, textAt } from '../pieces/text'
+import { given, heading, paragraph, spaced, textAt, titleSize } from '../pieces/text'
 
 const pad = 14
 
@@ -19,7 +19,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 8)
   if (context.frame && !isUpright(room) && steps.length <= 5) {
-    const [boxes, bottom] = inPanels(steps, room, context)
+    const [boxes, bottom] = inPanels(steps, room, titleSize(title), context)
     return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
   }
   const down = isUpright(room) && steps.length <= 6
@@ -62,35 +62,38 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
 }
 
 /** As a company's people draw steps: what each is called stands on one line with the others, its text below. */
-function inPanels(steps: Step[], room: Box, context: LayoutContext): [boxes: Layer, bottom: number] {
+function inPanels(steps: Step[], room: Box, largest: number, context: LayoutContext): [boxes: Layer, bottom: number] {
   const { m, theme } = context
   const { w, left } = columnsIn(room, steps.length, 34)
   const inset = insetOf(theme, 16)
   const inner = w - inset - 12
+  const measure = (size: number) => {
+    const heads = steps.map(({ label }) => m.words(label, inner, { ...heading, ...spaced(size, 1.3) }))
+    const texts = steps.map(({ text }) => m.words(text, inner, spaced(Math.max(11, size - 2), 1.4)))
+    const headH = tallest(heads)
+    return { heads, texts, headH, needed: 20 + headH + withGap(8, { h: tallest(texts) }) + 20 }
+  }
   const [{ heads, texts, headH, needed }] = squeeze(
-    { from: 18, to: 11, step: 0.5 },
-    size => {
-      const heads = steps.map(({ label }) => m.words(label, inner, { ...heading, ...spaced(size, 1.3) }))
-      const texts = steps.map(({ text }) => m.words(text, inner, spaced(Math.max(11, size - 2), 1.4)))
-      const headH = tallest(heads)
-      return { heads, texts, headH, needed: 20 + headH + withGap(8, { h: tallest(texts) }) + 20 }
-    },
+    { from: limited(largest, 20, 24), to: 11, step: 0.5 },
+    measure,
     tried => tried.needed <= room.h && holdWords([...tried.heads, ...tried.texts], m),
   )
-  const h = limited(Math.min(theme.panel?.h ?? 0.5 * room.h, 1.7 * needed), needed, room.h)
+  const h = limited(0.5 * room.h, needed, Math.min(room.h, 1.4 * needed))
+  const top = contentTop(room, h, 0.4)
+  const start = top + (h - needed) / 2 + 20
   const boxes = heads.map((head, i) => {
     const [x, ink, text] = [left(i), inkOn(i, theme), texts[i]]
-    const middle = room.y + h / 2
+    const middle = top + h / 2
     return withStep(
       i + 1,
       context,
       i > 0 && arrow([x - 28, middle], [x - 6, middle], theme.accent, 2),
-      panelAt({ x, y: room.y, w, h }, i, theme, 12),
-      textAt('Step', head, x + inset, room.y + 20, ink.accent),
-      text && textAt('Text', text, x + inset, room.y + 28 + headH, ink.text),
+      panelAt({ x, y: top, w, h }, i, theme, 12),
+      textAt('Step', head, x + inset, start, ink.accent),
+      text && textAt('Text', text, x + inset, start + 8 + headH, ink.text),
     )
   })
-  return [boxes, room.y + h]
+  return [boxes, top + h]
 }
 
 function stepParas({ label, text }: Step, stress: string): TextPara[] {

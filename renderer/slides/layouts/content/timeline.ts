@@ -63,7 +63,7 @@ const underDates: Axis = (steps, room, context) => {
   const { w } = slot
   const names = steps.flatMap(({ label }) => plain(label))
   const [look] = shrinkToFloor(
-    { from: Math.min(26, frame?.title?.size ?? 26), to: 14 },
+    { from: limited(frame?.title?.size ?? 28, 20, 30), to: 14 },
     size => ({ ...heading, ...spaced(size, 1.25) }),
     tried => m.width(names, tried) <= reserve * w,
   )
@@ -71,12 +71,12 @@ const underDates: Axis = (steps, room, context) => {
   const mark = 24
   const above = tallest(labels) + 14
   const [texts] = squeeze(
-    { from: limited(look.size - 2, 14, 20), to: 11.5, step: 0.5 },
+    { from: limited(look.size - 2, 14, 24), to: 11.5, step: 0.5 },
     size => steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent })),
     tried => above + mark + 14 + tallest(tried) <= room.h,
   )
   const h = above + mark + 14 + tallest(texts)
-  const top = room.y + Math.min(60, 0.2 * (room.h - h))
+  const top = contentTop(room, h, 0.4)
   const axis = top + above + mark / 2
   const stops = labels.map((label, i) => {
     const x = slot.left(i)
@@ -90,7 +90,15 @@ const underDates: Axis = (steps, room, context) => {
       text && textAt('Text', text, x, axis + mark / 2 + 14, theme.text),
     )
   })
-  return [[rect({ ...room, y: axis - 2, h: 4 }, theme.line, { name: 'Axis' }), stops], top + h]
+  return [
+    [
+      rect({ ...room, y: axis - 2, w: slot.left(steps.length - 1) + mark / 2 - room.x, h: 4 }, theme.line, {
+        name: 'Axis',
+      }),
+      stops,
+    ],
+    top + h,
+  ]
 }
 
 const runningDown: Axis = (steps, room, context) => {

@@ -4,7 +4,7 @@ import type { FrameBox } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
 import { columnsIn, isUpright, limited, textColumns } from './geometry'
 import type { TextMeasurer } from './measurer'
-import { bulletParas, spaced, type TextBlock, type TextStyle, wordsOfText } from './text'
+import { bulletParas, spaced, type TextBlock, type TextStyle, titleSize, wordsOfText } from './text'
 
 /** Font sizes to try, from the largest. */
 export interface Sizes {
@@ -69,6 +69,9 @@ export function squeeze<Measured>(
 /** For few words. All layouts take the same steps, so that slides look like sisters. */
 const largerSizes = [20, 18]
 
+/** The same on a company's template, whose people write large when they have little to say. */
+const largerInTemplate = [24, 22, 20, 18]
+
 /** What larger words may take of their room: the rest is air. */
 const airy = 0.66
 
@@ -80,15 +83,18 @@ export interface Filling<Measured> {
   heightOf(measured: Measured): number
   /** The room's height. */
   most: number
+  isInTemplate?: boolean
   /** Whether words larger than usual look well so. */
   suits?(measured: Measured): boolean
 }
 
 /** Like `squeeze`, but few words are set larger than usual. */
 export function fill<Measured>(filling: Filling<Measured>): Fitted<Measured> {
-  const { sizes, title, measure, heightOf, most, suits = () => true } = filling
-  const heading = title.find(element => element.t === 'text')?.size ?? 26
-  for (const size of largerSizes.filter(size => size > sizes.from && size <= heading - 4)) {
+  const { sizes, title, measure, heightOf, most, isInTemplate, suits = () => true } = filling
+  const heading = titleSize(title)
+  // Some templates have small titles, which nobody in a hall takes as the measure of all words.
+  const [larger, largest] = isInTemplate ? [largerInTemplate, Math.max(20, heading - 2)] : [largerSizes, heading - 4]
+  for (const size of larger.filter(size => size > sizes.from && size <= largest)) {
     const measured = measure(size)
     if (heightOf(measured) <= airy * most && suits(measured)) return [measured, true]
   }

@@ -1,10 +1,11 @@
 import type { Align } from '../../../../shared/slides/deck'
-import type { SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { SlideElement } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
 import { limited } from './geometry'
 import { captionBlock } from './media'
 import { layers } from './shapes'
 import { takeawayBox } from './takeaway'
+import { titleSize } from './text'
 
 export interface Remark {
   /** 0 without words. */
@@ -28,7 +29,7 @@ export function remarkUnder(
     const caption = captionBlock(text, w, context, align)
     return { h: caption.h, at: (x, y) => layers(caption.at(x, y)) }
   }
-  const heading = title.find((element): element is TextElement => element.t === 'text')?.size ?? 26
+  const heading = titleSize(title)
   const size = Math.min(heading, limited(context.frame.body?.size ?? 18, 16, 20))
   const { h } = takeawayBox(text, size, { x: 0, w }, context)
   return { h, at: (x, y) => layers(takeawayBox(text, size, { x, w }, context).at(y)) }

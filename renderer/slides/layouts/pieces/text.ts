@@ -1,5 +1,5 @@
 import type { Align, BulletItem } from '../../../../shared/slides/deck'
-import type { Size, TextElement, TextPara } from '../../../../shared/slides/elements'
+import type { Size, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 
 export type TextStyle = Pick<
@@ -93,4 +93,9 @@ const pieces = new RegExp(`[${syllable}]${marks}|[\\u30a0-\\u30ff]{1,8}${marks}|
 /** The pieces between which a line may break. Chinese and Japanese punctuation stays with the character before it. */
 export function wordsOfText(text: string): string[] {
   return text.match(pieces) ?? []
+}
+
+/** What stands under a title is smaller than its words. */
+export function titleSize(title: SlideElement[]): number {
+  return title.find(element => element.t === 'text')?.size ?? 26
 }
