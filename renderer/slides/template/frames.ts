@@ -233,7 +233,8 @@ const leastPoints = 14
 
 /** What the template's slides have in their place for the day. Many layouts have one that nobody uses. */
 function dateOf(slides: ExampleSlide[], { date }: TemplateLayout): FrameBox | undefined {
-  const [words] = slides.flatMap(slide => wordsAt('dt', slide))
+  // LibreOffice writes "<date/time>" into an empty one.
+  const [words] = slides.flatMap(slide => wordsAt('dt', slide)).filter(text => !text.startsWith('<'))
   return date && words ? { ...date, words } : undefined
 }
 

@@ -40,7 +40,13 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)
   const own = subtitleBox(box, context)
   const end = Math.min(...(labels ?? []).map(({ box }) => box.y)) - 8
-  const sub = { ...own, y: own.y + (own.y > box.y && !own.turn ? over : 0), h: Math.min(own.h, end - own.y) }
+  const sub = {
+    ...own,
+    y: own.y + (own.y > box.y && !own.turn ? over : 0),
+    h: Math.min(own.h, end - own.y),
+    // Under a title that had to be set smaller, words as large as the template's would be one, too.
+    size: own.size && Math.min(own.size, Math.max(12, 0.7 * title.size)),
+  }
   const small = fitSmallWords(words, sub, context)
   const isCramped =
     !fits || over > 0 || title.size < 0.75 * (box.size ?? 0) || small.size < Math.min(15, sub.size ?? 15) || !small.fits

@@ -49,7 +49,9 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
   const foot = frame.foot?.turn ? undefined : atFoot(frame.foot, !!frame.foot?.words, atEase)
   const num = atFoot(spotOf(frame.num), true, asOrnament)
-  const date = atFoot(frame.date, true, atEase)
+  const day = atFoot(frame.date, true, atEase)
+  const isClear = [foot, num].every(one => !one || !day || areaOf(overlapOf(one, day)) < 0.05 * areaOf(day))
+  const date = isClear ? day : undefined
   const [ownTitle, sub, room] =
     title && frame.role !== 'content' ? besideTitle(title, frame, ground, card) : [title, frame.sub]
   const body = place(frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet, forWords)
