@@ -222,7 +222,7 @@ test("in a template each slide goes into the frame for its role, and into that f
 
 test("who speaks and when stands in the template's own places, and its foot keeps its words", () => {
   const place = (y: number, more = {}) => ({ x: 40, y, w: 600, h: 60, size: 16, ...more })
-  const frame = { part: 'a', name: 'a', title: place(100), under: [] }
+  const frame = { part: 'a', name: 'a', title: place(100, { size: 30 }), under: [] }
   const date = place(500, { words: '14.04.2026' })
   const template: TemplateFrames = {
     fonts: { head: {}, body: {} },

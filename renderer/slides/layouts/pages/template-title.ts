@@ -45,7 +45,7 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
     y: own.y + (own.y > box.y && !own.turn ? over : 0),
     h: Math.min(own.h, end - own.y),
     // Under a title that had to be set smaller, words as large as the template's would be one, too.
-    size: own.size && Math.min(own.size, Math.max(12, 0.7 * title.size)),
+    size: own.size && Math.min(own.size, Math.max(12, Math.round(0.7 * title.size))),
   }
   const small = fitSmallWords(words, sub, context)
   const isCramped =
