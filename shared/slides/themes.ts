@@ -6,7 +6,10 @@ import type { PathSegment } from './paths'
 /** Colours are "#RRGGBB" in upper case. */
 export interface DeckTheme {
   name: ThemeName
+  /** What its words and charts stand on. */
   bg: string
+  /** What the page is filled with where nothing is drawn, if that isn't `bg`. */
+  paper?: string
   text: string
   /** Quieter words: captions, the footer, numbers of lists. */
   muted: string

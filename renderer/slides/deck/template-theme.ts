@@ -34,6 +34,8 @@ export function themeOn(
 ): DeckTheme {
   const theme = templateTheme(deck, colors, fonts, panel)
   const own = {
+    // What fills a template's page is drawn as a part of it, or nothing does.
+    paper: '#FFFFFF',
     marks: marks?.map(mark => mark && shownOn(theme.bg, mark)),
     table: table && tableOn(theme, table),
     plate,

@@ -61,7 +61,7 @@ export function renderStage(slide: LaidSlide, stage: StageOptions): string {
     const paint = painters[element.t] as (element: SlideElement, stage: StageOptions, index: number) => string
     return stage.partsOnly && !isPart(element) ? '' : paint(element, stage, index)
   })
-  const background = !stage.partsOnly && stage.theme.bg
+  const background = !stage.partsOnly && (stage.theme.paper ?? stage.theme.bg)
   return tag('div', { style: css({ ...placedAt(stage.page), overflow: 'hidden', background }) }, ...elements)
 }
 
