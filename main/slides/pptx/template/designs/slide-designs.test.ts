@@ -39,7 +39,7 @@ test('where layouts give words no look, the slides that do are the designs', () 
   const titled = (title: string, at: [number, number, number, number]) =>
     shape(xfrm(at), textBody(title, 40), '<p:ph type="title"/>')
   const slides = [
-    [titled('Yellow', [400, 200, 400, 80]), words('Lorem ipsum', [400, 300, 300, 30], 14)],
+    [titled('Yellow', [400, 200, 400, 80]), titled('Lorem ipsum', [400, 300, 300, 30])],
     [titled('Ipsum', [40, 20, 800, 60]), words('Lorem ipsum', [40, 100, 300, 200], 14)],
     [titled('Ipsum', [40, 20, 800, 60]), words('Lorem ipsum', [500, 100, 300, 200], 14)],
     [titled('Ipsum', [40, 20, 800, 60]), words('Lorem ipsum', [40, 300, 700, 100], 14)],
@@ -50,9 +50,6 @@ test('where layouts give words no look, the slides that do are the designs', () 
     const design = { theme: '', master: sheetOf('master', 'sldMaster'), layouts: [sheetOf('layout', 'sldLayout')] }
     return readSlideDesigns([design], slides, { cx: 12192000, cy: 6858000 })
   }
-  expect(designsOf('').map(({ places }) => places.map(({ prompt }) => prompt))).toEqual([
-    ['Yellow', 'Lorem ipsum'],
-    ...Array(3).fill(['Ipsum', 'Lorem ipsum']),
-  ])
+  expect(designsOf('').map(({ places }) => places.map(({ kind }) => kind))).toEqual(Array(4).fill(['title', 'text']))
   expect(designsOf('<a:lstStyle><a:lvl1pPr><a:defRPr sz="4000"/></a:lvl1pPr></a:lstStyle>')).toEqual([])
 })

@@ -25,7 +25,7 @@ export function readSlideDesigns(
   slides: TemplateParts['slides'],
   size: TemplateParts['size'],
 ): NamedDesign[] {
-  const read = slides.map(slide => ({ slide, leaves: leavesOf(treeOf(slide.xml)) }))
+  const read = slides.map(slide => ({ slide, leaves: withOneTitle(leavesOf(treeOf(slide.xml))) }))
   if (!sheets.every(isUnstyled) && !isDrawnOnSlides(sheets, read)) return []
   const house = houseWords(
     read.map(({ leaves }) => leaves),
@@ -87,6 +87,12 @@ interface Leaf {
 }
 
 const treeOf = (xml: string) => childOf(elementsOf(parseXml(xml))[0], 'p:cSld', 'p:spTree')
+
+/** Some people write everything into places for titles, which then say nothing. */
+function withOneTitle(leaves: Leaf[]): Leaf[] {
+  const isMarked = leaves.filter(({ isTitle }) => isTitle).length === 1
+  return isMarked ? leaves : leaves.map(leaf => ({ ...leaf, isTitle: false }))
+}
 
 /** Shapes, pictures and the like in the order of the file, also those in groups. */
 function leavesOf(tree: XmlElement | undefined, map = (box: Box) => box): Leaf[] {
