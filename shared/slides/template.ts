@@ -50,6 +50,8 @@ export interface DesignFrame {
   frame: TemplateFrame
   /** In the order of the design's own. */
   places: PlaceLook[]
+  /** Its master's: a light look has other boxes than a dark one. */
+  panels?: PanelLook
   footer?: PlaceLook
   /** Of a design that is drawn on a slide: that slide with these words in its places. */
   filled?(words: (TextElement | undefined)[]): FilledSlide

@@ -1,3 +1,4 @@
+import { colorDistance } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { Box } from '../../../shared/slides/elements'
 import type { DeckDesigns, NamedDesign, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
@@ -14,11 +15,13 @@ export async function designsOf(
 ): Promise<DeckDesigns> {
   const wanted = deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
   const filled = await readDesigns(template, wanted, page, draw)
-  for (const { frame, filled: isOnSlide } of filled.values()) {
+  for (const { frame, filled: isOnSlide, panels } of filled.values()) {
     // Who draws everything on the slides leaves the theme with colours that nobody chose.
     const { accents, fills } = (isOnSlide && frames.content.colors) ?? frame.colors ?? {}
     const colors = frame.colors && accents && { ...frame.colors, accents, fills }
-    frame.theme = colors && themeOn(colors, deck, frames)
+    const isOtherLook = !!colors && colorDistance(colors.background, frames.content.colors?.background ?? '') > 60
+    const inLook = isOtherLook ? { ...frames, panels: panels ?? frames.panels } : frames
+    frame.theme = colors && themeOn(colors, deck, inLook)
     frame.foot = frames.content.foot
   }
   const usual = usualDesign(wanted, template, frames)

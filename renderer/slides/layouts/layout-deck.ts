@@ -84,7 +84,11 @@ export function layoutDeck(
   for (const element of result.slides.flatMap(({ els }) => els)) {
     if (element.t !== 'chart') continue
     const { unit } = element.chart
-    Object.assign(element, { lang, ...(unit && writesApart(unit, result.slides) && { isUnitApart: true }) })
+    Object.assign(element, {
+      lang,
+      ...(template && { isPlain: true }),
+      ...(unit && writesApart(unit, result.slides) && { isUnitApart: true }),
+    })
   }
   return result
 }

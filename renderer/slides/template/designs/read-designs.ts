@@ -13,6 +13,7 @@ import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, rootOf } from '../nodes'
 import { standingFooter } from '../old-slides/old-words'
 import { paletteOf } from '../palette'
+import { panelLook } from '../panels'
 import { type Placeholder, placeholdersOf } from '../placeholders'
 import { settle } from '../settle/settle'
 import { type MasterPlaces, readPlaceLook } from './place-look'
@@ -71,7 +72,8 @@ async function readDesign(
   draw: DrawGround,
 ): Promise<DesignFrame | undefined> {
   const { size, media } = parts
-  const layout = readLayouts(sheet, size, page).find(({ part }) => part === design.part)
+  const layouts = readLayouts(sheet, size, page)
+  const layout = layouts.find(({ part }) => part === design.part)
   const own = layout?.sheets.find(({ part }) => part === design.part)
   if (!layout || !own) return undefined
   if (design.slide) {
@@ -101,8 +103,11 @@ async function readDesign(
       ? lookOf(kind, ofType(type))
       : undefined
   const footer = atFoot('footer', 'ftr')
+  const frame = await frameOf(layout, under, places, draw)
+  const drawings = layouts.map(({ deco, plates }) => [...deco, ...plates])
   return {
-    frame: await frameOf(layout, under, places, draw),
+    frame,
+    panels: panelLook(drawings, page, frame.colors?.background ?? ground.main(page)),
     places,
     footer: footer && { ...footer, sample: standingWords(footer.sample) },
     number: atFoot('number', 'sldNum'),
