@@ -1,7 +1,14 @@
 import { colorDistance } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { Box } from '../../../shared/slides/elements'
-import type { DeckDesigns, NamedDesign, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
+import type {
+  DeckDesigns,
+  DesignFrame,
+  GroundColors,
+  NamedDesign,
+  TemplateFrames,
+  TemplateParts,
+} from '../../../shared/slides/template'
 import type { DrawGround } from '../look/ground'
 import { readDesigns, readPlainFrame, sheetOf } from '../template'
 import { themeOn } from './template-theme'
@@ -19,15 +26,24 @@ export async function designsOf(
     // Who draws everything on the slides leaves the theme with colours that nobody chose.
     const { accents, fills } = (isOnSlide && frames.content.colors) ?? frame.colors ?? {}
     const colors = frame.colors && accents && { ...frame.colors, accents, fills }
-    const isOtherLook = !!colors && colorDistance(colors.background, frames.content.colors?.background ?? '') > 60
-    const inLook = isOtherLook ? { ...frames, panels: panels ?? frames.panels } : frames
-    frame.theme = colors && themeOn(colors, deck, inLook)
+    frame.theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
     frame.foot = frames.content.foot
   }
   const usual = usualDesign(wanted, template, frames)
   const beneath = usual && (await readPlainFrame(usual, template, frames.content, page, draw))
-  const theme = beneath?.colors && themeOn(beneath.colors, deck, frames)
-  return { filled, usual: beneath && { ...beneath, theme } }
+  const { frame, panels } = beneath ?? {}
+  const theme = frame?.colors && themeOn(frame.colors, deck, withPanels(frames, panels, frame.colors))
+  return { filled, usual: frame && { ...frame, theme } }
+}
+
+/** A light look has other boxes than a dark one. */
+function withPanels(
+  frames: TemplateFrames,
+  panels: DesignFrame['panels'],
+  { background }: GroundColors,
+): TemplateFrames {
+  const isOtherLook = colorDistance(background, frames.content.colors?.background ?? '') > 60
+  return isOtherLook ? { ...frames, panels: panels ?? frames.panels } : frames
 }
 
 /** The design with only a title that goes with most of the others, unless the template's usual page does. */

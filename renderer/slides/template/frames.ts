@@ -1,16 +1,10 @@
 import { colorDistance } from '../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../shared/slides/elements'
-import type {
-  FrameBox,
-  FrameLooks,
-  PlaceLook,
-  TemplateFrame,
-  TemplateFrames,
-  TemplateParts,
-} from '../../../shared/slides/template'
+import type { FrameBox, PlaceLook, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
 import { forLargeWords } from '../look/colors-on'
 import type { DrawGround, Ground } from '../look/ground'
+import { looksIn } from './designs/frame-looks'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 import { contentsFrame } from './old-slides/contents-page'
 import { contentFrame, pageFrame, plainFrame } from './old-slides/example-frames'
@@ -204,28 +198,6 @@ function pointsIn({ body, title }: TemplateFrame, points: PlaceLook | undefined)
   return isFree && isAsWritten
     ? { ...points, box: { ...points.box, h: Math.min(points.box.h, bottomOf(body) - points.box.y) } }
     : undefined
-}
-
-/** Those that stand as free and can be read as well as their designer thought. */
-function looksIn({ title, body, foot, num, date }: TemplateFrame, looks: FrameLooks, ground: Ground): FrameLooks {
-  const asDesigned = (look: PlaceLook | undefined, box: FrameBox | undefined, least: number) => {
-    if (!look || !box || box.turn || look.box.turn || box.isFilled || !liesInside(look.box, box, 4)) return undefined
-    const { color = '', size } = look.levels[0] ?? {}
-    const isAlike = color === box.color || ground.readable(color, look.box, least) > 0.85
-    return isAlike && (!box.size || size === box.size) ? look : undefined
-  }
-  // Over free room, a title may have been given a second line below its own.
-  const place = title && { ...title, y: title.y - 0.5 * title.h, h: 1.5 * title.h }
-  const own = asDesigned(looks.title, place, forLargeWords)
-  const isClear = !!own && !!looks.subtitle && !!body && bottomOf(looks.subtitle.box) < body.y + 4
-  return {
-    title: own,
-    subtitle: isClear ? looks.subtitle : undefined,
-    footer: asDesigned(looks.footer, foot, forLargeWords),
-    // Only the spot of the number itself has to be free.
-    number: num && asDesigned(looks.number, { ...num, ...looks.number?.box }, forLargeWords),
-    date: asDesigned(looks.date, date, forLargeWords),
-  }
 }
 
 /** Smaller ones are for papers, not for a room. */

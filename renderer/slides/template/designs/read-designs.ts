@@ -16,6 +16,7 @@ import { paletteOf } from '../palette'
 import { panelLook } from '../panels'
 import { type Placeholder, placeholdersOf } from '../placeholders'
 import { settle } from '../settle/settle'
+import { looksIn } from './frame-looks'
 import { type MasterPlaces, readPlaceLook } from './place-look'
 import { readSlideDesign } from './read-slide-design'
 
@@ -46,7 +47,7 @@ export async function readPlainFrame(
   usual: TemplateFrame,
   page: Box,
   draw: DrawGround,
-): Promise<TemplateFrame | undefined> {
+): Promise<Pick<DesignFrame, 'frame' | 'panels'> | undefined> {
   const sheet = sheetOf(design, parts)
   const layouts = sheet ? readLayouts(sheet, parts.size, page) : []
   const layout = layouts.find(({ part }) => part === design.part)
@@ -55,7 +56,21 @@ export async function readPlainFrame(
   const body = layout.body ?? layouts.find(({ type, body }) => type === 'obj' && body)?.body ?? layout.masterBody
   const words = foot?.words ?? usual.foot?.words
   const frame = { part, name, title, body, num, plate, role: 'content' as const, places: texts }
-  return settle({ ...frame, foot: foot && { ...foot, words }, under: underlay(bg, deco) }, paletteOf(layout), draw)
+  const own = { ...frame, foot: foot && { ...foot, words }, under: underlay(bg, deco) }
+  const settled = await settle(own, paletteOf(layout), draw)
+  const ground = await draw(settled.under)
+  return {
+    frame: { ...settled, looks: looksIn(settled, layout.looksWith(parts.media), ground) },
+    panels: panelsOf(layouts, ground),
+  }
+}
+
+function panelsOf(layouts: TemplateLayout[], ground: Ground): DesignFrame['panels'] {
+  return panelLook(
+    layouts.map(({ deco, plates }) => [...deco, ...plates]),
+    ground.page,
+    ground.main(ground.page),
+  )
 }
 
 /** The master that its layout belongs to, with all others of that. */
@@ -104,10 +119,9 @@ async function readDesign(
       : undefined
   const footer = atFoot('footer', 'ftr')
   const frame = await frameOf(layout, under, places, draw)
-  const drawings = layouts.map(({ deco, plates }) => [...deco, ...plates])
   return {
     frame,
-    panels: panelLook(drawings, page, frame.colors?.background ?? ground.main(page)),
+    panels: panelsOf(layouts, ground),
     places,
     footer: footer && { ...footer, sample: standingWords(footer.sample) },
     number: atFoot('number', 'sldNum'),

@@ -1,0 +1,30 @@
+import type { FrameBox, FrameLooks, PlaceLook, TemplateFrame } from '../../../../shared/slides/template'
+import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
+import { forLargeWords } from '../../look/colors-on'
+import type { Ground } from '../../look/ground'
+
+/** Those that stand as free and can be read as well as their designer thought. */
+export function looksIn(
+  { title, body, foot, num, date }: TemplateFrame,
+  looks: FrameLooks,
+  ground: Ground,
+): FrameLooks {
+  const asDesigned = (look: PlaceLook | undefined, box: FrameBox | undefined, least: number) => {
+    if (!look || !box || box.turn || look.box.turn || box.isFilled || !liesInside(look.box, box, 4)) return undefined
+    const { color = '', size } = look.levels[0] ?? {}
+    const isAlike = color === box.color || ground.readable(color, look.box, least) > 0.85
+    return isAlike && (!box.size || size === box.size) ? look : undefined
+  }
+  // Over free room, a title may have been given a second line below its own.
+  const place = title && { ...title, y: title.y - 0.5 * title.h, h: 1.5 * title.h }
+  const own = asDesigned(looks.title, place, forLargeWords)
+  const isClear = !!own && !!looks.subtitle && !!body && bottomOf(looks.subtitle.box) < body.y + 4
+  return {
+    title: own,
+    subtitle: isClear ? looks.subtitle : undefined,
+    footer: asDesigned(looks.footer, foot, forLargeWords),
+    // Only the spot of the number itself has to be free.
+    number: num && asDesigned(looks.number, { ...num, ...looks.number?.box }, forLargeWords),
+    date: asDesigned(looks.date, date, forLargeWords),
+  }
+}
