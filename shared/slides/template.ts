@@ -210,6 +210,8 @@ export interface TemplateFrame {
   role: 'cover' | 'content' | 'section' | 'quote' | 'end' | 'blank'
   title?: FrameBox
   body?: FrameBox
+  /** Of charts, tables and boxes, where the body begins beside the title. */
+  sides?: Pick<Box, 'x' | 'w'>
   /** The same with all that points inherit there; none where the template's own slides say otherwise. */
   points?: PlaceLook
   /** What words inherit in its other places, where these stand as the layout has them. */

@@ -65,7 +65,7 @@ export function layoutDeck(
     const layIn = (frame?: TemplateFrame): Attempt => {
       const warnings: string[] = []
       const warn = (text: string) => warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
-      const inFrame = { frame, contentFrame: contentFrameOf(frame, page), theme: frame?.theme ?? theme, warn }
+      const inFrame = { frame, contentFrame: contentFrameOf(slide, frame, page), theme: frame?.theme ?? theme, warn }
       return { frame, warnings, laid: laySlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
     }
     const { words } = template?.content.date ?? {}
@@ -79,7 +79,6 @@ export function layoutDeck(
     if (frame?.copy) keep(frame.copy)
   }
   m.done()
-  if (template) evenTitles(result.slides)
   const lang = numberLanguageIn(result.slides)
   for (const element of result.slides.flatMap(({ els }) => els)) {
     if (element.t !== 'chart') continue
@@ -100,19 +99,6 @@ function countedWith(zero: string, element: SlideElement): SlideElement {
     return element
   const runs = (para: TextPara) => para.runs.map(run => ({ ...run, text: withDigits(run.text, zero) }))
   return { ...element, paras: element.paras.map(para => ({ ...para, runs: runs(para) })) }
-}
-
-/** One long title is set smaller. The others then come closer to it, so that they don't jump from slide to slide. */
-function evenTitles(slides: LaidSlide[]): void {
-  const titles = slides.flatMap(({ els, bare }) => {
-    const title = els.find(({ name, tpl }) => name === 'Title' && !tpl)
-    return !bare && title?.t === 'text' && !title.inherits ? title : []
-  })
-  const sizes = titles.map(({ size }) => size)
-  const most = Math.max(Math.min(...sizes), Math.round(0.87 * Math.max(...sizes)))
-  for (const title of titles) {
-    if (title.size > most) Object.assign(title, { size: most, line: Math.round((title.line * most) / title.size) })
-  }
 }
 
 /** A slide in one of the template's designs. */
@@ -272,9 +258,13 @@ function isForeign(blank: TemplateFrame | undefined, { under, untitled = { under
   return isOfOtherColor || blank.under.length < untitled.under.length
 }
 
-function contentFrameOf(frame: TemplateFrame | undefined, page: Box): ContentFrame {
+/** Points may be indented under a title. */
+const ofWords: SlideSpec['layout'][] = ['bullets', 'agenda', 'references', 'statement', 'quote']
+
+function contentFrameOf({ layout }: SlideSpec, frame: TemplateFrame | undefined, page: Box): ContentFrame {
   const body = frame?.body
-  return body ? { x: body.x, w: body.w, bottom: body.y + body.h } : { x: 56, w: page.w - 112, bottom: page.h - 46 }
+  const { x, w } = (!ofWords.includes(layout) && frame?.sides) || body || page
+  return body ? { x, w, bottom: body.y + body.h } : { x: 56, w: page.w - 112, bottom: page.h - 46 }
 }
 
 function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {

@@ -103,7 +103,7 @@ export function keepShortWords({ slide, m }: Words): void {
 /** What follows one. In English, only "a" is short. */
 const shortWord = /(?<=(?:^|[\s(„«"])[^\P{Ll}a]) (?=\S)|(?<=\d) (?=(?:[%‰°]|\p{Sc}|\p{L}{1,2}[²³]?)(?![\p{L}\d]))/gu
 
-/** No heading and no cell has a word broken behind the few letters before its hyphen, as in "e-mail". */
+/** No heading and no cell has a word broken beside the few letters before or after its hyphen, as in "e-mail" and "sign-up". */
 export function keepPrefixes({ slide, m }: Looked): void {
   const whole = (words: string) => words.replace(prefix, word => word.replace('-', '\u2011'))
   slide.els = slide.els.map(element =>
@@ -168,6 +168,6 @@ function badBetween(words: string, next: string): number {
   return /[,;:.!?–—،؛۔؟।]$/.test(last) ? -0.2 : last.length <= 3 ? 0.08 : 0
 }
 
-const prefix = /(?<!\S)\p{L}{1,3}-\p{L}\S*/gu
+const prefix = /(?<!\S)(?:\p{L}{1,3}-\p{L}\S*|\p{L}{1,8}-\p{L}{1,3}(?!\p{L}))/gu
 
 const afterHyphen = /(?<=\p{L}[-–/])(?=\p{L})/u

@@ -391,7 +391,8 @@ function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): C
     contents.filter(({ layout }) => layout.part === part).length / Math.max(1, contents.length)
   const bonusOf = ({ type, name, part }: TemplateLayout) => {
     const usual = { obj: 0.15, tx: 0.1, titleOnly: 0.05, twoObj: 0.05 }[type] ?? 0
-    return usual - (named.special.test(name) ? 0.4 : 0) + 0.3 * uses(part)
+    const isSpecial = named.special.test(name) || named.references.test(name)
+    return usual - (isSpecial ? 0.4 : 0) + 0.3 * uses(part)
   }
   const ofLayouts = layouts
     .filter(layout => layout.title && !Object.values(roles).some(holds => holds(layout)))

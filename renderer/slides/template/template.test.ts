@@ -477,6 +477,15 @@ test('the body ends above a badge that lies inside it', async () => {
   expect(content.body?.h).toBeLessThanOrEqual(320)
 })
 
+test('over a rule that runs through its place, a title has a whole line, and boxes below end where the rule does', async () => {
+  const odd = { obj: [placeholder('title', [40, 20, 600, 80]), placeholder('body', [70, 130, 620, 350])] }
+  const { master, ...others } = design('m', odd, [block([40, 80, 600, 4])])
+  const { content } = await framesOf({ ...others, master: { ...master, xml: master.xml.replace('"ctr"', '"l"') } })
+  const { y = 0, h = 0, anchor } = content.title ?? {}
+  expect([anchor, h >= 48, y + h <= 80, y + h > 70]).toEqual(['bottom', true, true, true])
+  expect(content.sides).toEqual({ x: 40, w: 600 })
+})
+
 test('the body keeps its distance from a hairline below it', async () => {
   const { content } = await framesOf(design('m', plain, [block([40, 482, 880, 1])]))
   expect((content.body?.y ?? 0) + (content.body?.h ?? 0)).toBeCloseTo(482 - 14)

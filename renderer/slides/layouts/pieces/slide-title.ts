@@ -84,9 +84,14 @@ function fitLongTitle(
   own: FrameBox,
   options: PlaceholderOptions,
 ): [box: FrameBox, block: TextBlock, fits: boolean] {
+  const wanted = limited(own.size ?? options.size, options.min, options.max)
+  // Where the place is for one line, two would stand close to the page's edge.
+  if (own.h < 1.9 * wanted) {
+    const [line, isOne] = fitPlaceholder(context, paras, own, { ...options, lines: 1, keepsSize: false })
+    if (isOne && line.size >= 0.86 * wanted) return [own, line, true]
+  }
   const [usual, fits] = fitPlaceholder(context, paras, own, options)
   const { above, below } = own.spare ?? { above: 0, below: 0 }
-  const wanted = limited(own.size ?? options.size, options.min, options.max)
   if (usual.size >= 0.95 * wanted || above + below < 4) return [own, usual, fits]
   const [larger, isFound] = fitPlaceholder(context, paras, { ...own, h: own.h + above + below }, options)
   if (!isFound || larger.size < 1.08 * usual.size) return [own, usual, fits]

@@ -6,7 +6,18 @@ import { clearest, colorsOn, forLargeWords, forWords, isStrong, type Palette, re
 import type { DrawGround, Ground } from '../../look/ground'
 import { given } from '../palette'
 import { aboveFoot, cardOf, roomFor, within } from './body-room'
-import { asHeading, besideTitle, downTo, fromStart, plain, roomier, startOf, withSpare } from './title-room'
+import {
+  asHeading,
+  besideTitle,
+  downTo,
+  fromStart,
+  inLineWithTitle,
+  overRule,
+  plain,
+  roomier,
+  startOf,
+  withSpare,
+} from './title-room'
 
 /** Looks at what lies beneath a frame: its boxes keep clear of pictures and shapes, and get colours that can be read. */
 export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
@@ -45,7 +56,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
   const free = place(frame.title, forLargeWords)
   const isLoose = frame.role === 'content' && frame.title?.isMadeUp
-  const heading = isLoose ? free : fromStart(free, frame.title)
+  const heading = isLoose ? free : overRule(fromStart(free, frame.title), frame)
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)
   const foot = frame.foot?.turn ? undefined : atFoot(frame.foot, !!frame.foot?.words, atEase)
   const num = atFoot(spotOf(frame.num), true, asOrnament)
@@ -57,8 +68,10 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const body = place(frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet, forWords)
   const isFree = (box: Box) => [ownTitle, body].every(one => !one || areaOf(overlapOf(seenBox(one), box)) === 0)
   const upright = frame.foot?.turn && isFree(seenBox(frame.foot)) ? place(frame.foot, atEase) : undefined
+  const sides = body && frame.role === 'content' ? inLineWithTitle(body, frame, ground) : undefined
   return {
     ...frame,
+    sides,
     title:
       frame.role === 'content' && ownTitle && body && !frame.plate
         ? withSpare(downTo(body, ownTitle, frame, ground), body, frame, ground)

@@ -20,6 +20,40 @@ export function fromStart(clear: FrameBox | undefined, own: FrameBox | undefined
   return { ...clear, x: own.x + x, w: own.w - x - end }
 }
 
+/** Where a rule runs through the place of a title, a line of it stands where the template has it, or else just above the rule. */
+export function overRule(
+  clear: FrameBox | undefined,
+  { role, title: own }: Pick<TemplateFrame, 'role' | 'title'>,
+): FrameBox | undefined {
+  if (role !== 'content' || !clear || !own || own.turn || own.anchor === 'top') return clear
+  const end = bottomOf(clear)
+  if (clear.y > own.y + 1 || end > bottomOf(own) - 4) return clear
+  const line = 1.2 * (own.size ?? 28)
+  const middle = own.y + own.h / 2
+  if (own.anchor !== 'bottom' && middle + line / 2 <= end)
+    return { ...clear, y: 2 * middle - end, h: 2 * (end - middle) }
+  const y = Math.min(clear.y, Math.max(leastMargin, end - line))
+  return { ...clear, y, h: end - y, anchor: 'bottom' }
+}
+
+/** Where the body begins a little beside the title, what has visible edges takes those of the rule under it, or its own. */
+export function inLineWithTitle(
+  body: Box,
+  { title, under }: TemplateFrame,
+  ground: Ground,
+): Pick<Box, 'x' | 'w'> | undefined {
+  if (!title || title.turn || isAlongSide(title) || (title.align ?? 'l') !== 'l') return undefined
+  const isNear = (x: number) => Math.abs(x - title.x) < 12
+  const rules = under.flatMap(one => {
+    const { x, y, w, h } = one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : one
+    return isNear(x) && Math.abs(h) < 8 && y > title.y + 0.5 * title.h && y <= body.y + 4 ? { x, w } : []
+  })
+  const { x, w } = rules.find(rule => rule.w > 0.7 * body.w) ?? title
+  const shift = Math.abs(body.x - x)
+  if (shift < 5 || shift > 60 || w < 0.7 * body.w) return undefined
+  return ground.evenness({ ...body, x, w }) >= plain ? { x, w } : undefined
+}
+
 /** What was written by hand on an old slide, or lost its size in another program, is made a title. */
 export function asHeading({ role, title, body, under }: TemplateFrame, { page }: Ground): FrameBox | undefined {
   if (!title || title.turn) return title
@@ -74,7 +108,7 @@ export function withSpare(title: FrameBox, body: Box, { under }: TemplateFrame, 
   const pitch = 1.22 * (title.size ?? 28)
   if (title.turn || isAlongSide(title) || body.y < title.y + 0.5 * title.h) return title
   const free = ground.withRoomAbove(title, pitch + footGap, 0)
-  const y = Math.min(title.y, Math.max(leastMargin, free.y + footGap))
+  const y = Math.min(title.y, Math.max(0.045 * ground.page.h, free.y + footGap))
   const above = { ...boxOf(title), y, h: title.y - y }
   const below = { ...boxOf(title), y: bottomOf(title), h: Math.max(0, body.y - bottomOf(title)) + pitch }
   const heightOf = (room: Box) => (isFree(room, under, ground) ? room.h : 0)
