@@ -107,7 +107,15 @@ export interface TextElement extends ElementBase, Box {
   inherits?: Shrinking & {
     /** But for where they stand. */
     outer?: Box
+    /** But for these. */
+    own?: OwnLook
   }
+}
+
+/** What words say themselves in a place that would give them something else. */
+export interface OwnLook {
+  color?: string
+  face?: { latin?: string; ea?: string }
 }
 
 /** Small: no larger than small letters, but where it is written with large ones. */

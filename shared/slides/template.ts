@@ -1,5 +1,5 @@
 import type { Align, VerticalAlign } from './deck'
-import type { Box, Capitals, SlideElement, TextElement, TextPlace } from './elements'
+import type { Box, Capitals, OwnLook, SlideElement, TextElement, TextPlace } from './elements'
 import type { BulletMark, DeckTheme, NumberPlate, PanelLook, Plate, TableColors } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
@@ -86,6 +86,8 @@ export interface PlaceLook {
   plate?: SlideElement
   /** What the layout itself has there. */
   sample: string
+  /** In `levels`, too: the words on the template's slides have it, and not their places. */
+  own?: OwnLook
 }
 
 /** Lengths are in points of our page. */
@@ -163,8 +165,27 @@ export interface TemplatePart {
   rels: Record<string, string>
 }
 
+/** What people do on each of the template's slides, because its layouts don't. */
+export interface SlideHabits {
+  /** By the paths of layouts. */
+  grounds: Record<string, TemplateGround>
+  /** For titles and for all else: the typefaces of the layouts, and those that the slides have in their place. */
+  faces: Record<'head' | 'body', { usual: TemplateFaces; written: TemplateFaces }>
+}
+
+/** What stands behind the slides. */
+export interface TemplateGround {
+  bg: SlideElement
+  looks: SlideElement[]
+  copy: TemplateCopy
+  /** The colours in which they write there. */
+  title?: string
+  text?: string
+}
+
 /** The designs found in a template: one for each role that a slide can have. */
 export interface TemplateFrames {
+  habits?: SlideHabits
   fonts: { head: TemplateFaces; body: TemplateFaces }
   /** Of points and of sub-points. */
   marks?: (BulletMark | undefined)[]

@@ -20,8 +20,8 @@ export async function designsOf(
   page: Box,
   draw: DrawGround,
 ): Promise<DeckDesigns> {
-  const wanted = deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
-  const filled = await readDesigns(template, wanted, page, draw)
+  const names = deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
+  const filled = await readDesigns(template, { names, frames, page }, draw)
   for (const { frame, filled: isOnSlide, panels } of filled.values()) {
     // Who draws everything on the slides leaves the theme with colours that nobody chose.
     const { accents, fills } = (isOnSlide && frames.content.colors) ?? frame.colors ?? {}
@@ -29,8 +29,8 @@ export async function designsOf(
     frame.theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
     frame.foot = frames.content.foot
   }
-  const usual = usualDesign(wanted, template, frames)
-  const beneath = usual && (await readPlainFrame(usual, template, frames.content, page, draw))
+  const usual = usualDesign(names, template, frames)
+  const beneath = usual && (await readPlainFrame(usual, template, frames, page, draw))
   const { frame, panels } = beneath ?? {}
   const theme = frame?.colors && themeOn(frame.colors, deck, withPanels(frames, panels, frame.colors))
   return { filled, usual: frame && { ...frame, theme } }

@@ -18,7 +18,7 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
     title: frame.title && { ...frame.title, bold: frame.title.bold || isHeavy },
     theme: frame.colors && themeOn(frame.colors, deck, frames),
   })
-  const { fonts, marks, table, panel, panels, plate, isSquare, content, roomier = [], ...others } = frames
+  const { habits, fonts, marks, table, panel, panels, plate, isSquare, content, roomier = [], ...others } = frames
   // A weight that stands in the name of a Latin typeface is lost on Chinese, which another one shows.
   const { latin = '', ea } = fonts.head
   const isHeavy = !ea && /bold|demi|black|heavy/i.test(latin) && hasChinese(titlesOf(deck))

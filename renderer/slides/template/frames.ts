@@ -9,6 +9,7 @@ import { readLayouts, type TemplateLayout, underlay } from './layouts'
 import { contentsFrame } from './old-slides/contents-page'
 import { contentFrame, pageFrame, plainFrame } from './old-slides/example-frames'
 import { type ExampleSlide, readExampleSlide } from './old-slides/example-slide'
+import { groundsOf, onGround } from './old-slides/grounds'
 import { firstWord, headingOf, usualText } from './old-slides/headings'
 import { isLike } from './old-slides/old-deck'
 import { isContents } from './old-slides/old-words'
@@ -16,7 +17,7 @@ import { type DesignedSlide, footerOf, isOfTalk, withoutContent } from './old-sl
 import { numberPlate } from './old-slides/plates'
 import { type Examples, isGeneric, lookCover, sortExamples } from './old-slides/sort-examples'
 import { tableColorsOf } from './old-slides/tables'
-import { typefacesOf } from './old-slides/typefaces'
+import { allAsWritten, asWritten, typefacesOf } from './old-slides/typefaces'
 import { withoutStrays } from './old-slides/untitled'
 import {
   colorsOfFigures,
@@ -47,6 +48,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const oldSlides = parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout)))
   const slides = withoutContent(oldSlides, page)
   const examples = sortExamples(slides)
+  const grounds = groundsOf(layouts, slides, examples)
 
   const settled = await Promise.all(
     contentCandidates(layouts, examples).map(async ({ frame, bonus }) => {
@@ -83,8 +85,10 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const isWhite = (element: SlideElement) => element.t === 'rect' && element.fill === '#FFFFFF'
   const isDesigned = [chosen, frames.cover].some(({ under }) => !under.every(isWhite))
   const isShown = (type: string) => slides.some(({ words }) => words.some(({ ph }) => ph === type))
-  const ready = async (frame: TemplateFrame) => {
-    const layout = layoutOf(frame.part)
+  const faces = typefacesOf(layoutOf(chosen.part), slides)
+  const ready = async (plain: TemplateFrame) => {
+    const layout = layoutOf(plain.part)
+    const frame = onGround(plain, layout, grounds[layout.part])
     const own = paletteOf(layout)
     const shown = isOfficeBlue(own.accents[0])
       ? withDrawn(own, drawn, seen, paper, isDesigned ? mutedColors(layouts, slides, own, paper) : [], grey)
@@ -115,10 +119,12 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     const settled = await settle(withoutStrays(ready, layout, isInner ? title : undefined), palette, draw)
     const isOfLayout = frame.role === 'content' && !frame.copy?.xml
     const isOwn = isInner && !frame.copy?.xml
+    const points = layout.pointsWith(parts.media)
+    const looks = allAsWritten(layout.looksWith(parts.media), faces)
     return {
       ...settled,
-      points: isOfLayout ? pointsIn(settled, layout.pointsWith(parts.media)) : undefined,
-      looks: isOwn ? looksIn(settled, layout.looksWith(parts.media), await draw(settled.under)) : undefined,
+      points: isOfLayout ? pointsIn(settled, points && asWritten(points, faces)) : undefined,
+      looks: isOwn ? looksIn(settled, looks, await draw(settled.under)) : undefined,
     }
   }
   const covers = alike.filter(layout => layout.title && roles.cover(layout) && layout.part !== frames.cover.part)
@@ -142,7 +148,6 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   ])
   // A last page with no room for an address is one without words.
   const last = end?.room || (end?.sub?.h ?? 0) >= leastSub ? end : undefined
-  const fonts = typefacesOf(layoutOf(chosen.part), slides)
   const marks = withPictures(withOwnColor(layoutOf(chosen.part).marks, slides), parts.media)
   const table = tableColorsOf(parts, layoutOf)
   const ground = await draw(usualContent.under)
@@ -155,7 +160,8 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     ...ofMaster.map(({ deco, plates }) => [...deco, ...plates]),
   ]
   return {
-    fonts,
+    habits: { grounds, faces },
+    fonts: { head: faces.head.written, body: faces.body.written },
     marks,
     table,
     panel: panelColor(oldSlides),

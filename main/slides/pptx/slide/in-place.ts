@@ -1,16 +1,17 @@
 import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
-import type { TextElement, TextPara, TextRun } from '../../../../shared/slides/elements'
+import type { OwnLook, TextElement, TextPara, TextRun } from '../../../../shared/slides/elements'
 import { languageOf } from '../../../../shared/slides/language'
 import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { identity, type ShapeContext } from './context'
 import { position } from './geometry'
+import { solidFill } from './paint'
 import { kindOfBox, linesOf, pageNumberField } from './text'
 import { percent } from './units'
 
 /** Words in a layout's place that have nothing of their own: PowerPoint shows them as if they had been typed there. */
 export function writeInPlace(
   text: TextElement,
-  { scale, closer, outer }: NonNullable<TextElement['inherits']>,
+  { scale, closer, outer, own }: NonNullable<TextElement['inherits']>,
   context: ShapeContext,
 ): string {
   const smaller = (scale < 1 || closer > 0) && {
@@ -25,12 +26,16 @@ export function writeInPlace(
       'p:txBody',
       wrap('a:bodyPr', smaller && el('a:normAutofit', smaller)),
       '<a:lstStyle/>',
-      ...text.paras.map(para => writeParagraph(para, !!text.bold, context)),
+      ...text.paras.map(para => writeParagraph(para, { isBold: !!text.bold, own }, context)),
     ),
   )
 }
 
-function writeParagraph(para: TextPara, isBold: boolean, { languages }: ShapeContext): string {
+function writeParagraph(
+  para: TextPara,
+  { isBold, own }: { isBold: boolean; own?: OwnLook },
+  { languages }: ShapeContext,
+): string {
   const words = runsText(para.runs)
   const isRtl = runsLeftwards(words)
   const settings = {
@@ -40,12 +45,18 @@ function writeParagraph(para: TextPara, isBold: boolean, { languages }: ShapeCon
   }
   const isPlain = !para.isUnmarked && !para.level && !isRtl
   const lookOf = (run: TextRun) =>
-    el('a:rPr', {
-      ...languageOf(run.text, words, languages),
-      b: run.bold && !(isBold && !para.level) && 1,
-      i: run.italic && 1,
-      dirty: 0,
-    })
+    el(
+      'a:rPr',
+      {
+        ...languageOf(run.text, words, languages),
+        b: run.bold && !(isBold && !para.level) && 1,
+        i: run.italic && 1,
+        dirty: 0,
+      },
+      own?.color && solidFill(own.color),
+      own?.face?.latin && el('a:latin', { typeface: own.face.latin }),
+      own?.face?.ea && el('a:ea', { typeface: own.face.ea }),
+    )
   return wrap(
     'a:p',
     !isPlain && el('a:pPr', settings, para.isUnmarked && '<a:buNone/>'),

@@ -22,7 +22,7 @@ test("points in a design are drawn as the file has each level, with lines a fift
     media: {},
     designs: [{ name: 'Points', part: 'points', places: [{ kind: 'text' as const, order: 0, letters: 99 }] }],
   }
-  const filled = await readDesigns(parts, ['Points'], usualPage, paint)
+  const filled = await readDesigns(parts, { names: ['Points'], frames: {}, page: usualPage }, paint)
   const points = [{ text: 'Large', sub: ['Small **and strong**'] }]
   const slides = [{ layout: 'design' as const, design: 'Points', places: [{ bullets: points }] }]
   const deck = { title: 'Talk', theme: 'clarity' as const, slides }

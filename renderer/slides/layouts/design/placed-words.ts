@@ -53,7 +53,7 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
       valign: anchor ?? 'top',
       ...(look.isLoose
         ? { paras: paras.map(({ runs }) => ({ runs, align: look.box.align })), nowrap: true }
-        : { fills: look.mark, inherits: { ...shrinking, ...(look.isShared && { outer: look.outer }) } }),
+        : { fills: look.mark, inherits: { ...shrinking, own: look.own, ...(look.isShared && { outer: look.outer }) } }),
     }
   }
   const fits = (step: number) => {

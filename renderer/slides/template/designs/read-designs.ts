@@ -1,18 +1,22 @@
-import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { Box } from '../../../../shared/slides/elements'
 import type {
   DesignFrame,
   NamedDesign,
   PlaceLook,
   TemplateDesign,
   TemplateFrame,
+  TemplateFrames,
+  TemplateGround,
   TemplateParts,
 } from '../../../../shared/slides/template'
-import { colorsOn } from '../../look/colors-on'
+import { clearest, colorsOn, forLargeWords, type Palette } from '../../look/colors-on'
 import type { DrawGround, Ground } from '../../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, rootOf } from '../nodes'
+import { onGround } from '../old-slides/grounds'
 import { standingFooter } from '../old-slides/old-words'
-import { paletteOf } from '../palette'
+import { allAsWritten, asWritten } from '../old-slides/typefaces'
+import { given, paletteOf } from '../palette'
 import { panelLook } from '../panels'
 import { type Placeholder, placeholdersOf } from '../placeholders'
 import { settle } from '../settle/settle'
@@ -20,31 +24,35 @@ import { looksIn } from './frame-looks'
 import { type MasterPlaces, readPlaceLook } from './place-look'
 import { readSlideDesign } from './read-slide-design'
 
+interface Wanted {
+  /** Their names. */
+  names: readonly string[]
+  /** What the template's slides told. */
+  frames: Pick<TemplateFrames, 'habits'>
+  page: Box
+}
+
 /** The designs that slides of a deck ask for, by their names. */
 export async function readDesigns(
   parts: TemplateParts,
-  wanted: readonly string[],
-  page: Box,
+  wanted: Wanted,
   draw: DrawGround,
 ): Promise<Map<string, DesignFrame>> {
   const found = new Map<string, DesignFrame>()
   for (const design of parts.designs ?? []) {
-    if (!wanted.includes(design.name)) continue
+    if (!wanted.names.includes(design.name)) continue
     const sheet = sheetOf(design, parts)
-    const frame = sheet && (await readDesign(design, sheet, parts, page, draw))
+    const frame = sheet && (await readDesign(design, sheet, parts, wanted, draw))
     if (frame) found.set(design.name, frame)
   }
   return found
 }
 
-/**
- * The design beneath slides whose content we place ourselves. `usual`: that of the template's other content, whose
- * footer stands there as well.
- */
+/** The design beneath slides whose content we place ourselves. The footer of the usual page stands there as well. */
 export async function readPlainFrame(
   design: NamedDesign,
   parts: TemplateParts,
-  usual: TemplateFrame,
+  { content: usual, habits }: Pick<TemplateFrames, 'content' | 'habits'>,
   page: Box,
   draw: DrawGround,
 ): Promise<Pick<DesignFrame, 'frame' | 'panels'> | undefined> {
@@ -56,11 +64,11 @@ export async function readPlainFrame(
   const body = layout.body ?? layouts.find(({ type, body }) => type === 'obj' && body)?.body ?? layout.masterBody
   const words = foot?.words ?? usual.foot?.words
   const frame = { part, name, title, body, num, plate, role: 'content' as const, places: texts }
-  const own = { ...frame, foot: foot && { ...foot, words }, under: underlay(bg, deco) }
-  const settled = await settle(own, paletteOf(layout), draw)
+  const plain = { ...frame, foot: foot && { ...foot, words }, under: underlay(bg, deco) }
+  const settled = await settle(onGround(plain, layout, habits?.grounds[part]), paletteOf(layout), draw)
   const ground = await draw(settled.under)
   return {
-    frame: { ...settled, looks: looksIn(settled, layout.looksWith(parts.media), ground) },
+    frame: { ...settled, looks: looksIn(settled, allAsWritten(layout.looksWith(parts.media), habits?.faces), ground) },
     panels: panelsOf(layouts, ground),
   }
 }
@@ -83,7 +91,7 @@ async function readDesign(
   design: NamedDesign,
   sheet: TemplateDesign,
   parts: TemplateParts,
-  page: Box,
+  { frames: { habits }, page }: Wanted,
   draw: DrawGround,
 ): Promise<DesignFrame | undefined> {
   const { size, media } = parts
@@ -93,7 +101,7 @@ async function readDesign(
   if (!layout || !own) return undefined
   if (design.slide) {
     const slide = readSlideDesign(design, layout, parts)
-    return slide && { ...slide, frame: await frameOf(layout, slide.under, slide.places, draw) }
+    return slide && { ...slide, frame: await frameOf(layout, slide, slide.places, draw) }
   }
   const placeholders = placeholdersOf(own.tree)
   const master: MasterPlaces = {
@@ -103,14 +111,17 @@ async function readDesign(
   const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {
     const isShared = placeholders.some(other => other !== one && other.type === one?.type && other.idx === one.idx)
     const look = one && readPlaceLook(one, kind, master, layout.context, media)
-    return look && { ...look, isShared }
+    return look && { ...asWritten(look, habits?.faces), isShared }
   }
   const ofType = (type: string) => placeholders.find(one => one.type === type)
-  const under = underlay(layout.bg, layout.deco)
-  const ground = await draw(under)
-  const places = design.places.flatMap(({ kind, order, box }) =>
-    box ? freeRoom(box, layout.context.k, ground) : (lookOf(kind, placeholders[order]) ?? []),
-  )
+  const behind = habits?.grounds[layout.part]
+  const standing = onGround({ under: underlay(layout.bg, layout.deco) }, layout, behind)
+  const ground = await draw(standing.under)
+  const places = design.places.flatMap(({ kind, order, box }) => {
+    if (box) return freeRoom(box, layout.context.k, ground)
+    const look = lookOf(kind, placeholders[order])
+    return look ? (behind ? inkedOn(behind, look, ground, paletteOf(layout)) : look) : []
+  })
   // Most covers have neither, though their layout may have places for them.
   const covers = parts.slides.filter(slide => slide.layout === design.part)
   const atFoot = (kind: PlaceLook['kind'], type: string) =>
@@ -118,7 +129,7 @@ async function readDesign(
       ? lookOf(kind, ofType(type))
       : undefined
   const footer = atFoot('footer', 'ftr')
-  const frame = await frameOf(layout, under, places, draw)
+  const frame = await frameOf(layout, standing, places, draw)
   return {
     frame,
     panels: panelsOf(layouts, ground),
@@ -127,6 +138,16 @@ async function readDesign(
     number: atFoot('number', 'sldNum'),
     date: atFoot('date', 'dt'),
   }
+}
+
+/** The layout's colour for words was for another ground than that of the template's slides. */
+function inkedOn({ title, text }: TemplateGround, look: PlaceLook, ground: Ground, { texts }: Palette): PlaceLook {
+  const usual = look.levels[0]?.color ?? texts[0]
+  const isClear = (color: string) => ground.readable(color, look.box, forLargeWords) > 0.85
+  const colors = given(look.kind === 'title' ? title : text, usual)
+  const color = colors.find(isClear) ?? clearest(colors, ground, look.box, forLargeWords)
+  if (color === usual) return look
+  return { ...look, levels: look.levels.map(level => ({ ...level, color })), own: { ...look.own, color } }
 }
 
 /** Without what the design draws in it. */
@@ -143,7 +164,7 @@ function standingWords(sample: string): string {
 
 async function frameOf(
   layout: TemplateLayout,
-  under: SlideElement[],
+  { under, copy }: Pick<TemplateFrame, 'under' | 'copy'>,
   places: PlaceLook[],
   draw: DrawGround,
 ): Promise<TemplateFrame> {
@@ -158,6 +179,7 @@ async function frameOf(
     name,
     role: 'content',
     under,
+    copy,
     colors: colorsOn(ground, content?.outer ?? ground.page, paletteOf(own)),
   }
 }

@@ -1,26 +1,43 @@
 // A theme's typefaces are often those that its program began with, while all words of the template are in the company's.
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { TemplateFaces, TemplateFrames } from '../../../../shared/slides/template'
+import type { FrameLooks, PlaceLook, SlideHabits, TemplateFaces } from '../../../../shared/slides/template'
 import { sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { atFoot, type SlideWord } from './example-slide'
 import { firstWord, headingOf } from './headings'
 import type { DesignedSlide } from './own-looks'
 
-/** Those in which a template writes its titles, and all else. */
-export function typefacesOf(
-  { title, body, context }: TemplateLayout,
-  slides: DesignedSlide[],
-): TemplateFrames['fonts'] {
+/** Those in which a template writes its titles, and all else: by its layouts, and by the words on its slides. */
+export function typefacesOf({ title, body, context }: TemplateLayout, slides: DesignedSlide[]): SlideHabits['faces'] {
   const written = slides.map(slide => ({ ...slide, words: slide.words.filter(({ ph }) => !atFoot.test(ph)) }))
   const titles = written.flatMap(slide => headingOf(slide) ?? firstWord(slide.words) ?? [])
   const isOther = (word: SlideWord) => !titles.includes(word) && !titleTypes.includes(word.ph)
   const others = written.flatMap(({ words }) => words).filter(isOther)
   const { major, minor } = context.theme
+  const [head, text] = [
+    { ...major, ...given(title?.face) },
+    { ...minor, ...given(body?.face) },
+  ]
   return {
-    head: facesIn(titles, { ...major, ...given(title?.face) }),
-    body: facesIn(others, { ...minor, ...given(body?.face) }),
+    head: { usual: head, written: facesIn(titles, head) },
+    body: { usual: text, written: facesIn(others, text) },
   }
+}
+
+/** Words in a place have the typeface that those on the template's slides have. One that only this place has stays. */
+export function asWritten(look: PlaceLook, faces: SlideHabits['faces'] | undefined): PlaceLook {
+  const { usual, written } = faces?.[look.kind === 'title' ? 'head' : 'body'] ?? {}
+  const other = (script: 'latin' | 'ea', face: string | undefined) =>
+    (!face || face === usual?.[script]) && written?.[script] !== usual?.[script] ? written?.[script] : undefined
+  const [first] = look.levels
+  const face = { latin: other('latin', first?.face.latin), ea: other('ea', first?.face.ea) }
+  if (!face.latin && !face.ea) return look
+  const levels = look.levels.map(level => ({ ...level, face: { ...level.face, ...given(face) } }))
+  return { ...look, levels, own: { ...look.own, face } }
+}
+
+export function allAsWritten(looks: FrameLooks, faces: SlideHabits['faces'] | undefined): FrameLooks {
+  return Object.fromEntries(Object.entries(looks).map(([place, look]) => [place, look && asWritten(look, faces)]))
 }
 
 const given = (faces: TemplateFaces = {}) => Object.fromEntries(Object.entries(faces).filter(([, face]) => face))

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { placeholder, sheet } from '../../../../shared/office/template.fixture'
+import { usualPage } from '../../../../shared/slides/elements'
+import { readTemplateFrames } from '../frames'
+import { design, paint, rels } from '../template.fixture'
+import { readDesigns } from './read-designs'
+
+const picture = (id: string) => `<p:bg><p:bgPr><a:blipFill><a:blip r:embed="${id}"/></a:blipFill></p:bgPr></p:bg>`
+const face = '<a:latin typeface="Meiryo"/><a:ea typeface="Meiryo"/>'
+
+test('where a company has background and typefaces only on its slides, every design has them, also one that none is in', async () => {
+  const places = [placeholder('title'), placeholder('body')]
+  const slides = ['photo', 'other', 'other', 'other'].map((ground, i) => {
+    const shapes = [
+      placeholder('title', undefined, `検査の記録と${i}`),
+      placeholder('body', undefined, '二回の検査 twice'),
+    ]
+    const written = shapes.map(shape => shape.replaceAll('<a:r>', `<a:r><a:rPr>${face}</a:rPr>`))
+    return { part: `s${i}`, layout: i ? 'm/obj' : 'm/title', rels, xml: sheet('sld', written, { bg: picture(ground) }) }
+  })
+  const names = ['title', 'obj', 'twoObj']
+  const parts = {
+    ...design('m', { title: places, obj: places, twoObj: places }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides,
+    media: { 'photo.png': 'data:,', 'other.png': 'data:,' },
+    designs: names.map(name => ({
+      name,
+      part: `m/${name}`,
+      places: [0, 1].map(order => ({ kind: order ? ('text' as const) : ('title' as const), order, letters: 99 })),
+    })),
+  }
+  const frames = await readTemplateFrames(parts, usualPage, paint)
+  const designs = await readDesigns(parts, { names, frames, page: usualPage }, paint)
+  const seen = [...designs.values()].map(({ frame, places }) => [
+    frame.under[0],
+    frame.copy?.bg?.match(/r:embed="(\w+)"/)?.[1],
+    places.map(({ own }) => own?.face),
+  ])
+  const meiryo = { latin: 'Meiryo', ea: 'Meiryo' }
+  expect(seen).toEqual(
+    ['photo', 'other', 'other'].map(ground => [
+      expect.objectContaining({ src: `tpl:${ground}.png` }),
+      ground,
+      [meiryo, meiryo],
+    ]),
+  )
+})
