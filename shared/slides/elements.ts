@@ -339,6 +339,8 @@ export interface TableElement extends ElementBase, Box {
   size: number
   /** Above and below the words of a cell. At the sides it is 10. */
   pad: number
+  /** By how much the file has them above the middle. */
+  raised?: number
   /** Its first column is the last one here. */
   rtl?: boolean
 }

@@ -13,6 +13,7 @@ import { renderStage } from '../stage/stage'
 import { readTemplateFrames } from '../template'
 import { designsOf } from './deck-designs'
 import { collectDeckMedia, mediaSizes } from './deck-media'
+import { forFile } from './for-file'
 import { inThemeOf } from './template-theme'
 
 /** The deck that was laid out last, whose slides are then shown one by one. */
@@ -33,7 +34,7 @@ export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<
   const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, designs })
   await lookOver(laid, deck, painter)
   current = { laid, templateMedia: template?.media ?? {} }
-  return laid
+  return forFile(laid)
 }
 
 function slideHtml(index: number, partsOnly: boolean): string {

@@ -7,6 +7,7 @@ import { areaOf, boxOf, limited, overlapOf, seenBox, spanOf } from '../layouts/p
 import { colorChild } from './drawing/colors'
 import { fillChild, pictureIn } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
+import { roomInShape } from './drawing/room-in-shape'
 import { shapeElement } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, highlightOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
@@ -60,7 +61,8 @@ export function placeholderBox(
     child(paragraph, 'endParaRPr'),
     child(shapes[1], 'txBody', 'p', 'r', 'rPr'),
   ]
-  const inside = insideInsets(box, bodies, context, smallestBox)
+  const outline = firstOf(shapes, shape => child(shape, 'spPr', 'prstGeom'))
+  const inside = insideInsets(roomInShape(box, outline), bodies, context, smallestBox)
   const isDownwards = firstOf(bodies, body => attribute(body, 'vert')) === 'eaVert' && inside.h > inside.w
   return {
     ...(isDownwards ? { ...seenBox({ ...inside, turn: 90 }), turn: 90, downwards: true } : inside),

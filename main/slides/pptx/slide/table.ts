@@ -2,6 +2,7 @@ import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import type { TableElement, TableRow } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import { type ColumnLook, columnLooks, type TableRule, tableLine, tableRowLook } from '../../../../shared/slides/tables'
+import { clamp } from '../../../../shared/values'
 import { identity, type ShapeContext } from './context'
 import { offsetAndExtent } from './geometry'
 import { noFill, solidFill } from './paint'
@@ -36,7 +37,8 @@ function writeRow(
   const { theme } = context
   const { bold, color, fill, above, below } = tableRowLook(table, index, theme)
   const look = { size: table.size, line: tableLine(table, theme), color: theme.text }
-  const pad = emu(table.pad, context)
+  const up = clamp(table.raised ?? 0, -table.pad, table.pad)
+  const room = { marT: emu(table.pad - up, context), marB: emu(table.pad + up, context) }
   const edge = (name: string, rule?: TableRule) =>
     el(name, { w: emu(rule?.width ?? 0, context) }, rule ? solidFill(rule.color) : noFill)
   const drawn = [
@@ -45,7 +47,7 @@ function writeRow(
   ]
   const cells = looks.map(({ align, left, right }, column) => {
     const sides = { marL: emu(left, context), marR: emu(right, context) }
-    const settings = el('a:tcPr', { ...sides, marT: pad, marB: pad, anchor: 'ctr' }, ...drawn)
+    const settings = el('a:tcPr', { ...sides, ...room, anchor: 'ctr' }, ...drawn)
     const runs = stressRuns(row.cells[column] ?? '', undefined, { bold, color })
     const words = writeParagraph({ runs, align }, look, context)
     return wrap('a:tc', wrap('a:txBody', '<a:bodyPr/><a:lstStyle/>', words), settings)

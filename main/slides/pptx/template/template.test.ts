@@ -43,7 +43,7 @@ function template({ size = 'cx="9144000" cy="5143500"', slides = 2, masters = ['
     ),
     ...part(
       'ppt/slideMasters/m.xml',
-      sheet('sldMaster', [], { after: layouts }),
+      sheet('sldMaster', [], { after: `${layouts}<p:txStyles/>` }),
       'a slideLayout ../slideLayouts/a.xml',
       'b slideLayout /ppt/slideLayouts/b.xml',
       't theme ../theme/theme1.xml',
@@ -119,11 +119,15 @@ test('of several masters, each a look of its own, one can be chosen', async () =
     masters: ['m', 'copy', 'red'],
     more: {
       'ppt/theme/theme1.xml': named(themeXml, 'Group'),
-      ...part('ppt/slideMasters/copy.xml', sheet('sldMaster', []), 't theme ../theme/copy.xml'),
+      ...part(
+        'ppt/slideMasters/copy.xml',
+        sheet('sldMaster', [], { after: '<p:txStyles/>' }),
+        't theme ../theme/copy.xml',
+      ),
       'ppt/theme/copy.xml': named(themeXml, '1_Group'),
       ...part(
         'ppt/slideMasters/red.xml',
-        sheet('sldMaster', []),
+        sheet('sldMaster', [], { after: '<p:txStyles/>' }),
         't theme ../theme/red.xml',
         'l slideLayout ../slideLayouts/red.xml',
       ),
@@ -194,7 +198,7 @@ test('names of a million letters are read like any others', async () => {
     'ppt/theme/theme1.xml': `<a xmlns:q="urn:schemas-microsoft-com:vml" ${long}="1"/>`,
     ...part(
       'ppt/slideMasters/m.xml',
-      sheet('sldMaster', []),
+      sheet('sldMaster', [], { after: '<p:txStyles/>' }),
       `a slideLayout ${long}/a.xml`,
       't theme ../theme/theme1.xml',
     ),

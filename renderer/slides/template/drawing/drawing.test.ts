@@ -1,6 +1,9 @@
 import { describe, expect, test } from 'vitest'
-import { background, fill, picture, shape, textBody, xfrm } from '../../../../shared/office/template.fixture'
+import { background, fill, picture, prefixes, shape, textBody, xfrm } from '../../../../shared/office/template.fixture'
+import { twoDecimals } from '../../../../shared/slides/paths'
+import { rootOf } from '../nodes'
 import { design, framesOf, near, plain } from '../template.fixture'
+import { roomInShape } from './room-in-shape'
 
 describe('decorations', () => {
   const drawn = async (xml: string) => (await framesOf(design('m', plain, [xml]))).content.under
@@ -118,4 +121,15 @@ describe('decorations', () => {
       [{ alpha: 0.25, duotone: ['#000000', '#ED7D31'], crop: [0, 0.25, 0, 0.25], clip: 'M 100 0 200 100 0 100 Z' }],
     ],
   ])('%s', async (_, xml, elements) => expect(await drawn(xml)).toMatchObject(elements))
+})
+
+test.each([
+  ['rect', [0, 0, 120, 60]],
+  ['parallelogram', [16.25, 8.13, 87.5, 43.75]],
+  ['ellipse', [17.57, 8.79, 84.85, 42.43]],
+  ['chevron', [30, 0, 60, 60]],
+])('words in a %s keep clear of its edges', (prst, room) => {
+  const outline = rootOf(`<a:prstGeom ${prefixes} prst="${prst}"/>`)
+  const { x, y, w, h } = roomInShape({ x: 0, y: 0, w: 120, h: 60 }, outline)
+  expect([x, y, w, h].map(twoDecimals)).toEqual(room)
 })

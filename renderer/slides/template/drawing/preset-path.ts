@@ -85,7 +85,7 @@ export function cornerRadius(prstGeom: Node, size: Size): number {
   return Math.min(measuresOf(prstGeom, size).cut(16667), size.w / 2, size.h / 2)
 }
 
-function measuresOf(prstGeom: Node, { w, h }: Size): Measures {
+export function measuresOf(prstGeom: Node, { w, h }: Size): Measures {
   const handle = (name: string, usual: number) => {
     const guide = children(child(prstGeom, 'avLst'), 'gd').find(one => attribute(one, 'name') === name)
     return Number(/val\s+(-?\d+)/.exec(attribute(guide, 'fmla') ?? '')?.[1] ?? usual) / 100_000

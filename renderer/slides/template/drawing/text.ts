@@ -8,6 +8,7 @@ import { lowered, usualPitch } from '../../stage/lowered'
 import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
 import { colorChild, schemeColor } from './colors'
 import type { Placement } from './placement'
+import { roomInShape } from './room-in-shape'
 import type { PartContext } from './theme'
 import { turnedWords, type Upright } from './turned-words'
 
@@ -90,9 +91,10 @@ const directions: Record<string, { turn: number; upright?: Upright }> = {
 /** The words in a decoration. */
 export function shapeTextElement(
   shape: Element,
-  { rot, ...outer }: Placement,
+  { rot, ...place }: Placement,
   context: PartContext,
 ): TextElement | DrawElement | undefined {
+  const outer = roomInShape(place, child(shape, 'spPr', 'prstGeom'))
   const body = child(shape, 'txBody')
   const [settings, level] = [child(body, 'bodyPr'), child(body, 'lstStyle', 'lvl1pPr')]
   const { turn, upright } = lookUp(directions, attribute(settings, 'vert') ?? 'horz') ?? { turn: 0 }

@@ -66,6 +66,8 @@ function layoutsOf({ master, layouts }: NamedMaster, size: TemplateParts['size']
   const root = elementsOf(parseXml(master.xml))[0]
   const ofMaster = placeholdersIn(root)
   const styles = childOf(root, 'p:txStyles')
+  // LibreOffice writes none: words in its places would be as small and as plain as each program likes.
+  if (!styles) return []
   return layouts.flatMap(({ part, xml }) => {
     const layout = elementsOf(parseXml(xml))[0]
     const name = attributeOf(childOf(layout, 'p:cSld')?.attributes ?? '', 'name')?.trim()
