@@ -17,6 +17,7 @@ import {
   partOfKind,
   tagsOf,
 } from './presentation'
+import { typefacesIn } from './typefaces'
 
 /** A PowerPoint file that the user sent: for the model to be told of, the slides window to draw and the writer to fill. */
 export interface LoadedTemplate {
@@ -26,8 +27,7 @@ export interface LoadedTemplate {
   /** The names of its masters by their numbers, where there are several looks to choose from. */
   masters: [number: number, name: string][]
   colors: { accent?: string; accent2?: string }
-  /** Each as "<East Asian face> / <Latin face>", or what there is of that. */
-  fonts: { head: string; body: string }
+  fonts: ReturnType<typeof typefacesIn>
 }
 
 const mostSlides = 30
@@ -46,7 +46,7 @@ export async function readPptxTemplate(bytes: Buffer, name: string, chosen?: num
     parts,
     masters: looks,
     colors: { accent: colorOf(theme, 'a:accent1'), accent2: colorOf(theme, 'a:accent2') },
-    fonts: { head: facesOf(theme, 'a:majorFont'), body: facesOf(theme, 'a:minorFont') },
+    fonts: typefacesIn(parts),
   }
 }
 
@@ -169,13 +169,4 @@ function colorOf(theme: XmlElement | undefined, role: string): string | undefine
   const [given] = elementsOf(childOf(theme, 'a:clrScheme', role))
   const color = `#${attributeOf(given?.attributes ?? '', given?.name === 'a:srgbClr' ? 'val' : 'lastClr')}`
   return isHexColor(color) ? color.toUpperCase() : undefined
-}
-
-function facesOf(theme: XmlElement | undefined, role: string): string {
-  const font = childOf(theme, 'a:fontScheme', role)
-  const typeface = (face?: XmlElement) => face && attributeOf(face.attributes, 'typeface')
-  const chinese = elementsOf(font).find(({ attributes }) => attributeOf(attributes, 'script') === 'Hans')
-  return [typeface(childOf(font, 'a:ea')) || typeface(chinese), typeface(childOf(font, 'a:latin'))]
-    .filter(Boolean)
-    .join(' / ')
 }

@@ -101,7 +101,7 @@ function template({ size = 'cx="9144000" cy="5143500"', slides = 2, masters = ['
 test('a template is read in the order of its own lists, and told to the model', async () => {
   const loaded = await readPptxTemplate(template({ slides: 40 }), 'lab.potx')
   expect(describeTemplate('t1', loaded).split('\n')[0]).toBe(
-    '- t1 "lab.potx" — 16:9 · main colour #4472C4, second #ED7D31 · typefaces: 等线 / Calibri; Arial',
+    '- t1 "lab.potx" — 16:9 · main colour #4472C4, second #ED7D31 · typefaces: Calibri; Arial',
   )
   const { slides, media } = loaded.parts
   expect([slides.length, slides[0]?.part, slides[0]?.layout]).toEqual([
@@ -110,6 +110,21 @@ test('a template is read in the order of its own lists, and told to the model', 
     'ppt/slideLayouts/a.xml',
   ])
   expect(Object.values(media)).toEqual(['logo', 'theirs'].map(bytes => `data:image/png;base64,${btoa(bytes)}`))
+})
+
+test('the typefaces told are those that its slides write in, and the theme has for their language', async () => {
+  const theme = themeXml.replaceAll('<a:font script="Hans"', '<a:font script="Jpan" typeface="游明朝"/>$&')
+  const told = async (run: string, text: string) => {
+    const slide = sheet('sld', [words(text, [0, 0, 900, 90]).replace('<a:rPr sz="1800"/>', `<a:rPr>${run}</a:rPr>`)])
+    const more = { 'ppt/slides/slide1.xml': slide, 'ppt/theme/theme1.xml': theme }
+    return (await readPptxTemplate(template({ more }), 'lab.potx')).fonts.head
+  }
+  const meiryo = '<a:latin typeface="Meiryo"/><a:ea typeface="Meiryo"/>'
+  expect([await told('', 'Owls'), await told('', 'ふくろう'), await told(meiryo, 'ふくろう')]).toEqual([
+    'Calibri',
+    '游明朝 / Calibri',
+    'Meiryo',
+  ])
 })
 
 test('of several masters, each a look of its own, one can be chosen', async () => {

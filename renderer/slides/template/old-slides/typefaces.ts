@@ -1,4 +1,5 @@
 // A theme's typefaces are often those that its program began with, while all words of the template are in the company's.
+import { isChineseFace } from '../../../../shared/slides/fonts'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameLooks, PlaceLook, SlideHabits, TemplateFaces } from '../../../../shared/slides/template'
 import { sum } from '../../layouts/pieces/geometry'
@@ -50,6 +51,10 @@ const notChinese = /(?![\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af])[\p{L}\p{Nd}]/u
 const usual = /^(arial|calibri|aptos|times new roman|liberation|dejavu|等线|宋体|微软雅黑|simsun|microsoft yahei)/i
 const signs = /dings|symbol|icon|awesome|emoji/i
 
+const isEastAsian = (face: string) =>
+  isChineseFace(face) ||
+  /[^\0-\u024f]|meiryo|mincho|(yu|malgun|ms p?) ?gothic|gulim|batang|dotum|nanum|hiragino|cjk|kozuka|biz ud/i.test(face)
+
 /** `own` is what the template says, and stays where its slides don't agree on another. */
 function facesIn(words: SlideWord[], own: TemplateFaces): TemplateFaces {
   const seen = (script: 'latin' | 'ea', letter: RegExp) => {
@@ -61,6 +66,8 @@ function facesIn(words: SlideWord[], own: TemplateFaces): TemplateFaces {
     const most = [...faces].find(face => !signs.test(face) && lengthIn(face) > lengthIn() / 2)
     return most && (!usual.test(most) || !own[script] || usual.test(own[script])) ? most : own[script]
   }
-  const ea = seen('ea', chinese)
+  // Whose slides are in English may still have a face for Japanese on each word.
+  const named = words.some(({ text }) => chinese.test(text)) ? undefined : seen('ea', notChinese)
+  const ea = named && isEastAsian(named) ? named : seen('ea', chinese)
   return { ...own, latin: seen('latin', notChinese), ea, ...(ea !== own.ea && { jpan: ea, hang: ea }) }
 }
