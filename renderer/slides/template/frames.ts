@@ -419,13 +419,24 @@ function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): C
   return [...ofLayouts, ...ofSlides]
 }
 
-/** Where a program made up the layout, the slides on the same master have the designer's colour for titles. */
+/** Where a program made up the layout, the slides have the designer's look for titles, first those on the same master. */
 function usualPage(layout: TemplateLayout, contents: DesignedSlide[]): TemplateFrame {
   const frame = layoutFrame(layout, 'content')
-  const alike = isGeneric(layout) ? contents.filter(slide => slide.layout.master === layout.master) : []
-  const color = alike.flatMap(slide => headingOf(slide)?.box.color ?? [])[0]
-  return frame.title && color ? { ...frame, title: { ...frame.title, color } } : frame
+  if (!frame.title || !isGeneric(layout)) return frame
+  const headings = contents.flatMap(slide => {
+    const { box, size = 0, text = '' } = headingOf(slide) ?? {}
+    // Some slides have only small words, or a sentence, in their places for titles.
+    const isTitle = !!box && !box.turn && size >= 20 && text.length <= 60
+    return isTitle ? { box, isNear: slide.layout.master === layout.master } : []
+  })
+  const near = headings.filter(({ isNear }) => isNear)
+  const looks = (near.length > 0 ? near : headings).map(({ box }) => lookOfTitle(box))
+  const timesOf = (look: object) => looks.filter(other => JSON.stringify(other) === JSON.stringify(look)).length
+  const [usual] = looks.toSorted((one, other) => timesOf(other) - timesOf(one))
+  return usual ? { ...frame, title: { ...frame.title, ...usual } } : frame
 }
+
+const lookOfTitle = ({ color, bold, caps, face, align }: FrameBox) => ({ color, bold, caps, face, align })
 
 /** How good slides will look in it, 0 to about 1: room, the place of the title, and words that can be read. */
 function suitability({ title, body, colors }: TemplateFrame, ground: Ground): number {

@@ -39,7 +39,7 @@ function lookOf(row: RectElement[], all: RectElement[]): PanelLook {
   const edges = row.flatMap(panel => all.flatMap(one => edgeOf(one, panel) ?? []))
   const [edge] = edges
   return {
-    fills: distinct(row.flatMap(({ fill }) => fill ?? [])),
+    fills: fillsOf(row.flatMap(({ fill }) => fill ?? [])),
     radius: first?.radius,
     stroke: first?.stroke,
     strokeW: first?.strokeW,
@@ -61,6 +61,11 @@ function edgeOf(bar: RectElement, panel: RectElement) {
     return { side: 'top' as const, size: bar.h, color: bar.fill }
 }
 
-const distinct = (colors: string[]) => [...new Set(colors)]
+/** Of two in turns, one would look stressed among equals: the commoner is for all. More are a colour for each. */
+function fillsOf(colors: string[]): string[] {
+  const fills = [...new Set(colors)]
+  const timesOf = (fill: string) => colors.filter(other => other === fill).length
+  return fills.length === 2 ? fills.toSorted((one, other) => timesOf(other) - timesOf(one)).slice(0, 1) : fills
+}
 
 const kindOf = ({ fills, radius, edge }: PanelLook) => `${fills.join()} ${!!radius} ${edge?.side}`
