@@ -6,7 +6,7 @@ import { clipped, type Fitted, fitBullets, fitFormula, fitText, largestSize } fr
 import { contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { panelAt } from '../pieces/panels'
-import { type Layer, layers, line, withStep } from '../pieces/shapes'
+import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
 import { apart, given, paragraph, spaced, type TextBlock, textAt } from '../pieces/text'
@@ -62,7 +62,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
     const [left, right] = brief.columns.map(({ head, x, w, els }) => {
       const panel = { ...box, x: x - panelPad, w: w + 2 * panelPad }
       const words = [head && textAt('Column Title', head, x, room.y + panelPad, headColor(context)), els]
-      return layers(panelAt(panel, 0, context.theme, 12), words).map(one => shiftElement(one, down))
+      return layers(panelAt(panel, 0, context.theme, 12), words).map(one => movedDown(one, down))
     })
     return [left, withStep(1, context, right)]
   }
@@ -70,7 +70,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
     const down = content.bullets || content.text ? 0 : (h - used) / 2
     return [
       head && textAt('Column Title', head, x, room.y, headColor(context)),
-      layers(els).map(one => shiftElement(one, down)),
+      layers(els).map(one => movedDown(one, down)),
     ]
   })
   const middle = room.x + leftW + gap / 2
@@ -171,10 +171,4 @@ function wordsColumn([block, fits]: Fitted<TextBlock>, box: Box, { theme, warn }
   if (!fits) warn(tooMuchText)
   const shown = clipped(block, box)
   return { els: textAt('Column', shown, box.x, box.y, theme.text), h: shown.h }
-}
-
-function shiftElement(element: SlideElement, down: number): SlideElement {
-  return element.t === 'line'
-    ? { ...element, y1: element.y1 + down, y2: element.y2 + down }
-    : { ...element, y: element.y + down }
 }

@@ -6,11 +6,12 @@ import {
   type SlideLayout,
   type SlideOf,
 } from '../../../../shared/slides/deck'
-import type { TextElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template'
 import type { Layout, LayoutContext, Placed } from '../context'
+import { bottomOf, rightOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
-import { type Layer, layers } from '../pieces/shapes'
+import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { describeElement } from '../pieces/warnings'
 import { plateOf } from './feet'
 import { placeVisual } from './placed-visual'
@@ -34,14 +35,18 @@ export function layoutDesign(
     isTyped(content, look) ? [placeWords(content, look, context)] : [],
   )
   const texts = new Map(words.map(own => [own.look, drawn(own, words, context)]))
+  const inPlace = (placed: PlacedLayout, look: PlaceLook) => {
+    const els = placeLayout(placed, look, context, layoutSlide)
+    // What stands beside it begins at the top of its own place.
+    const isAlone = !filled.some(other => isBeside(other.look.outer, look.outer))
+    return isAlone ? els : els.map(element => movedDown(element, look.outer.y - Math.min(...els.map(topOf))))
+  }
   const els = filled.map(({ look, content }): Layer => {
     const text = texts.get(look)
     if (text) return [plateOf(look), text]
-    if ('layout' in content) return placeLayout(content, look, context, layoutSlide)
+    if ('layout' in content) return inPlace(content, look)
     const bullets = content.bullets ?? content.text?.split(/\r?\n/).filter(line => line.trim())
-    return bullets
-      ? placeLayout({ layout: 'bullets', bullets }, look, context, layoutSlide)
-      : placeVisual(content, look, context)
+    return bullets ? inPlace({ layout: 'bullets', bullets }, look) : placeVisual(content, look, context)
   })
   if (!design.filled) {
     tellOfHoles(
@@ -70,15 +75,20 @@ function placeLayout(
   { outer: { x, y, w, h } }: PlaceLook,
   context: LayoutContext,
   layoutSlide: Layout<SlideLayout>,
-): Layer {
+): SlideElement[] {
   const { els } = layoutSlide(asSlide(placed), { ...context, top: y, contentFrame: { x, w, bottom: y + h } })
   return readsLeftwards(els) ? els.map(element => mirrored(element, { x, w })) : els
 }
 
+const topOf = (element: SlideElement) => (element.t === 'line' ? Math.min(element.y1, element.y2) : element.y)
+
+const isBeside = (one: Box, other: Box) =>
+  (rightOf(one) <= other.x || rightOf(other) <= one.x) && one.y < bottomOf(other) && other.y < bottomOf(one)
+
 /** Small places may stay empty. Others leave a hole in the page, or an empty card beside full ones. */
 function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
   const empty = places.filter(look => !filled.includes(look))
-  const hole = empty.find(({ kind }) => ['title', 'content', 'picture', 'chart', 'table'].includes(kind))
+  const hole = empty.find(({ kind }) => ['title', 'content', 'picture', 'chart', 'table', 'room'].includes(kind))
   const alike = empty.find(look => look.outer.h > 60 && filled.some(isLike(look)))
   if (hole) warn(`its place for ${wanted[hole.kind] ?? 'content'} is empty — fill it, or choose a design without one`)
   else if (alike) warn('of the places that are alike, some are empty — fill them all, or choose a design with fewer')

@@ -46,3 +46,9 @@ export function station(
   const box = { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius }
   return { t: 'ellipse', ...box, fill: last ? theme.accent : theme.bg, stroke: theme.accent, strokeW }
 }
+
+export function movedDown(element: SlideElement, down: number): SlideElement {
+  return element.t === 'line'
+    ? { ...element, y1: element.y1 + down, y2: element.y2 + down }
+    : { ...element, y: element.y + down }
+}
