@@ -134,8 +134,11 @@ export interface LayoutFields {
   quote: { quote: string; author?: string }
   references: { items: string[] }
   end: { title: string; subtitle?: string; contact?: string }
-  /** One of the template's own layouts, by its name. `places`: what fills them after the title, in reading order. */
-  design: { design: string; places?: PlaceContent[] }
+  /**
+   * One of the template's own layouts, by its name. `places`: what fills them after the title, in reading order. `date`:
+   * the day of the talk, for the foot of all slides.
+   */
+  design: { design: string; places?: PlaceContent[]; date?: string }
   /** `footer`: a page designed whole, without footer and number. */
   canvas: { elements: CanvasElement[]; footer?: false }
   html: { html: string; footer?: false }

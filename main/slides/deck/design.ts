@@ -68,7 +68,8 @@ export function normalizeDesign(
     place.note(`place ${i + 1} of "${design.name}" is for a picture, so what you gave isn't shown there`)
     places[i] = {}
   }
-  return { design: design.name, title: title && !hasTitle ? '' : title, places }
+  const date = textField(slide.date, 80)
+  return { design: design.name, title: title && !hasTitle ? '' : title, places, ...(date && { date }) }
 }
 
 /** Without the look that tells two of one name apart, it is the first of them. */
@@ -88,7 +89,7 @@ const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu
 
 /** What a slide says besides its content. */
 const aside =
-  /^(layout|type|design|places|name|title|subtitle|notes|speaker_notes|script|build|transition|background|template|look|footer)$/
+  /^(layout|type|design|places|name|title|subtitle|date|notes|speaker_notes|script|build|transition|background|template|look|footer)$/
 
 /** One entry for each place. They come as a list, by names, or in the fields that other layouts have. */
 function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {

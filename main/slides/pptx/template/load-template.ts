@@ -60,7 +60,14 @@ export function describeTemplate(id: string, { name, parts, masters, colors, fon
         .map(([number, look]) => `${id}#${number} "${look}"`)
         .join(', ')}`,
   )
-  return [`- ${id} "${name}" — ${facts}`, ...describeDesigns(parts.designs ?? [])].join('\n')
+  const isDated = parts.slides.some(({ xml }) => xml.includes('type="dt"'))
+  return [
+    `- ${id} "${name}" — ${facts}`,
+    ...describeDesigns(parts.designs ?? []),
+    isDated && '  Its slides have the date at their foot: give the day of the talk as date on the first slide.',
+  ]
+    .filter(Boolean)
+    .join('\n')
 }
 
 /** In small numbers: "4:3". */

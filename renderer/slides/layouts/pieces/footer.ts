@@ -62,7 +62,7 @@ const sizeIn = ({ levels }: PlaceLook) => levels[0]?.size ?? 0
 
 /** The day of the talk: that of the cover, or the first that its words name. */
 function dayOf(slides: SlideSpec[]): string | undefined {
-  const [day] = slides.flatMap(slide => (slide.layout === 'title' && slide.date) || [])
+  const [day] = slides.flatMap(slide => ((slide.layout === 'title' || slide.layout === 'design') && slide.date) || [])
   return day ?? dateIn(JSON.stringify(slides[0] ?? '').replaceAll('\\n', ' '))
 }
 
@@ -79,7 +79,10 @@ export function dateElement(date: string | undefined, context: LayoutContext): L
   // "16 October | winter term"
   const [day = ''] = date.split(/ [·|] /)
   const isFit = (text: string) => m.width(plain(text), { size: box.size ?? 10 }) <= box.w
-  const text = [dateLike(box.words ?? '', day) ?? '', day].find(text => text && isFit(text))
+  const sample = box.words ?? ''
+  const isOfMachine = /^\d{4}-\d{2}-\d{2}$/.test(day)
+  const alike = isOfMachine ? dayLike(sample, new Date(`${day}T12:00`)) : dateLike(sample, day)
+  const text = [alike ?? '', day].find(text => text && isFit(text))
   const look = frame.looks?.date
   if (look && text) return wordsAtFoot('Date', text, look, context)
   return placeholderText('Date', plain(text, 'l'), box, theme.muted, mostAtFoot)
