@@ -19,39 +19,46 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
   const usual = isUpright(room) ? (metrics.length === 4 ? 2 : 1) : perRowIn(room, metrics.length, 130, 24)
   const values = metrics.flatMap(({ value }) => plain(value))
-  const styleIn = (perRow: number) =>
+  const styleIn = (perRow: number, share = 0.88) =>
     shrinkToFloor(
       { from: (context.frame ? 20 : 0) + (metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44), to: 10, step: 2 },
       size => ({ ...heading, ...spaced(size, 1.2) }),
       // They stay on one line, and where the typeface is missing, another and wider one takes its place.
-      tried => m.width(values, tried) <= 0.88 * (columnsIn(room, perRow, 24).w - 2 * insetOf(theme, 14)),
+      tried => m.width(values, tried) <= share * (columnsIn(room, perRow, 24).w - 2 * insetOf(theme, 14)),
     )[0]
   // A number is what its card is for: where it would be no larger than a label, fewer cards stand in a row.
   const fewer = [2, 1].find(count => count < usual && metrics.length % count === 0 && styleIn(count).size >= leastValue)
   const perRow = fewer && styleIn(usual).size < leastValue && room.h >= (metrics.length / fewer) * 110 ? fewer : usual
   const rows = Math.ceil(metrics.length / perRow)
   const { w, left } = columnsIn(room, perRow, 24)
-  const style = styleIn(perRow)
+  // A card as wide as the page has its words beside the number.
+  const isWide = !!context.frame && perRow === 1 && rows > 1 && !isUpright(room)
+  const beside = isWide ? 0.42 * w : 0
+  const style = styleIn(perRow, isWide ? 0.36 : undefined)
   const measureAt = (size: number) => {
     const scale = Math.min(1, size / 16)
     const sized = (size: number, pitch: number) => spaced(Math.round(2 * size) / 2, pitch)
     const measured = metrics.map(({ value, label, note }) => ({
       value: m.text(plain(value, align), w - 2 * insetOf(theme, 14), { ...style, ...sized(scale * style.size, 1.2) }),
-      label: m.words(label, w - 2 * insetOf(theme, 10), { ...sized(largestSize(size, room, context), 1.38), align }),
-      note: m.words(note, w - 2 * insetOf(theme, 10), {
+      label: m.words(label, w - beside - 2 * insetOf(theme, 10), {
+        ...sized(largestSize(size, room, context), 1.38),
+        align,
+      }),
+      note: m.words(note, w - beside - 2 * insetOf(theme, 10), {
         ...sized(largestSize(0.78 * size, room, context), 1.44),
         align,
       }),
     }))
     const heightOf = (piece: 'value' | 'label' | 'note') => tallest(measured.map(metric => metric[piece]))
     const pad = Math.round(scale * (rows > 1 ? 16 : 32))
+    const words = heightOf('label') + withGap(8, { h: heightOf('note') })
     const labelTop = pad + heightOf('value') + pad / 2 + 2
-    const needed = labelTop + heightOf('label') + withGap(8, { h: heightOf('note') }) + pad
+    const needed = isWide ? Math.max(heightOf('value'), words) + 2 * pad : labelTop + words + pad
     return { measured, pad, labelTop, needed }
   }
   const most = (room.h - 16 * (rows - 1)) / rows
   const [{ measured, pad, labelTop, needed }] = fill({
-    sizes: { from: 16, to: 10, step: 0.5 },
+    sizes: { from: isWide ? 20 : 16, to: 10, step: 0.5 },
     title,
     measure: measureAt,
     heightOf: tried => tried.needed,
@@ -67,14 +74,16 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const cards = measured.map(({ value, label, note }, i) => {
     const [x, y] = [left(i % perRow), top + Math.floor(i / perRow) * (h + 16)]
     const start = y + Math.max(0, h - needed) / 2
+    const middle = (piece: { h: number }) => y + (h - piece.h) / 2
+    const labelY = isWide ? middle({ h: label.h + withGap(8, note) }) : start + labelTop
     const ink = inkOn(i, theme)
     return withStep(
       i + 1,
       context,
       panelAt({ x, y, w, h }, i, theme, 14),
-      textAt('Value', value, x + insetOf(theme, 14), start + pad, ink.accent),
-      textAt('Label', label, x + insetOf(theme, 10), start + labelTop, ink.text),
-      textAt('Note', note, x + insetOf(theme, 10), start + labelTop + label.h + 8, ink.muted),
+      textAt('Value', value, x + insetOf(theme, 14), isWide ? middle(value) : start + pad, ink.accent),
+      textAt('Label', label, x + beside + insetOf(theme, 10), labelY, ink.text),
+      textAt('Note', note, x + beside + insetOf(theme, 10), labelY + label.h + 8, ink.muted),
     )
   })
   return { els: layers(title, cards, caption.at(area.x, top + whole + 16)) }
