@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { colorDistance, contrast } from '../../../shared/slides/colors'
 import type { ChartSpec } from '../../../shared/slides/deck'
 import { deckThemes } from '../../../shared/slides/themes'
 import { chartSvg } from './chart'
+import { seriesColor } from './chart-colors'
 import { chartInLargestWords } from './largest-words'
 import { niceTicks } from './plot'
 
@@ -102,6 +104,22 @@ test('what is picked out has the accent and lies on top; the rest is grey', () =
   const long = draw([Array(20).fill(7)], { type: 'line', highlight: 'a', unit: 'million euros' })
   expect(long.all('text', 'x').at(-1)).toBe('546') // half of its 15 letters from the edge
 })
+
+test.each(['#00C2A8', '#2E7D4F', '#FFFFFF'])(
+  "beside a highlight on a company's dark page, the other bars show: %s",
+  accent => {
+    const chart: ChartSpec = {
+      type: 'bar',
+      labels: ['A', 'B'],
+      series: [{ name: 'a', values: [1, 2] }],
+      highlight: 'B',
+    }
+    const dark = { ...theme, accent, bg: '#0C1420', text: '#FFFFFF', muted: '#5A6472' }
+    const [other, picked] = ['A', 'B'].map(label => seriesColor(chart, dark, 0, label)) as [string, string]
+    expect(contrast(other, dark.bg)).toBeGreaterThanOrEqual(3)
+    expect(colorDistance(other, picked)).toBeGreaterThan(70)
+  },
+)
 
 test('a highlight that names a label of several series leaves them their colours', () => {
   const fills = draw(

@@ -32,6 +32,7 @@ import {
   usedFirst,
   withDrawn,
   withoutLeftovers,
+  withoutRare,
   writtenColors,
 } from './palette'
 import { panelLook } from './panels'
@@ -92,7 +93,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     const own = paletteOf(layout)
     const shown = isOfficeBlue(own.accents[0])
       ? withDrawn(own, drawn, seen, paper, isDesigned ? mutedColors(layouts, slides, own, paper) : [], grey)
-      : withoutLeftovers(usedFirst(own, ofMaster), drawn, [...seen, ...bullets], paper)
+      : withoutRare(withoutLeftovers(usedFirst(own, ofMaster), drawn, [...seen, ...bullets], paper), oldSlides, paper)
     const palette = { ...shown, written, ofFigures }
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', page, frame) : frame
     const { title = chosen.title } = frame

@@ -147,3 +147,14 @@ export function usedFirst(own: Palette, layouts: TemplateLayout[]): Palette {
   const isUnused = (color: string) => Number(!shown.includes(color))
   return { ...own, accents: [main, ...others.toSorted((one, other) => isUnused(one) - isUnused(other))] }
 }
+
+/** Where a house's slides show its second colour next to never, a tone of the main one stands beside that. */
+export function withoutRare(own: Palette, slides: ExampleSlide[], page: string): Palette {
+  const shown = JSON.stringify(slides.map(({ bg, pieces }) => [bg, pieces]))
+  const timesOf = (color: string) => shown.split(color).length - 1
+  const [main, second, ...others] = own.accents
+  if (!main || !second || slides.length < 4 || timesOf(main) < 8 || timesOf(second) > 0.05 * timesOf(main)) return own
+  const isShown = (color: string) => timesOf(color) > 0.1 * timesOf(main)
+  const beside = others.find(isShown) ?? mixColor(main, page, 0.5)
+  return { ...own, accents: [main, beside, second, ...others.filter(color => color !== beside)] }
+}

@@ -199,12 +199,18 @@ function inOnePlace(lines: string[], box: FrameBox, m: TextMeasurer, stress: str
   const { align } = box
   const own = limited(box.size ?? 20, 12, 32)
   const paras = lines.map(text => paragraph(text, stress, { align }))
-  const sizes = { from: own, to: Math.max(12, 0.8 * own) }
-  const [subtitle, fits] = shrinkToFloor(
-    sizes,
-    size => m.text(paras, reserve * box.w, { ...spaced(size, 1.25), ...lettersOf(box) }),
-    ({ h }) => h <= box.h + 4,
+  const measure = (size: number) => m.text(paras, reserve * box.w, { ...spaced(size, 1.25), ...lettersOf(box) })
+  const isInPlace = ({ h }: TextBlock) => h <= box.h + 4
+  const isUnbroken = ({ h, line }: TextBlock) => h <= lines.length * line + 1
+  // A little smaller is better than a last word alone on its line.
+  const [whole, isWhole] = shrinkToFloor(
+    { from: own, to: Math.max(12, 0.88 * own), step: 0.5 },
+    measure,
+    block => isInPlace(block) && isUnbroken(block),
   )
+  const [subtitle, fits] = isWhole
+    ? [whole, true]
+    : shrinkToFloor({ from: own, to: Math.max(12, 0.8 * own) }, measure, isInPlace)
   if (!fits) return undefined
   return { subtitle, names: m.text([], box.w, spaced(own, 1)), size: subtitle.size, fits, w: box.w, h: subtitle.h }
 }
