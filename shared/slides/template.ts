@@ -141,7 +141,7 @@ export interface DesignPlace {
   kind: DesignPlaceKind
   /** Which of the layout's placeholders it is, from 0: some programs give them all the same number. */
   order: number
-  /** Of free room, in EMU. */
+  /** Of free room, and of a place that has more than its layout says. In EMU. */
   box?: Box
   /** What its designer wrote there: what it is for. */
   prompt?: string

@@ -1,7 +1,9 @@
 // The one look at a slide after it has been laid out: what a designer would not let pass is mended here, or told to the
 // model by slide and element.
 import type { DeckSpec, SlideLayout } from '../../../shared/slides/deck'
-import type { Box, LayoutResult, SlideElement } from '../../../shared/slides/elements'
+import type { Box, LaidSlide, LayoutResult, SlideElement } from '../../../shared/slides/elements'
+import { runsText } from '../../../shared/slides/paragraphs'
+import { isPrompt } from '../../../shared/slides/prompts'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
 import { areaOf, bottomOf, boxOf, overlapOf, rightOf, spanOf } from '../layouts/pieces/geometry'
@@ -26,20 +28,23 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     const layout = deck.slides[i]?.layout ?? 'bullets'
     const tell = (text: string) => laid.warnings.push(`slide ${i + 1} (${layout}): ${text}`)
     const theme = slide.theme ?? laid.theme
-    // Its looks are the template's, down to the last letter. Only lines may end badly.
-    if (layout === 'design') {
-      breakHeadings({ slide, theme, m })
-      keepShortWords({ slide, theme, m })
-      for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
-      continue
-    }
-    fitToRules(slide, theme, m, free.includes(layout))
-    await clearance.dropLostFeet(slide, deck)
     const seenUnder = () =>
       painter.on(
         theme,
         slide.els.filter(({ t, tpl }) => tpl || !['text', 'math', 'table', 'chart'].includes(t)),
       )
+    tellOfPrompts(slide, tell)
+    // Its looks are the template's, down to the last letter. Only lines may end badly.
+    if (layout === 'design') {
+      breakHeadings({ slide, theme, m })
+      keepShortWords({ slide, theme, m })
+      for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
+      const looked = { slide, theme, m, ground: await seenUnder(), tell }
+      tellOfFaintWords(looked, { least: 1.6, instead: 'choose another design' })
+      continue
+    }
+    fitToRules(slide, theme, m, free.includes(layout))
+    await clearance.dropLostFeet(slide, deck)
     const looked = { slide, theme, m, ground: await seenUnder(), tell }
     if (shadePhotograph(looked)) looked.ground = await seenUnder()
     const isFree = free.includes(layout)
@@ -78,17 +83,26 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
   m.done()
 }
 
-function tellOfFaintWords(looked: Looked): void {
+/** What a template says to those who write in it. */
+function tellOfPrompts({ els }: LaidSlide, tell: Looked['tell']): void {
+  const prompt = els.find(
+    one => one.t === 'text' && one.tpl && isPrompt(one.paras.map(({ runs }) => runsText(runs)).join(' ')),
+  )
+  if (prompt) tell(`the template's "${describeElement(prompt)}" shows on it — choose another design or layout`)
+}
+
+/** `least`: the contrast below which they are. */
+function tellOfFaintWords(looked: Looked, { least = 2, instead = 'give it another colour' } = {}): void {
   const { slide, ground, tell } = looked
   const faint = textsOnGround(slide).filter(text => {
     const colors = [
       ...new Set([text.color, ...text.paras.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? []))]),
     ]
-    const isLost = (line: Box) => colors.every(color => ground.readable(color, line, 2) < 0.5)
+    const isLost = (line: Box) => colors.every(color => ground.readable(color, line, least) < 0.5)
     return (text.alpha ?? 1) > 0.5 && linesOn(looked, text).some(isLost)
   })
   for (const text of faint.slice(0, 4))
-    tell(`"${describeElement(text)}" can hardly be read on what lies under it — give it another colour`)
+    tell(`"${describeElement(text)}" can hardly be read on what lies under it — ${instead}`)
 }
 
 function tellOfSmallWords({ slide, tell }: Looked): void {

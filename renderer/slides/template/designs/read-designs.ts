@@ -118,8 +118,9 @@ async function readDesign(
   const standing = onGround({ under: underlay(layout.bg, layout.deco) }, layout, behind)
   const ground = await draw(standing.under)
   const places = design.places.flatMap(({ kind, order, box }) => {
-    if (box) return freeRoom(box, layout.context.k, ground)
-    const look = lookOf(kind, placeholders[order])
+    if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
+    const own = lookOf(kind, placeholders[order])
+    const look = own && box ? withHeight(box.h * layout.context.k, own) : own
     return look ? (behind ? inkedOn(behind, look, ground, paletteOf(layout)) : look) : []
   })
   // Most covers have neither, though their layout may have places for them.
@@ -148,6 +149,13 @@ function inkedOn({ title, text }: TemplateGround, look: PlaceLook, ground: Groun
   const color = colors.find(isClear) ?? clearest(colors, ground, look.box, forLargeWords)
   if (color === usual) return look
   return { ...look, levels: look.levels.map(level => ({ ...level, color })), own: { ...look.own, color } }
+}
+
+/** The slide then says itself where the place is. */
+function withHeight(h: number, look: PlaceLook): PlaceLook {
+  const more = h - look.outer.h
+  const box = { ...look.box, h: look.box.h + more }
+  return { ...look, box, outer: { ...look.outer, h }, isShared: true }
 }
 
 /** Without what the design draws in it. */

@@ -16,7 +16,7 @@ export function describeDesigns(designs: NamedDesign[]): string[] {
   return [
     isOfSlides &&
       '  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part.',
-    `  Its own designs, to be filled as its people do: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image} or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty. Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout on its own goes into the usual design${usable.some(hasSubtitle) ? ', also with subtitle under its title' : ''}. In brackets: about how many letters fit.`,
+    `  Its own designs, to be filled as its people do: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image} or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty. Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout on its own goes into the usual design${usable.some(hasSubtitle) ? ', also with subtitle under its title' : ''}. In brackets: about how many letters look right there.`,
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
   ].flatMap(line => line || [])
 }

@@ -9,6 +9,8 @@ export interface ReadPlace extends DesignPlace {
   size: number
   /** Its designer wrote a prompt for just this place. */
   isOwn: boolean
+  /** It has more room than the file says. */
+  isGrown?: boolean
 }
 
 export function numberIn(element: XmlElement | undefined, name: string): number {
@@ -31,9 +33,14 @@ export function letterRows({ w, h }: Box, size: number) {
   return { perLine: along / (0.52 * em), lines: Math.max(1, Math.floor(across / (1.2 * em))) }
 }
 
-/** What can be read at a glance, and not what fills the place to its edges. */
-export function lettersIn(box: Box, size: number, prompt: string): number {
-  const { perLine, lines } = letterRows(box, size)
+/**
+ * What can be read at a glance, and not what fills the place to its edges. A title that has room for two lines looks
+ * best on one, if that is long.
+ */
+export function lettersIn(box: Box, size: number, prompt: string, isTitle = false): number {
+  const rows = letterRows(box, size)
+  const { perLine } = rows
+  const lines = isTitle && rows.lines === 2 && perLine > 40 ? 1 : rows.lines
   const isEastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(prompt)
   const letters = Math.min(400, 0.85 * perLine * Math.min(lines, 12)) * (isEastAsian ? 0.5 : 1)
   return letters > 40 ? Math.round(letters / 10) * 10 : Math.max(2, Math.floor(letters))

@@ -35,13 +35,13 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
       name: called,
       part,
       places: places.map(place => {
-        const { kind, order, letters, ratio, prompt, box } = place
+        const { kind, order, letters, ratio, prompt, box, isGrown } = place
         return {
           kind,
           order,
           letters,
           ...(ratio && { ratio }),
-          ...(kind === 'room' && { box }),
+          ...((kind === 'room' || isGrown) && { box }),
           ...(isTelling(place) && { prompt }),
         }
       }),
@@ -76,9 +76,21 @@ function layoutsOf({ master, layouts }: NamedMaster, size: TemplateParts['size']
       .filter(({ type }) => !standing.includes(type))
       .flatMap(one => placeOf(one, ofMaster, styles, size) ?? [])
     const titles = places.filter(({ kind }) => kind === 'title')
-    const rest = places.filter(({ kind }) => kind !== 'title')
+    const rest = places.filter(({ kind }) => kind !== 'title').map(place => grown(place, places, size))
     return [{ name, part, places: [...titles, ...inReadingOrder(rest), ...roomIn(layout, places, ofMaster, size)] }]
   })
+}
+
+/** Many a place for content is one line high, and its words go on below it. */
+function grown(place: ReadPlace, all: ReadPlace[], { cx, cy }: TemplateParts['size']): ReadPlace {
+  const { kind, box, size, prompt = '' } = place
+  if (kind !== 'content' || box.w < 0.35 * cx || letterRows(box, size).lines > 2) return place
+  const bottom = box.y + box.h
+  const below = all.filter(({ box: { x, y, w } }) => y >= bottom && x < box.x + box.w && x + w > box.x)
+  const end = Math.min(0.9 * cy, ...below.map(one => one.box.y - 0.02 * cy))
+  if (end - box.y < 2 * box.h) return place
+  const taller = { ...box, h: end - box.y }
+  return { ...place, box: taller, letters: lettersIn(taller, size, prompt), isGrown: true }
 }
 
 /** What has the title of a cover or of a chapter has no content. */
@@ -170,7 +182,7 @@ function placeOf(
     kind: isFigure ? 'figure' : known,
     order,
     prompt: prompt || undefined,
-    letters: lettersIn(box, size, prompt),
+    letters: lettersIn(box, size, prompt, isTitle),
     ...(known === 'picture' && { ratio: box.w / box.h }),
     box,
     size,

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { placeholder, sheet, themeXml } from '../../../../../shared/office/template.fixture'
+import { describeDesigns } from './describe-designs'
+import { readDesigns } from './read-designs'
+
+test('a title is told with the letters of one line, and a flat place for content with the room below it', () => {
+  const styles = ['title', 'body'].map(
+    kind => `<p:${kind}Style><a:lvl1pPr><a:defRPr sz="3000"/></a:lvl1pPr></p:${kind}Style>`,
+  )
+  const master = sheet('sldMaster', [], { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
+  const shapes = [placeholder('title', [40, 20, 780, 80]), placeholder('obj', [40, 120, 780, 40])]
+  const part = (name: string, xml: string) => ({ part: name, xml, rels: {} })
+  const layouts = [part('facts', sheet('sldLayout', shapes, { name: 'Facts' }))]
+  const sheets = [{ look: '', theme: themeXml, master: part('m', master), layouts }]
+  const designs = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
+  expect(describeDesigns(designs).at(-1)).toBe('  - "Facts": title (40) · content (400)')
+  expect(designs[0]?.places[1]?.box?.h).toBe(366 * 12700)
+})
