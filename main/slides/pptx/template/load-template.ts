@@ -54,6 +54,7 @@ export function describeTemplate(id: string, { name, parts, masters, colors, fon
       : `${ratioOf(parts.size)}, pages of ${page.w} × ${page.h}${page.h > page.w ? ' (upright: fill each from top to bottom, with more on fewer)' : ''}`,
     joined(', ', colors.accent && `main colour ${colors.accent}`, colors.accent2 && `second ${colors.accent2}`),
     faces && `typefaces: ${faces}`,
+    freeRectangle(parts),
     masters.length > 0 &&
       `several looks, for template: ${masters
         .slice(0, 12)
@@ -68,6 +69,17 @@ export function describeTemplate(id: string, { name, parts, masters, colors, fon
   ]
     .filter(Boolean)
     .join('\n')
+}
+
+/** For those who draw a slide's content themselves: what a usual title and foot leave, in points of our page. */
+function freeRectangle({ size, designs = [] }: LoadedTemplate['parts']): string | undefined {
+  const room = designs.flatMap(({ places }) => places.flatMap(({ box }) => box ?? []))[0]
+  if (!room) return undefined
+  const scale = pageLike(size).w / size.cx
+  const [left, right, top, bottom] = [room.x, room.x + room.w, room.y, room.y + room.h].map(at =>
+    Math.round(at * scale),
+  )
+  return `free for html under a title: x ${left}–${right}, y ${top}–${bottom}`
 }
 
 /** In small numbers: "4:3". */
