@@ -5,6 +5,7 @@ import { remarkUnder } from '../pieces/remark'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { type SizedTable, sizeByRows, squeezeTable, withHigherRows } from '../pieces/table-size'
+import { titleSize } from '../pieces/text'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 24, context)
@@ -16,7 +17,7 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   // A page that is wider than high has words in proportion to its height.
   const scale = context.page.h / 540
   const usual = largestSize(sizeByRows(slide, [18, 16.5, 15]), room, context)
-  const start = inTemplate ? Math.min(usual, 16) * scale : usual
+  const start = inTemplate ? Math.min(usual, titleSize(title) < 26 ? 16 : 18) * scale : usual
   const large = inTemplate ? start : Math.max(start, sizeByRows(slide, [20, 18, 15]))
   const sizes = { start, large, flat: Math.max(14, start - 2), least: 10 }
   const [table, fits] = squeezeTable(slide, { w, h: most }, sizes, context.m)
@@ -28,9 +29,10 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + 12)) }
 }
 
-/** As a company's people make them: rows of a usual height, and figures that end where their column does. */
+/** As a company's people make them: rows of a usual height, and figures that end near the end of their column, but not close to the next one's words. */
 function asInOffice(table: SizedTable, least: number, most: number): SizedTable {
   const rows = table.rows.map(row => ({ ...row, h: Math.max(row.h, least) }))
   const h = sum(rows.map(row => row.h))
-  return { ...table, ...(h <= most && { rows, h }), spare: undefined }
+  const spare = table.spare?.map((free, i, all) => (i < all.length - 1 ? Math.min(free, 40) : 0))
+  return { ...table, ...(h <= most && { rows, h }), spare }
 }
