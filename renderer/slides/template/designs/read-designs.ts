@@ -146,7 +146,7 @@ function inkedOn({ title, text }: TemplateGround, look: PlaceLook, ground: Groun
   const usual = look.levels[0]?.color ?? texts[0]
   const isClear = (color: string) => ground.readable(color, look.box, forLargeWords) > 0.85
   const colors = given(look.kind === 'title' ? title : text, usual)
-  const color = colors.find(isClear) ?? clearest(colors, ground, look.box, forLargeWords)
+  const color = colors.find(isClear) ?? clearest([...colors, ...texts], ground, look.box, forLargeWords)
   if (color === usual) return look
   return { ...look, levels: look.levels.map(level => ({ ...level, color })), own: { ...look.own, color } }
 }

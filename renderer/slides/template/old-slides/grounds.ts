@@ -11,7 +11,10 @@ export function groundsOf(layouts: TemplateLayout[], slides: DesignedSlide[], ex
   const found = layouts.flatMap((layout): [string, TemplateGround][] => {
     const ofLayout = slides.filter(slide => slide.layout.part === layout.part)
     const usual = usualGround(ofLayout.length > 0 ? ofLayout : likeIt(layout, examples))
-    return usual?.bg ? [[layout.part, groundWith(usual.bg, usual, ofLayout)]] : []
+    const isPhotograph =
+      usual === examples.cover && layout.pictures.length === 0 && usual?.looks.some(look => look.hasPicture)
+    const bg = usual?.bg ?? (isPhotograph ? layout.bg : undefined)
+    return usual && bg ? [[layout.part, groundWith(bg, usual, ofLayout)]] : []
   })
   return Object.fromEntries(found)
 
