@@ -3,11 +3,11 @@
 
 const said = [
   'click (here )?to (edit|add)|edit master|master (title|subtitle|text) style',
-  'klicken.*(bearbeiten|hinzuf)|(master|format).*bearbeiten',
-  'modifie[rz].*(style|titre|texte)|cliquez.*(modif|ajout|édit)',
+  'klicken.*(bearbeiten|hinzuf)|master.*bearbeiten',
+  'modifie[rz] les? styles? d|cliquez.*(modif|ajout|édit)',
   '(haga|fai|feu|faga|premer?a?) cli[ck].*(modificar|cambiar|editar|agregar|añadir)|editar.*patrón|editeu',
   'clique.*(editar|adicionar)|editar.*(mestre|modelo global)',
-  'fare clic.*(modificare|aggiungere|inserire)|modifica(re)? .*(stil|schema)',
+  'fare clic.*(modificare|aggiungere|inserire)|modifica(re)? .*(stil.*testo|schema)',
   'klik(ken)? om.*(bewerken|maken|toe te voegen)|(tekst|titel|model)stijl.*bewerken',
   'klicka.*(ändra|redigera|lägga till)|redigera format',
   'kli(k|kk) for (at|å) (redigere|tilføje|legge til)|rediger.*(master|stil|typografi)',
