@@ -91,7 +91,9 @@ function isBesideLonger({ text, box }: SlideWord, words: SlideWord[]): boolean {
 /** The slide's layout as it is, with the slide's own places for words. */
 export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): TemplateFrame {
   const { places, layout } = slide
-  const title = places.title ? withOwnRoom(places.title, slide) : layout.title
+  // Among a cover's drawings, only the slide knows where there is room.
+  const isPlaced = role === 'cover' && isGeneric(layout)
+  const title = places.title ? (isPlaced ? places.title : withOwnRoom(places.title, slide)) : layout.title
   const body = places.body ?? layout.body ?? layout.masterBody
   const { foot, num = slide.num } = layout
   // A layout that nobody called a cover has a place for points under its title.
