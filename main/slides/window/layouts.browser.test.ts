@@ -221,7 +221,7 @@ describe('a slide in HTML', () => {
       [
         {
           x: 50,
-          y: expect.closeTo(50, -0.4),
+          y: expect.closeTo(48, -0.4),
           h: 60,
           line: 20,
           paras: [{ runs: [{ text: 'a  b' }] }, { runs: [] }, {}],

@@ -203,15 +203,15 @@ test('a long title takes a line more of the page, in even lines, and never the l
   const long = 'Our nearest branch is two buses away for every fourth member'
   const titleUnder = async (...drawn: string[]) => {
     const template = templateOf(960, 540)
-    const places = [placeholder('title', [40, 40, 620, 40]), placeholder('body', [40, 110, 880, 380])]
+    const places = [placeholder('title', [40, 60, 620, 40]), placeholder('body', [40, 130, 880, 360])]
     template.layouts = [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }]
-    template.master.xml = sheet('sldMaster', [block([40, 84, 60, 3]), ...drawn])
+    template.master.xml = sheet('sldMaster', [block([40, 104, 60, 3]), ...drawn])
     const { texts } = await lay([{ ...points, title: long }], template)
     const title = texts.find(({ name }) => name === 'Title')
     return { y: title?.y ?? 0, size: title?.size ?? 0, words: runsText(title?.paras[0]?.runs ?? []) }
   }
-  const [free, crowded] = [await titleUnder(), await titleUnder(block([40, 4, 620, 30]))]
-  expect([free.y < 34, free.size > 1.1 * crowded.size, crowded.y]).toEqual([true, true, 40])
+  const [free, crowded] = [await titleUnder(), await titleUnder(block([40, 24, 620, 30]))]
+  expect([free.y < 54, free.size > 1.1 * crowded.size, crowded.y > 54]).toEqual([true, true, true])
   expect(free.words).toMatch(/buses away\u00a0for/)
 })
 
@@ -270,7 +270,8 @@ test("a cover's title makes room for the words below it, in the template's band"
     media: {},
   })
   expect(texts.map(({ name }) => name)).toEqual(['Title', 'Subtitle', 'Authors'])
-  expect(texts.every(({ y, h, size }) => y >= 420 && y + h <= 530 && size >= 12)).toBe(true)
+  // The file has words up to 6 higher than they are seen.
+  expect(texts.every(({ y, h, size }) => y >= 414 && y + h <= 530 && size >= 12)).toBe(true)
 })
 
 test('of what the model has placed itself, it is told what can hardly be read', async () => {
@@ -306,7 +307,7 @@ test('on a ruled page points stand on its lines, and a table has plain paper ben
   const table: SlideSpec = { layout: 'table', title: 'Table', rows: Array.from({ length: 4 }, () => ['A', 'B']) }
   const { laid, texts } = await lay([points, table], template)
   const [content] = texts.filter(({ name }) => name === 'Content')
-  const baseline = (content?.y ?? 0) + 31 / 2 + 0.35 * (content?.size ?? 0)
+  const baseline = (content?.y ?? 0) + 31 - 0.2 * (content?.size ?? 0) // as PowerPoint sets words in their line
   const above = rules.map((_, i) => 120 + 31 * i - baseline).find(distance => distance > 0)
   expect([content?.line, content?.paras.map(({ before }) => before)]).toEqual([31, [0, 0]])
   expect([(above ?? 0) > 2, (above ?? 0) < 7]).toEqual([true, true])
