@@ -186,9 +186,9 @@ test('points have what their place gives them, unless it is not free or they wou
   expect([large, covered]).toEqual([undefined, undefined])
 })
 
-test('boxes for figures are square or round, in turn in their colours and with a bar at one side, as the template draws them', async () => {
+test('boxes for figures are square or round, alike among equals and with a bar at one side, as the template draws them', async () => {
   const tiles = [40, 340, 640].flatMap((x, i) => [
-    block([x, 120, 280, 130], 'EEF2F6'),
+    block([x, 120, 280, 130], i === 1 ? 'D0DAE4' : 'EEF2F6'),
     block([x, 120, 280, 5], i === 0 ? 'F5A800' : '12508F'),
   ])
   const first = { shapes: [placeholder('title', undefined, 'Owls')] }
@@ -200,6 +200,22 @@ test('boxes for figures are square or round, in turn in their colours and with a
     h: expect.closeTo(130),
   })
   expect(panels?.radius).toBe(undefined)
+})
+
+test('where layouts give words no look, titles have that of the finished slides, whatever those are drawn on', async () => {
+  const bare = (part: string, decorations: string[] = []) => {
+    const { master, ...rest } = design(part, plain, decorations)
+    return { ...rest, master: { ...master, xml: master.xml.replace(styles, '') } }
+  }
+  const look = `<a:rPr sz="2800" b="1">${fill('A03000')}</a:rPr>`
+  const title = placeholder('title', [40, 20, 400, 60], 'Owls').replace('<a:r>', `<a:r>${look}`)
+  const bars = [0, 200, 400, 600, 800].map(x => block([x, 90, 100, 450], '000000'))
+  const slides = [
+    { shapes: [words('Birds', [300, 200, 400, 80], 50)] },
+    ...Array(2).fill({ shapes: [title], layout: 'n/obj' }),
+  ]
+  const { content } = await framesOf(bare('m'), slides, [bare('n', bars)])
+  expect(content).toMatchObject({ part: 'm/obj', title: { bold: true, color: '#A03000' } })
 })
 
 test('a place for the day counts where a slide shows it, a cover asks for it by name, and numbers keep their dashes', async () => {
