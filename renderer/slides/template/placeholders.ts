@@ -192,6 +192,7 @@ export function placesOf(
   // Who hides the title beside the page has a place for large words do its work.
   const title = own ?? (titles.length > 0 ? places.toSorted((a, b) => (b.size ?? 0) - (a.size ?? 0))[0] : undefined)
   const isMark = ({ size = 0 }: FrameBox) => size > 1.4 * (title?.size ?? 40)
+  const marks = places.filter(box => box !== title && isMark(box))
   const contents = places.filter(box => box !== title && !isMark(box))
   const largest = Math.max(0, ...contents.map(areaOf))
   return {
@@ -199,7 +200,8 @@ export function placesOf(
     // Small ones are for a source, a footnote or a line under the title.
     body: spanOf(contents.filter(box => areaOf(box) >= 0.25 * largest)),
     sub: boxes('subTitle').find(isSeen),
-    mark: places.find(box => box !== title && isMark(box)),
+    // Several are for figures.
+    mark: marks.length === 1 ? marks[0] : undefined,
   }
 }
 

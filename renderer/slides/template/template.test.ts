@@ -425,6 +425,17 @@ test("a section's text that stands over its title stays there", async () => {
   expect(title?.y).toBeCloseTo(347, 0)
 })
 
+test('a layout for a row of large figures is no page for a section', async () => {
+  const size = '<a:lstStyle><a:lvl1pPr><a:defRPr sz="6600"/></a:lvl1pPr></a:lstStyle><a:p>'
+  const figure = (x: number) => placeholder('body', [x, 150, 250, 90]).replace('<a:p>', size)
+  const sectionOf = async (...figures: string[]) =>
+    (await framesOf(design('m', { obj: plain.obj, blank: [placeholder('title'), ...figures] }))).section
+  expect([await sectionOf(figure(40)), await sectionOf(figure(40), figure(350), figure(660))]).toEqual([
+    expect.objectContaining({ mark: expect.anything() }),
+    undefined,
+  ])
+})
+
 test('where the main colour is too dark for the page, that of the titles goes first', async () => {
   const title = placeholder('title').replace(
     '<a:p>',
