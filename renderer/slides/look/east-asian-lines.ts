@@ -124,12 +124,17 @@ function phrasesOf(text: string): string[] {
       last === undefined ||
       /[\p{Ps}\p{Pi}\p{Nd}一二三四五六七八九十百千万]$/u.test(last) ||
       (!isWordLike && !isOpening) ||
-      (isJapanese ? isTail(segment, last) && !isOpening : /^[的了吗呢吧们着过]$/.test(segment))
+      (isJapanese ? isTail(segment, last) && !isOpening : isSuffix(segment))
     if (belongs && last !== undefined) phrases[phrases.length - 1] = last + segment
     else phrases.push(segment)
   }
   return phrases
 }
+
+/** A single character mostly ends a Chinese word or belongs to a name, if it isn't one of those that lead on to the next. */
+const isSuffix = (word: string) =>
+  /^\p{Script=Han}$/u.test(word) &&
+  !/[和与及或在对从向由把被将让给为以是有不也都就还再又最更很比每各本该这那]/.test(word)
 
 /** Short words in hiragana go with what they follow; other words do so after anything but such an ending or a sign. */
 function isTail(word: string, before: string): boolean {
