@@ -52,6 +52,11 @@ test('numbers that would touch over their bars are shortened, or left to the axi
   expect([numbers(2), numbers(5), numbers(5, 'zh-CN'), numbers(8)]).toEqual(['135,000', '135K', '13.5万', undefined])
 })
 
+test('without an axis, a short unit stands behind the numbers themselves', () => {
+  const chart: ChartSpec = { type: 'bar', labels: ['A', 'B'], series: [{ name: 'a', values: [3, 5] }], unit: '%' }
+  expect(chartSvg(chart, theme, { w: 600, h: 300 }, { isPlain: true }).match(/\d%/g)).toEqual(['3%', '5%'])
+})
+
 test('small values can be told apart, a long unit is written once, and names are only text', () => {
   const { ticks, texts } = draw([[0.004, 0.012]], { unit: 'USD', axis: '<b>Cost' })
   expect(ticks).toEqual(['0', '0.0025', '0.005', '0.0075', '0.01', '0.0125'])

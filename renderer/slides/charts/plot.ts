@@ -49,7 +49,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const ticks = niceTicks(Math.min(...values), most, chart.type === 'bar', values.every(Number.isInteger))
   const [first = 0, second = 1] = ticks
   const isPlain =
-    !!chart.isPlain && !!numbersOver(chart, (size.w - 12) / Math.max(1, chart.labels.length), theme.body.css)
+    !!chart.isPlain && !!numbersOver(chart, (size.w - 12) / Math.max(1, chart.labels.length), theme.body.css, true)
   const besideTicks = () => {
     if (isPlain) return 6
     const labels = ticks.map(tick => tickLabel(tick, chart))
@@ -58,7 +58,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const y = topOf(chart, theme, size.w - besideTicks(), legend)
   const slotBeside = (x: number) => (size.w - x - 6) / Math.max(1, chart.labels.length)
   const names = namesUnder(chart, slotBeside(besideTicks()), theme.body.css)
-  const written = numbersOver(chart, slotBeside(besideTicks()), theme.body.css)
+  const written = numbersOver(chart, slotBeside(besideTicks()), theme.body.css, isPlain)
   const h = size.h - y - 30 - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
   const last = () => ticks.at(-1) ?? 1
   const yOf = (value: number) => y + h - ((value - first) / (last() - first || 1)) * h
@@ -73,14 +73,20 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
 /** How much of its slot a label's bars have. */
 export const groupShare = ({ series }: ChartSpec) => (series.length > 1 ? 0.74 : 0.6)
 
-/** Numbers that would touch are shortened ("135K"). Where that is not enough, the axis has to do. */
-function numbersOver(chart: DrawnChart, slot: number, fonts: string): Plot['written'] {
+/**
+ * Numbers that would touch are shortened ("135K"). Where that is not enough, the axis has to do. Without an axis, a short
+ * unit stands behind each of them.
+ */
+function numbersOver(chart: DrawnChart, slot: number, fonts: string, isPlain: boolean): Plot['written'] {
   const { type, labels, series, lang } = chart
   if (type !== 'bar' || labels.length * series.length > 16) return undefined
   const room = series.length > 1 ? (groupShare(chart) * slot) / series.length : 0.96 * slot
   const values = series.flatMap(series => series.values)
   return [formatChartNumber, shortChartNumber]
-    .map(format => (value: number) => format(value, lang))
+    .map(format => (value: number) => {
+      const number = format(value, lang)
+      return isPlain && shortUnit(chart) ? withUnit(number, chart) : number
+    })
     .find(write => widestOf(values.map(write), fonts, smallSize, 600) <= room)
 }
 
