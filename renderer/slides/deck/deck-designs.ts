@@ -1,4 +1,4 @@
-import { colorDistance } from '../../../shared/slides/colors'
+import { colorDistance, contrast } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { Box } from '../../../shared/slides/elements'
 import type {
@@ -24,7 +24,9 @@ export async function designsOf(
   const filled = await readDesigns(template, { names, frames, page }, draw)
   for (const { frame, filled: isOnSlide, panels } of filled.values()) {
     // Who draws everything on the slides leaves the theme with colours that nobody chose.
-    const { accents, fills } = (isOnSlide && frames.content.colors) ?? frame.colors ?? {}
+    const usual = isOnSlide ? frames.content.colors : undefined
+    const isSeen = !!usual?.accents[0] && contrast(usual.accents[0], frame.colors?.background ?? usual.background) >= 2
+    const { accents, fills } = (isSeen ? usual : frame.colors) ?? {}
     const colors = frame.colors && accents && { ...frame.colors, accents, fills }
     frame.theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
     frame.foot = frames.content.foot
