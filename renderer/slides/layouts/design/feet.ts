@@ -15,7 +15,9 @@ export function designFeet(
   design: DesignFrame,
   context: LayoutContext,
 ): SlideElement[] {
-  const words = footer ?? (design.footer?.sample || (context.frame?.foot?.words ?? title))
+  // The first slide has the title already.
+  const usual = number > 1 ? title : ''
+  const words = footer ?? (design.footer?.sample || (context.frame?.foot?.words ?? usual))
   return layers(
     design.footer && wordsAtFoot('Footer', words, design.footer, context),
     design.number && numberAtFoot(number, design.number, context),
