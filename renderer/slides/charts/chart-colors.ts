@@ -1,4 +1,4 @@
-import { colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import { channelsOf, chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { ChartSpec, ThemeName } from '../../../shared/slides/deck'
 import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
 import type { Words } from './chart-text'
@@ -17,18 +17,36 @@ export function highlighted({ series, labels, highlight }: ChartSpec): 'series' 
   return highlight !== undefined && labels.includes(highlight) ? 'label' : undefined
 }
 
-export function seriesColor(chart: ChartSpec, theme: DeckTheme, index: number, label?: string): string {
+type ColoredChart = ChartSpec & { isPlain?: boolean }
+
+export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number, label?: string): string {
   const { series, highlight } = chart
   const usual = theme.series[index % theme.series.length] ?? theme.accent
   const kind = highlighted(chart)
   const name = kind === 'series' ? series[index]?.name : label
   if (!kind || name === undefined) return usual
   if (series.length > 1 && kind === 'label') return name === highlight ? usual : mixColor(usual, theme.bg, 0.45)
-  return name === highlight ? pickedColor(theme) : quietColor(theme, index % 2)
+  if (name === highlight) return pickedColor(chart, theme)
+  return signalOf(chart, theme) ? mixColor(mainColor(theme), theme.bg, 0.7) : quietColor(theme, index % 2)
 }
 
 /** What a highlight names has it. */
-export const pickedColor = ({ accent, accentOfShapes = accent }: DeckTheme) => accentOfShapes
+export const pickedColor = (chart: ColoredChart, theme: DeckTheme) => signalOf(chart, theme) ?? mainColor(theme)
+
+const mainColor = ({ accent, accentOfShapes = accent }: DeckTheme) => accentOfShapes
+
+/** A house in a cool colour mostly keeps a warm one for the one thing that counts. */
+function signalOf({ isPlain }: ColoredChart, theme: DeckTheme): string | undefined {
+  const second = theme.series[1]
+  const isSignal = isPlain && second && isWarm(second) && !isWarm(mainColor(theme)) && contrast(second, theme.bg) >= 1.8
+  return isSignal ? second : undefined
+}
+
+/** Red, orange and yellow, not their greys. */
+function isWarm(color: string): boolean {
+  const [red, ...others] = channelsOf(color)
+  return red > Math.max(...others) && chroma(color) > 60
+}
 
 function quietColor(theme: DeckTheme, place: number): string {
   const { name, bg, text } = theme
@@ -41,7 +59,7 @@ function quietColor(theme: DeckTheme, place: number): string {
 /** Grey that is mixed into a dark page hardly shows: a dimmer tone of the main colour does, or a light grey beside a dark one. */
 function toneOnDark(theme: DeckTheme, place: number): string {
   const { bg, text } = theme
-  const picked = pickedColor(theme)
+  const picked = mainColor(theme)
   const least = place === 0 ? 3 : 4.2
   const tones = [picked, text].flatMap(color => [0.4, 0.5, 0.6, 0.7, 0.8].map(weight => mixColor(color, bg, weight)))
   return tones.find(tone => contrast(tone, bg) >= least && colorDistance(tone, picked) > 70) ?? text

@@ -52,6 +52,17 @@ test('numbers that would touch over their bars are shortened, or left to the axi
   expect([numbers(2), numbers(5), numbers(5, 'zh-CN'), numbers(8)]).toEqual(['135,000', '135K', '13.5万', undefined])
 })
 
+test('a house in a cool colour has its warm one for what is picked out', () => {
+  const chart = { type: 'bar' as const, labels: ['A', 'B'], series: [{ name: 'a', values: [1, 2] }], highlight: 'B' }
+  const pickedIn = (...series: string[]) =>
+    seriesColor({ ...chart, isPlain: true }, { ...theme, accent: series[0] ?? '', series }, 0, 'B')
+  expect([pickedIn('#1D3461', '#C8102E'), pickedIn('#7A1F35', '#B58B4B'), pickedIn('#12567A', '#1FA3A5')]).toEqual([
+    '#C8102E',
+    '#7A1F35',
+    '#12567A',
+  ])
+})
+
 test('without an axis, a short unit stands behind the numbers themselves', () => {
   const chart: ChartSpec = { type: 'bar', labels: ['A', 'B'], series: [{ name: 'a', values: [3, 5] }], unit: '%' }
   expect(chartSvg(chart, theme, { w: 600, h: 300 }, { isPlain: true }).match(/\d%/g)).toEqual(['3%', '5%'])

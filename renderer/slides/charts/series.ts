@@ -16,7 +16,7 @@ export function bars({ chart, isPlain, theme, x: left, slot, ticks, written, yOf
       const height = Math.max(1, Math.abs(yOf(value) - yOf(0)))
       const fill = seriesColor(chart, theme, s, chart.labels[i])
       const bar = tag('rect', { x, y, width, height, rx: isPlain ? 0 : Math.min(3, 0.18 * share), fill })
-      const words = labelWords(ofOne && !!highlighted(chart) && fill === pickedColor(theme), theme, 600)
+      const words = labelWords(ofOne && !!highlighted(chart) && fill === pickedColor(chart, theme), theme, 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
       const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * smallSize) < 0.8 * smallSize)
       const look = { ...words, size: smallSize, anchor: 'middle', halo: isOnLine ? theme.bg : undefined } as const
@@ -44,7 +44,7 @@ interface Point {
 
 function line(plot: Plot, values: number[], index: number, picked: boolean): string[] {
   const { chart, theme, x, slot, yOf } = plot
-  const stroke = picked ? pickedColor(theme) : seriesColor(chart, theme, index)
+  const stroke = picked ? pickedColor(chart, theme) : seriesColor(chart, theme, index)
   const strong = picked || highlighted(chart) !== 'series'
   const points = values.map((value, i): Point => {
     return { value, cx: twoDecimals(x + (i + 0.5) * slot), cy: twoDecimals(yOf(value)) }
