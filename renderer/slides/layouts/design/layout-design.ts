@@ -7,6 +7,7 @@ import {
   type SlideOf,
 } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { bottomOf, rightOf } from '../pieces/geometry'
@@ -26,7 +27,8 @@ export function layoutDesign(
   const { design } = context
   if (!design) return { els: [], bare: true }
   const titled = design.places[0]?.kind === 'title'
-  const contents: PlaceContent[] = [...(titled ? [{ text: title ?? '' }] : []), ...places]
+  const written: PlaceContent[] = [...(titled ? [{ text: title ?? '' }] : []), ...places]
+  const contents = context.frame?.under.some(isQuotationMark) ? written.map(withoutOwnMarks) : written
   const filled = design.places.flatMap((look, i) => {
     const content = contents[i]
     return content && Object.values(content).some(Boolean) ? [{ look, content }] : []
@@ -62,6 +64,20 @@ export function layoutDesign(
     element.t === 'text' && element.inherits ? { ...element, tpl: true } : element,
   )
   return { els: inShapes, bare: true, onSlide }
+}
+
+function isQuotationMark(element: SlideElement): boolean {
+  return (
+    element.t === 'text' &&
+    /^["\p{Pi}\p{Pf}„‚「『]{1,2}$/u.test(element.paras.map(({ runs }) => runsText(runs)).join(''))
+  )
+}
+
+/** The design has drawn them already. Two quotations keep theirs. */
+function withoutOwnMarks<Content extends PlaceContent>(content: Content): Content {
+  const whole = 'text' in content && /^["\p{Pi}„«»「『]\s*(.*?)\s*(["\p{Pi}\p{Pf}」』])$/su.exec(content.text ?? '')
+  const [, text = '', end] = whole || []
+  return text && text.match(/["\p{Pi}\p{Pf}„」』]/u)?.[0] !== end ? { ...content, text } : content
 }
 
 /** In free room there is no placeholder to type into. */
