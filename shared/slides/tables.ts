@@ -26,11 +26,12 @@ export interface TableRowLook {
 export function tableRowLook({ rows }: TableElement, index: number, theme: DeckTheme): TableRowLook {
   const { header, hi } = rows[index] ?? {}
   const own = rows[0]?.header ? theme.table : undefined
-  const edge = { width: 1.5, color: own?.head ?? theme.text }
+  const rule = own?.head ?? theme.rule
+  const edge = { width: 1.5, color: rule ?? theme.text }
   const isBand = !!own?.band && index % 2 === 0 && (!!own.total || !rows.some(row => row.hi))
   const picked = own?.total ?? theme.surface
   const accent = accentOnSurface(theme)
-  const between = header ? { width: 1, color: own?.head ?? theme.accent } : { width: 0.75, color: theme.line }
+  const between = header ? { width: 1, color: rule ?? theme.accent } : { width: 0.75, color: theme.line }
   return {
     bold: !!header || !!hi,
     color: header ? own?.onHead : hi && contrast(accent, picked) >= 3 ? accent : undefined,

@@ -50,6 +50,8 @@ export interface DeckTheme {
   panel?: PanelLook
   /** What the tables of a template look like. */
   table?: TableColors
+  /** The rules of its tables, where these have no coloured header. */
+  rule?: string
 }
 
 export interface TableColors {

@@ -38,6 +38,7 @@ export function themeOn(
     paper: '#FFFFFF',
     marks: marks?.map(mark => mark && shownOn(theme.bg, mark)),
     table: table && tableOn(theme, table),
+    rule: [theme.accentOfShapes, theme.accent].find(color => color && contrast(color, theme.bg) >= 2),
     plate,
     isSquare,
   }

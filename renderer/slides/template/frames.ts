@@ -150,7 +150,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   // A last page with no room for an address is one without words.
   const last = end?.room || (end?.sub?.h ?? 0) >= leastSub ? end : undefined
   const marks = withPictures(withOwnColor(layoutOf(chosen.part).marks, slides), parts.media)
-  const table = tableColorsOf(parts, layoutOf)
+  const table = tableColorsOf(parts, layoutOf, ofMaster)
   const ground = await draw(usualContent.under)
   const content = withLowerBody(usualContent, ground)
   const higher = withHigherBody(content, ground)

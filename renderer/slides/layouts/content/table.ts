@@ -4,7 +4,7 @@ import { isUpright, limited, sum, withGap } from '../pieces/geometry'
 import { remarkUnder } from '../pieces/remark'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { type SizedTable, sizeByRows, squeezeTable, withHigherRows } from '../pieces/table-size'
+import { type SizedTable, sizeByRows, squeezeTable, withFiguresAtEnds, withHigherRows } from '../pieces/table-size'
 import { titleSize } from '../pieces/text'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
@@ -29,10 +29,9 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + 12)) }
 }
 
-/** As a company's people make them: rows of a usual height, and figures that end near the end of their column, but not close to the next one's words. */
+/** As a company's people make them: with rows of a usual height. */
 function asInOffice(table: SizedTable, least: number, most: number): SizedTable {
   const rows = table.rows.map(row => ({ ...row, h: Math.max(row.h, least) }))
   const h = sum(rows.map(row => row.h))
-  const spare = table.spare?.map((free, i, all) => (i < all.length - 1 ? Math.min(free, 40) : 0))
-  return { ...table, ...(h <= most && { rows, h }), spare }
+  return withFiguresAtEnds({ ...table, ...(h <= most && { rows, h }) })
 }

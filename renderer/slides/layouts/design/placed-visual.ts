@@ -6,7 +6,7 @@ import { fitFormula } from '../pieces/fit'
 import { bottomOf, limited, withGap } from '../pieces/geometry'
 import { captionBlock, coverImage, pickMedia, placeMedia } from '../pieces/media'
 import type { Layer } from '../pieces/shapes'
-import { sizeByRows, squeezeTable, withHigherRows } from '../pieces/table-size'
+import { sizeByRows, squeezeTable, withFiguresAtEnds, withHigherRows } from '../pieces/table-size'
 
 /** A chart, a table, a picture or a formula in a place of a design. */
 export function placeVisual(content: ColumnContent, look: PlaceLook, context: LayoutContext): Layer {
@@ -30,7 +30,7 @@ function visualIn(
     const large = Math.max(start, sizeByRows(table))
     const [sized, fits] = squeezeTable(table, box, { start, large, flat: 12, least: 10 }, m)
     if (!fits) warn('the table has too many rows for its place — keep the rows that matter, or split it')
-    return { ...withHigherRows(sized, 0.78 * box.h), x: box.x, y: box.y }
+    return { ...withFiguresAtEnds(withHigherRows(sized, 0.78 * box.h)), x: box.x, y: box.y }
   }
   if (equation) {
     const formula = fitFormula(context, equation, box, { from: 30, to: 14, step: 2 })

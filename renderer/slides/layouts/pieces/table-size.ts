@@ -64,6 +64,11 @@ export function withHigherRows(table: SizedTable, most: number): SizedTable {
   return { ...table, h: table.h * factor, rows: table.rows.map(row => ({ ...row, h: row.h * factor })) }
 }
 
+/** As a company's people make them: figures end near the end of their column, but not close to the next one's words. */
+export function withFiguresAtEnds(table: SizedTable): SizedTable {
+  return { ...table, spare: table.spare?.map((free, i, all) => (i < all.length - 1 ? Math.min(free, 40) : 0)) }
+}
+
 /** The size to start from: the fewer rows, the larger. */
 export function sizeByRows({ rows }: TableSpec, [few, some, many] = [16, 15, 14]): number {
   return rows.length <= 4 ? few : rows.length <= 7 ? some : many

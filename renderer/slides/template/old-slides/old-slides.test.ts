@@ -356,7 +356,7 @@ describe('example slides', () => {
     })
   })
 
-  test('tables have the header of the old ones, also where only a style colours it', async () => {
+  test('tables have the header of the old ones, also where only a style colours it, or of the bars over columns', async () => {
     const cell = (text: string, color = '') =>
       `<a:tc>${textBody(text).replaceAll('p:txBody', 'a:txBody')}<a:tcPr>${color && fill(color)}</a:tcPr></a:tc>`
     const table = (look: string, ...rows: string[]) =>
@@ -378,6 +378,20 @@ describe('example slides', () => {
     const styled = (settings: string) => table(`<a:tblPr ${settings}>${usual}</a:tblPr>`, cell('Item'), cell('Tea'))
     expect(await tableIn(styled('firstRow="1"'))).toMatchObject({ head: '#4472C4' })
     expect(await tableIn(styled(''))).toBeUndefined()
+
+    // Without tables, a layout's dark bars over its columns tell. Its line under the title doesn't.
+    const bar = (at: At, color = '0A5C36') => {
+      const style = `<a:lstStyle><a:lvl1pPr><a:defRPr>${fill('FFFFFF')}</a:defRPr></a:lvl1pPr></a:lstStyle>`
+      const named = textBody('Name').replace('<a:p>', `${style}<a:p>`)
+      return shape(`${xfrm(at)}<a:prstGeom prst="rect"/>${fill(color)}`, named, '<p:ph type="body"/>')
+    }
+    const columns = [placeholder('body', [40, 140, 430, 340]), placeholder('body', [490, 140, 430, 340])]
+    const headed = (...bars: string[]) =>
+      design('m', { ...plain, twoTxTwoObj: [placeholder('title'), ...bars, ...columns] })
+    const bars = headed(bar([40, 105, 430, 32]), bar([490, 105, 430, 32], 'AA0002'))
+    expect((await framesOf(bars)).table).toEqual({ head: '#0A5C36', onHead: '#FFFFFF' })
+    expect((await framesOf(bars, [{ shapes: [styled('')] }])).table).toBeUndefined()
+    expect((await framesOf(headed(bar([40, 105, 880, 32])))).table).toBeUndefined()
   })
 
   test("a panel with the heading of the contents is the deck's page for them, and an address ends a talk", async () => {

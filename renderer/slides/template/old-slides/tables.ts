@@ -1,6 +1,9 @@
 // A template's own tables say what a new one should look like: with cells filled one by one, or by a style with a number.
+import { contrast, luminance } from '../../../../shared/slides/colors'
+import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { TableColors } from '../../../../shared/slides/themes'
+import { bottomOf, liesInside, rightOf } from '../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf } from '../nodes'
@@ -8,10 +11,14 @@ import { attribute, child, children, descendants, firstOf, flag, type Node, root
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
 const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
 
-/** The look that most of them have. None where their headers have no colour of their own. */
+/**
+ * The look that most of them have. None where their headers have no colour of their own. Where there are no tables, the
+ * layouts may tell.
+ */
 export function tableColorsOf(
   { slides, tableStyles }: TemplateParts,
   layoutOf: (part: string) => TemplateLayout,
+  layouts: TemplateLayout[],
 ): TableColors | undefined {
   const styles = rootOf(tableStyles ?? '')
   const styled = (id: string | undefined) => children(styles, 'tblStyle').find(one => attribute(one, 'styleId') === id)
@@ -25,8 +32,30 @@ export function tableColorsOf(
   const [first] = slides
   if (found.length === 0 && first && own !== usualStyle && styled(own))
     return colorsOfStyle(styled(own), layoutOf(first.layout).context.pal)
+  if (!slides.some(({ xml }) => xml.includes('<a:tbl>'))) return colorsOfBars(layouts)
   const timesOf = ({ head }: TableColors) => found.filter(other => other.head === head).length
   return found.toSorted((a, b) => timesOf(b) - timesOf(a))[0]
+}
+
+/** Places for the names of columns that are dark bars with light words. */
+function colorsOfBars(layouts: TemplateLayout[]): TableColors | undefined {
+  const [first] = layouts.flatMap(({ plates, texts, body }) => {
+    const names = plates.flatMap(bar => {
+      if (bar.t !== 'rect' || !bar.fill || !body || !isAbove(bar, body)) return []
+      const words = texts.find(({ look }) => look?.box && liesInside(look.box, bar, 1))?.look?.color
+      const isLight = !!words && luminance(words) > luminance(bar.fill) && contrast(words, bar.fill) >= 3
+      return isLight ? { head: bar.fill, onHead: words } : []
+    })
+    // A single one is for a line under the title.
+    return names.length > 1 ? names.slice(0, 1) : []
+  })
+  return first
+}
+
+/** Wide, flat, and over a part of what stands below. */
+function isAbove(bar: Box, content: Box): boolean {
+  const isOver = bar.x > content.x - 12 && rightOf(bar) < rightOf(content) + 12 && bottomOf(bar) < content.y + 12
+  return bar.w > 3 * bar.h && bar.h < 0.3 * content.h && isOver
 }
 
 function colorsOf(
