@@ -129,6 +129,8 @@ export interface NamedDesign {
   part: string
   /** That of the slide on which it is drawn. The places are then counted among all its shapes. */
   slide?: string
+  /** Its people set their cover or their last page on it, over a plainer layout. */
+  end?: 'cover' | 'last'
   /** Those of its shapes that no new slide has. */
   gone?: number[]
   /** In the order in which they are read: the title first, if there is one. */

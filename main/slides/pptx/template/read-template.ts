@@ -4,6 +4,7 @@ import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement 
 import { isHexColor } from '../../../../shared/slides/colors'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
+import { readOwnEnds } from './designs/own-ends'
 import { isUnstyled, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
 import { metafileToSvg } from './metafile'
@@ -60,7 +61,8 @@ async function readParts(
   const [master = masters[0]] = chosen ? masters.slice(chosen - 1) : []
   if (!master) throw new Error('its slide master is empty')
   const isOf = (design: OpenPart, layout: string) => design.links.some(({ part }) => part === layout)
-  const examples = await openAll(file, inListedOrder(presentation, 'slide', 'p:sldId').slice(0, mostSlides))
+  const listed = inListedOrder(presentation, 'slide', 'p:sldId')
+  const examples = await openAll(file, listed.slice(0, mostSlides))
   const slides = examples
     .map(slide => ({ ...templatePart(slide), layout: partOfKind(slide.links, 'slideLayout') ?? '' }))
     .filter(({ layout }) => !chosen || isOf(master, layout))
@@ -78,6 +80,7 @@ async function readParts(
     .map(design => ({ ...design, look: lookOf(design) }))
     .filter((design, i) => (design.look || i === 0) && !isUnstyled(design))
   const onSlides = readSlideDesigns([first, ...others], slides, presentation.size)
+  const ownEnds = readOwnEnds([first, ...others], slides, presentation.size, [listed[0], listed.at(-1)])
   const sheets = [first, ...others, ...spare].flatMap(({ master, layouts }) => [master, ...layouts])
   const media = await picturesOf(file, [...sheets, ...slides])
   const shown = (design: TemplateDesign) => ({
@@ -90,7 +93,7 @@ async function readParts(
     ...shown(first),
     others: others.map(shown),
     spare: spare.map(shown),
-    designs: onSlides.length > 0 ? onSlides : readDesigns(named, presentation.size),
+    designs: onSlides.length > 0 ? onSlides : [...ownEnds, ...readDesigns(named, presentation.size)],
     slides: slides.map(slide => sharing(media)(withDrawn(slide, media))),
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { placeholder, sheet } from '../../../../shared/office/template.fixture'
+import { fill, placeholder, sheet } from '../../../../shared/office/template.fixture'
 import { usualPage } from '../../../../shared/slides/elements'
 import { readTemplateFrames } from '../frames'
 import { design, paint, rels } from '../template.fixture'
@@ -46,4 +46,27 @@ test('where a company has background and typefaces only on its slides, every des
       [meiryo, meiryo],
     ]),
   )
+})
+
+test('a cover set on a slide keeps its title as it looks there, in the box that only the master tells', async () => {
+  const look = `<a:rPr sz="6000">${fill('C00060')}</a:rPr>`
+  const cover = placeholder('ctrTitle', undefined, 'Old owls').replace('<a:t>', `${look}<a:t>`)
+  const parts = {
+    ...design('m', { title: [placeholder('ctrTitle')] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [{ part: 's1', layout: 'm/title', rels, xml: sheet('sld', [cover]) }],
+    media: {},
+    designs: [
+      { name: 'slide 1', part: 'm/title', slide: 's1', places: [{ kind: 'title' as const, order: 0, letters: 30 }] },
+    ],
+  }
+  const designs = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+  const { places: [title] = [], filled } = designs.get('slide 1') ?? {}
+  expect(title?.outer).toEqual({ x: 40, y: 20, w: 880, h: 60 })
+  expect(title?.levels[0]).toMatchObject({ size: 60, color: '#C00060', bold: true, align: 'c' })
+  const text = { t: 'text' as const, x: 0, y: 0, w: 9, h: 9, size: 60, paras: [{ runs: [{ text: 'New' }] }] }
+  const { copy } = filled?.([text as never]) ?? {}
+  expect(copy?.xml).toContain('>New<')
+  expect(copy?.xml).not.toContain('Old')
 })

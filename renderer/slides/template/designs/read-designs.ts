@@ -99,14 +99,14 @@ async function readDesign(
   const layout = layouts.find(({ part }) => part === design.part)
   const own = layout?.sheets.find(({ part }) => part === design.part)
   if (!layout || !own) return undefined
-  if (design.slide) {
-    const slide = readSlideDesign(design, layout, parts)
-    return slide && { ...slide, frame: await frameOf(layout, slide, slide.places, draw) }
-  }
   const placeholders = placeholdersOf(own.tree)
   const master: MasterPlaces = {
     placeholders: placeholdersOf(child(rootOf(sheet.master.xml), 'cSld', 'spTree')),
     rels: sheet.master.rels,
+  }
+  if (design.slide) {
+    const slide = readSlideDesign(design, layout, parts, [placeholders, master.placeholders])
+    return slide && { ...slide, frame: await frameOf(layout, slide, slide.places, draw) }
   }
   const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {
     const isShared = placeholders.some(other => other !== one && other.type === one?.type && other.idx === one.idx)

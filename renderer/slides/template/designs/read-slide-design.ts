@@ -1,16 +1,17 @@
 import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FilledSlide, NamedDesign, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
 import { boxOf, liesInside } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
 import { groupMapping, type Mapping, nodeBox, slideMapping, unturned } from '../drawing/placement'
 import { treeElements } from '../drawing/shapes'
-import { pageColors } from '../drawing/text'
+import { anchorOf, pageColors } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { type TemplateLayout, underlay } from '../layouts'
-import { attribute, child, children, descendants, flag, type Node, rootOf, whole } from '../nodes'
+import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf, whole } from '../nodes'
 import { forget, standingAlone } from '../old-slides/example-slide'
-import { placeholderBox, placeholderOf } from '../placeholders'
+import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { inDirection, readLevel } from './place-look'
 import { asLevel, withWords } from './slide-words'
 
@@ -26,12 +27,14 @@ export function readSlideDesign(
   design: NamedDesign,
   layout: TemplateLayout,
   { slides, media }: TemplateParts,
+  above: Placeholder[][],
 ): SlideDesign | undefined {
   const slide = slides.find(({ part }) => part === design.slide)
   const root = rootOf(slide?.xml ?? '')
   const cSld = child(root, 'cSld')
-  const tree = child(cSld, 'spTree')
-  if (!slide || !root || !tree) return undefined
+  const drawnTree = child(cSld, 'spTree')
+  if (!slide || !root || !drawnTree) return undefined
+  const tree = withOwnBoxes(drawnTree, above)
   const context = { ...layout.context, rels: slide.rels }
   const showsLayout = flag(root, 'showMasterSp') !== false
   const ground = underlay(readBackground(cSld, context) ?? layout.bg, showsLayout ? layout.deco : [])
@@ -41,7 +44,7 @@ export function readSlideDesign(
 
   /** A copy of what stays, with something done to each shape in which there are to be words. */
   function kept(words: (TextElement | undefined)[], change: (shape: Element, text: TextElement) => void): Element {
-    const copy = tree?.cloneNode(true) as Element
+    const copy = tree.cloneNode(true) as Element
     const idle = new Set([...idleAmong(leaves, orders, words), ...(design.gone ?? [])])
     for (const [i, { node }] of leavesOf(copy, slideMapping(context.k)).entries()) {
       const text = words[orders.indexOf(i)]
@@ -59,13 +62,13 @@ export function readSlideDesign(
   let count = 0
   return {
     number: counted && {
-      ...lookOf(counted, 'number', layout, context, media),
+      ...lookOf(counted, 'number', layout, context, media, above),
       sample: design.number?.isPadded ? '0#' : '#',
       isLoose: true,
     },
     places: design.places.flatMap(({ kind, order }) => {
       const leaf = leaves[order]
-      return leaf ? lookOf(leaf, kind, layout, context, media) : []
+      return leaf ? lookOf(leaf, kind, layout, context, media, above) : []
     }),
     under: withoutWords([]),
     filled(words) {
@@ -85,6 +88,28 @@ export function readSlideDesign(
       }
     },
   }
+}
+
+/** The places of the layout and of the master from which one on a slide inherits. */
+function inheritedFrom({ type, idx }: Placeholder, above: Placeholder[][]): Element[] {
+  const isTitle = titleTypes.includes(type)
+  const kind = ['ftr', 'dt', 'sldNum'].includes(type) ? type : 'body'
+  return above.flatMap((places, i) => {
+    const alike = places.filter(one => (isTitle ? titleTypes.includes(one.type) : one.type === (i ? kind : type)))
+    return (places.find(one => i === 0 && !isTitle && idx && one.idx === idx) ?? alike[0])?.sp ?? []
+  })
+}
+
+/** Most places stand where their layout has them, and don't say it. */
+function withOwnBoxes(tree: Element, above: Placeholder[][]): Element {
+  const copy = tree.cloneNode(true) as Element
+  for (const node of children(copy, 'sp', 'pic')) {
+    const [place, settings] = [placeholderOf(node), child(node, 'spPr')]
+    if (!place || !settings || child(settings, 'xfrm')) continue
+    const frame = firstOf(inheritedFrom(place, above), shape => child(shape, 'spPr', 'xfrm'))
+    if (frame) settings.prepend(frame.cloneNode(true))
+  }
+  return copy
 }
 
 interface Leaf {
@@ -130,6 +155,7 @@ function lookOf(
   layout: TemplateLayout,
   context: PartContext,
   media: Record<string, string>,
+  above: Placeholder[][],
 ): PlaceLook {
   const place = placeholderOf(node)
   const inherited = place && layout.near(place)
@@ -139,8 +165,14 @@ function lookOf(
   const settings = child(node, 'txBody', 'bodyPr')
   const isFree = attribute(settings, 'wrap') === 'none' && !own.turn && own.align === 'l'
   const first = asLevel(node)
-  const styles = child(context.textStyles, place?.type === 'title' ? 'titleStyle' : place ? 'bodyStyle' : 'otherStyle')
-  const levels = [first, child(node, 'txBody', 'lstStyle', 'lvl1pPr'), child(styles, 'lvl1pPr')]
+  const isTitle = titleTypes.includes(place?.type ?? '')
+  const styles = child(context.textStyles, isTitle ? 'titleStyle' : place ? 'bodyStyle' : 'otherStyle')
+  const shapes = [node, ...(place ? inheritedFrom(place, above) : [])]
+  const levels = [
+    first,
+    ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', 'lvl1pPr')),
+    child(styles, 'lvl1pPr'),
+  ]
   const level = readLevel(
     levels.map(level => ({ level, rels: context.rels })),
     context,
@@ -152,7 +184,8 @@ function lookOf(
     colorChild(child(node, 'style', 'fontRef'), context.pal)?.c ??
     pageColors(context).text
   // Words that don't wrap may go on to the page's edge.
-  const box = isFree ? { ...own, w: Math.max(own.w, context.page.w - own.x - 24) } : own
+  const wide = isFree ? { ...own, w: Math.max(own.w, context.page.w - own.x - 24) } : own
+  const box = { ...wide, anchor: anchorOf(settings) ?? inherited?.anchor ?? own.anchor }
   return {
     ...emptyLook(kind, seen),
     box: inDirection(box, attribute(settings, 'vert')),

@@ -12,14 +12,19 @@ export function describeDesigns(designs: NamedDesign[]): string[] {
     const holds = describePlaces(places)
     lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(name)])
   }
-  const isOfSlides = usable.some(({ slide }) => slide)
+  const isOfSlides = usable.some(({ slide, end }) => slide && !end)
+  const ends = usable.flatMap(({ name, end }) => (end ? `for the ${ownPages[end]} ${JSON.stringify(name)}` : []))
   return [
     isOfSlides &&
       '  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part.',
     `  Its own designs, to be filled as its people do: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image} or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty. Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout on its own goes into the usual design${usable.some(hasSubtitle) ? ', also with subtitle under its title' : ''}. In brackets: about how many letters look right there.`,
+    ends.length > 0 &&
+      `  Take ${ends.join(' and ')}, and no other design: so its people set them. What they say now stands in quotes, and none of it stays.`,
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
   ].flatMap(line => line || [])
 }
+
+const ownPages = { cover: 'cover', last: 'last page' }
 
 /** One line between the title and the content. */
 function hasSubtitle({ places: [, line, content] }: NamedDesign): boolean {

@@ -124,14 +124,14 @@ export function isUnstyled({ master, layouts }: TemplateDesign): boolean {
   return places.length > 0 && !levels.some(level => numberIn(childOf(level, 'a:defRPr'), 'sz'))
 }
 
-interface Placeholder {
+export interface Placeholder {
   type: string
   order: number
   isOwn: boolean
   shape: XmlElement
 }
 
-function placeholdersIn(sheet: XmlElement | undefined): Placeholder[] {
+export function placeholdersIn(sheet: XmlElement | undefined): Placeholder[] {
   const shapes = elementsOf(childOf(sheet, 'p:cSld', 'p:spTree')).filter(({ name }) => name === 'p:sp')
   return shapes
     .flatMap(shape => {

@@ -27,6 +27,14 @@ export function readSlideDesigns(
 ): NamedDesign[] {
   const read = slides.map(slide => ({ slide, leaves: withOneTitle(leavesOf(treeOf(slide.xml))) }))
   if (!sheets.every(isUnstyled) && !isDrawnOnSlides(sheets, read)) return []
+  return designsOn(read, size).slice(0, most)
+}
+
+/**
+ * Those alike are named once. `last`: the number of the last slide, where what lies at the edges frames the page, too, and
+ * slides count each for itself.
+ */
+export function designsOn(read: ReadSlide[], size: TemplateParts['size'], last = 0): NamedDesign[] {
   const house = houseWords(
     read.map(({ leaves }) => leaves),
     size,
@@ -36,45 +44,43 @@ export function readSlideDesigns(
     leaves.some(leaf => leaf.words.startsWith('0') && isPageNumber(leaf, i, read)),
   )
   const seen = new Set<string>()
-  return read
-    .flatMap(({ slide, leaves }, i): NamedDesign[] => {
-      const isKnown = (leaf: Leaf) => {
-        if (leaf.picture === undefined) return true
-        const part = slide.rels[leaf.picture] ?? ''
-        return shown.filter(other => other === part).length > 1 || (i === 0 && isAtEdges(leaf.box, size))
-      }
-      const isKept = (leaf: Leaf) =>
-        leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
-      // What stood at the foot of the old talk, and words on its photographs.
-      const isGone = (leaf: Leaf) => !isKept(leaf) && (leaf.isAtFoot || (leaf.kind === 'words' && !isKnown(leaf)))
-      const gone = leaves.flatMap((leaf, order) => (isGone(leaf) ? order : []))
-      const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
-      const places = leaves.flatMap((leaf, order) =>
-        isKept(leaf) || isGone(leaf) || order === number ? [] : placeOf(leaf, order),
-      )
-      const title = titleAmong(places, size)
-      const rest = inReadingOrder(places.filter(place => place !== title))
-      const look = JSON.stringify(
-        rest.map(({ kind, box }) => [kind, ...Object.values(box).map(at => Math.round(at / 3e5))]),
-      )
-      if (!title || rest.length > 24 || seen.has(look)) return []
-      seen.add(look)
-      const all = [{ ...title, kind: 'title' as const }, ...rest]
-      return [
-        {
-          name: `slide ${i + 1}`,
-          part: slide.layout,
-          slide: slide.part,
-          ...(gone.length > 0 && { gone }),
-          places: all.map(({ kind, order, letters, prompt }) => ({ kind, order, letters, prompt })),
-          ...(number >= 0 && { number: { order: number, isPadded } }),
-        },
-      ]
-    })
-    .slice(0, most)
+  return read.flatMap(({ slide, leaves }, i): NamedDesign[] => {
+    const isKnown = (leaf: Leaf) => {
+      if (leaf.picture === undefined) return true
+      const part = slide.rels[leaf.picture] ?? ''
+      return shown.filter(other => other === part).length > 1 || ([0, last].includes(i) && isAtEdges(leaf.box, size))
+    }
+    const isKept = (leaf: Leaf) =>
+      leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
+    // What stood at the foot of the old talk, and words on its photographs.
+    const isGone = (leaf: Leaf) => !isKept(leaf) && (leaf.isAtFoot || (leaf.kind === 'words' && !isKnown(leaf)))
+    const gone = leaves.flatMap((leaf, order) => (isGone(leaf) ? order : []))
+    const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
+    const places = leaves.flatMap((leaf, order) =>
+      isKept(leaf) || isGone(leaf) || order === number ? [] : placeOf(leaf, order),
+    )
+    const title = titleAmong(places, size)
+    const rest = inReadingOrder(places.filter(place => place !== title))
+    const look = JSON.stringify(
+      rest.map(({ kind, box }) => [kind, ...Object.values(box).map(at => Math.round(at / 3e5))]),
+    )
+    if (!title || rest.length > 24 || (!last && seen.has(look))) return []
+    seen.add(look)
+    const all = [{ ...title, kind: 'title' as const }, ...rest]
+    return [
+      {
+        name: `slide ${i + 1}`,
+        part: slide.layout,
+        slide: slide.part,
+        ...(gone.length > 0 && { gone }),
+        places: all.map(({ kind, order, letters, prompt }) => ({ kind, order, letters, prompt })),
+        ...(number >= 0 && { number: { order: number, isPadded } }),
+      },
+    ]
+  })
 }
 
-interface Leaf {
+export interface Leaf {
   /** `drawn`: it says nothing. */
   kind: 'words' | 'picture' | 'chart' | 'table' | 'drawn'
   box: Box
@@ -86,37 +92,41 @@ interface Leaf {
   isAtFoot: boolean
 }
 
-const treeOf = (xml: string) => childOf(elementsOf(parseXml(xml))[0], 'p:cSld', 'p:spTree')
+export const treeOf = (xml: string) => childOf(elementsOf(parseXml(xml))[0], 'p:cSld', 'p:spTree')
 
 /** Some people write everything into places for titles, which then say nothing. */
-function withOneTitle(leaves: Leaf[]): Leaf[] {
+export function withOneTitle(leaves: Leaf[]): Leaf[] {
   const isMarked = leaves.filter(({ isTitle }) => isTitle).length === 1
   return isMarked ? leaves : leaves.map(leaf => ({ ...leaf, isTitle: false }))
 }
 
 /** Shapes, pictures and the like in the order of the file, also those in groups. */
-function leavesOf(tree: XmlElement | undefined, map = (box: Box) => box): Leaf[] {
+export function leavesOf(tree: XmlElement | undefined, above?: Above, map = (box: Box) => box): Leaf[] {
   return elementsOf(tree).flatMap(element => {
-    if (element.name === 'p:grpSp') return leavesOf(element, inGroup(element, map))
-    return ['p:sp', 'p:pic', 'p:graphicFrame', 'p:cxnSp'].includes(element.name) ? leafOf(element, map) : []
+    if (element.name === 'p:grpSp') return leavesOf(element, above, inGroup(element, map))
+    return ['p:sp', 'p:pic', 'p:graphicFrame', 'p:cxnSp'].includes(element.name) ? leafOf(element, above, map) : []
   })
 }
 
-function leafOf(element: XmlElement, map: (box: Box) => Box): Leaf {
+/** What a place on a slide inherits from its layout. */
+export type Above = (mark: XmlElement) => { box?: Box; size?: number }
+
+function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) => Box): Leaf {
+  const place = elementsOf(element).flatMap(head => childOf(head, 'p:nvPr', 'p:ph') ?? [])[0]
+  const inherited = place && above?.(place)
   const frame = childOf(element, 'p:xfrm') ?? childOf(element, 'p:spPr', 'a:xfrm')
-  const box = map(frameOf(frame) ?? { x: 0, y: 0, w: 0, h: 0 })
+  const box = map(frameOf(frame) ?? inherited?.box ?? { x: 0, y: 0, w: 0, h: 0 })
   const body = childOf(element, 'p:txBody')
   const words = body ? textInside(body).trim() : ''
   const run = elementsOf(body).flatMap(paragraph => childOf(paragraph, 'a:r', 'a:rPr') ?? [])[0]
   const blip = childOf(element, 'p:blipFill', 'a:blip') ?? childOf(element, 'p:spPr', 'a:blipFill', 'a:blip')
   const picture = blip && attributeOf(blip.attributes, 'r:embed')
-  const place = elementsOf(element).flatMap(head => childOf(head, 'p:nvPr', 'p:ph') ?? [])[0]
   const type = attributeOf(place?.attributes ?? '', 'type') ?? ''
   const isDate = allInside(body, 'a:fld').some(field => attributeOf(field.attributes, 'type')?.startsWith('datetime'))
   const known = {
     box,
     words,
-    size: numberIn(run, 'sz') || 1800,
+    size: numberIn(run, 'sz') || inherited?.size || 1800,
     isTitle: titleTypes.includes(type),
     isAtFoot: ['ftr', 'dt'].includes(type) || isDate,
   }
@@ -138,7 +148,7 @@ function inGroup(group: XmlElement, map: (box: Box) => Box): (box: Box) => Box {
     map({ x: outer.x + (x - inner.x) * wider, y: outer.y + (y - inner.y) * taller, w: w * wider, h: h * taller })
 }
 
-interface ReadSlide {
+export interface ReadSlide {
   slide: TemplateParts['slides'][number]
   leaves: Leaf[]
 }

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { background, fill, picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import { describeDesigns } from './describe-designs'
+import { readOwnEnds } from './own-ends'
+
+const styles = `<p:txStyles><p:titleStyle><a:lvl1pPr algn="ctr"><a:defRPr sz="4000"/></a:lvl1pPr></p:titleStyle></p:txStyles>`
+const places = [placeholder('title', [40, 200, 880, 100]), placeholder('body', [40, 320, 880, 100])]
+const sheets = [
+  {
+    theme: '',
+    master: { part: 'master', rels: {}, xml: sheet('sldMaster', places, { after: styles }) },
+    layouts: [{ part: 'layout', rels: {}, xml: sheet('sldLayout', [placeholder('title'), placeholder('body')]) }],
+  },
+]
+
+const page = (title: string, look = '', more: string[] = [], bg = '') =>
+  sheet('sld', [placeholder('title', undefined, title).replace('<a:t>', `${look}<a:t>`), ...more], { bg })
+
+function endsOf(first: string, last: string) {
+  const slides = [first, page('One'), page('Two'), page('Three'), last].map((xml, i) => {
+    return { part: `s${i + 1}`, layout: 'layout', rels: { photo: `photo${i}.png` }, xml }
+  })
+  return readOwnEnds(sheets, slides, { cx: 12192000, cy: 6858000 }, ['s1', 's5'])
+}
+
+test('a cover and a last page that people set on the slides themselves are designs, and those that are as their layout has them are not', () => {
+  const large = `<a:rPr sz="6000" b="1">${fill('C00060')}</a:rPr>`
+  const said = 'What the old talk said of owls, at such length that no cover would. '
+  const table = [
+    [
+      page('Owls', large),
+      page('Questions', '', [words('Ann', [40, 400, 300, 40])], background('111111')),
+      'cover last',
+    ],
+    [page('Owls', '', [picture('photo', [500, 0, 460, 540])]), page('Thanks'), 'cover'],
+    [page('Owls', '<a:rPr sz="4000"/>'), page('Owls', large, [words(said.repeat(4), [40, 320, 800, 100])]), ''],
+  ] as const
+  expect(
+    table.map(([first, last]) =>
+      endsOf(first, last)
+        .map(({ end }) => end)
+        .join(' '),
+    ),
+  ).toEqual(table.map(([, , ends]) => ends))
+  const [cover, last] = endsOf(table[0][0], table[0][1])
+  // Its box is the master's, its size the slide's.
+  expect(cover?.places).toEqual([{ kind: 'title', order: 0, prompt: 'Owls', letters: 23 }])
+  expect(describeDesigns([cover ?? [], last ?? []].flat()).join('\n')).toContain(
+    'Take for the cover "slide 1" and for the last page "slide 5", and no other design',
+  )
+})

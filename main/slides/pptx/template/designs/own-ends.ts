@@ -1,0 +1,120 @@
+import { attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../../../../../shared/office/xml'
+import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import type { NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { frameOf, numberIn } from './places'
+import { placeholdersIn } from './read-designs'
+import { designsOn, type Leaf, leavesOf, treeOf, withOneTitle } from './slide-designs'
+
+/**
+ * Many people set their cover and their last page on the slides themselves, over layouts that are plainer. `ends`: the
+ * paths of the file's first and last slide.
+ */
+export function readOwnEnds(
+  sheets: TemplateDesign[],
+  slides: TemplateParts['slides'],
+  size: TemplateParts['size'],
+  ends: (string | undefined)[],
+): NamedDesign[] {
+  if (slides.length < 5) return []
+  const read = slides.map(slide => {
+    const chain = chainOf(slide.layout, sheets)
+    const leaves = withOneTitle(leavesOf(treeOf(slide.xml), mark => inheritedBy(mark, chain)))
+    return { slide, leaves, ground: groundOf(slide), title: ownTitle(slide.xml, leaves, chain, size) }
+  })
+  const designs = designsOn(read, size, slides.length - 1)
+  return ends.flatMap((part, i) => {
+    const design = designs.find(one => one.slide === part)
+    const own = read.find(({ slide }) => slide.part === part)
+    if (!design || !own || !saysLittle(own.leaves)) return []
+    const inner = read.slice(1, -1)
+    // What the usual pages have as well makes no cover.
+    const isOwn = (kind: 'ground' | 'title') => !!own[kind] && !inner.some(other => other[kind] === own[kind])
+    const isBehind = ({ picture, box }: Leaf, order: number) =>
+      !!picture && box.w * box.h > 0.2 * size.cx * size.cy && !design.places.some(place => place.order === order)
+    if (!isOwn('ground') && !isOwn('title') && !own.leaves.some(isBehind)) return []
+    return { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) }
+  })
+}
+
+/** Its own background, with the picture in it. */
+function groundOf({ xml, rels }: TemplateParts['slides'][number]): string {
+  const ground = childOf(elementsOf(parseXml(xml))[0], 'p:cSld', 'p:bg')
+  return ground ? JSON.stringify(ground).replace(/(?<=r:embed=\\")\w+/g, id => rels[id] ?? id) : ''
+}
+
+/** A layout's places and its master's, with the styles of that. */
+interface Chain {
+  layout: XmlElement[]
+  master: XmlElement[]
+  styles?: XmlElement
+}
+
+function chainOf(part: string, sheets: TemplateDesign[]): Chain {
+  const sheet = sheets.find(({ layouts }) => layouts.some(layout => layout.part === part))
+  const rootOf = (xml = '') => elementsOf(parseXml(xml))[0]
+  const master = rootOf(sheet?.master.xml)
+  const shapesOf = (root: XmlElement | undefined) => placeholdersIn(root).map(({ shape }) => shape)
+  return {
+    layout: shapesOf(rootOf(sheet?.layouts.find(layout => layout.part === part)?.xml)),
+    master: shapesOf(master),
+    styles: childOf(master, 'p:txStyles'),
+  }
+}
+
+const markOf = (shape: XmlElement) => childOf(shape, 'p:nvSpPr', 'p:nvPr', 'p:ph')
+
+const said = (mark: XmlElement | undefined, name: string) => attributeOf(mark?.attributes ?? '', name) ?? ''
+
+function inheritedBy(mark: XmlElement, { layout, master, styles }: Chain) {
+  const [type, idx] = [said(mark, 'type'), said(mark, 'idx')]
+  const isTitle = titleTypes.includes(type)
+  const isAlike = (shape: XmlElement) => {
+    const other = said(markOf(shape), 'type')
+    return isTitle ? titleTypes.includes(other) : idx ? said(markOf(shape), 'idx') === idx : other === type
+  }
+  const kind = isTitle ? 'title' : ['ftr', 'dt', 'sldNum'].includes(type) ? type : 'body'
+  const shapes = [layout.find(isAlike), master.find(shape => said(markOf(shape), 'type') === kind)]
+  const levels = [
+    ...shapes.map(shape => childOf(shape, 'p:txBody', 'a:lstStyle', 'a:lvl1pPr')),
+    childOf(styles, isTitle ? 'p:titleStyle' : 'p:bodyStyle', 'a:lvl1pPr'),
+  ]
+  const looks = levels.flatMap(level => childOf(level, 'a:defRPr') ?? [])
+  return {
+    box: shapes.flatMap(shape => frameOf(childOf(shape, 'p:spPr', 'a:xfrm')) ?? [])[0],
+    size: looks.map(look => numberIn(look, 'sz')).find(Boolean),
+    color: looks.flatMap(look => childOf(look, 'a:solidFill') ?? [])[0],
+    isBold: isOn(looks.map(look => said(look, 'b')).find(Boolean)),
+    align: levels.map(level => said(level, 'algn')).find(Boolean) ?? 'l',
+  }
+}
+
+const isOn = (flag = '') => flag === '1' || flag === 'true'
+
+/** A page of content has more words. */
+function saysLittle(leaves: Leaf[]): boolean {
+  const texts = leaves.flatMap(({ kind, words }) => (kind === 'words' ? words : []))
+  return texts.length <= 6 && texts.join('').length <= 200 && !leaves.some(({ kind }) => /chart|table/.test(kind))
+}
+
+/** How its title looks, if that is clearly other than its layout's. */
+function ownTitle(xml: string, leaves: Leaf[], chain: Chain, { cx, cy }: TemplateParts['size']): string {
+  const title = elementsOf(treeOf(xml)).find(shape => titleTypes.includes(said(markOf(shape), 'type')))
+  const mark = title && markOf(title)
+  // Large words in a text box of their own take the place of the layout's title.
+  if (!mark) return leaves.some(({ kind, size }) => kind === 'words' && size >= 3200) ? 'loose' : ''
+  const above = inheritedBy(mark, chain)
+  const paragraph = elementsOf(childOf(title, 'p:txBody')).find(one => childOf(one, 'a:r'))
+  const run = childOf(paragraph, 'a:r', 'a:rPr')
+  const box = frameOf(childOf(title, 'p:spPr', 'a:xfrm'))
+  const [size, color] = [numberIn(run, 'sz'), JSON.stringify(elementsOf(childOf(run, 'a:solidFill')))]
+  const [bold, align] = [said(run, 'b'), said(childOf(paragraph, 'a:pPr'), 'algn')]
+  const isMoved = !!box && !!above.box && Math.abs(box.x - above.box.x) / cx + Math.abs(box.y - above.box.y) / cy > 0.08
+  const isOther =
+    isMoved ||
+    // A long title is made smaller on any slide.
+    size > 1.15 * (above.size ?? 1800) ||
+    (color !== '[]' && color !== JSON.stringify(elementsOf(above.color))) ||
+    (!!bold && isOn(bold) !== above.isBold) ||
+    (!!align && align !== above.align)
+  return isOther ? JSON.stringify([isMoved && box, size, color, bold, align]) : ''
+}
