@@ -154,8 +154,7 @@ export function startNode(args, { output, env = {}, cwd = root }) {
 }
 
 /** Shows what the script prints, and answers its exit code; null when it has said nothing for `quietMs`, and was ended. */
-async function runNode(args, { quietMs = Number.POSITIVE_INFINITY, ...options } = {}) {
-  const output = join(folderUntilEnd(tmpdir()), 'output')
+async function runNode(args, { quietMs = Number.POSITIVE_INFINITY, output = newOutput(), ...options } = {}) {
   const child = startNode(args, { output, ...options })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit(1))
   const reader = openSync(output, 'r')
@@ -179,6 +178,8 @@ async function runNode(args, { quietMs = Number.POSITIVE_INFINITY, ...options } 
   return isStuck ? null : (code ?? 1)
 }
 
+const newOutput = () => join(folderUntilEnd(tmpdir()), 'output')
+
 function folderUntilEnd(parent) {
   const folder = mkdtempSync(join(parent, 'tavrin-windows-'))
   process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
@@ -197,17 +198,23 @@ export async function runTests(args) {
   const switches = args.filter(arg => arg.startsWith('-'))
   const words = args.filter(arg => !switches.includes(arg))
   await buildTests(words, folder)
-  endWine()
   const vitest = join(root, 'node_modules/vitest/vitest.mjs')
   const [config, desktop] = ['vitest.config.mjs', 'desktop.cjs'].map(name => join(sources, name))
   const env = { DISPLAY: await openDisplay() }
   const run = [`--require=${desktop}`, vitest, 'run', `--root=${folder}`, `--config=${config}`, ...switches]
-  // On a crowded machine Wine itself came to a standstill once, without any load. The longest test takes a minute.
-  const code = await runNode(run, { env, quietMs: 240_000 })
-  if (code !== null) return code
-  console.error('Wine has said nothing for four minutes: the tests begin anew.')
-  return (await runNode(run, { env, quietMs: 240_000 })) ?? 1
+  for (let triesLeft = 2; ; triesLeft--) {
+    endWine()
+    const output = newOutput()
+    // On a crowded machine Wine itself came to a standstill once, without any load. The longest test takes a minute.
+    const code = await runNode(run, { env, output, quietMs: 240_000 })
+    const isLost = code !== 0 && code !== null && hasLostProcess(readFileSync(output, 'utf8'))
+    if (triesLeft === 0 || (code !== null && !isLost)) return code ?? 1
+    console.error(`Wine has ${isLost ? 'lost a process' : 'said nothing for four minutes'}: the tests begin anew.`)
+  }
 }
+
+/** No test has failed, but one of the processes that run them didn't start, or ended of itself. */
+const hasLostProcess = report => report.includes('[vitest-pool]') && !/\bFAIL\b/.test(report)
 
 /** A screen of its own, until this process ends: the tests open windows, and press keys. */
 async function openDisplay() {
