@@ -93,13 +93,23 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
   const { places, layout } = slide
   // Among a cover's drawings, only the slide knows where there is room.
   const isPlaced = role === 'cover' && isGeneric(layout)
-  const title = places.title ? (isPlaced ? places.title : withOwnRoom(places.title, slide)) : layout.title
+  const placed = places.title ? (isPlaced ? places.title : withOwnRoom(places.title, slide)) : layout.title
+  const title = role === 'cover' && placed && !isPlaced ? asOnCover(placed, slide) : placed
   const body = places.body ?? layout.body ?? layout.masterBody
   const { foot, num = slide.num } = layout
   // A layout that nobody called a cover has a place for points under its title.
   const sub = places.sub ?? layout.sub ?? places.body ?? layout.body
   const boxes = role === 'cover' ? sub && { sub } : { body, foot, num }
   return { ...frameOf({ ...slide, looks: [] }), role, title, ...boxes }
+}
+
+/** Many people set the title of their cover on the slide, larger or in another colour than the layout's. */
+function asOnCover(title: FrameBox, { words, layout }: DesignedSlide): FrameBox {
+  const own = words.find(({ ph }) => titleTypes.includes(ph))?.box
+  if (!own || own.turn || title.turn) return title
+  const { color, bold, align, size = 0 } = own
+  // A long one was made smaller.
+  return { ...title, ...boxOf(own), color, bold, align, size: Math.max(size, layout.title?.size ?? 0) || undefined }
 }
 
 export function frameOf({ part, layout, bg, bgXml, looks }: DesignedSlide): Omit<TemplateFrame, 'role'> {

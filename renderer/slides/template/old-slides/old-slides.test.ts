@@ -516,3 +516,16 @@ describe('example slides', () => {
     expect([content.under.length, plate?.fills]).toEqual([1, ['#1F4E9E']])
   })
 })
+
+test('a cover takes the look of the title that people set on theirs, though nothing else is drawn there', async () => {
+  const look = `<a:rPr sz="6600" b="0">${fill('C00060')}</a:rPr>`
+  const owls = placeholder('ctrTitle', undefined, 'Owls').replace('<a:r>', `<a:pPr algn="r"/><a:r>${look}`)
+  const page = { shapes: [placeholder('title', undefined, 'Why'), placeholder('body', undefined, 'They see at night')] }
+  const title = [placeholder('ctrTitle', [40, 200, 880, 100]), placeholder('subTitle', [40, 320, 880, 60])]
+  const { cover } = await framesOf(design('m', { ...plain, title }), [
+    { shapes: [owls], layout: 'm/title' },
+    page,
+    page,
+  ])
+  expect(cover?.title).toMatchObject({ size: 66, color: '#C00060', bold: false, align: 'r' })
+})
