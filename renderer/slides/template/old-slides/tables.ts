@@ -41,7 +41,7 @@ export function tableColorsOf(
 function colorsOfBars(layouts: TemplateLayout[]): TableColors | undefined {
   const [first] = layouts.flatMap(({ plates, texts, body }) => {
     const names = plates.flatMap(bar => {
-      if (bar.t !== 'rect' || !bar.fill || !body || !isAbove(bar, body)) return []
+      if (bar.t !== 'rect' || !bar.fill || !body || !isHeading(bar, body)) return []
       const words = texts.find(({ look }) => look?.box && liesInside(look.box, bar, 1))?.look?.color
       const isLight = !!words && luminance(words) > luminance(bar.fill) && contrast(words, bar.fill) >= 3
       return isLight ? { head: bar.fill, onHead: words } : []
@@ -52,10 +52,10 @@ function colorsOfBars(layouts: TemplateLayout[]): TableColors | undefined {
   return first
 }
 
-/** Wide, flat, and over a part of what stands below. */
-function isAbove(bar: Box, content: Box): boolean {
-  const isOver = bar.x > content.x - 12 && rightOf(bar) < rightOf(content) + 12 && bottomOf(bar) < content.y + 12
-  return bar.w > 3 * bar.h && bar.h < 0.3 * content.h && isOver
+/** Wide, flat, and over most of the content, of which a line under the title may be a part. */
+function isHeading(bar: Box, content: Box): boolean {
+  const isOver = bar.x > content.x - 12 && rightOf(bar) < rightOf(content) + 12
+  return bar.w > 3 * bar.h && bar.h < 0.3 * content.h && isOver && bottomOf(bar) < content.y + 0.4 * content.h
 }
 
 function colorsOf(

@@ -46,9 +46,12 @@ export function inLineWithTitle(
   const isNear = (x: number) => Math.abs(x - title.x) < 12
   const rules = under.flatMap(one => {
     const { x, y, w, h } = one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : one
-    return isNear(x) && Math.abs(h) < 8 && y > title.y + 0.5 * title.h && y <= body.y + 4 ? { x, w } : []
+    const isBetween = Math.abs(h) < 8 && y > title.y + 0.5 * title.h && y <= body.y + 4
+    return isBetween && w > 0.7 * body.w ? { x, w } : []
   })
-  const { x, w } = rules.find(rule => rule.w > 0.7 * body.w) ?? title
+  // A mark may stand before the title, and the body under both.
+  if (rules.some(rule => Math.abs(rule.x - body.x) < 5)) return undefined
+  const { x, w } = rules.find(rule => isNear(rule.x)) ?? title
   const shift = Math.abs(body.x - x)
   if (shift < 5 || shift > 60 || w < 0.7 * body.w) return undefined
   return ground.evenness({ ...body, x, w }) >= plain ? { x, w } : undefined
