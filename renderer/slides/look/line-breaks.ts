@@ -57,6 +57,9 @@ export function breakHeadings(looked: Words): void {
     // Two or three of the shortest are no better than one.
     const gap = (isHeading && spaces.find(at => words.length - at <= 7)) || spaces.at(-1)
     if (!para || gap === undefined) continue
+    // In a narrow place a long word fills a line by itself, unless it says what a number counts.
+    const lastWord = m.width([{ runs: [{ text: words.slice(gap + 1) }] }], text)
+    if (!isHeading && lastWord > 0.55 * text.w && !/\d$/.test(words.slice(0, gap))) continue
     // Most Vietnamese words have two syllables and a space between them.
     const from = vietnamese.test(words) ? (spaces.at(-2) ?? gap) : gap
     const gaps = spaces.filter(at => at >= Math.min(from, gap))
