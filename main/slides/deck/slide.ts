@@ -1,4 +1,10 @@
-import { type SlideLayout, type SlideSpec, slideLayouts, slideTransitions } from '../../../shared/slides/deck'
+import {
+  placedLayouts,
+  type SlideLayout,
+  type SlideSpec,
+  slideLayouts,
+  slideTransitions,
+} from '../../../shared/slides/deck'
 import { ellipsize, fieldsOf, oneOf } from '../../../shared/values'
 import { inUsualLayout, isInDesign } from './design'
 import { compact, type Fields, present, textField, textOf } from './fields'
@@ -50,23 +56,10 @@ export function normalizeSlide(
 }
 
 /** Layouts with room for a box below their content. A chart has its takeaway beside it. */
-const boxed: SlideLayout[] = [
-  'bullets',
-  'figure',
-  'two-column',
-  'comparison',
-  'table',
-  'metrics',
-  'equation',
-  'timeline',
-  'pipeline',
-  'cards',
-  'framework',
-  'papers',
-]
+const boxed: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda' && layout !== 'chart')
 
 /** In a template they may have a line there. */
-const underTitles: SlideLayout[] = [...boxed, 'agenda', 'chart', 'references']
+const underTitles: SlideLayout[] = [...placedLayouts, 'references']
 
 /** The texts that were written and have no place on the slide, each with the name of its field. */
 function unplaced(written: Fields, slide: Fields): [name: string, text: string][] {
