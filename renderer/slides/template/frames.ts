@@ -1,21 +1,21 @@
 import { colorDistance } from '../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../shared/slides/elements'
 import type { FrameBox, PlaceLook, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
-import { areaOf, bottomOf, liesInside, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
-import { forLargeWords } from '../look/colors-on'
+import { bottomOf, liesInside } from '../layouts/pieces/geometry'
 import type { DrawGround, Ground } from '../look/ground'
+import { contentCandidates, suitability, titleLeft } from './content-candidates'
 import { looksIn } from './designs/frame-looks'
+import { layoutFrame, named, roles } from './layout-roles'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 import { contentsFrame } from './old-slides/contents-page'
-import { contentFrame, pageFrame, plainFrame } from './old-slides/example-frames'
+import { pageFrame, plainFrame } from './old-slides/example-frames'
 import { type ExampleSlide, readExampleSlide } from './old-slides/example-slide'
 import { groundsOf, onGround } from './old-slides/grounds'
-import { firstWord, headingOf, usualText } from './old-slides/headings'
-import { isLike } from './old-slides/old-deck'
+import { firstWord } from './old-slides/headings'
 import { isContents } from './old-slides/old-words'
 import { type DesignedSlide, footerOf, isOfTalk, withoutContent } from './old-slides/own-looks'
 import { numberPlate } from './old-slides/plates'
-import { type Examples, isGeneric, lookCover, sortExamples } from './old-slides/sort-examples'
+import { type Examples, isGeneric, sortExamples } from './old-slides/sort-examples'
 import { tableColorsOf } from './old-slides/tables'
 import { allAsWritten, asWritten, typefacesOf } from './old-slides/typefaces'
 import { withoutStrays } from './old-slides/untitled'
@@ -364,112 +364,4 @@ function asOpening(cover: TemplateFrame, { title: usual, under }: TemplateFrame,
     title: { ...title, y: 0.26 * page.h, h: 0.26 * page.h, size: Math.max(size, 40), anchor: 'bottom' },
     sub: { ...title, y: 0.55 * page.h, h: 0.27 * page.h, size: 22, bold: false, caps: false, anchor: 'top' },
   }
-}
-
-/** Names of layouts in the languages that templates mostly come in. */
-const named = {
-  references: /references|bibliogra|literatur|литератур|referenser|referencias|referências|参考文献|참고 ?문헌/i,
-  section:
-    /section|divider|chapter|abschnitt|kapit|cap[ií]t|chapitre|trenn|intertitre|secci|seção|sezione|hoofdstuk|rozdzia|розділ|раздел|bölüm|章节|节标题|过渡|セクション|간지|구역/i,
-  quote:
-    /quote|quotation|testimonial|zitat|\bcit(a|at|aat|ação|azione|ation)\b|cytat|цитат|alıntı|引用|引文|名言|客户评价|の声|인용|اقتباس|ציטוט|trích dẫn|kutipan/i,
-  end: /thank|closing|^(end|fine?|fim|slut|konie?c)\b|danke|schluss|merci|gracias|结束|致谢|谢谢/i,
-  special:
-    /greet|welcome|begr[uü]|kontakt|contact|agenda|quote|zitat|cita|image|picture|photo|bild|foto|cover|封面|目录|do not|nicht|ne pas|no usar|vertical|vertikal/i,
-}
-
-const roles = {
-  cover: ({ type, hasCtr, sub, title }: TemplateLayout) => type === 'title' || hasCtr || (!!sub && !!title),
-  section: ({ type, name, mark }: TemplateLayout) => type === 'secHead' || !!mark || named.section.test(name),
-  // Upright words have no room for a sentence that is set across.
-  quote: ({ name, title, body, sub }: TemplateLayout) =>
-    named.quote.test(name) && (title?.w ?? 0) > 320 && (title?.h ?? 0) > 90 && !!(body ?? sub),
-  end: ({ name }: TemplateLayout) => named.end.test(name),
-}
-
-interface Candidate {
-  frame: TemplateFrame
-  /** What speaks for it before it is looked at. */
-  bonus: number
-}
-
-function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): Candidate[] {
-  const uses = (part: string) =>
-    contents.filter(({ layout }) => layout.part === part).length / Math.max(1, contents.length)
-  const bonusOf = ({ type, name, part }: TemplateLayout) => {
-    const usual = { obj: 0.15, tx: 0.1, titleOnly: 0.05, twoObj: 0.05 }[type] ?? 0
-    const isSpecial = named.special.test(name) || named.references.test(name)
-    return usual - (isSpecial ? 0.4 : 0) + 0.3 * uses(part)
-  }
-  const ofLayouts = layouts
-    .filter(layout => layout.title && !Object.values(roles).some(holds => holds(layout)))
-    .map((layout): Candidate => ({ frame: usualPage(layout, contents), bonus: bonusOf(layout) }))
-  const usual = layouts.find(({ type, body }) => type === 'obj' && body) ?? {}
-  const text = usualText(contents)
-  const ofSlides = contents.flatMap((slide): Candidate[] => {
-    const bonus = bonusOf(slide.layout) + 0.05
-    const own = contentFrame(slide, usual, text)
-    const plain = { frame: plainFrame(slide, 'content'), bonus }
-    const shared = slide.looks.filter(look => contents.some(other => other !== slide && other.looks.some(isLike(look))))
-    // Ornaments of a title are worth that it holds fewer words.
-    const ornaments = (own?.untitled ? 0.15 : 0) - (slide.isBare ? 0.2 : 0)
-    const isDesigned = slide.looks.length > 0 || !!slide.bg
-    const design = isDesigned ? 0.3 + 0.03 * Math.min(5, shared.length) - 0.1 * lookCover(slide) + ornaments : 0.05
-    return own ? [{ frame: own, bonus: bonus + design }, plain] : [plain]
-  })
-  return [...ofLayouts, ...ofSlides]
-}
-
-/** Where a program made up the layout, the slides have the designer's look for titles, first those on the same master. */
-function usualPage(layout: TemplateLayout, contents: DesignedSlide[]): TemplateFrame {
-  const frame = layoutFrame(layout, 'content')
-  if (!frame.title || !isGeneric(layout)) return frame
-  const headings = contents.flatMap(slide => {
-    const { box, size = 0, text = '' } = headingOf(slide) ?? {}
-    // Some slides have only small words, or a sentence, in their places for titles.
-    const isTitle = !!box && !box.turn && size >= 20 && text.length <= 60
-    return isTitle ? { box, isNear: slide.layout.master === layout.master } : []
-  })
-  const near = headings.filter(({ isNear }) => isNear)
-  const looks = (near.length > 0 ? near : headings).map(({ box }) => lookOfTitle(box))
-  const timesOf = (look: object) => looks.filter(other => JSON.stringify(other) === JSON.stringify(look)).length
-  const [usual] = looks.toSorted((one, other) => timesOf(other) - timesOf(one))
-  return usual ? { ...frame, title: { ...frame.title, ...usual } } : frame
-}
-
-const lookOfTitle = ({ color, bold, caps, face, align }: FrameBox) => ({ color, bold, caps, face, align })
-
-/** How good slides will look in it, 0 to about 1: room, the place of the title, and words that can be read. */
-function suitability({ title, body, colors }: TemplateFrame, ground: Ground): number {
-  if (!title || !body) return 0
-  const evenness = ground.evenness(body)
-  // A drawing in the midst of the words is worse than a little at their edge.
-  const room = Math.min(1, body.w / 760) * Math.min(1, body.h / 300) * evenness ** (evenness < 0.9 ? 4 : 2)
-  const apart = 1 - Math.min(1, (4 * areaOf(overlapOf(seenBox(title), body))) / areaOf(title))
-  const inLine =
-    !!title.turn ||
-    Math.min(Math.abs(title.x - body.x), Math.abs(rightOf(title) + title.x - rightOf(body) - body.x)) < 80
-  const heading = Math.min(1, (title.w * title.h) / (600 * 40)) * Math.min(1, title.h / 24) * apart * (inLine ? 1 : 0.7)
-  const short = 0.5 + 0.5 * Math.min(1, lettersIn(title) / 40)
-  return (0.6 * room + 0.4 * heading) * short * ground.readable(colors?.text ?? '', body, forLargeWords)
-}
-
-/** Where something lies in the title's own place, it was meant for other titles. */
-function titleLeft({ title: own }: TemplateFrame, { title }: TemplateFrame, ground: Ground): number {
-  if (!own || !title || own.turn) return 1
-  return 0.7 + 0.3 * Math.min(1, (1.3 * title.w) / own.w) * ground.evenness(title)
-}
-
-/** About how many letters a title's place holds. */
-function lettersIn({ w, h, size = 28 }: FrameBox): number {
-  const pitch = Math.min(28, Math.max(16, size))
-  return (w / (0.55 * pitch)) * Math.max(1, Math.floor(h / (1.2 * pitch)))
-}
-
-function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): TemplateFrame {
-  const { part, name, title, foot, num, bg, deco } = layout
-  const body = role === 'cover' ? undefined : (layout.body ?? layout.masterBody)
-  const second = layout.sub ?? (role === 'section' || role === 'quote' || role === 'end' ? layout.body : undefined)
-  const mark = role === 'section' ? layout.mark : undefined
-  return { part, name, role, title, body, sub: second, mark, foot, num, under: underlay(bg, deco) }
 }

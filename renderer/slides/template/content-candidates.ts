@@ -1,0 +1,90 @@
+import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
+import { areaOf, overlapOf, rightOf, seenBox } from '../layouts/pieces/geometry'
+import { forLargeWords } from '../look/colors-on'
+import type { Ground } from '../look/ground'
+import { layoutFrame, named, roles } from './layout-roles'
+import type { TemplateLayout } from './layouts'
+import { contentFrame, plainFrame } from './old-slides/example-frames'
+import { headingOf, usualText } from './old-slides/headings'
+import { isLike } from './old-slides/old-deck'
+import type { DesignedSlide } from './old-slides/own-looks'
+import { type Examples, isGeneric, lookCover } from './old-slides/sort-examples'
+
+interface Candidate {
+  frame: TemplateFrame
+  /** What speaks for it before it is looked at. */
+  bonus: number
+}
+
+export function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): Candidate[] {
+  const uses = (part: string) =>
+    contents.filter(({ layout }) => layout.part === part).length / Math.max(1, contents.length)
+  const bonusOf = ({ type, name, part }: TemplateLayout) => {
+    const usual = { obj: 0.15, tx: 0.1, titleOnly: 0.05, twoObj: 0.05 }[type] ?? 0
+    const isSpecial = named.special.test(name) || named.references.test(name)
+    return usual - (isSpecial ? 0.4 : 0) + 0.3 * uses(part)
+  }
+  const ofLayouts = layouts
+    .filter(layout => layout.title && !Object.values(roles).some(holds => holds(layout)))
+    .map((layout): Candidate => ({ frame: usualPage(layout, contents), bonus: bonusOf(layout) }))
+  const usual = layouts.find(({ type, body }) => type === 'obj' && body) ?? {}
+  const text = usualText(contents)
+  const ofSlides = contents.flatMap((slide): Candidate[] => {
+    const bonus = bonusOf(slide.layout) + 0.05
+    const own = contentFrame(slide, usual, text)
+    const plain = { frame: plainFrame(slide, 'content'), bonus }
+    const shared = slide.looks.filter(look => contents.some(other => other !== slide && other.looks.some(isLike(look))))
+    // Ornaments of a title are worth that it holds fewer words.
+    const ornaments = (own?.untitled ? 0.15 : 0) - (slide.isBare ? 0.2 : 0)
+    const isDesigned = slide.looks.length > 0 || !!slide.bg
+    const design = isDesigned ? 0.3 + 0.03 * Math.min(5, shared.length) - 0.1 * lookCover(slide) + ornaments : 0.05
+    return own ? [{ frame: own, bonus: bonus + design }, plain] : [plain]
+  })
+  return [...ofLayouts, ...ofSlides]
+}
+
+/** Where a program made up the layout, the slides have the designer's look for titles, first those on the same master. */
+function usualPage(layout: TemplateLayout, contents: DesignedSlide[]): TemplateFrame {
+  const frame = layoutFrame(layout, 'content')
+  if (!frame.title || !isGeneric(layout)) return frame
+  const headings = contents.flatMap(slide => {
+    const { box, size = 0, text = '' } = headingOf(slide) ?? {}
+    // Some slides have only small words, or a sentence, in their places for titles.
+    const isTitle = !!box && !box.turn && size >= 20 && text.length <= 60
+    return isTitle ? { box, isNear: slide.layout.master === layout.master } : []
+  })
+  const near = headings.filter(({ isNear }) => isNear)
+  const looks = (near.length > 0 ? near : headings).map(({ box }) => lookOfTitle(box))
+  const timesOf = (look: object) => looks.filter(other => JSON.stringify(other) === JSON.stringify(look)).length
+  const [usual] = looks.toSorted((one, other) => timesOf(other) - timesOf(one))
+  return usual ? { ...frame, title: { ...frame.title, ...usual } } : frame
+}
+
+const lookOfTitle = ({ color, bold, caps, face, align }: FrameBox) => ({ color, bold, caps, face, align })
+
+/** How good slides will look in it, 0 to about 1: room, the place of the title, and words that can be read. */
+export function suitability({ title, body, colors }: TemplateFrame, ground: Ground): number {
+  if (!title || !body) return 0
+  const evenness = ground.evenness(body)
+  // A drawing in the midst of the words is worse than a little at their edge.
+  const room = Math.min(1, body.w / 760) * Math.min(1, body.h / 300) * evenness ** (evenness < 0.9 ? 4 : 2)
+  const apart = 1 - Math.min(1, (4 * areaOf(overlapOf(seenBox(title), body))) / areaOf(title))
+  const inLine =
+    !!title.turn ||
+    Math.min(Math.abs(title.x - body.x), Math.abs(rightOf(title) + title.x - rightOf(body) - body.x)) < 80
+  const heading = Math.min(1, (title.w * title.h) / (600 * 40)) * Math.min(1, title.h / 24) * apart * (inLine ? 1 : 0.7)
+  const short = 0.5 + 0.5 * Math.min(1, lettersIn(title) / 40)
+  return (0.6 * room + 0.4 * heading) * short * ground.readable(colors?.text ?? '', body, forLargeWords)
+}
+
+/** Where something lies in the title's own place, it was meant for other titles. */
+export function titleLeft({ title: own }: TemplateFrame, { title }: TemplateFrame, ground: Ground): number {
+  if (!own || !title || own.turn) return 1
+  return 0.7 + 0.3 * Math.min(1, (1.3 * title.w) / own.w) * ground.evenness(title)
+}
+
+/** About how many letters a title's place holds. */
+function lettersIn({ w, h, size = 28 }: FrameBox): number {
+  const pitch = Math.min(28, Math.max(16, size))
+  return (w / (0.55 * pitch)) * Math.max(1, Math.floor(h / (1.2 * pitch)))
+}

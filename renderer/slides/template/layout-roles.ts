@@ -1,0 +1,31 @@
+import type { TemplateFrame } from '../../../shared/slides/template'
+import { type TemplateLayout, underlay } from './layouts'
+
+/** Names of layouts in the languages that templates mostly come in. */
+export const named = {
+  references: /references|bibliogra|literatur|литератур|referenser|referencias|referências|参考文献|참고 ?문헌/i,
+  section:
+    /section|divider|chapter|abschnitt|kapit|cap[ií]t|chapitre|trenn|intertitre|secci|seção|sezione|hoofdstuk|rozdzia|розділ|раздел|bölüm|章节|节标题|过渡|セクション|간지|구역/i,
+  quote:
+    /quote|quotation|testimonial|zitat|\bcit(a|at|aat|ação|azione|ation)\b|cytat|цитат|alıntı|引用|引文|名言|客户评价|の声|인용|اقتباس|ציטוט|trích dẫn|kutipan/i,
+  end: /thank|closing|^(end|fine?|fim|slut|konie?c)\b|danke|schluss|merci|gracias|结束|致谢|谢谢/i,
+  special:
+    /greet|welcome|begr[uü]|kontakt|contact|agenda|quote|zitat|cita|image|picture|photo|bild|foto|cover|封面|目录|do not|nicht|ne pas|no usar|vertical|vertikal/i,
+}
+
+export const roles = {
+  cover: ({ type, hasCtr, sub, title }: TemplateLayout) => type === 'title' || hasCtr || (!!sub && !!title),
+  section: ({ type, name, mark }: TemplateLayout) => type === 'secHead' || !!mark || named.section.test(name),
+  // Upright words have no room for a sentence that is set across.
+  quote: ({ name, title, body, sub }: TemplateLayout) =>
+    named.quote.test(name) && (title?.w ?? 0) > 320 && (title?.h ?? 0) > 90 && !!(body ?? sub),
+  end: ({ name }: TemplateLayout) => named.end.test(name),
+}
+
+export function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): TemplateFrame {
+  const { part, name, title, foot, num, bg, deco } = layout
+  const body = role === 'cover' ? undefined : (layout.body ?? layout.masterBody)
+  const second = layout.sub ?? (role === 'section' || role === 'quote' || role === 'end' ? layout.body : undefined)
+  const mark = role === 'section' ? layout.mark : undefined
+  return { part, name, role, title, body, sub: second, mark, foot, num, under: underlay(bg, deco) }
+}
