@@ -90,6 +90,16 @@ test('the user answers an approval inside a run, writes to the agent and sends i
   expect(team.events().at(-1)).toMatchObject({ type: 'agent', late: { msgId: 'message' } })
 })
 
+test('an agent to whom the user says no is not told to ask them', async () => {
+  const team = await startAgents({ folder: folderOf(), ask: true })
+  const id = await team.send(agent('Writer', write('a.txt')))
+  const asking = (await team.until(id, event => event.type === 'agent' && event.event.type === 'tool_wait')).at(-1)
+  const { rid, event } = asking as Extract<ChatEvent, { type: 'agent' }>
+  await team.page.invoke('tool:approve', rid, 'id' in event && event.id, 'deny')
+  await team.until(id)
+  expect(JSON.stringify(team.requestsOf('Writer').at(-1))).toMatch(/can't ask the user: .* say in your report/)
+})
+
 test('a message that comes while an agent writes its last answer is still read', async () => {
   const team = await startAgents()
   await team.send(agent('Slow', '#say First. #wait 400', inBackground))

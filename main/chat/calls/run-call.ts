@@ -24,7 +24,8 @@ export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: 
   turn.calledTools.add(name)
   turn.emit({ type: 'tool_start', id, name, args })
   const refusal = refuseForeign(turn, call) ?? (isRepeat ? refuseRepeat(turn, call) : null)
-  const result = refusal ?? (mediaApproved ? null : declineMedia(call)) ?? (await execute(turn, call))
+  const answer = refusal ?? (mediaApproved ? null : declineMedia(call)) ?? (await execute(turn, call))
+  const result = answer.denied && turn.sub ? { ...answer, text: `${answer.text}\n${deniedToAgent}` } : answer
   const { offer } = ownerOf(turn, name)
   if (offer && !result.ok) turn.failedOffers.add(offer)
   if (!turn.signal.aborted) {
@@ -33,6 +34,10 @@ export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: 
   }
   return result
 }
+
+/** What a tool says of a refusal is for an assistant who talks with the user. */
+const deniedToAgent =
+  "(You are a sub-agent and can't ask the user: do what you can without it, and say in your report what wasn't allowed.)"
 
 function refuseForeign(turn: RunningTurn, { name }: ToolCall): ToolResult | null {
   if (mayUse(turn, isComputerTool(name) ? 'computer' : name)) return null
