@@ -19,3 +19,25 @@ test('columns of words begin at the left, amounts end below each other, and shor
   expect(columnLooks(words)[5]).toEqual({ align: 'r', left: 10, right: 20 })
   expect(aligns({ ...words, rtl: true })).toEqual(['r', 'r', 'r', 'c', 'r', 'l', 'r'])
 })
+
+test('amounts are known with their units in any language, and stand clear of the words after them', () => {
+  const columns: [string[], 'l' | 'r' | 'c'][] = [
+    [['A 自建', 'B 合资', 'C 租赁'], 'l'],
+    [['7.5年', '8.6年', '5年'], 'r'],
+    [['4,800万元', '2,100万元', '600万元'], 'r'],
+    [['1.200 €/Monat', '980 €/Monat', 'k. A.'], 'r'],
+    [['12 pts', 'n/a', '–'], 'r'],
+    [['3 milliards d’euros', '12 milliards d’euros', '7 milliards d’euros'], 'r'],
+    [['6개월', '12개월', '–'], 'r'],
+    [['2026年', '2027年', '2028年'], 'l'],
+    [['5月20日', '6月1日', '3月'], 'l'],
+  ]
+  const table = {
+    cols: columns.map(() => 90),
+    spare: columns.map(() => 20),
+    rows: [0, 1, 2].map(row => ({ cells: columns.map(([cells]) => cells[row]), h: 20 })),
+  } as unknown as TableElement
+  const looks = columnLooks(table)
+  expect(looks.map(({ align }) => align)).toEqual(columns.map(([, align]) => align))
+  expect(looks[6]).toEqual({ align: 'r', left: 10, right: 30 })
+})

@@ -57,25 +57,43 @@ const side = 10
 /** Words begin below each other, and short marks stand in the middle. So do amounts as a whole, which end below each other. */
 export function columnLooks({ cols, spare, rows, rtl }: TableElement): ColumnLook[] {
   const names = rtl ? cols.length - 1 : 0
-  return cols.map((_, column): ColumnLook => {
+  const columns = cols.map((_, column) => {
     const cells = rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '').trim() || []))
-    const amounts = cells.filter(isAmount).length
-    if (column !== names && amounts > cells.length / 2) {
-      const end = side + (spare?.[column] ?? 0) / 2
-      return rtl ? { align: 'l', left: end, right: side } : { align: 'r', left: side, right: end }
-    }
+    if (column !== names && holdsAmounts(cells)) return 'amounts'
     const length = cells.join('').replace(eastAsian, 'mm').length / cells.length
-    const isWords = column === names || length > 3.5
-    return { align: isWords ? (rtl ? 'r' : 'l') : 'c', left: side, right: side }
+    return column === names || length > 3.5 ? 'words' : 'marks'
+  })
+  return columns.map((kind, column): ColumnLook => {
+    const usual = { left: side, right: side }
+    if (kind === 'marks') return { align: 'c', ...usual }
+    if (kind === 'words') return { align: rtl ? 'r' : 'l', ...usual }
+    // What ends a column is far enough from the words that begin the next one.
+    const isBeforeWords = columns[rtl ? column - 1 : column + 1] === 'words'
+    const end = side + (spare?.[column] ?? 0) / (isBeforeWords ? 1 : 2)
+    return rtl ? { align: 'l', left: end, right: side } : { align: 'r', left: side, right: end }
   })
 }
 
-/** A number with its currency or unit, and at most a short word before it: "from $1,200", "18.6 Mio. €". No date. */
-function isAmount(cell: string): boolean {
+/** Most cells do; those that only say that there is nothing don't count. */
+function holdsAmounts(cells: string[]): boolean {
+  const told = cells.filter(cell => !isNothing.test(cell))
+  const units = told.map(cell => cell.replace(/[\p{Nd}.,’\s]/gu, ''))
+  const isShared = (unit: string | undefined) => !!unit && units.filter(other => other === unit).length > 1
+  return told.filter((cell, i) => isAmount(cell, isShared(units[i]))).length > told.length / 2
+}
+
+/** "–", "n/a", "k. A." */
+const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u
+
+/**
+ * A number with its currency or unit, and at most a short word before it: "from $1,200", "18.6 Mio. €", "7.5年". Its unit is
+ * short, or that of other cells too. No date.
+ */
+function isAmount(cell: string, hasSharedUnit: boolean): boolean {
   const letters = cell.replace(eastAsian, 'mm').match(/\p{L}/gu)?.length ?? 0
-  const isDate = /(?<![\d.,])(?:19|20)\d\d$|[年月日]/.test(cell)
+  const isDate = /(?<![\d.,])(?:19|20)\d\d(?:$|[年년])|\d ?[月월]/.test(cell)
   const isNumber = /^(?:[^\p{L}\p{Nd}]|[\p{L}\p{M}]{1,4}\.? ){0,3}\p{Nd}|^\p{L}{1,3}\$?\d+([.,’ \u00a0\u202f]\d|$)/u
-  return isNumber.test(cell) && letters <= 8 && !isDate
+  return isNumber.test(cell) && (letters <= 8 || (hasSharedUnit && letters <= 20)) && !isDate
 }
 
 /** As wide as two Latin letters. */
