@@ -1,0 +1,68 @@
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import type { TemplateLayout } from '../layouts'
+import type { ExampleSlide } from '../old-slides/example-slide'
+import { firstWord } from '../old-slides/headings'
+import { type DesignedSlide, footerOf, isOfTalk } from '../old-slides/own-looks'
+import { isOfficeBlue, paletteOf } from '../palette'
+import type { House } from './house'
+
+type Feet = Pick<TemplateFrame, 'foot' | 'num' | 'date'>
+
+/** What a house's slides have at their feet, for a frame on one of its layouts. */
+export function feetIn({ slides, oldSlides }: House): (frame: TemplateFrame, layout: TemplateLayout) => Feet {
+  const isShown = (type: string) => slides.some(({ words }) => words.some(({ ph }) => ph === type))
+  const footer = footerOf(slides)
+  // "Apply to all" writes the title of a talk into every layout.
+  const talk = slides[0] && firstWord(slides[0].words)?.text
+  // A whole talk was given without a footer, on a master that nobody touched: a new one has none, either.
+  const hadNone = slides.length >= 5 && !isShown('ftr') && !slides.some(slide => slide.foot)
+  const footOf = (frame: TemplateFrame, layout: TemplateLayout) => {
+    const { foot } = frame
+    if (!foot) return uprightFoot(frame, layout, slides, footer.words)
+    const standing = foot.words === talk ? undefined : foot.words
+    const usual = hadNone && isOfficeBlue(paletteOf(layout).accents[0]) ? '' : undefined
+    const words = standing ?? footer.words ?? usual
+    return { ...foot, ...(standing === undefined && footer), words, isUnused: !isShown('ftr') }
+  }
+  const isNumbered = isShown('sldNum') || slides.some(slide => slide.num)
+  return (frame, layout) => {
+    const foot = footOf(frame, layout)
+    if (frame.role === 'cover') return feetOfCover(oldSlides[0], layout, foot)
+    return { foot, num: frame.num && { ...frame.num, isUnused: !isNumbered }, date: dateOf(oldSlides, layout) }
+  }
+}
+
+/** What the template's slides have in their place for the day. Many layouts have one that nobody uses. */
+function dateOf(slides: ExampleSlide[], { date }: TemplateLayout): FrameBox | undefined {
+  // LibreOffice writes "<date/time>" into an empty one.
+  const [words] = slides.flatMap(slide => wordsAt('dt', slide)).filter(text => !text.startsWith('<'))
+  return date && words ? { ...date, words } : undefined
+}
+
+function wordsAt(ph: string, { pieces }: ExampleSlide): string[] {
+  return pieces.flatMap(({ words }) => words.filter(word => word.ph === ph).map(({ text }) => text))
+}
+
+/** Most covers have none, but for a place where the day is to stand. */
+function feetOfCover(first: ExampleSlide | undefined, layout: TemplateLayout, foot: FrameBox | undefined): Feet {
+  const own = first?.layout.part === layout.part ? first : undefined
+  const isShown = (ph: string) => !!own && wordsAt(ph, own).length > 0
+  const { date } = layout
+  return {
+    foot: isShown('ftr') && layout.foot ? { ...layout.foot, words: foot?.words ?? layout.foot.words } : undefined,
+    num: isShown('sldNum') ? layout.num : undefined,
+    date: date?.words && !isShown('dt') ? date : own && dateOf([own], layout),
+  }
+}
+
+/** Upright beside the slide stands what the house says there, but no title of a talk, nor who gave it. */
+function uprightFoot(
+  { role }: TemplateFrame,
+  { uprightFoot: place }: TemplateLayout,
+  slides: DesignedSlide[],
+  footer: string | undefined,
+): FrameBox | undefined {
+  const own = place?.words
+  const words = (own && isOfTalk(own, slides[0]) ? undefined : own) ?? footer
+  return role === 'content' && place && words ? { ...place, words } : undefined
+}

@@ -1,0 +1,44 @@
+import type { SlideElement } from '../../../../shared/slides/elements'
+import type { TemplateFrame } from '../../../../shared/slides/template'
+import type { Palette } from '../../look/colors-on'
+import type { DrawGround } from '../../look/ground'
+import type { TemplateLayout } from '../layouts'
+import {
+  colorsOfFigures,
+  drawnColors,
+  drawnGrey,
+  isOfficeBlue,
+  mutedColors,
+  paletteOf,
+  seenColors,
+  usedFirst,
+  withDrawn,
+  withoutLeftovers,
+  withoutRare,
+  writtenColors,
+} from '../palette'
+import type { House } from './house'
+
+/** The colours for slides on each layout: those of its theme, as far as the house shows them on its cover and elsewhere. */
+export async function colorsIn(
+  { page, layouts, layoutOf, oldSlides, slides }: House,
+  usual: TemplateFrame,
+  cover: TemplateFrame,
+  draw: DrawGround,
+): Promise<(layout: TemplateLayout) => Palette> {
+  const chosen = layoutOf(usual.part)
+  const ofMaster = layouts.filter(({ master }) => master === chosen.master)
+  const paper = (await draw(usual.under)).main(page)
+  const [drawn, seen] = [drawnColors(layouts, slides), await seenColors([usual, cover], paper, draw)]
+  const [grey, written, ofFigures] = [drawnGrey(slides), writtenColors(slides), colorsOfFigures(slides)]
+  const bullets = (chosen.marks ?? []).flatMap(mark => mark?.color ?? [])
+  const isWhite = (element: SlideElement) => element.t === 'rect' && element.fill === '#FFFFFF'
+  const isDesigned = [usual, cover].some(({ under }) => !under.every(isWhite))
+  return layout => {
+    const own = paletteOf(layout)
+    const shown = isOfficeBlue(own.accents[0])
+      ? withDrawn(own, drawn, seen, paper, isDesigned ? mutedColors(layouts, slides, own, paper) : [], grey)
+      : withoutRare(withoutLeftovers(usedFirst(own, ofMaster), drawn, [...seen, ...bullets], paper), oldSlides, paper)
+    return { ...shown, written, ofFigures }
+  }
+}

@@ -1,0 +1,39 @@
+import type { Box } from '../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import { readLayouts, type TemplateLayout } from '../layouts'
+import { type ExampleSlide, readExampleSlide } from '../old-slides/example-slide'
+import { type DesignedSlide, withoutContent } from '../old-slides/own-looks'
+import { type Examples, isGeneric, sortExamples } from '../old-slides/sort-examples'
+
+/** All that a template shows of its house: its layouts and its own slides. */
+export interface House {
+  page: Box
+  media: TemplateParts['media']
+  layouts: TemplateLayout[]
+  /** The one at a path, or else the first. */
+  layoutOf(part: string): TemplateLayout
+  /** As they are. */
+  oldSlides: ExampleSlide[]
+  /** The same without what they were about. */
+  slides: DesignedSlide[]
+  examples: Examples
+}
+
+export function readHouse(parts: TemplateParts, page: Box): House {
+  const layouts = withUsualBody([parts, ...parts.others].flatMap(design => readLayouts(design, parts.size, page)))
+  const [first] = layouts
+  if (!first) throw new Error('the template has no slide layout')
+  const layoutOf = (part: string) =>
+    layouts.find(layout => layout.part === part) ?? { ...first, part: part || first.part }
+  const oldSlides = parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout)))
+  const slides = withoutContent(oldSlides, page)
+  return { page, media: parts.media, layouts, layoutOf, oldSlides, slides, examples: sortExamples(slides) }
+}
+
+/** A layout for a title alone leaves its slides the room that others of its master have, and not what that began with. */
+function withUsualBody(layouts: TemplateLayout[]): TemplateLayout[] {
+  return layouts.map(layout => {
+    const usual = layouts.find(({ type, master, body }) => type === 'obj' && master === layout.master && body)
+    return isGeneric(layout) ? layout : { ...layout, masterBody: usual?.body ?? layout.masterBody }
+  })
+}

@@ -1,0 +1,80 @@
+import { colorDistance } from '../../../../shared/slides/colors'
+import type { TemplateFrame } from '../../../../shared/slides/template'
+import { bottomOf } from '../../layouts/pieces/geometry'
+import type { Ground } from '../../look/ground'
+import { layoutFrame, named, roles } from '../layout-roles'
+import type { TemplateLayout } from '../layouts'
+import { pageFrame, plainFrame } from '../old-slides/example-frames'
+import { isContents } from '../old-slides/old-words'
+import type { Examples } from '../old-slides/sort-examples'
+
+/** The frames of the other roles. The first layouts are those of the content's master. */
+export function pagesBeside(
+  content: TemplateFrame,
+  layouts: TemplateLayout[],
+  { cover: first, dividers, contents, end }: Examples,
+) {
+  const usual = layouts.find(({ part }) => part === content.part)
+  // Where there is a layout for covers, an empty first slide on another is none, nor is the only slide.
+  const isExample = first?.words.length === 0 || dividers.length + contents.length === 0
+  const isPage = isExample && !!first && !roles.cover(first.layout) && layouts.some(roles.cover)
+  // Another master than that of the content says by itself that a slide is none.
+  const isOther = !!first && first.layout.master !== usual?.master
+  const cover = isPage && !(isOther && first.places.title) ? undefined : first
+  const others = layouts.filter(({ title, part }) => title && part !== content.part)
+  // Where the slides carry the look, a bare layout is what their program began with.
+  const isUnused = ({ deco, bg }: TemplateLayout) =>
+    !!content.copy?.xml && deco.length === 0 && JSON.stringify(bg) === JSON.stringify(usual?.bg)
+  // A logo that was put on the master is for its paper.
+  const isForLogo = ({ isSwapped, deco }: TemplateLayout) =>
+    !isSwapped || !deco.some(one => one.t === 'image' && one.h < 80)
+  const page = (role: keyof typeof roles) => {
+    const layout = others.filter(isForLogo).find(roles[role])
+    return layout && !isUnused(layout) ? layoutFrame(layout, role) : undefined
+  }
+  const subOf = (master: string) => layouts.find(layout => layout.master === master && roles.cover(layout))?.sub
+  // Whatever it is called, a template's first layout is for its first slide.
+  const opening = layouts[0]?.title && layoutFrame(layouts[0], 'cover')
+  const isDesigned = opening && JSON.stringify(opening.under) !== JSON.stringify(content.under)
+  const blank = layouts.find(({ type, title }) => type === 'blank' && !title)
+  const listed = (isNamed: (name: string) => boolean) => {
+    const layout = others.find(({ name, master, body }) => isNamed(name) && master === usual?.master && body)
+    return layout && { ...layoutFrame(layout, 'content'), isForList: true }
+  }
+  return {
+    cover:
+      (cover && pageFrame(cover, 'cover')) ??
+      (cover && cover.layout.part !== content.part
+        ? { sub: subOf(cover.layout.master), ...plainFrame(cover, 'cover') }
+        : page('cover')) ??
+      (isDesigned ? opening : { ...content, role: 'cover' as const, sub: content.body }),
+    section:
+      dividers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ??
+      page('section') ??
+      dividers.flatMap(({ layout }) => (layout.part === content.part ? [] : layoutFrame(layout, 'section')))[0],
+    quote: page('quote'),
+    agenda: listed(name => isContents([{ text: name }])),
+    references: listed(name => named.references.test(name)),
+    end: (end && pageFrame(end, 'end')) ?? page('end'),
+    blank: blank && layoutFrame(blank, 'blank'),
+  }
+}
+
+/** A template may have no cover, but begin with a usual page: then the title stands large in its middle. */
+export function asOpening(cover: TemplateFrame, { title: usual, under }: TemplateFrame, ground: Ground): TemplateFrame {
+  const { title } = cover
+  const { page } = ground
+  const isUsual = !!title && !!usual && Math.abs(title.y - usual.y) < 3 && bottomOf(title) < 0.35 * page.h
+  if (!isUsual || title.turn || JSON.stringify(cover.under) !== JSON.stringify(under)) return cover
+  const { size = 28 } = title
+  // A band or a ribbon there would be left empty.
+  const place = { ...title, w: 0.7 * title.w, h: 2 * Math.max(title.h, 50) }
+  const isOnBand = colorDistance(ground.main(title), ground.main(page)) > 40
+  if (isOnBand && ground.evenness(place) < 0.9) return cover
+  return {
+    ...cover,
+    ...cover.untitled,
+    title: { ...title, y: 0.26 * page.h, h: 0.26 * page.h, size: Math.max(size, 40), anchor: 'bottom' },
+    sub: { ...title, y: 0.55 * page.h, h: 0.27 * page.h, size: 22, bold: false, caps: false, anchor: 'top' },
+  }
+}

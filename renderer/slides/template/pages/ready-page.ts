@@ -1,0 +1,63 @@
+import type { PlaceLook, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
+import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
+import type { Palette } from '../../look/colors-on'
+import type { DrawGround } from '../../look/ground'
+import { looksIn } from '../designs/frame-looks'
+import type { TemplateLayout } from '../layouts'
+import { onGround } from '../old-slides/grounds'
+import { allAsWritten, asWritten } from '../old-slides/typefaces'
+import { withoutStrays } from '../old-slides/untitled'
+import { filledWith, settle } from '../settle/settle'
+import { feetIn } from './feet'
+import type { House } from './house'
+
+/** Makes a frame ready for slides: with the house's ground, colours and feet, and with places that are free there. */
+export function readierOf(
+  house: House,
+  usual: TemplateFrame,
+  { grounds, faces }: NonNullable<TemplateFrames['habits']>,
+  colorsOf: (layout: TemplateLayout) => Palette,
+  draw: DrawGround,
+): (plain: TemplateFrame) => Promise<TemplateFrame> {
+  const feetOf = feetIn(house)
+  return async plain => {
+    const layout = house.layoutOf(plain.part)
+    const frame = onGround(plain, layout, grounds[layout.part])
+    const palette = colorsOf(layout)
+    const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', house.page, frame) : frame
+    const { title = usual.title } = frame
+    const ready = { ...ground, ...feetOf(frame, layout), places: layout.texts, plate: plateIn(frame, title, layout) }
+    const isInner = frame.role === 'content' || frame.role === 'blank'
+    const settled = await settle(withoutStrays(ready, layout, isInner ? title : undefined), palette, draw)
+    const isOfLayout = frame.role === 'content' && !frame.copy?.xml
+    const isOwn = isInner && !frame.copy?.xml
+    const points = layout.pointsWith(house.media)
+    const looks = allAsWritten(layout.looksWith(house.media), faces)
+    return {
+      ...settled,
+      points: isOfLayout ? pointsIn(settled, points && asWritten(points, faces)) : undefined,
+      looks: isOwn ? looksIn(settled, looks, await draw(settled.under)) : undefined,
+    }
+  }
+}
+
+/** What its layout draws behind a title, while that stands where the layout has it. */
+function plateIn(frame: TemplateFrame, title: TemplateFrame['title'], layout: TemplateLayout): TemplateFrame['plate'] {
+  const place = frame.title && layout.title
+  const isInPlace = !!title && !!place && liesInside(title, place, 0.5) && liesInside(place, title, 0.5)
+  return frame.role === 'content' && isInPlace ? layout.plate : undefined
+}
+
+/** As the layout has them, unless their place is not as free and as readable there as its designer thought. */
+function pointsIn({ body, title }: TemplateFrame, points: PlaceLook | undefined): PlaceLook | undefined {
+  const [level] = points?.levels ?? []
+  if (!body || !points || !level || points.box.turn || level.size > (title?.size ?? Infinity)) return undefined
+  const isFree = liesInside(points.box, { ...body, h: Math.max(body.h, 0.8 * points.box.h) }, 12)
+  const isAsWritten = level.color === body.color && level.size >= leastPoints
+  return isFree && isAsWritten
+    ? { ...points, box: { ...points.box, h: Math.min(points.box.h, bottomOf(body) - points.box.y) } }
+    : undefined
+}
+
+/** Smaller ones are for papers, not for a room. */
+const leastPoints = 14
