@@ -138,7 +138,7 @@ export interface LayoutFields {
    * One of the template's own layouts, by its name. `places`: what fills them after the title, in reading order. `date`:
    * the day of the talk, for the foot of all slides.
    */
-  design: { design: string; places?: PlaceContent[]; date?: string }
+  design: { design: string; places?: PlaceContent[]; date?: string; footer?: false }
   /** `footer`: a page designed whole, without footer and number. */
   canvas: { elements: CanvasElement[]; footer?: false }
   html: { html: string; footer?: false }

@@ -84,6 +84,8 @@ export interface PlaceLook {
   levels: LevelLook[]
   /** Its own fill and outline, which show with what stands there. */
   plate?: SlideElement
+  /** The colour right behind its words, as of a marker pen. */
+  highlight?: string
   /** What the layout itself has there. */
   sample: string
   /** In `levels`, too: the words on the template's slides have it, and not their places. */
@@ -151,6 +153,8 @@ export interface DesignPlace {
   letters: number
   /** Of a place for a picture: its width by its height. */
   ratio?: number
+  /** Where nothing stands there, there is a hole in the page. */
+  isNeeded?: boolean
 }
 
 /**

@@ -126,3 +126,33 @@ test('an unknown design is told with those that there are, and without a templat
     right: { bullets: ['a', 'b'] },
   })
 })
+
+test('without the picture that a finished slide is made around, another of its deck takes the words, or a usual layout', () => {
+  const [head, text]: DesignPlace[] = [
+    { kind: 'text', order: 1, letters: 14 },
+    { kind: 'text', order: 2, letters: 120 },
+  ]
+  const photo: DesignPlace = { kind: 'picture', order: 3, letters: 9, isNeeded: true }
+  const slideOf = (number: number, ...rest: (DesignPlace | undefined)[]): NamedDesign => {
+    return {
+      name: `slide ${number}`,
+      part: 'a',
+      slide: `s${number}`,
+      places: [title, ...rest.flatMap(one => one ?? [])],
+    }
+  }
+  const around = slideOf(2, photo, head, text, head, text)
+  const [cover, end] = [slideOf(1, head), slideOf(9)]
+  const places = ['Dawn', 'We start with the first light', 'Landing', 'Breakfast with cheese and bread']
+  const written = { layout: 'design', design: 'slide 2', title: 'The flight' }
+  const page = (...designs: NamedDesign[]) => ({ w: 960, h: 540, designs: [cover, around, ...designs, end] })
+  const like = page(slideOf(3, head, text, head, text))
+  expect(read({ ...written, places: ['i1', ...places] }, like)).toMatchObject({ design: 'slide 2', notes: [] })
+  expect(read({ ...written, places: ['', ...places] }, like)).toMatchObject({ design: 'slide 3', errors: [] })
+  expect(read({ ...written, places: ['', ...places] }, page())).toMatchObject({
+    layout: 'two-column',
+    leftTitle: 'Dawn',
+    right: { text: 'Breakfast with cheese and bread' },
+    notes: [expect.stringContaining('"slide 2" is made around a picture')],
+  })
+})

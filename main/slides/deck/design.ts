@@ -69,7 +69,13 @@ export function normalizeDesign(
     places[i] = {}
   }
   const date = textField(slide.date, 80)
-  return { design: design.name, title: title && !hasTitle ? '' : title, places, ...(date && { date }) }
+  return {
+    design: design.name,
+    title: title && !hasTitle ? '' : title,
+    places,
+    ...(date && { date }),
+    ...(slide.footer === false && { footer: false }),
+  }
 }
 
 /** Without the look that tells two of one name apart, it is the first of them. */
@@ -120,7 +126,7 @@ function piecesOf(name: string, value: unknown): unknown[] {
 const contentNames = ['chart', 'table', 'image', 'video', 'equation', 'bullets', 'text', 'caption', ...drawingKinds]
 
 /** And not several things by their names, one of which may be "text". */
-function isContent(value: Fields): boolean {
+export function isContent(value: Fields): boolean {
   return !!present(value, ...contentNames) && Object.keys(value).every(name => contentNames.includes(name))
 }
 
@@ -147,19 +153,4 @@ function contentFor(written: unknown, place: DesignPlace | undefined, where: Pla
 
 function withoutEmptyEnd(contents: PlaceContent[]): PlaceContent[] {
   return contents.slice(0, contents.findLastIndex(content => !isEmpty(content)) + 1)
-}
-
-/** For a deck that is no longer in a template: the nearest of the other layouts. */
-export function inUsualLayout({ design: _, places, ...slide }: Fields): Fields {
-  const listed = Array.isArray(places) ? places : []
-  const drawn = listed.find(one => isRecord(one) && !!one.layout)
-  if (drawn) return { ...slide, ...drawn }
-  const contents = listed.filter(one => one && (!isRecord(one) || isContent(one)))
-  const shown = contents.find(one => isRecord(one) && !one.text && !one.bullets)
-  const words = contents.flatMap(one => (one === shown ? [] : isRecord(one) ? (one.bullets ?? one.text) : one)).flat()
-  if (!slide.title) return { ...slide, layout: 'statement', statement: words.map(asText).join('\n') }
-  if (words.length === 0) return shown ? { ...slide, ...shown, layout: undefined } : { ...slide, layout: 'section' }
-  return shown
-    ? { ...slide, layout: 'two-column', left: shown, right: { bullets: words } }
-    : { ...slide, layout: 'bullets', bullets: words }
 }

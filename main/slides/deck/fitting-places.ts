@@ -22,6 +22,9 @@ export function inFittingPlaces(contents: PlaceContent[], places: DesignPlace[])
   return swapped(best?.sorted ?? contents, places)
 }
 
+/** As if the place had been made for it. */
+export const suitsWell = (content: PlaceContent, place: DesignPlace) => suitability(content, place) >= 2.9
+
 /** How well it stands there, from 0. */
 function suitability(content: PlaceContent, { kind, letters }: DesignPlace): number {
   if (isEmpty(content)) return 1

@@ -6,11 +6,12 @@ import {
   slideTransitions,
 } from '../../../shared/slides/deck'
 import { ellipsize, fieldsOf, oneOf } from '../../../shared/values'
-import { inUsualLayout, isInDesign } from './design'
+import { isInDesign } from './design'
 import { compact, type Fields, present, textField, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
 import { type DeckPage, type MediaCheck, Place } from './place'
+import { inUsualLayout, withoutHole } from './usual-layout'
 
 /** A slide as the model wrote it, with all that is wrong with it added to `errors`. */
 export function normalizeSlide(
@@ -34,6 +35,13 @@ export function normalizeSlide(
   const place = numbered.at(`(${layout})`)
   const own = layoutReaders[layout](written, place)
   if (!own) return null
+  const whole = layout === 'design' && withoutHole({ ...written, ...own }, page?.designs ?? [])
+  if (whole) {
+    place.note(
+      `"${whole.design}" is made around a ${whole.lacks} and you gave none, so the slide is drawn without that design — to have it, write the slide again with a ${whole.lacks} in that place`,
+    )
+    return normalizeSlide(whole.slide, number, errors, media, page, notes)
+  }
   const slide = withoutEmpty({
     layout,
     title: textField(written.title, 300),

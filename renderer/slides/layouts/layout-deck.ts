@@ -136,8 +136,9 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const { design } = context
   const isCover = slide.layout === 'title' && frame?.role === 'cover'
+  const showsFeet = slide.layout !== 'design' || slide.footer !== false
   const footer = design
-    ? layers(designFeet(deck, number, design, context), dayElement(deck.slides, context))
+    ? layers(showsFeet && designFeet(deck, number, design, context), dayElement(deck.slides, context))
     : layers((!bare || isCover) && footerElements(deck, number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()

@@ -33,7 +33,9 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
   const natural = Math.max(usualPitch, leastPitch(face))
   const { x, y, w, h, anchor, turn, downwards } = look.box
   const at = (step: number): TextElement => {
-    const shrinking = shrinkings[step] ?? { scale: 1, closer: 0 }
+    const { scale, closer: usual } = shrinkings[step] ?? { scale: 1, closer: 0 }
+    // The highlight of a line would cover the one above.
+    const shrinking = { scale, closer: look.highlight ? 0 : usual }
     const paras = parasOf(content, look, { ...shrinking, natural }, context)
     const size = (first?.size ?? 18) * shrinking.scale
     const line = paras[0]?.inherited?.line ?? size
@@ -51,6 +53,7 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
       caps: first?.caps,
       letter: first?.letter && first.letter * shrinking.scale,
       valign: anchor ?? 'top',
+      highlight: look.highlight,
       ...(look.isLoose
         ? { paras: paras.map(({ runs }) => ({ runs, align: look.box.align })), nowrap: true }
         : { fills: look.mark, inherits: { ...shrinking, own: look.own, ...(look.isShared && { outer: look.outer }) } }),

@@ -21,6 +21,7 @@ import { panelLook } from '../panels'
 import { type Placeholder, placeholdersOf } from '../placeholders'
 import { settle } from '../settle/settle'
 import { looksIn } from './frame-looks'
+import { cutsToGround } from './kept-to-ground'
 import { type MasterPlaces, readPlaceLook } from './place-look'
 import { readSlideDesign } from './read-slide-design'
 
@@ -105,7 +106,11 @@ async function readDesign(
     rels: sheet.master.rels,
   }
   if (design.slide) {
-    const slide = readSlideDesign(design, layout, parts, [placeholders, master.placeholders])
+    const above = [placeholders, master.placeholders]
+    const drawn = readSlideDesign(design, layout, parts, above)
+    const ground = drawn && (await draw(drawn.behind))
+    const cuts = ground && cutsToGround(design, drawn.places, ground)
+    const slide = cuts && cuts.size > 0 ? readSlideDesign(design, layout, parts, above, cuts) : drawn
     return slide && { ...slide, frame: await frameOf(layout, slide, slide.places, draw) }
   }
   const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {

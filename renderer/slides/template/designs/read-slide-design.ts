@@ -6,18 +6,20 @@ import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
 import { groupMapping, type Mapping, nodeBox, slideMapping, unturned } from '../drawing/placement'
 import { treeElements } from '../drawing/shapes'
-import { anchorOf, pageColors } from '../drawing/text'
+import { anchorOf, highlightOf, pageColors } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { type TemplateLayout, underlay } from '../layouts'
 import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf, whole } from '../nodes'
 import { forget, standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { inDirection, readLevel } from './place-look'
-import { asLevel, withWords } from './slide-words'
+import { asLevel, spokenIn, withWords } from './slide-words'
 
 /** A design that is drawn on one of the template's own slides. */
 export interface SlideDesign {
   under: SlideElement[]
+  /** What lies beneath when each place is filled. */
+  behind: SlideElement[]
   places: PlaceLook[]
   number?: PlaceLook
   filled(words: (TextElement | undefined)[]): FilledSlide
@@ -28,6 +30,8 @@ export function readSlideDesign(
   layout: TemplateLayout,
   { slides, media }: TemplateParts,
   above: Placeholder[][],
+  /** How much narrower lines have to be, by the places' order. */
+  cuts: ReadonlyMap<number, number> = new Map(),
 ): SlideDesign | undefined {
   const slide = slides.find(({ part }) => part === design.slide)
   const root = rootOf(slide?.xml ?? '')
@@ -40,6 +44,7 @@ export function readSlideDesign(
   const ground = underlay(readBackground(cSld, context) ?? layout.bg, showsLayout ? layout.deco : [])
   const drawn = (node: Node) => [...ground, ...treeElements(node, slideMapping(context.k), context)]
   const leaves = leavesOf(tree, slideMapping(context.k))
+  for (const [order, cut] of cuts) narrow(leaves[order]?.node, cut / context.k)
   const orders = design.places.map(({ order }) => order)
 
   /** A copy of what stays, with something done to each shape in which there are to be words. */
@@ -71,6 +76,7 @@ export function readSlideDesign(
       return leaf ? lookOf(leaf, kind, layout, context, media, above) : []
     }),
     under: withoutWords([]),
+    behind: drawn(withoutText(tree)),
     filled(words) {
       const copy = kept(words, withWords)
       for (const known of descendants(copy, 'cNvPr')) forget(known)
@@ -112,6 +118,25 @@ function withOwnBoxes(tree: Element, above: Placeholder[][]): Element {
   return copy
 }
 
+function withoutText(tree: Element): Element {
+  const copy = tree.cloneNode(true) as Element
+  for (const words of descendants(copy, 'txBody')) words.remove()
+  return copy
+}
+
+/** Lines that begin where they did, or have the same middle, and end sooner. */
+function narrow(node: Element | undefined, cut: number): void {
+  const frame = child(node, 'spPr', 'xfrm')
+  const [at, size] = [child(frame, 'off'), child(frame, 'ext')]
+  const settings = child(node, 'txBody', 'bodyPr')
+  if (!at || !size) return
+  const align = attribute(child(node && spokenIn(node).paragraph, 'pPr'), 'algn')
+  const before = align === 'ctr' ? cut / 2 : align === 'r' ? cut : 0
+  at.setAttribute('x', String(Math.round((whole(at, 'x') ?? 0) + before)))
+  size.setAttribute('cx', String(Math.round((whole(size, 'cx') ?? 0) - cut)))
+  settings?.setAttribute('wrap', 'square')
+}
+
 interface Leaf {
   node: Element
   box?: Box
@@ -146,7 +171,23 @@ function idleAmong(leaves: Leaf[], orders: number[], words: (TextElement | undef
     if (held.length === 0 || held.length === orders.length || held.some(order => !idle.has(order))) continue
     for (const other of leaves.keys()) if (!orders.includes(other) && isIn(other, box)) idle.add(other)
   }
+  const empty = orders.flatMap(order => (idle.has(order) ? (leaves[order]?.box ?? []) : []))
+  for (const [i, leaf] of leaves.entries()) if (isLineTo(leaf, empty)) idle.add(i)
   return idle
+}
+
+/** As between the boxes of a chart of people. */
+function isLineTo({ node, box }: Leaf, places: Box[]): boolean {
+  const shape = attribute(child(node, 'spPr', 'prstGeom'), 'prst') ?? ''
+  if (!box || !(node.localName === 'cxnSp' || /^line$|Connector/.test(shape))) return false
+  const frame = child(node, 'spPr', 'xfrm')
+  const isRising = !!flag(frame, 'flipH') !== !!flag(frame, 'flipV')
+  const [first, last] = isRising ? [box.y + box.h, box.y] : [box.y, box.y + box.h]
+  const ends = [
+    { x: box.x, y: first },
+    { x: box.x + box.w, y: last },
+  ]
+  return places.some(place => ends.some(end => liesInside({ ...end, w: 0, h: 0 }, place, 5)))
 }
 
 function lookOf(
@@ -190,6 +231,7 @@ function lookOf(
     ...emptyLook(kind, seen),
     box: inDirection(box, attribute(settings, 'vert')),
     levels: [{ ...level, color, size: level.size }],
+    highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
   }
 }
 

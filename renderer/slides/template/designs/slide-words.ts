@@ -4,7 +4,7 @@ import { child, children, type Node } from '../nodes'
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
 
 /** The first of a shape's paragraphs that says something. */
-function spokenIn(shape: Element): { paragraph: Node; run: Node } {
+export function spokenIn(shape: Element): { paragraph: Node; run: Node } {
   const paragraphs = children(child(shape, 'txBody'), 'p')
   const paragraph = paragraphs.find(one => child(one, 'r')) ?? paragraphs[0]
   return { paragraph, run: child(paragraph, 'r') }

@@ -53,3 +53,25 @@ test('where layouts give words no look, the slides that do are the designs', () 
   expect(designsOf('').map(({ places }) => places.map(({ kind }) => kind))).toEqual(Array(4).fill(['title', 'text']))
   expect(designsOf('<a:lstStyle><a:lvl1pPr><a:defRPr sz="4000"/></a:lvl1pPr></a:lstStyle>')).toEqual([])
 })
+
+test('small drawings about old words are gone, and stay where they are the same at each place or on other slides', () => {
+  const drawing = (path: string, x: number, y = 200) =>
+    shape(`${xfrm([x, y, 40, 40])}<a:custGeom><a:pathLst><a:path w="${path}"/></a:pathLst></a:custGeom>`)
+  const page = (title: string, ...drawings: string[]) => [
+    words(title, [60, 20, 640, 60], 40),
+    ...[100, 400].map(x => words(`${title}?`, [x, 260, 250, 30 * title.length], 14)),
+    block([100, 400, 40, 40]),
+    ...drawings,
+  ]
+  const logo = drawing('9', 900, 20)
+  const slides = [
+    page('Seasons', drawing('1', 100), drawing('2', 400), logo),
+    page('Checks', drawing('3', 100), drawing('3', 400), logo),
+    page('One alone', drawing('4', 100), logo),
+    page('None'),
+  ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'blank', rels: {}, xml: sheet('sld', shapes) }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const size = { cx: 12192000, cy: 6858000 }
+  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  expect(designs.map(({ gone }) => gone)).toEqual([[4, 5], undefined, undefined, undefined])
+})

@@ -10,6 +10,7 @@ import {
 import type { Box } from '../../../../../shared/slides/elements'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { iconsOfOldWords } from './old-icons'
 import { frameOf, lettersIn, numberIn, type ReadPlace } from './places'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
@@ -54,10 +55,12 @@ export function designsOn(read: ReadSlide[], size: TemplateParts['size'], last =
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
     // What stood at the foot of the old talk, and words on its photographs.
     const isGone = (leaf: Leaf) => !isKept(leaf) && (leaf.isAtFoot || (leaf.kind === 'words' && !isKnown(leaf)))
-    const gone = leaves.flatMap((leaf, order) => (isGone(leaf) ? order : []))
+    const others = read.flatMap(other => (other.slide === slide ? [] : [other.leaves]))
+    const icons = iconsOfOldWords(leaves, others, size)
+    const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || icons.includes(order) ? order : []))
     const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
     const places = leaves.flatMap((leaf, order) =>
-      isKept(leaf) || isGone(leaf) || order === number ? [] : placeOf(leaf, order),
+      isKept(leaf) || isGone(leaf) || order === number ? [] : placeOf(leaf, order, size),
     )
     const title = titleAmong(places, size)
     const rest = inReadingOrder(places.filter(place => place !== title))
@@ -73,7 +76,7 @@ export function designsOn(read: ReadSlide[], size: TemplateParts['size'], last =
         part: slide.layout,
         slide: slide.part,
         ...(gone.length > 0 && { gone }),
-        places: all.map(({ kind, order, letters, prompt }) => ({ kind, order, letters, prompt })),
+        places: all.map(({ box: _, size: __, isOwn: ___, ...place }) => place),
         ...(number >= 0 && { number: { order: number, isPadded } }),
       },
     ]
@@ -88,6 +91,8 @@ export interface Leaf {
   size: number
   /** Relationship id of the picture in it. */
   picture?: string
+  /** Of a shape that is drawn by hand. */
+  outline?: string
   isTitle: boolean
   isAtFoot: boolean
 }
@@ -135,7 +140,10 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     return { ...known, kind: holdsTable ? 'table' : 'chart' }
   }
   if (words) return { ...known, kind: 'words' }
-  return picture ? { ...known, kind: 'picture', picture } : { ...known, kind: 'drawn' }
+  const paths = childOf(element, 'p:spPr', 'a:custGeom', 'a:pathLst')
+  return picture
+    ? { ...known, kind: 'picture', picture }
+    : { ...known, kind: 'drawn', ...(paths && { outline: JSON.stringify(paths) }) }
 }
 
 /** A group's shapes lie in a space of its own. */
@@ -205,7 +213,7 @@ function isAtEdges({ x, y, w, h }: Box, { cx, cy }: TemplateParts['size']): bool
   return edges.filter(Boolean).length >= 2
 }
 
-function placeOf({ kind, box, words, size, isTitle }: Leaf, order: number): ReadPlace[] {
+function placeOf({ kind, box, words, size, isTitle }: Leaf, order: number, page: TemplateParts['size']): ReadPlace[] {
   if (kind === 'drawn') return []
   const count = (signs: RegExp) => words.match(signs)?.length ?? 0
   const isNumber = words.length <= 8 && count(/\d/g) > 0 && count(/\d/g) >= count(/\p{L}/gu)
@@ -218,6 +226,8 @@ function placeOf({ kind, box, words, size, isTitle }: Leaf, order: number): Read
       order,
       prompt: kind === 'words' ? words : undefined,
       letters: lettersIn(box, size, words),
+      ...(kind === 'picture' && { ratio: box.w / box.h }),
+      ...(kind !== 'words' && box.w * box.h > 0.08 * page.cx * page.cy && { isNeeded: true }),
       box,
       size,
       isOwn: true,

@@ -1,0 +1,66 @@
+import type { PlaceContent } from '../../../shared/slides/deck'
+import type { NamedDesign } from '../../../shared/slides/template'
+import { asText, isRecord } from '../../../shared/values'
+import { isContent } from './design'
+import type { Fields } from './fields'
+import { isEmpty, suitsWell } from './fitting-places'
+
+/** For a deck that is no longer in a template: the nearest of the other layouts. */
+export function inUsualLayout({ design: _, places, ...slide }: Fields): Fields {
+  const listed = Array.isArray(places) ? places : []
+  const drawn = listed.find(one => isRecord(one) && !!one.layout)
+  if (drawn) return { ...slide, ...drawn }
+  const contents = listed.filter(one => one && (!isRecord(one) || isContent(one)))
+  const shown = contents.find(one => isRecord(one) && !one.text && !one.bullets)
+  const words = contents.flatMap(one => (one === shown ? [] : isRecord(one) ? (one.bullets ?? one.text) : one)).flat()
+  const pairs = shown || !slide.title ? undefined : pairsAmong(words)
+  if (pairs) return { ...slide, ...pairs }
+  if (!slide.title) return { ...slide, layout: 'statement', statement: words.map(asText).join('\n') }
+  if (words.length === 0) return shown ? { ...slide, ...shown, layout: undefined } : { ...slide, layout: 'section' }
+  return shown
+    ? { ...slide, layout: 'two-column', left: shown, right: { bullets: words } }
+    : { ...slide, layout: 'bullets', bullets: words }
+}
+
+/** Headings with what stands under each, and perhaps a line of another kind before them. */
+function pairsAmong(words: unknown[]): Fields | undefined {
+  const texts = words.map(asText).filter(text => !/^\d{1,2}$/.test(text.trim()))
+  const [first, ...rest] = texts.length % 2 > 0 ? texts : ['', ...texts]
+  const cards = rest.flatMap((title, i) => (i % 2 > 0 ? [] : { title, text: rest[i + 1] ?? '' }))
+  const isHeaded = cards.every(({ title, text }) => title.length <= 40 && title.length < text.length)
+  const [left, right, ...more] = cards
+  if (!left || !right || cards.length > 6 || !isHeaded) return undefined
+  const kicker = first || undefined
+  // Cards count their headings, which two don't need.
+  if (more.length > 0) return { layout: 'cards', cards, kicker }
+  const sides = { left: { text: left.text }, right: { text: right.text } }
+  return { layout: 'two-column', ...sides, leftTitle: left.title, rightTitle: right.title, kicker }
+}
+
+/**
+ * A finished slide that is made around a picture has a hole without one. Answers what else the slide can be, if it would
+ * have that: another of the template's designs, or the nearest of the usual layouts.
+ */
+export function withoutHole(
+  { design: name, places = [], ...slide }: Fields & { places?: PlaceContent[] },
+  designs: NamedDesign[],
+): { slide: Fields; design: string; lacks: string } | undefined {
+  const design = designs.find(one => one.name === name)
+  const hole = restOf(design).find((place, i) => place.isNeeded && isEmpty(places[i] ?? {}))
+  if (!design?.slide || !hole) return undefined
+  const filled = places.filter(content => !isEmpty(content))
+  // Covers and last pages are no place for it.
+  const other = designs.slice(1, -1).find(one => {
+    const rest = restOf(one)
+    const suits = (content: PlaceContent, i: number) => !!rest[i] && suitsWell(content, rest[i])
+    return one.slide && !one.end && rest.length === filled.length && filled.length > 0 && filled.every(suits)
+  })
+  const written = { ...slide, places: filled }
+  return {
+    slide: other ? { ...written, layout: 'design', design: other.name } : inUsualLayout(written),
+    design: design.name,
+    lacks: hole.kind,
+  }
+}
+
+const restOf = (design: NamedDesign | undefined) => design?.places.filter(({ kind }) => kind !== 'title') ?? []

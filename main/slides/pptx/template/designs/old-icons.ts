@@ -1,0 +1,60 @@
+import type { Box } from '../../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../../shared/slides/template'
+import type { Leaf } from './slide-designs'
+
+/**
+ * Small drawings beside the words of a finished slide, each about what was said there: a snowflake over "Winter". Those
+ * that are the same at each place, or stand on other slides as well, say nothing of their own. Answers their places
+ * among `leaves`.
+ */
+export function iconsOfOldWords(leaves: Leaf[], others: Leaf[][], { cx }: TemplateParts['size']): number[] {
+  const isSmall = ({ w, h }: Box) => Math.max(w, h) < 0.1 * cx
+  const drawn = leaves.flatMap((leaf, order) =>
+    leaf.kind === 'drawn' && isSmall(leaf.box) && leaf.box.w > 0 && leaf.box.h > 0 ? order : [],
+  )
+  const icons = touching(drawn, leaves).flatMap(orders => {
+    const parts = orders.flatMap(order => leaves[order] ?? [])
+    const box = around(parts.map(part => part.box))
+    const outline = parts.flatMap(part => part.outline ?? []).join()
+    const holdsWords = leaves.some(({ kind, box: words }) => kind === 'words' && isMiddleIn(words, box))
+    const isIcon = !!outline && !holdsWords && isSmall(box) && Math.min(box.w, box.h) > 0.012 * cx
+    return isIcon ? { orders, outline, box } : []
+  })
+  const isElsewhere = ({ outline, box }: (typeof icons)[number]) =>
+    others.some(slide => slide.some(one => one.outline && outline.includes(one.outline) && isMiddleIn(one.box, box)))
+  const gone = icons.filter(
+    icon => icons.filter(({ outline }) => outline === icon.outline).length === 1 && !isElsewhere(icon),
+  )
+  // One alone may be a logo.
+  return gone.length > 1 ? gone.flatMap(({ orders }) => orders) : []
+}
+
+/** Groups of shapes that lie on each other, as the strokes of one drawing do. */
+function touching(orders: number[], leaves: Leaf[]): number[][] {
+  const groups: number[][] = []
+  for (const order of orders) {
+    const box = leaves[order]?.box
+    const isOn = (group: number[]) => group.some(other => !!box && meets(box, leaves[other]?.box))
+    const own = groups.filter(isOn)
+    groups.splice(0, groups.length, ...groups.filter(group => !own.includes(group)), [...own.flat(), order])
+  }
+  return groups
+}
+
+const meets = (one: Box, other: Box | undefined) =>
+  !!other &&
+  one.x < other.x + other.w &&
+  other.x < one.x + one.w &&
+  one.y < other.y + other.h &&
+  other.y < one.y + one.h
+
+function isMiddleIn(inner: Box, { x, y, w, h }: Box): boolean {
+  const [across, down] = [inner.x + inner.w / 2, inner.y + inner.h / 2]
+  return across > x && across < x + w && down > y && down < y + h
+}
+
+function around(boxes: Box[]): Box {
+  const [x, y] = [Math.min(...boxes.map(box => box.x)), Math.min(...boxes.map(box => box.y))]
+  const [right, bottom] = [Math.max(...boxes.map(box => box.x + box.w)), Math.max(...boxes.map(box => box.y + box.h))]
+  return { x, y, w: right - x, h: bottom - y }
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { usualPage } from '../../../../shared/slides/elements'
+import type { PlaceLook } from '../../../../shared/slides/template'
+import { Ground } from '../../look/ground'
+import { cutsToGround } from './kept-to-ground'
+
+test('white words on a band end before the white page does, unless they bring a ground of their own', () => {
+  // Four points of the page to a pixel; the band ends at 600.
+  const [width, height] = [240, 135]
+  const rgba = new Uint8ClampedArray(4 * width * height)
+  for (let i = 0; i < width * height; i++) rgba.set(i % width < 150 ? [0, 80, 120, 255] : [255, 255, 255, 255], 4 * i)
+  const box = { x: 100, y: 40, w: 700, h: 100 }
+  const look: PlaceLook = { kind: 'title', name: '', mark: {}, box, outer: box, levels: [], sample: '' }
+  const levelOf = (color: string, align: 'l' | 'c') =>
+    [{ color, align, size: 40, face: {}, indent: 0, markAt: 0, pitch: 1, before: 0, after: 0 }] as PlaceLook['levels']
+  const looks = [
+    { ...look, levels: levelOf('#FFFFFF', 'l') },
+    { ...look, levels: levelOf('#FFFFFF', 'c') },
+    { ...look, levels: levelOf('#FFFFFF', 'l'), highlight: '#005078' },
+    { ...look, levels: levelOf('#003344', 'l'), box: { ...box, x: 620, w: 300 } },
+  ]
+  const places = looks.map((_, order) => ({ kind: 'text' as const, order, letters: 20 }))
+  const cuts = cutsToGround({ name: 'slide 1', part: '', places }, looks, new Ground(usualPage, rgba))
+  expect([...cuts]).toEqual([
+    [0, 200],
+    [1, 400],
+  ])
+})

@@ -1,0 +1,31 @@
+import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template'
+import type { Ground } from '../../look/ground'
+
+/** Words read there need so much contrast, and those of a picture's own designer hardly have more. */
+const least = 2
+
+/**
+ * By how much lines have to be narrower, so that longer words than the old ones don't run off the band or the dark part
+ * of a picture on which they stand. By the order of the design's places.
+ */
+export function cutsToGround({ places }: NamedDesign, looks: PlaceLook[], ground: Ground): Map<number, number> {
+  const cuts = looks.flatMap((look, i): [number, number][] => {
+    const { box, highlight, levels } = look
+    const [color, order] = [levels[0]?.color, places[i]?.order]
+    if (!color || order === undefined || highlight || box.turn || box.downwards) return []
+    const step = 8
+    const isClear = (x: number) => ground.readable(color, { ...box, x, w: step }, least) > 0.9
+    const align = levels[0]?.align ?? box.align
+    let cut = 0
+    const [fromLeft, fromRight] = [align === 'r' || align === 'c', align !== 'r']
+    while (cut < 0.5 * box.w) {
+      const [left, right] = [box.x + cut, box.x + box.w - cut - step]
+      if ((!fromLeft || isClear(left)) && (!fromRight || isClear(right))) break
+      cut += step
+    }
+    // Where the words have never been clear, it is for another reason.
+    if (cut === 0 || cut >= 0.5 * box.w) return []
+    return [[order, fromLeft && fromRight ? 2 * cut : cut]]
+  })
+  return new Map(cuts)
+}
