@@ -1,7 +1,7 @@
 import type { TemplateCopy } from '../../../../shared/slides/template'
 import type { Link } from '../../../shell/disk/office-package'
 import type { Relate } from '../slide/write-slides'
-import { withoutSlideLinks } from './old-slides'
+import { belongsToLook, withoutPast } from './forget-past'
 
 /** Far above the ids of a slide's own shapes. */
 const firstShapeId = 5000
@@ -15,11 +15,11 @@ export function copyTemplateSlide(
   const newIds = new Map<string, string>()
   function moved(xml: string, from: string): string {
     const own = links.get(from) ?? []
-    return withoutSlideLinks(xml, own).replace(/(?<=\sr:(?:embed|link|id|pict)=")[^"]+/g, old => {
-      const link = own.find(({ id, kind }) => id === old && kind !== 'slide')
+    const kept = own.filter(belongsToLook)
+    return withoutPast(xml, own, kept).replace(/(?<=\sr:(?:embed|link|id|pict)=")[^"]+/g, old => {
+      const link = kept.find(({ id }) => id === old)
       const key = `${from} ${old}`
-      if (link && !newIds.has(key))
-        newIds.set(key, relate(link.type, link.external ? link.target : link.part, link.external))
+      if (link && !newIds.has(key)) newIds.set(key, relate(link.type, link.part))
       return newIds.get(key) ?? ''
     })
   }

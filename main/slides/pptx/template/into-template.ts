@@ -10,8 +10,8 @@ import { emuPerPoint } from '../slide/units'
 import { slideList, writeSlides } from '../slide/write-slides'
 import type { DeckWriteInput } from '../write-deck'
 import { copyTemplateSlide } from './copy-slide'
-import { deleteOldSlides } from './old-slides'
-import { cleaned, inListedOrder, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
+import { forgetPast } from './forget-past'
+import { inListedOrder, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
 
 /** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
 export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buffer): Promise<OfficePackage> {
@@ -21,12 +21,9 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   const links = new Map<string, Link[]>()
   for (const { slide, instead = [] } of copies.values())
     for (const part of [slide, ...instead.map(one => one.part)]) links.set(part, await file.linksOf(part))
-  await deleteOldSlides(file, presentation)
-  for (const part of file.names.filter(name => /\/slide(Master|Layout)s\/[^/]+\.xml$/.test(name))) {
-    const xml = await file.text(part)
-    const clean = cleaned(xml)
-    if (clean !== xml) file.putXml(part, clean)
-  }
+  for (const { kind, part } of presentation.links) if (kind === 'slide') file.delete(part)
+  for (const name of file.names) if (/^ppt\/(slides|notesSlides|comments)\//i.test(name)) file.delete(name)
+  await forgetPast(file, presentation.part)
 
   const notes = input.slides.filter(notesOf).length
   const ownNotesMaster = partOfKind(presentation.links, 'notesMaster')
@@ -48,10 +45,9 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
     },
   })
   await renewFooters(file, input.slides)
-  putPresentation(file, presentation, slides, newNotesMaster)
+  await putPresentation(file, presentation, slides, newNotesMaster)
 
-  // The template's thumbnail shows a slide that is gone.
-  const kept: Relationship[] = (await file.linksOf('')).filter(({ kind }) => kind !== 'thumbnail')
+  const kept: Relationship[] = (await file.linksOf('')).filter(({ kind }) => kind === 'officeDocument')
   if (!kept.some(({ type }) => type.endsWith('/officeDocument')))
     kept.push(relationship('rIdTavrin', 'officeDocument', '', presentation.part))
   putProperties(file, { ...input, slides: slides.length, notes }, kept, ['rIdTavrinCore', 'rIdTavrinApp'])
@@ -84,25 +80,19 @@ async function renewFooters(file: OfficePackage, slides: LaidSlide[]): Promise<v
 
 const wordsOfRun = /(?<=<a:t>)[^<]+(?=<\/a:t>)/g
 
-/** What names the slides that are gone: their list, custom shows and sections. */
-const ofOldSlides = [
-  elementPattern('p:sldIdLst|p:custShowLst'),
-  elementPattern('p:ext', ' uri=".521415D9-36F7-43E2-AB2F-B90AF26B5E84."'),
-]
-
-function putPresentation(
+async function putPresentation(
   file: OfficePackage,
-  presentation: Presentation,
+  { part }: Presentation,
   parts: string[],
   newNotesMaster: string,
-): void {
-  const { part, links } = presentation
+): Promise<void> {
+  const { xml, links } = await openPart(file, part)
   const slides = parts.map((slide, i) => relationship(`rIdTavrin${i + 1}`, 'slide', part, slide))
   const notes = newNotesMaster ? [relationship('rIdTavrinNotes', 'notesMaster', part, newNotesMaster)] : []
   // Some programs declare this prefix on each element that uses it, and not on the root.
   const prefix = { 'xmlns:r': namespaces.r }
   const notesList = notes.map(({ id }) => notesMasterList(id))
-  const rest = ofOldSlides.reduce((xml, old) => xml.replace(old, ''), presentation.xml)
+  const rest = xml.replace(elementPattern('p:sldIdLst'), '')
   const at = rest.search(/<p:(?:sldSz|notesSz)\b|<\/p:presentation>/)
   if (at < 0) throw new Error("the template is written in a form that can't be added to")
   const before = rest.slice(0, at).replace('</p:sldMasterIdLst>', end => end + notesList.join(''))
@@ -111,7 +101,6 @@ function putPresentation(
     part,
     before + el('p:sldIdLst', prefix, slideList(slides)) + rest.slice(at),
     'presentationml.presentation.main+xml',
-    // Nothing is left of the comments, so their authors' names go too.
-    [...links.filter(({ kind }) => !['slide', 'commentAuthors', 'authors'].includes(kind)), ...notes, ...slides],
+    [...links, ...notes, ...slides],
   )
 }
