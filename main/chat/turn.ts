@@ -1,12 +1,13 @@
-import type { AgentKind } from '../../shared/agents'
+import type { AgentKind, AgentNoteView } from '../../shared/agents'
 import type { ChatRequest, ProviderMessage, TurnEvent } from '../../shared/chat'
 import type { VideoFacts } from '../../shared/conversation'
+import type { Terms } from '../../shared/leave'
 import type { ApiFormat } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
 import type { MediaIndex, PlanStep, ToolDeclaration, ToolMeta } from '../../shared/tool'
 import type { OwnStep } from '../../shared/tool-facts'
 import type { UsageFeature } from '../../shared/usage'
-import type { AgentRun } from '../agents'
+import type { SavedAgentRun } from '../shell'
 import type { ToolCard } from './tool-family'
 
 /** A turn as the tools see it: what they decide by, and what it does for them. */
@@ -111,7 +112,7 @@ export interface SubRun {
   taskId: string
   ledger: TokenLedger
   index: MediaIndex
-  agent: AgentRun
+  agent: TurnAgent
   /** The kind of agent. */
   def: AgentKind
   /** Which tools it sees and may call. `server`: the tool server that the tool comes from. */
@@ -132,6 +133,28 @@ export interface SubRun {
   workflow?: WorkflowAnswer
   /** Set by a tool: the turn ends after the current step. */
   end?: boolean
+}
+
+type AgentFacts = 'id' | 'convId' | 'name' | 'label' | 'type' | 'depth' | 'parent' | 'at' | 'path' | 'teammate'
+
+/** An agent as the turn in which it works sees it. */
+export interface TurnAgent extends Readonly<Pick<SavedAgentRun, AgentFacts>> {
+  /** Those of its caller. They become narrower when work on narrower ones tells it what to do. */
+  terms: Terms
+  /** Read before its next step. */
+  inbox: AgentMail[]
+  /** `plan`: handed in by a teammate that plans first. */
+  round: { plan: string | undefined; end(reason: 'limit' | 'shutdown'): void }
+  /** The lead has asked it to leave, and it has not answered yet. */
+  shutdownAsked?: true
+}
+
+/** A message or notification waiting for an agent. */
+export interface AgentMail {
+  from: string
+  text: string
+  /** Notifications only. */
+  note?: AgentNoteView
 }
 
 /** How an agent of a workflow hands back its result. */

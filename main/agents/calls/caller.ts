@@ -1,7 +1,7 @@
 import type { AgentKind } from '../../../shared/agents'
 import { narrowest, termsOf } from '../../../shared/leave'
 import { numberBetween } from '../../../shared/values'
-import type { Turn } from '../../chat'
+import type { Turn, TurnAgent } from '../../chat'
 import { forkKindName } from '../kinds/builtin-kinds'
 import { kindSources, loadAgentKinds } from '../kinds/find-kinds'
 import type { AgentRun } from '../registry/agent-run'
@@ -12,7 +12,7 @@ import { teamWordsPattern } from '../words/guidance'
 /** A turn as the caller of the agent tools: who it is, and what it may start. */
 export class Caller {
   /** Absent in the main assistant's turn. */
-  readonly run: AgentRun | undefined
+  readonly run: TurnAgent | undefined
   /** How many agents may work at once. */
   readonly most: number
   readonly mayStartAgents: boolean

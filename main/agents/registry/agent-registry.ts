@@ -1,12 +1,12 @@
 import { type AgentNote, type AgentsState, isAtWork } from '../../../shared/agents'
 import type { ReplyTarget } from '../../../shared/chat'
 import { within } from '../../../shared/pacing/within'
-import type { TokenLedger } from '../../chat'
+import type { AgentMail, TokenLedger, TurnAgent } from '../../chat'
 import { Signal } from '../../shell'
 import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
 import { agentNoteView, formatAgentNotes } from '../words/agent-notes'
 import { AgentGate } from './agent-gate'
-import type { AgentMail, AgentRun } from './agent-run'
+import type { AgentRun } from './agent-run'
 import { isWork, type NewsStore } from './news-store'
 import { NoteQueue } from './note-queue'
 import { toAgentView, toShellTaskView } from './task-views'
@@ -143,7 +143,7 @@ export class AgentRegistry implements TaskRegistry {
 
   /** Delivers what an agent says, or what there is to say of it. */
   tellOf(
-    { id, convId, label, name, teammate, at }: AgentRun,
+    { id, convId, label, name, teammate, at }: TurnAgent,
     replyTo: string,
     news: Pick<AgentNote, 'kind' | 'text'>,
   ): void {

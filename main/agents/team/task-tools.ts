@@ -1,9 +1,9 @@
 import { isAtWork, type TeamTask, type TeamTaskMeta } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import type { TurnAgent } from '../../chat'
 import { type Args, mistake, type Refusal, textIn } from '../calls/call-parts'
 import type { Caller } from '../calls/caller'
-import type { AgentRun } from '../registry/agent-run'
 import { asData } from '../words/as-data'
 import { paragraphs } from '../words/round-end'
 import { BrokenRule, isSameName, numbered, type TaskList, taskId, teamLeadName } from './task-list'
@@ -38,7 +38,7 @@ export function getTask({ services, turn }: Caller, args: Args): ToolResult {
 export function listTasks({ services, turn, run }: Caller): ToolResult {
   const list = services.teamTasks.of(turn.convId)
   const { tasks, free } = list
-  const you = (member: AgentRun | undefined) => (member === run ? ' (you)' : '')
+  const you = (member: TurnAgent | undefined) => (member === run ? ' (you)' : '')
   const members = services.registry.teammates(turn.convId).map(member => {
     const status = isAtWork(member) ? (member.planning ? 'planning' : 'working') : member.status
     return `${member.name}${you(member)} — ${status}`
@@ -108,7 +108,7 @@ function describeTeamTask(list: TaskList, task: TeamTask): string {
 
 const titleOf = ({ id, subject }: TeamTask) => `#${id} ${subject}`
 const statusOf = ({ status }: TeamTask) => status.replace('_', ' ')
-const nameOf = (run: AgentRun | undefined) => (run ? (run.name ?? run.label) : teamLeadName)
+const nameOf = (run: TurnAgent | undefined) => (run ? (run.name ?? run.label) : teamLeadName)
 
 function ruleIn(error: unknown): string {
   if (error instanceof BrokenRule) return error.message
