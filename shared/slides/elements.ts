@@ -255,6 +255,8 @@ export interface LineElement extends ElementBase {
 export interface PathElement extends ElementBase, Box {
   t: 'path'
   segs: PathSegment[]
+  /** It is one of PowerPoint's ready-made shapes in this box, with its handles where these shares say. */
+  preset?: { name: string; box: Box; handles: Record<string, number> }
   stroke?: string
   strokeAlpha?: number
   /** Default 1.5. */

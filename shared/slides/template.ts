@@ -1,6 +1,6 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, Capitals, OwnLook, SlideElement, TextElement, TextPlace } from './elements'
-import type { BulletMark, DeckTheme, NumberPlate, PanelLook, Plate, TableColors } from './themes'
+import type { BulletMark, DeckTheme, NumberPlate, PanelLook, Plate, StepLook, TableColors } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
 export interface TemplateParts extends TemplateDesign {
@@ -8,8 +8,8 @@ export interface TemplateParts extends TemplateDesign {
   size: { cx: number; cy: number }
   /** The template's further masters, as far as `slides` use them. */
   others: TemplateDesign[]
-  /** The first of its own slides, each with the path of its layout. */
-  slides: (TemplatePart & { layout: string })[]
+  /** The first of its own slides, each with the path of its layout and the XML of how its diagrams are drawn. */
+  slides: (TemplatePart & { layout: string; diagrams?: string[] })[]
   /** Masters that no slide uses: their layouts, too, can be chosen by name. */
   spare?: TemplateDesign[]
   /** What can be chosen by name. */
@@ -203,6 +203,8 @@ export interface TemplateFrames {
   isSquare?: boolean
   /** Boxes for figures, parts and remarks. */
   panels?: PanelLook
+  /** What steps stand in. */
+  steps?: StepLook
   /** Behind the numbers of points and parts. */
   plate?: NumberPlate
   content: TemplateFrame

@@ -48,6 +48,8 @@ export interface DeckTheme {
   plate?: NumberPlate
   /** A template's own boxes for figures and parts. */
   panel?: PanelLook
+  /** How a template's own slides draw steps. */
+  steps?: StepLook
   /** What the tables of a template look like. */
   table?: TableColors
   /** The rules of its tables, where these have no coloured header. */
@@ -85,6 +87,8 @@ export interface NumberPlate extends Plate {
 export interface PanelLook {
   /** Those in a row take turns in them. None: there is only an outline. */
   fills: string[]
+  /** Their colour is a strong one, and all words in them have this. */
+  ink?: string
   /** None: their corners are square. */
   radius?: number
   stroke?: string
@@ -93,6 +97,32 @@ export interface PanelLook {
   edge?: { side: 'left' | 'top'; size: number; colors: string[] }
   /** How high they are in a row. */
   h?: number
+}
+
+/** Shapes for steps that follow each other. */
+export interface StepLook {
+  /** Slanted ones stand in each other, and have only a few words: the others are below. */
+  shape: 'box' | 'ellipse' | 'homePlate' | 'chevron' | 'parallelogram'
+  /** The first of the arrows has no notch. */
+  hasFlatStart?: boolean
+  /** Those in a row take turns in them. None: there is only an outline. */
+  fills: string[]
+  /** The last one has a colour of its own. */
+  last?: string
+  radius?: number
+  stroke?: string
+  strokeW?: number
+  h: number
+  /** Shares of the height: how long the slanted part is, and the gap between two. */
+  tip: number
+  gap: number
+  /** The colour of the words, and their looks. */
+  ink: string
+  isBold: boolean
+  align?: 'c'
+  size: number
+  /** The colour of thin arrows between them. */
+  arrow?: string
 }
 
 export interface BulletMark {

@@ -163,6 +163,11 @@ test.each<[string, SlideElement, ...(string | RegExp)[]]>([
     '<a:quadBezTo><a:pt x="12700" y="0"/><a:pt x="0" y="25400"/></a:quadBezTo><a:close/>',
     'fill="none"',
   ],
+  [
+    'a shape that PowerPoint has ready',
+    { t: 'path', ...box, segs: [['M', 100, 50], ['Z']], preset: { name: 'chevron', box, handles: { adj: 0.25 } } },
+    '<a:prstGeom prst="chevron"><a:avLst><a:gd name="adj" fmla="val 25000"/>',
+  ],
   ['a cut picture', { ...photo, crop: [0.1, 0, 0, 0.25] }, '<a:srcRect l="10000" t="0" r="0" b="25000"/>'],
   [
     'a formula',

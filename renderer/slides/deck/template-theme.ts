@@ -18,7 +18,20 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
     title: frame.title && { ...frame.title, bold: frame.title.bold || isHeavy },
     theme: frame.colors && themeOn(frame.colors, deck, frames),
   })
-  const { habits, fonts, marks, table, panel, panels, plate, isSquare, content, roomier = [], ...others } = frames
+  const {
+    habits,
+    fonts,
+    marks,
+    table,
+    panel,
+    panels,
+    steps,
+    plate,
+    isSquare,
+    content,
+    roomier = [],
+    ...others
+  } = frames
   // A weight that stands in the name of a Latin typeface is lost on Chinese, which another one shows.
   const { latin = '', ea } = fonts.head
   const isHeavy = !ea && /bold|demi|black|heavy/i.test(latin) && hasChinese(titlesOf(deck))
@@ -30,7 +43,7 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
 export function themeOn(
   colors: GroundColors,
   deck: DeckSpec,
-  { fonts, marks, table, panel, panels, plate, isSquare }: TemplateFrames,
+  { fonts, marks, table, panel, panels, steps, plate, isSquare }: TemplateFrames,
 ): DeckTheme {
   const theme = templateTheme(deck, colors, fonts, panel)
   const own = {
@@ -43,8 +56,13 @@ export function themeOn(
     isSquare,
   }
   // On another ground than the usual one, they might not show.
-  const isSeen = !!panels && panels.fills.every(fill => colorDistance(fill, theme.bg) > 8)
-  return { ...theme, ...own, ...(isSeen && { panel: panels }) }
+  const isSeen = ({ fills }: { fills: string[] }) => fills.every(fill => colorDistance(fill, theme.bg) > 8)
+  return {
+    ...theme,
+    ...own,
+    ...(panels && isSeen(panels) && { panel: panels }),
+    ...(steps && isSeen(steps) && { steps }),
+  }
 }
 
 /** A bullet has the colour that the template gives it, unless that is the page's. */

@@ -15,6 +15,7 @@ import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layou
 import type { DeckDesigns, TemplateCopy, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { messageOf } from '../../../shared/values'
+import { houseBox } from './content/house-steps'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
 import { designFeet } from './design/feet'
 import { placeWords } from './design/placed-words'
@@ -180,7 +181,9 @@ function inAccentOfShapes(element: SlideElement, { accent, accentOfShapes }: Dec
 }
 
 function withCornersOf({ isSquare }: DeckTheme, element: SlideElement): SlideElement {
-  return isSquare && element.t === 'rect' && !element.tpl ? { ...element, radius: undefined } : element
+  return isSquare && element.t === 'rect' && !element.tpl && element.name !== houseBox
+    ? { ...element, radius: undefined }
+    : element
 }
 
 /** What is written from right to left is also laid out so, but for what stands where the template has it. */

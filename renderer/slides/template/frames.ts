@@ -1,6 +1,9 @@
 import type { Box } from '../../../shared/slides/elements'
 import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import type { DrawGround } from '../look/ground'
+import { drawnShapes } from './forms/drawn-shapes'
+import { filledBoxes } from './forms/filled-boxes'
+import { stepLook } from './forms/steps'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
 import { marksOn } from './marks'
@@ -43,7 +46,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(chosen.marks, slides, parts.media),
     table: tableColorsOf(parts, layoutOf, ofMaster),
-    ...(await boxesOf(house, ofMaster, usualOnes.content, draw)),
+    ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
     ...usualOnes,
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
     ...others,
@@ -98,20 +101,24 @@ async function firstRoomy([usual, ...others]: [TemplateFrame, ...TemplateFrame[]
   return first
 }
 
-/** What the house's boxes look like. */
+/** What the house's boxes and steps look like. */
 async function boxesOf(
-  { page, layouts, oldSlides }: House,
+  parts: TemplateParts,
+  { page, layouts, layoutOf, oldSlides }: House,
   ofMaster: TemplateLayout[],
   { under, body = page }: TemplateFrame,
   draw: DrawGround,
-): Promise<Pick<TemplateFrames, 'panel' | 'panels' | 'plate' | 'isSquare'>> {
+): Promise<Pick<TemplateFrames, 'panel' | 'panels' | 'steps' | 'plate' | 'isSquare'>> {
   const drawings = [
     ...oldSlides.map(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? [])),
     ...ofMaster.map(({ deco, plates }) => [...deco, ...plates]),
   ]
+  const shapes = drawnShapes(parts, layoutOf)
+  const paper = (await draw(under)).main(body)
   return {
     panel: panelColor(oldSlides),
-    panels: panelLook(drawings, page, (await draw(under)).main(body)),
+    panels: filledBoxes(shapes, page, paper) ?? panelLook(drawings, page, paper),
+    steps: stepLook(shapes, page),
     plate: numberPlate(oldSlides),
     isSquare: isSquare(layouts, oldSlides),
   }

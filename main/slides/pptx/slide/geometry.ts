@@ -1,5 +1,5 @@
 import { el, wrap } from '../../../../shared/office/write-xml'
-import type { Box, Size } from '../../../../shared/slides/elements'
+import type { Box, PathElement, Size } from '../../../../shared/slides/elements'
 import type { PathSegment } from '../../../../shared/slides/paths'
 import { angle, emu, percent, type Scaled } from './units'
 
@@ -15,6 +15,13 @@ export function offsetAndExtent({ x, y, w, h }: Box, scale: Scaled, least = 1): 
 
 export function presetGeometry(prst: string, guides = ''): string {
   return el('a:prstGeom', { prst }, wrap('a:avLst', guides))
+}
+
+export function readyMade({ name, handles }: NonNullable<PathElement['preset']>): string {
+  const guides = Object.entries(handles).map(([handle, share]) =>
+    el('a:gd', { name: handle, fmla: `val ${percent(share)}` }),
+  )
+  return presetGeometry(name, guides.join(''))
 }
 
 export function rectangle({ w, h }: Size, radius?: number): string {

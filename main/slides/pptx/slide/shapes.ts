@@ -8,7 +8,7 @@ import {
   type SlideElement,
 } from '../../../../shared/slides/elements'
 import { identity, type ShapeContext } from './context'
-import { offsetAndExtent, position, presetGeometry, rectangle, writeCustomGeometry } from './geometry'
+import { offsetAndExtent, position, presetGeometry, readyMade, rectangle, writeCustomGeometry } from './geometry'
 import { writeInPlace } from './in-place'
 import { border, noFill, penStroke, shadowEffect, solidFill, writeGradientFill } from './paint'
 import { writeImage, writePhotograph, writeVideo } from './pictures'
@@ -56,8 +56,8 @@ function writePath(path: PathElement, context: ShapeContext): string {
   return drawnShape(
     path.name || (path.arrow || path.arrowStart ? 'Arrow' : 'Curve'),
     context,
-    position(box, context),
-    writeCustomGeometry(path.segs, box, !!path.fill, context),
+    position(path.preset?.box ?? box, context),
+    path.preset ? readyMade(path.preset) : writeCustomGeometry(path.segs, box, !!path.fill, context),
     path.fill ? solidFill(path.fill, path.alpha) : noFill,
     penStroke(path, context),
   )

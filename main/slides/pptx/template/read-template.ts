@@ -63,9 +63,14 @@ async function readParts(
   const isOf = (design: OpenPart, layout: string) => design.links.some(({ part }) => part === layout)
   const listed = inListedOrder(presentation, 'slide', 'p:sldId')
   const examples = await openAll(file, listed.slice(0, mostSlides))
-  const slides = examples
-    .map(slide => ({ ...templatePart(slide), layout: partOfKind(slide.links, 'slideLayout') ?? '' }))
-    .filter(({ layout }) => !chosen || isOf(master, layout))
+  const all = await Promise.all(
+    examples.map(async slide => ({
+      ...templatePart(slide),
+      layout: partOfKind(slide.links, 'slideLayout') ?? '',
+      diagrams: await diagramsOn(file, slide),
+    })),
+  )
+  const slides = all.filter(({ layout }) => !chosen || isOf(master, layout))
   const first = await readDesign(file, master)
   const others: TemplateDesign[] = []
   const spare: TemplateDesign[] = []
@@ -98,6 +103,12 @@ async function readParts(
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
   }
+}
+
+/** PowerPoint keeps with each diagram how it was drawn last. */
+async function diagramsOn(file: OfficePackage, { links }: OpenPart): Promise<string[]> {
+  const drawings = links.filter(({ kind }) => kind === 'diagramDrawing')
+  return Promise.all(drawings.map(({ part }) => file.text(part)))
 }
 
 /** The name of what a browser shows in place of a metafile. */

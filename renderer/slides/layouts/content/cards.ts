@@ -16,7 +16,7 @@ import {
   withGap,
 } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
-import { inkOn, panelAt } from '../pieces/panels'
+import { inkOn, panelAt, panelWords } from '../pieces/panels'
 import { numberOnPlate } from '../pieces/plates'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -156,7 +156,10 @@ function drawCard(
     numbered
       ? numberOnPlate(textAt('Number', label, x, labelY, ink.accent), i, theme.plate)
       : textAt('Tag', label, x, labelY, ink.accent),
-    textAt('Card Title', title, x, titleY, ink.text),
-    textAt('Card Text', text, x, titleY + title.h + air / 2, ink.muted),
+    panelWords(
+      theme,
+      textAt('Card Title', title, x, titleY, ink.text),
+      textAt('Card Text', text, x, titleY + title.h + air / 2, ink.muted),
+    ),
   ]
 }

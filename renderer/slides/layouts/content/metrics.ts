@@ -1,7 +1,7 @@
 import type { Layout } from '../context'
 import { fill, largestSize, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, narrowed, perRowIn, tallest, withGap } from '../pieces/geometry'
-import { inkOn, insetOf, panelAt } from '../pieces/panels'
+import { inkOn, insetOf, panelAt, panelWords } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
 import { layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -81,9 +81,12 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
       i + 1,
       context,
       panelAt({ x, y, w, h }, i, theme, 14),
-      textAt('Value', value, x + insetOf(theme, 14), isWide ? middle(value) : start + pad, ink.accent),
-      textAt('Label', label, x + beside + insetOf(theme, 10), labelY, ink.text),
-      textAt('Note', note, x + beside + insetOf(theme, 10), labelY + label.h + 8, ink.muted),
+      panelWords(
+        theme,
+        textAt('Value', value, x + insetOf(theme, 14), isWide ? middle(value) : start + pad, ink.accent),
+        textAt('Label', label, x + beside + insetOf(theme, 10), labelY, ink.text),
+        textAt('Note', note, x + beside + insetOf(theme, 10), labelY + label.h + 8, ink.muted),
+      ),
     )
   })
   return { els: layers(title, cards, caption.at(area.x, top + whole + 16)) }

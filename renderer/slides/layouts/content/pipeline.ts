@@ -9,6 +9,7 @@ import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { given, heading, paragraph, spaced, textAt, titleSize } from '../pieces/text'
+import { houseSteps } from './house-steps'
 
 const pad = 14
 
@@ -19,7 +20,8 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 8)
   if (context.frame && !isUpright(room) && steps.length <= 5) {
-    const [boxes, bottom] = inPanels(steps, room, titleSize(title), context)
+    const largest = titleSize(title)
+    const [boxes, bottom] = houseSteps(steps, room, largest, context) ?? inPanels(steps, room, largest, context)
     return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
   }
   const down = isUpright(room) && steps.length <= 6

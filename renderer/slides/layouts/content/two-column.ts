@@ -5,7 +5,7 @@ import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, largestSize } from '../pieces/fit'
 import { contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
-import { panelAt } from '../pieces/panels'
+import { panelAt, panelWords } from '../pieces/panels'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
@@ -62,7 +62,9 @@ const sideBySide: Arrangement = (slide, room, context) => {
     const [left, right] = brief.columns.map(({ head, x, w, els }) => {
       const panel = { ...box, x: x - panelPad, w: w + 2 * panelPad }
       const words = [head && textAt('Column Title', head, x, room.y + panelPad, headColor(context)), els]
-      return layers(panelAt(panel, 0, context.theme, 12), words).map(one => movedDown(one, down))
+      return layers(panelAt(panel, 0, context.theme, 12), panelWords(context.theme, words)).map(one =>
+        movedDown(one, down),
+      )
     })
     return [left, withStep(1, context, right)]
   }

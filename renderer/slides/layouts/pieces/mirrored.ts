@@ -20,7 +20,7 @@ export function mirrored(element: SlideElement, { x, w }: Pick<Box, 'x' | 'w'>):
   if (placed.t === 'text') return { ...placed, paras: placed.paras.map(fromOtherSide) }
   if (placed.t === 'path') {
     const segs = placed.segs.map(([letter, ...numbers]) => [letter, ...numbers.map((at, i) => (i % 2 ? at : flip(at)))])
-    return { ...placed, segs: segs as PathSegment[] }
+    return { ...placed, segs: segs as PathSegment[], preset: undefined }
   }
   if (placed.t !== 'table') return placed
   const rows = placed.rows.map(row => ({ ...row, cells: row.cells.toReversed() }))

@@ -1,7 +1,7 @@
 import { contrast } from '../../../../shared/slides/colors'
-import type { Box, ShapePaint } from '../../../../shared/slides/elements'
+import type { Box, ShapePaint, SlideElement } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
-import { type Layer, rect } from './shapes'
+import { type Layer, layers, rect } from './shapes'
 
 /** The box for a card, a figure or a remark: like those of the template, if it has any. Several take turns in its colours. */
 export function panelAt(
@@ -39,9 +39,24 @@ export function inkOn(i: number, theme: DeckTheme): PanelInk {
   const { text, muted, accent, accentOfWords, bg, panel } = theme
   if (!panel) return { text, muted, accent }
   const fill = fillOf(i, theme)
+  if (panel.ink) return { text: panel.ink, muted: panel.ink, accent: panel.ink }
   const [ink = text] = [text, bg, '#FFFFFF', '#000000'].filter(color => contrast(color, fill) >= 4.5)
   const readable = (color: string, least: number) => (contrast(color, fill) >= least ? color : ink)
   return { text: ink, muted: readable(muted, 4.5), accent: readable(accent, accent === accentOfWords ? 2 : 3) }
+}
+
+/** On a strong colour, stressed words and bullets have the colour of all words there. */
+export function panelWords({ panel }: DeckTheme, ...words: Layer[]): SlideElement[] {
+  const ink = panel?.ink
+  return layers(...words).map(element => {
+    if (!ink || element.t !== 'text') return element
+    const paras = element.paras.map(para => ({
+      ...para,
+      ...(para.bullet && { markColor: ink }),
+      runs: para.runs.map(run => ({ ...run, color: undefined })),
+    }))
+    return { ...element, color: ink, paras }
+  })
 }
 
 function fillOf(i: number, { panel, surface, bg }: DeckTheme): string {

@@ -1,0 +1,146 @@
+// Steps as a company's people draw them on their own slides.
+import { contrast } from '../../../../shared/slides/colors'
+import type { Step } from '../../../../shared/slides/deck'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { type DeckTheme, type StepLook, wordsOn } from '../../../../shared/slides/themes'
+import type { LayoutContext } from '../context'
+import { holdWords, shrinkToFloor } from '../pieces/fit'
+import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
+import { slantedShape } from '../pieces/ready-made'
+import { arrow, type Layer, rect, withStep } from '../pieces/shapes'
+import { spaced, type TextBlock, textAt } from '../pieces/text'
+
+type Drawn = [shapes: Layer, bottom: number]
+
+/** Smaller words are none for a room: then the steps need another form. */
+const leastSize = 12
+
+/** None where these words don't go into the company's shapes. */
+export function houseSteps(steps: Step[], room: Box, largest: number, context: LayoutContext): Drawn | undefined {
+  const { steps: look } = context.theme
+  if (!look || steps.length < 2 || isUpright(room)) return undefined
+  return look.tip > 0 ? inArrows(steps, room, look, context) : inBoxes(steps, room, largest, look, context)
+}
+
+/** What each step is called stands in its arrow, and the rest below. */
+function inArrows(steps: Step[], room: Box, look: StepLook, context: LayoutContext): Drawn | undefined {
+  const { m, theme } = context
+  const count = steps.length
+  const measure = (size: number) => {
+    const usual = limited(look.h, 2.6 * size, 4.5 * size)
+    const widthWith = (tip: number) => (room.w + (count - 1) * (tip - look.gap * usual)) / count
+    const tip = Math.min(look.tip * usual, 0.2 * widthWith(0))
+    const [w, pitch] = [widthWith(tip), widthWith(tip) - tip + look.gap * usual]
+    const heads = steps.map(({ label }) =>
+      m.words(label, w - 2 * tip - 8, { ...spaced(size, 1.2), bold: look.isBold, align: 'c' }),
+    )
+    const style = { ...spaced(Math.max(leastSize, size - 1), 1.35), stress: theme.accent }
+    const texts = steps.map(({ text }) => m.words(text, pitch - 24, style))
+    return { heads, texts, tip, w, pitch, h: Math.max(usual, tallest(heads) + 16) }
+  }
+  const [{ heads, texts, tip, w, pitch, h }, fits] = shrinkToFloor(
+    { from: 20, to: leastSize, step: 0.5 },
+    measure,
+    tried =>
+      holdWords([...tried.heads, ...tried.texts], m) &&
+      tried.heads.every(head => head.h < 2.5 * head.line) &&
+      tried.h + withGap(16, { h: tallest(tried.texts) }) <= room.h,
+  )
+  if (!fits) return undefined
+  const needed = h + withGap(16, { h: tallest(texts) })
+  const top = contentTop(room, needed, 0.3)
+  const shapes = heads.map((head, i) => {
+    const [x, fill, text] = [room.x + i * pitch, fillOf(look, i, count), texts[i]]
+    const isFlat = i === 0 && look.hasFlatStart
+    const start = isFlat ? x + 4 : x + tip + 4
+    return withStep(
+      i + 1,
+      context,
+      {
+        ...slantedShape(isFlat ? 'homePlate' : (look.shape as 'chevron'), { x, y: top, w, h }, tip),
+        ...paintOf(look, fill),
+        name: 'Step',
+      },
+      textAt('Label', { ...head, w: x + w - tip - 4 - start }, start, top + (h - head.h) / 2, inkOf(look, fill, theme)),
+      text && textAt('Text', text, x + 12, top + h + 16, theme.text),
+    )
+  })
+  return [shapes, top + needed]
+}
+
+function inBoxes(steps: Step[], room: Box, largest: number, look: StepLook, context: LayoutContext): Drawn | undefined {
+  const { m, theme } = context
+  const count = steps.length
+  const gap = count > 4 ? 26 : 34
+  const { w, left } = columnsIn(room, count, gap)
+  const inner = w - 16
+  const { align } = look
+  const hasTexts = steps.some(({ text }) => text?.trim())
+  const measure = (size: number) => {
+    const heads = steps.map(({ label }) =>
+      m.words(label, inner, { ...spaced(size, 1.25), bold: hasTexts || look.isBold, align }),
+    )
+    const texts = steps.map(({ text }) =>
+      m.words(text, inner, { ...spaced(Math.max(leastSize, size - 2), 1.35), align }),
+    )
+    return {
+      size,
+      heads,
+      texts,
+      headH: tallest(heads),
+      needed: tallest(heads) + withGap(8, { h: tallest(texts) }) + 32,
+    }
+  }
+  const [{ heads, texts, headH, needed }, fits] = shrinkToFloor(
+    { from: limited(largest, 16, 22), to: leastSize, step: 0.5 },
+    measure,
+    tried =>
+      tried.needed <= room.h &&
+      holdWords([...tried.heads, ...tried.texts], m) &&
+      (tried.size <= 14 || tried.texts.every(text => text.h < 2.5 * text.line)),
+  )
+  if (!fits) return undefined
+  const h = limited(look.h, needed, 1.3 * needed)
+  const top = contentTop(room, h, 0.4)
+  const start = top + (h - needed) / 2 + 16
+  const boxes = heads.map((head, i) => {
+    const [x, fill, text] = [left(i), fillOf(look, i, count), texts[i]]
+    const ink = inkOf(look, fill, theme)
+    const at = (block: TextBlock, name: string, y: number) => textAt(name, block, x + 8, y, ink)
+    return withStep(
+      i + 1,
+      context,
+      i > 0 && arrow([x + 6 - gap, top + h / 2], [x - 6, top + h / 2], look.arrow ?? theme.accent, 1.5),
+      boxAt({ x, y: top, w, h }, look, fill),
+      at(head, 'Step', start),
+      text && at(text, 'Text', start + headH + 8),
+    )
+  })
+  return [boxes, top + h]
+}
+
+function boxAt(box: Box, look: StepLook, fill: string | undefined): SlideElement {
+  const paint = paintOf(look, fill)
+  if (look.shape === 'ellipse') return { t: 'ellipse', ...box, ...paint }
+  return rect(box, fill, {
+    ...paint,
+    name: houseBox,
+    radius: look.radius && Math.min(look.radius, 0.2 * Math.min(box.w, box.h)),
+  })
+}
+
+/** It has the corners that such a box has in the template, whatever the others there have. */
+export const houseBox = 'Step Box'
+
+const paintOf = ({ stroke, strokeW }: StepLook, fill: string | undefined) => ({ fill, stroke, strokeW })
+
+function fillOf({ fills, last }: StepLook, i: number, count: number): string | undefined {
+  return (i === count - 1 && last) || fills[i % fills.length]
+}
+
+/** The template's own choice, unless it can't be read there. */
+function inkOf({ ink }: StepLook, fill: string | undefined, { text, bg }: DeckTheme): string {
+  const ground = fill ?? bg
+  if (contrast(ink, ground) >= 2.5) return ink
+  return contrast(text, ground) >= 4.5 ? text : wordsOn(ground)
+}

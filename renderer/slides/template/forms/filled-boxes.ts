@@ -1,0 +1,26 @@
+import { contrast, luminance } from '../../../../shared/slides/colors'
+import type { Box } from '../../../../shared/slides/elements'
+import type { PanelLook } from '../../../../shared/slides/themes'
+import { areaOf, sum } from '../../layouts/pieces/geometry'
+import type { DrawnShape } from './drawn-shapes'
+
+/** Boxes in a strong colour with light words, where most that a template's people write in boxes stands in such. */
+export function filledBoxes(sheets: DrawnShape[][], page: Box, paper: string): PanelLook | undefined {
+  const boxes = sheets.flat().filter(one => isBox(one, page))
+  const isStrong = ({ fill, words }: DrawnShape) =>
+    !!fill && !!words && contrast(fill, paper) >= 2.2 && luminance(words.color) > luminance(fill) + 0.2
+  const strong = boxes.filter(isStrong)
+  const timesOf = ({ fill }: DrawnShape) => strong.filter(other => other.fill === fill).length
+  const [first] = strong.toSorted((a, b) => timesOf(b) - timesOf(a) || areaOf(b) - areaOf(a))
+  const { fill, words, radius, stroke = fill, strokeW } = first ?? {}
+  const alike = strong.filter(one => one.fill === fill)
+  if (!fill || !words || alike.length < 3 || sum(alike.map(areaOf)) < 0.5 * sum(boxes.map(areaOf))) return undefined
+  return { fills: [fill], ink: words.color, radius, ...(stroke !== fill && { stroke, strokeW }) }
+}
+
+/** Large enough for a few lines, and smaller than what a slide stands on. */
+function isBox({ shape, fill, stroke, words, ...box }: DrawnShape, page: Box): boolean {
+  const share = areaOf(box) / areaOf(page)
+  const isSized = box.w > 0.1 * page.w && box.h > 0.11 * page.h && share > 0.015 && share < 0.5
+  return /^(rect|roundRect)$/.test(shape) && !!words && (!!fill || !!stroke) && box.y > 0.1 * page.h && isSized
+}

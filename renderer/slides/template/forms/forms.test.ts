@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { type At, fill, placeholder, shape, textBody, xfrm } from '../../../../shared/office/template.fixture'
+import { design, framesOf, near, plain } from '../template.fixture'
+
+const drawn = (preset: string, at: At, color: string, text = 'Plan') =>
+  shape(`${xfrm(at)}<a:prstGeom prst="${preset}"/>${fill(color)}`, text && textBody(text))
+const slidesWith = (...shapes: string[]) => [
+  { shapes: [placeholder('title', undefined, 'Owls')] },
+  { shapes: [placeholder('title', undefined, 'Why'), ...shapes] },
+]
+const lookIn = (...shapes: string[]) => framesOf(design('m', plain), slidesWith(...shapes))
+
+test('steps are what a template has in arrows, or in boxes between which arrows lead on', async () => {
+  const arrows = [40, 250, 460].map((x, i) =>
+    drawn(i === 0 ? 'homePlate' : 'chevron', [x, 150, 220, 60], i === 2 ? 'E06040' : '206050'),
+  )
+  const boxes = [40, 340, 640].map(x => drawn('roundRect', [x, 150, 200, 90], 'B09050'))
+  const between = [250, 550].map(x => drawn('rightArrow', [x, 180, 80, 20], 'C0C0C0', ''))
+  const [inArrows, inBoxes, apart] = await Promise.all([
+    lookIn(...arrows),
+    lookIn(...boxes, ...between),
+    lookIn(...boxes),
+  ])
+  expect(inArrows.steps).toMatchObject({
+    shape: 'chevron',
+    hasFlatStart: true,
+    fills: ['#206050'],
+    last: '#E06040',
+    ...near({ tip: 0.5, gap: 1 / 3 }),
+  })
+  expect(inBoxes.steps).toMatchObject({ shape: 'box', fills: ['#B09050'], radius: expect.closeTo(15) })
+  expect(apart.steps).toBe(undefined)
+})
+
+test("boxes are filled with a strong colour where most of the template's own are", async () => {
+  const white = (box: string) => box.replace('<a:r>', `<a:r><a:rPr>${fill('FFFFFF')}</a:rPr>`)
+  const strong = [40, 340, 640].map(x => white(drawn('rect', [x, 120, 280, 150], 'B09050')))
+  const pale = [40, 340, 640].map(x => drawn('rect', [x, 290, 280, 180], 'EEF2F6'))
+  const [some, most] = await Promise.all([lookIn(...strong, ...pale, ...pale), lookIn(...strong, ...pale.slice(1))])
+  expect([some.panels?.ink, most.panels]).toEqual([
+    undefined,
+    expect.objectContaining({ fills: ['#B09050'], ink: '#FFFFFF' }),
+  ])
+})

@@ -1,0 +1,88 @@
+import { colorDistance } from '../../../../shared/slides/colors'
+import type { Box } from '../../../../shared/slides/elements'
+import type { StepLook } from '../../../../shared/slides/themes'
+import { bottomOf, rightOf } from '../../layouts/pieces/geometry'
+import type { DrawnShape } from './drawn-shapes'
+
+/** How a template's people draw steps. Several shapes alike are steps only where something leads from one to the next. */
+export function stepLook(sheets: DrawnShape[][], page: Box): StepLook | undefined {
+  const found = sheets.flatMap(shapes => {
+    const rows = alikeIn(shapes.filter(one => isStep(one, page)))
+    return rows.filter(row => row.length >= 3 && (isChain(row) || isLed(row, shapes))).map(row => lookOf(row, shapes))
+  })
+  const timesOf = (look: StepLook) => found.filter(other => other.shape === look.shape).length
+  return found.toSorted((a, b) => timesOf(b) - timesOf(a))[0]
+}
+
+const slanted = /^(homePlate|chevron|parallelogram)$/
+
+function isStep({ shape, w, h, fill, stroke, words }: DrawnShape, page: Box): boolean {
+  const isKnown = slanted.test(shape) || /^(rect|roundRect|ellipse|flowChartAlternateProcess)$/.test(shape)
+  const isSized = w > 0.06 * page.w && w < 0.36 * page.w && h > 0.04 * page.h && h < 0.4 * page.h
+  return isKnown && isSized && !!words && words.text.length < 80 && (!!fill || !!stroke)
+}
+
+/** Those of one kind and about one size, in the order in which they are read. */
+function alikeIn(shapes: DrawnShape[]): DrawnShape[][] {
+  const isAlike = (one: DrawnShape, other: DrawnShape) =>
+    slanted.test(one.shape) === slanted.test(other.shape) &&
+    Math.abs(one.h - other.h) < 0.05 * one.h &&
+    Math.max(one.w, other.w) < 1.5 * Math.min(one.w, other.w)
+  const firsts = shapes.filter((one, i) => !shapes.slice(0, i).some(other => isAlike(one, other)))
+  return firsts.map(first =>
+    shapes
+      .filter(one => isAlike(first, one))
+      .toSorted((a, b) => (Math.abs(a.y - b.y) < 0.5 * a.h ? a.x - b.x : a.y - b.y)),
+  )
+}
+
+/** Arrows and slanted fields that fit into each other. */
+function isChain(row: DrawnShape[]): boolean {
+  return row.every((one, i) => {
+    const before = row[i - 1]
+    return slanted.test(one.shape) && (!before || Math.abs(one.x - rightOf(before)) < 1.2 * Math.max(one.tip, 8))
+  })
+}
+
+function isLed(row: DrawnShape[], shapes: DrawnShape[]): boolean {
+  const arrows = shapes.filter(one => one.isArrow && !row.includes(one))
+  return arrows.length >= row.length - 1 || shapes.some(isUnder(row))
+}
+
+/** One large arrow goes behind all of them. */
+const isUnder = (row: DrawnShape[]) => (arrow: DrawnShape) =>
+  arrow.shape === 'rightArrow' &&
+  row.every(({ x, y, w, h }) => {
+    const [across, down] = [x + w / 2, y + h / 2]
+    return across > arrow.x - w && across < rightOf(arrow) + w && down > arrow.y && down < bottomOf(arrow)
+  })
+
+function lookOf(row: DrawnShape[], shapes: DrawnShape[]): StepLook {
+  const [first, second] = row
+  const { shape = 'rect', radius, stroke, strokeW, tip = 0, h = 60, words } = first ?? {}
+  const isSlanted = slanted.test(shape)
+  const fills = row.flatMap(({ fill }) => fill ?? [])
+  const kinds = [...new Set(fills)]
+  const timesOf = (fill: string) => fills.filter(other => other === fill).length
+  const [usual] = kinds.toSorted((a, b) => timesOf(b) - timesOf(a))
+  const last = fills.at(-1)
+  const isLastStressed = kinds.length === 2 && !!last && last !== usual && timesOf(last) === 1
+  const between = shapes.find(one => one.isArrow && !one.fill)
+  return {
+    shape: isSlanted ? (second?.shape as StepLook['shape']) : shape === 'ellipse' ? 'ellipse' : 'box',
+    hasFlatStart: shape === 'homePlate',
+    fills: kinds.length === row.length && kinds.length > 2 ? kinds : usual ? [usual] : [],
+    last: isLastStressed ? last : undefined,
+    radius,
+    stroke: stroke && stroke !== usual && colorDistance(stroke, usual ?? '') > 8 ? stroke : undefined,
+    strokeW,
+    h,
+    tip: isSlanted ? tip / h : 0,
+    gap: isSlanted && first && second ? (second.x - rightOf(first) + tip) / h : 0,
+    ink: words?.color ?? '',
+    isBold: !!words?.bold,
+    align: words?.align === 'c' ? 'c' : undefined,
+    size: words?.size ?? 0,
+    arrow: between?.stroke,
+  }
+}
