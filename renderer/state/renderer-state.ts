@@ -13,8 +13,6 @@ import type { ModelRef } from '../../shared/providers'
 import type { ConversationCrons, ScheduledTask } from '../../shared/schedule'
 import type { Settings } from '../../shared/settings'
 import type { UpdateState } from '../../shared/updates'
-import type { Rewind } from './conversations/rewind'
-import type { Toast } from './toasts'
 
 /** By conversation id, unless a comment says otherwise. */
 type By<Value> = Record<string, Value>
@@ -139,6 +137,46 @@ export interface ConfirmQuestion {
 
 export interface ConfirmRequest extends ConfirmQuestion {
   resolve(answer: boolean): void
+}
+
+/** What it takes to undo a rewind. */
+export interface Rewind {
+  convId: string
+  /** Tells what it did. */
+  note: string
+  /** Names the files as they were before. */
+  filesUndo?: string
+  /** Calls marked as undone, by their keys. */
+  marked: ReadonlySet<string>
+  cut?: CutMessages
+}
+
+export interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds'> {
+  /** The last message that stayed. */
+  after: string | undefined
+  /** What the composer got back. */
+  text: string
+}
+
+/** A short message over the window that goes away by itself. */
+export interface Toast {
+  id: string
+  text: string
+  kind: ToastKind
+  action?: ToastAction
+  /** The conversation that it speaks of. It goes once that is seen, or when the user closes it. */
+  of?: string
+  /** How often it was said again while it was shown. */
+  again?: number
+  /** The toast is on its way out. */
+  leaving?: boolean
+}
+
+export type ToastKind = 'info' | 'success' | 'error'
+
+export interface ToastAction {
+  label: string
+  run(): void
 }
 
 export function initialState(): RendererState {

@@ -1,27 +1,7 @@
 import { randomId } from '../../shared/random-id'
 import { cleanIpcError } from './ipc'
+import type { Toast, ToastKind } from './renderer-state'
 import { getStoreState, setStoreState } from './renderer-store'
-
-/** A short message over the window that goes away by itself. */
-export interface Toast {
-  id: string
-  text: string
-  kind: ToastKind
-  action?: ToastAction
-  /** The conversation that it speaks of. It goes once that is seen, or when the user closes it. */
-  of?: string
-  /** How often it was said again while it was shown. */
-  again?: number
-  /** The toast is on its way out. */
-  leaving?: boolean
-}
-
-export type ToastKind = 'info' | 'success' | 'error'
-
-export interface ToastAction {
-  label: string
-  run(): void
-}
 
 /** Time for the way out. */
 const exitMs = 280

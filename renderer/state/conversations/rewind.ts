@@ -12,6 +12,7 @@ import type { RewindResult } from '../../../shared/workspace'
 import { cleanIpcError, ipcClient } from '../ipc'
 import { refreshBackgroundJobs } from '../media/background-jobs'
 import { fillComposer, prefillComposer } from '../panels'
+import type { CutMessages, Rewind } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { abandonWorkOf } from '../turns/abandon-work'
@@ -26,25 +27,6 @@ import { markFileChangesUndone } from './tool-marks'
 
 /** Files and messages, messages alone, or files alone. */
 export type RewindMode = 'both' | 'conversation' | 'code'
-
-/** What it takes to undo a rewind. */
-export interface Rewind {
-  convId: string
-  /** Tells what it did. */
-  note: string
-  /** Names the files as they were before. */
-  filesUndo?: string
-  /** Calls marked as undone, by their keys. */
-  marked: ReadonlySet<string>
-  cut?: CutMessages
-}
-
-interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds'> {
-  /** The last message that stayed. */
-  after: string | undefined
-  /** What the composer got back. */
-  text: string
-}
 
 /** Goes back to before a message of the user. False when nothing was done. */
 export async function rewindTo(convId: string, msgId: string, mode: RewindMode): Promise<boolean> {
