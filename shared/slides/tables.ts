@@ -1,44 +1,60 @@
 // How the cells of a table look, in previews and in PowerPoint alike.
-import { contrast } from './colors'
+import { contrast, mixColor } from './colors'
 import type { Align } from './deck'
 import type { TableElement } from './elements'
 import { leastPitch } from './fonts'
-import { accentOnSurface, type DeckTheme } from './themes'
-
-export interface TableRule {
-  width: number
-  color: string
-}
+import { accentOnSurface, type DeckTheme, type TableRule } from './themes'
 
 export interface TableRowLook {
   bold: boolean
+  /** The cell that begins it is bold. */
+  hasBoldName?: boolean
   /** Where it isn't that of the other words. */
   color?: string
   fill?: string
   above?: TableRule
-  below: TableRule
+  below?: TableRule
+  /** Between its cells, and at both ends. */
+  between?: TableRule
+  sides?: TableRule
 }
 
 /**
- * Rules above, under the header and at the bottom, and hairlines between rows: the table of a paper. In a template whose
- * own tables have a coloured header, the table is like those.
+ * Rules above, under the header and at the bottom, and hairlines between rows: the table of a paper. In a template with
+ * tables of its own, the table is like those.
  */
-export function tableRowLook({ rows }: TableElement, index: number, theme: DeckTheme): TableRowLook {
+export function tableRowLook(table: TableElement, index: number, theme: DeckTheme): TableRowLook {
+  const { rows } = table
   const { header, hi } = rows[index] ?? {}
   const own = rows[0]?.header ? theme.table : undefined
-  const rule = own?.head ?? theme.rule
-  const edge = { width: 1.5, color: rule ?? theme.text }
-  const isBand = !!own?.band && index % 2 === 0 && (!!own.total || !rows.some(row => row.hi))
-  const picked = own?.total ?? theme.surface
+  const { head, band, total } = own ?? {}
+  // A sum has to differ from the stripes, too.
+  const picked = total ?? (head && band ? mixColor(head, band, 0.12) : theme.surface)
   const accent = accentOnSurface(theme)
-  const between = header ? { width: 1, color: rule ?? theme.accent } : { width: 0.75, color: theme.line }
   return {
     bold: !!header || !!hi,
+    hasBoldName: own?.hasBoldNames,
     color: header ? own?.onHead : hi && contrast(accent, picked) >= 3 ? accent : undefined,
-    fill: header ? own?.head : hi ? picked : isBand ? own?.band : undefined,
-    above: index === 0 ? edge : undefined,
-    below: index === rows.length - 1 ? edge : between,
+    fill: header ? head : hi ? picked : index % 2 === 0 ? band : undefined,
+    ...rulesAt(table, index, theme),
   }
+}
+
+function rulesAt(
+  { rows }: TableElement,
+  index: number,
+  { table, rule, text, accent, line }: DeckTheme,
+): Pick<TableRowLook, 'above' | 'below' | 'between' | 'sides'> {
+  const [isFirst, isLast, isHead] = [index === 0, index === rows.length - 1, !!rows[index]?.header]
+  const { lines } = table ?? {}
+  if (lines) {
+    const below = isLast ? lines.below : isHead ? lines.underHead : lines.rows
+    return { above: isFirst ? lines.above : undefined, below, between: lines.columns, sides: lines.sides }
+  }
+  const strong = (rows[0]?.header && table?.head) || rule
+  const edge = { width: 1.5, color: strong ?? text }
+  const between = isHead ? { width: 1, color: strong ?? accent } : { width: 0.75, color: line }
+  return { above: isFirst ? edge : undefined, below: isLast ? edge : between }
 }
 
 export const tableLine = ({ size }: TableElement, { body }: DeckTheme) =>

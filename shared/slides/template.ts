@@ -1,6 +1,6 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, Capitals, OwnLook, SlideElement, TextElement, TextPlace } from './elements'
-import type { BulletMark, DeckTheme, NumberPlate, PanelLook, Plate, StepLook, TableColors } from './themes'
+import type { BulletMark, DeckTheme, NumberPlate, PanelLook, Plate, StepLook, TableLook } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
 export interface TemplateParts extends TemplateDesign {
@@ -195,8 +195,8 @@ export interface TemplateFrames {
   fonts: { head: TemplateFaces; body: TemplateFaces }
   /** Of points and of sub-points. */
   marks?: (BulletMark | undefined)[]
-  /** Of its tables, where their headers have a colour. */
-  table?: TableColors
+  /** Of its tables. */
+  table?: TableLook
   /** Behind cards and remarks on a light page. */
   panel?: string
   /** None of its boxes has round corners. */

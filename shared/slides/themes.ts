@@ -51,19 +51,38 @@ export interface DeckTheme {
   /** How a template's own slides draw steps. */
   steps?: StepLook
   /** What the tables of a template look like. */
-  table?: TableColors
+  table?: TableLook
   /** The rules of its tables, where these have no coloured header. */
   rule?: string
 }
 
-export interface TableColors {
+export interface TableLook {
   /** Behind the names of the columns. */
-  head: string
-  onHead: string
+  head?: string
+  onHead?: string
   /** Behind every second row. */
   band?: string
   /** Behind the row that is picked out. */
   total?: string
+  /** What begins a row is bold. */
+  hasBoldNames?: boolean
+  /** Those that it lacks aren't drawn. None: the usual ones are. */
+  lines?: TableLines
+}
+
+export interface TableLines {
+  above?: TableRule
+  underHead?: TableRule
+  rows?: TableRule
+  below?: TableRule
+  columns?: TableRule
+  /** To its left and right. */
+  sides?: TableRule
+}
+
+export interface TableRule {
+  width: number
+  color: string
 }
 
 /** A filled shape that can be drawn at another size. Without an outline it is a box. */

@@ -3,13 +3,7 @@ import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, hasChinese, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
-import {
-  type BulletMark,
-  type DeckTheme,
-  pickDeckTheme,
-  type TableColors,
-  wordsOn,
-} from '../../../shared/slides/themes'
+import { type BulletMark, type DeckTheme, pickDeckTheme, type TableLook, wordsOn } from '../../../shared/slides/themes'
 
 /** Each of a template's frames with the deck's theme in the colours that show there. */
 export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {
@@ -50,7 +44,7 @@ export function themeOn(
     // What fills a template's page is drawn as a part of it, or nothing does.
     paper: '#FFFFFF',
     marks: marks?.map(mark => mark && shownOn(theme.bg, mark)),
-    table: table && tableOn(theme, table),
+    table: table ? tableOn(theme, isRuled(deck, table) ? ruled(theme, table) : table) : likeBoxes(theme, panels),
     rule: [theme.accentOfShapes, theme.accent].find(color => color && contrast(color, theme.bg) >= 2),
     plate,
     isSquare,
@@ -71,11 +65,36 @@ function shownOn(page: string, { color, ...mark }: BulletMark): BulletMark {
 }
 
 /** A header that has the page's colour there would be none, and words have to be read on the bands. */
-function tableOn({ bg, text }: DeckTheme, { head, onHead, band, total }: TableColors): TableColors | undefined {
-  if (contrast(head, bg) < 1.3) return undefined
+function tableOn(
+  { bg, text }: DeckTheme,
+  { head, onHead = '', band, total, ...look }: TableLook,
+): TableLook | undefined {
+  if (head && contrast(head, bg) < 1.3) return undefined
   const isPlain = (fill = text) => contrast(fill, text) >= 4.5 && contrast(fill, bg) < 1.6
-  const rows = { ...(isPlain(band) && { band }), ...(isPlain(total) && { total }) }
-  return { head, onHead: contrast(onHead, head) < 2 ? wordsOn(head) : onHead, ...rows }
+  const fills = { ...(isPlain(band) && { band }), ...(isPlain(total) && { total }) }
+  const seen = Object.entries(look.lines ?? {}).filter(([, { color }]) => contrast(color, bg) >= 1.1)
+  // Without any of its own, only stripes tell the rows apart.
+  const lines = seen.length > 0 || fills.band ? look.lines && Object.fromEntries(seen) : undefined
+  const words = head && { head, onHead: contrast(onHead, head) < 2 ? wordsOn(head) : onHead }
+  return { ...look, ...words, ...fills, lines }
+}
+
+/** Where only the bars over its columns tell of a house's tables, Japanese ones have lines on all sides of their cells. */
+function isRuled({ slides }: DeckSpec, { lines, band }: TableLook): boolean {
+  return !lines && !band && isJapanese(titlesOf({ slides }))
+}
+
+function ruled({ line }: DeckTheme, table: TableLook): TableLook {
+  const rule = { width: 0.75, color: line }
+  return { ...table, lines: { above: rule, underHead: rule, rows: rule, below: rule, columns: rule, sides: rule } }
+}
+
+/** A house that draws a coloured line over its boxes has it below the names of columns, too. */
+function likeBoxes({ bg, accent, line }: DeckTheme, panels: TemplateFrames['panels']): TableLook | undefined {
+  const { side, colors: [color] = [] } = panels?.edge ?? {}
+  if (side !== 'top' || !color || contrast(color, bg) < 1.5) return undefined
+  const rule = { width: 0.75, color: line }
+  return { onHead: accent, lines: { underHead: { width: 1.5, color }, rows: rule, below: rule } }
 }
 
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
@@ -148,10 +167,12 @@ function panelColor({ surface, text }: DeckTheme): string {
 
 const titlesOf = ({ slides }: Pick<DeckSpec, 'slides'>) => slides.flatMap(({ title }) => title ?? []).join(' ')
 
+const isJapanese = (words: string) => /[\u3040-\u30ff]/.test(words)
+
 /** Templates have other faces for some scripts. */
 function facesFor({ slides }: DeckSpec, { latin, ea, jpan, hang, cs }: TemplateFaces): TemplateFaces {
   const titles = titlesOf({ slides })
-  const eastAsian = /[\u3040-\u30ff]/.test(titles) ? jpan : /\p{Script=Hangul}/u.test(titles) ? hang : ea
+  const eastAsian = isJapanese(titles) ? jpan : /\p{Script=Hangul}/u.test(titles) ? hang : ea
   return { latin: (runsLeftwards(titles) && cs) || latin, ea: eastAsian ?? ea }
 }
 

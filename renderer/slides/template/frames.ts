@@ -10,7 +10,7 @@ import { marksOn } from './marks'
 import { contentsFrame } from './old-slides/contents-page'
 import { groundsOf } from './old-slides/grounds'
 import { numberPlate } from './old-slides/plates'
-import { tableColorsOf } from './old-slides/tables'
+import { tableLookOf } from './old-slides/tables'
 import { typefacesOf } from './old-slides/typefaces'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
@@ -45,7 +45,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     habits,
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(chosen.marks, slides, parts.media),
-    table: tableColorsOf(parts, layoutOf, ofMaster),
+    table: tableLookOf(parts, layoutOf, ofMaster),
     ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
     ...usualOnes,
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],

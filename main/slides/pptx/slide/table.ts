@@ -1,7 +1,8 @@
 import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import type { TableElement, TableRow } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
-import { type ColumnLook, columnLooks, type TableRule, tableLine, tableRowLook } from '../../../../shared/slides/tables'
+import { type ColumnLook, columnLooks, tableLine, tableRowLook } from '../../../../shared/slides/tables'
+import type { TableRule } from '../../../../shared/slides/themes'
 import { clamp } from '../../../../shared/values'
 import { identity, type ShapeContext } from './context'
 import { offsetAndExtent } from './geometry'
@@ -35,20 +36,23 @@ function writeRow(
   context: ShapeContext,
 ): string {
   const { theme } = context
-  const { bold, color, fill, above, below } = tableRowLook(table, index, theme)
+  const { bold, hasBoldName, color, fill, above, below, between, sides } = tableRowLook(table, index, theme)
+  const names = table.rtl ? looks.length - 1 : 0
   const look = { size: table.size, line: tableLine(table, theme), color: theme.text }
   const up = clamp(table.raised ?? 0, -table.pad, table.pad)
   const room = { marT: emu(table.pad - up, context), marB: emu(table.pad + up, context) }
   const edge = (name: string, rule?: TableRule) =>
     el(name, { w: emu(rule?.width ?? 0, context) }, rule ? solidFill(rule.color) : noFill)
-  const drawn = [
-    edge('a:lnL') + edge('a:lnR') + edge('a:lnT', above) + edge('a:lnB', below),
-    fill ? solidFill(fill) : noFill,
-  ]
   const cells = looks.map(({ align, left, right }, column) => {
-    const sides = { marL: emu(left, context), marR: emu(right, context) }
-    const settings = el('a:tcPr', { ...sides, ...room, anchor: 'ctr' }, ...drawn)
-    const runs = stressRuns(row.cells[column] ?? '', undefined, { bold, color })
+    const free = { marL: emu(left, context), marR: emu(right, context) }
+    const upright = [
+      edge('a:lnL', column === 0 ? sides : between),
+      edge('a:lnR', column === looks.length - 1 ? sides : between),
+    ]
+    const drawn = [...upright, edge('a:lnT', above), edge('a:lnB', below), fill ? solidFill(fill) : noFill]
+    const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...drawn)
+    const isBold = bold || (hasBoldName && column === names)
+    const runs = stressRuns(row.cells[column] ?? '', undefined, { bold: isBold, color })
     const words = writeParagraph({ runs, align }, look, context)
     return wrap('a:tc', wrap('a:txBody', '<a:bodyPr/><a:lstStyle/>', words), settings)
   })

@@ -379,6 +379,16 @@ describe('example slides', () => {
     expect(await tableIn(styled('firstRow="1"'))).toMatchObject({ head: '#4472C4' })
     expect(await tableIn(styled(''))).toBeUndefined()
 
+    // Each of two neighbours may have the line between them.
+    const ruled = (text: string, lines: string) => cell(text).replace('<a:tcPr>', `<a:tcPr>${lines}`)
+    const [line, none] = [
+      (side: string) => `<a:${side} w="12700">${fill('AA0003')}</a:${side}>`,
+      '<a:lnB><a:noFill/></a:lnB>',
+    ]
+    const rows = [ruled('Item', line('lnB')), ruled('Tea', none), ruled('Jam', line('lnT')), ruled('Oil', none)]
+    const rule = { width: expect.closeTo(1, 1), color: '#AA0003' }
+    expect((await tableIn(table('', ...rows)))?.lines).toEqual({ underHead: rule, rows: rule })
+
     // Without tables, a layout's dark bars over its columns tell. Its line under the title doesn't.
     const bar = (at: At, color = '0A5C36') => {
       const style = `<a:lstStyle><a:lvl1pPr><a:defRPr>${fill('FFFFFF')}</a:defRPr></a:lvl1pPr></a:lstStyle>`

@@ -2,30 +2,29 @@
 import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import type { TableColors } from '../../../../shared/slides/themes'
+import type { TableLook } from '../../../../shared/slides/themes'
 import { bottomOf, liesInside, rightOf } from '../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
+import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf } from '../nodes'
+import { linesOf } from './table-lines'
 
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
 const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
 
-/**
- * The look that most of them have. None where their headers have no colour of their own. Where there are no tables, the
- * layouts may tell.
- */
-export function tableColorsOf(
+/** The look that most of them have, first those with a coloured header. Where there are none, the layouts may tell. */
+export function tableLookOf(
   { slides, tableStyles }: TemplateParts,
   layoutOf: (part: string) => TemplateLayout,
   layouts: TemplateLayout[],
-): TableColors | undefined {
+): TableLook | undefined {
   const styles = rootOf(tableStyles ?? '')
   const styled = (id: string | undefined) => children(styles, 'tblStyle').find(one => attribute(one, 'styleId') === id)
   const found = slides.flatMap(({ xml, layout }) => {
     const root = xml.includes('<a:tbl>') ? rootOf(xml) : undefined
-    const { pal } = layoutOf(layout).context
-    return root ? descendants(root, 'tbl').flatMap(table => colorsOf(table, styled, pal) ?? []) : []
+    const { context } = layoutOf(layout)
+    return root ? descendants(root, 'tbl').flatMap(table => lookOf(table, styled, context) ?? []) : []
   })
   // A house may have a style of its own for the tables to come.
   const own = attribute(styles, 'def')
@@ -33,12 +32,12 @@ export function tableColorsOf(
   if (found.length === 0 && first && own !== usualStyle && styled(own))
     return colorsOfStyle(styled(own), layoutOf(first.layout).context.pal)
   if (!slides.some(({ xml }) => xml.includes('<a:tbl>'))) return colorsOfBars(layouts)
-  const timesOf = ({ head }: TableColors) => found.filter(other => other.head === head).length
+  const timesOf = ({ head }: TableLook) => (head ? found.filter(other => other.head === head).length : 0)
   return found.toSorted((a, b) => timesOf(b) - timesOf(a))[0]
 }
 
 /** Places for the names of columns that are dark bars with light words. */
-function colorsOfBars(layouts: TemplateLayout[]): TableColors | undefined {
+function colorsOfBars(layouts: TemplateLayout[]): TableLook | undefined {
   const [first] = layouts.flatMap(({ plates, texts, body }) => {
     const names = plates.flatMap(bar => {
       if (bar.t !== 'rect' || !bar.fill || !body || !isHeading(bar, body)) return []
@@ -58,11 +57,21 @@ function isHeading(bar: Box, content: Box): boolean {
   return bar.w > 3 * bar.h && bar.h < 0.3 * content.h && isOver && bottomOf(bar) < content.y + 0.4 * content.h
 }
 
+function lookOf(table: Element, styled: (id: string | undefined) => Node, context: PartContext): TableLook | undefined {
+  const rows = children(table, 'tr').map(row => children(row, 'tc'))
+  const style = styled(child(table, 'tblPr', 'tableStyleId')?.textContent?.trim())
+  const lines = rows.length > 2 ? linesOf(rows, style, context) : undefined
+  const colors = colorsOf(table, styled, context.pal)
+  const isBold = (cell: Node) => !!cell && descendants(cell, 'rPr').some(run => flag(run, 'b'))
+  const hasBoldNames = rows.length > 2 && rows.slice(1).every(([name, next]) => isBold(name) && !isBold(next))
+  return colors || lines ? { ...colors, lines, ...(hasBoldNames && { hasBoldNames }) } : undefined
+}
+
 function colorsOf(
   table: Element,
   styled: (id: string | undefined) => Node,
   pal: TemplatePalette,
-): TableColors | undefined {
+): TableLook | undefined {
   const settings = child(table, 'tblPr')
   const id = child(settings, 'tableStyleId')?.textContent?.trim()
   const isHeaded = flag(settings, 'firstRow') === true
@@ -84,13 +93,16 @@ function colorsOf(
   return { head, onHead, band, ...(last && !bands.includes(last) && { total: last }) }
 }
 
-function colorsOfStyle(style: Node, pal: TemplatePalette): TableColors | undefined {
-  const fillOf = (part: string) => colorChild(child(style, part, 'tcStyle', 'fill', 'solidFill'), pal)?.c
+function colorsOfStyle(style: Node, pal: TemplatePalette): TableLook | undefined {
+  const fillOf = (part: string) => {
+    const look = child(style, part, 'tcStyle')
+    return colorChild(child(look, 'fill', 'solidFill') ?? child(look, 'fillRef'), pal)?.c
+  }
   const head = fillOf('firstRow')
   const onHead = colorChild(child(style, 'firstRow', 'tcTxStyle'), pal)?.c ?? '#FFFFFF'
   return head ? { head, onHead, band: fillOf('band1H') ?? fillOf('band2H') } : undefined
 }
 
-function usualColors({ scheme }: TemplatePalette): TableColors | undefined {
+function usualColors({ scheme }: TemplatePalette): TableLook | undefined {
   return scheme.accent1 ? { head: scheme.accent1, onHead: scheme.lt1 ?? '#FFFFFF' } : undefined
 }

@@ -1,0 +1,65 @@
+import type { TableLines, TableRule } from '../../../../shared/slides/themes'
+import { colorChild } from '../drawing/colors'
+import type { PartContext } from '../drawing/theme'
+import { child, type Node, whole } from '../nodes'
+
+/** `none`: it says that there is no line. Without an answer, another place may tell. */
+type Said = TableRule | 'none' | undefined
+
+/** What is thinner hardly shows. */
+const thinnest = 0.5
+
+/** The lines that its cells have, else those of its style. None where neither of them tells. */
+export function linesOf(rows: Element[][], style: Node, { pal, k }: PartContext): TableLines | undefined {
+  const read = (line: Node, place: Node = line): Said => {
+    const color = colorChild(child(line, 'solidFill') ?? place, pal)?.c
+    const width = whole(line, 'w') ?? 12_700
+    return line && (color && width > 0 ? { width: Math.max(thinnest, width * k), color } : 'none')
+  }
+  const inStyle = (part: string, ...sides: string[]) =>
+    sides.map(side => {
+      const place = child(style, part, 'tcStyle', 'tcBdr', side)
+      return read(child(place, 'ln') ?? child(place, 'lnRef'))
+    })
+  // One of two neighbours may draw the line between them.
+  const chosen = (cells: [Node, string][], ...usual: Said[]) => {
+    const said = cells.map(([cell, side]) => read(child(cell, 'tcPr', side)))
+    const known = said.some(Boolean) ? said : usual
+    return known.find(one => typeof one === 'object') ?? known.find(Boolean)
+  }
+  const [names = [], ...others] = rows
+  const starts = others.map(([first]) => first)
+  const [head, last, middle = []] = [names[0], starts.at(-1), others[0]]
+  const under = starts.slice(0, -1).map((cell): [Node, string] => [cell, 'lnB'])
+  const over = starts.slice(1).map((cell): [Node, string] => [cell, 'lnT'])
+  const found = {
+    above: chosen([[head, 'lnT']], ...inStyle('wholeTbl', 'top')),
+    underHead: chosen(
+      [
+        [head, 'lnB'],
+        [starts[0], 'lnT'],
+      ],
+      ...inStyle('firstRow', 'bottom'),
+      ...inStyle('wholeTbl', 'insideH'),
+    ),
+    rows: chosen([...under, ...over], ...inStyle('wholeTbl', 'insideH'), ...inStyle('band1H', 'top', 'bottom')),
+    below: chosen([[last, 'lnB']], ...inStyle('wholeTbl', 'bottom')),
+    columns: chosen(
+      [
+        [middle[0], 'lnR'],
+        [middle[1], 'lnL'],
+      ],
+      ...inStyle('wholeTbl', 'insideV'),
+    ),
+    sides: chosen(
+      [
+        [middle[0], 'lnL'],
+        [middle.at(-1), 'lnR'],
+      ],
+      ...inStyle('wholeTbl', 'left', 'right'),
+    ),
+  }
+  const said = Object.entries(found).flatMap(([place, rule]) => (rule ? [[place, rule] as const] : []))
+  if (said.length === 0) return undefined
+  return Object.fromEntries(said.filter(([, rule]) => rule !== 'none'))
+}
