@@ -89,6 +89,11 @@ export function hasChinese(text: string): boolean {
   return /[\u3400-\u9fff]/.test(text)
 }
 
+/** Its lines break between words, where those of Chinese and Japanese break anywhere. */
+export function hasKorean(text: string): boolean {
+  return /[\uac00-\ud7af]/.test(text)
+}
+
 export function isChineseFace(written: string): boolean {
   const name = plainFaceName(written)
   return hasChinese(name) || chineseFontTable.some(entry => entry.name.test(name))

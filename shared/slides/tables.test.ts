@@ -30,6 +30,7 @@ test('amounts are known with their units in any language, and stand clear of the
     [['3 milliards d’euros', '12 milliards d’euros', '7 milliards d’euros'], 'r'],
     [['6개월', '12개월', '–'], 'r'],
     [['2026年', '2027年', '2028年'], 'l'],
+    [['6年生', '7年生', '8年生'], 'l'],
     [['5月20日', '6月1日', '3月'], 'l'],
   ]
   const table = {

@@ -107,7 +107,7 @@ const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u
  */
 function isAmount(cell: string, hasSharedUnit: boolean): boolean {
   const letters = cell.replace(eastAsian, 'mm').match(/\p{L}/gu)?.length ?? 0
-  const isDate = /(?<![\d.,])(?:19|20)\d\d(?:$|[年년])|\d ?[月월]/.test(cell)
+  const isDate = /(?<![\d.,])(?:19|20)\d\d(?:$|[年년])|\d ?[月월]|年[生级級度目]/.test(cell)
   const isNumber = /^(?:[^\p{L}\p{Nd}]|[\p{L}\p{M}]{1,4}\.? ){0,3}\p{Nd}|^\p{L}{1,3}\$?\d+([.,’ \u00a0\u202f]\d|$)/u
   return isNumber.test(cell) && (letters <= 8 || (hasSharedUnit && letters <= 20)) && !isDate
 }

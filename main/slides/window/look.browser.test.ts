@@ -234,7 +234,7 @@ test('Japanese headings break between words, and no point ends in a line of two 
   ])
   const linesOf = (name: string) =>
     texts.filter(text => text.name === name).map(({ paras: [para] }) => runsText(para?.runs ?? []).split('\n'))
-  expect(linesOf('Title')[0]).toEqual(['捨てられる瓶を、百年使える', '器へ変えていく工房の新しい計画'])
+  expect(linesOf('Title')[0]).toEqual(['捨てられる瓶を、百年使える器へ', '変えていく工房の新しい計画'])
   const rests = linesOf('Content').flatMap(([, rest]) => rest ?? [])
   expect(rests.length).toBeGreaterThan(0)
   expect(rests.every(rest => rest.length >= 4 && long.endsWith(rest))).toBe(true)

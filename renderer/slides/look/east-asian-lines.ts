@@ -54,7 +54,7 @@ function evenLines(
   const { indent } = paragraphShape(para, text, theme)
   const most = Math.max(count, Math.min(count + 1, Math.floor(text.h / text.line)))
   for (const lines of new Set([count, most])) {
-    const starts = evenest(widths, lines, 0.96 * (text.w - indent))
+    const starts = evenest(widths, lines, 0.96 * (text.w - indent), i => badAfter(phrases[i - 1] ?? ''))
     const lengths = [0, ...(starts ?? [])].map((start, i) => sum(widths.slice(start, starts?.[i])))
     if (starts && Math.min(...lengths) >= least * Math.max(...lengths))
       return broken(
@@ -79,7 +79,7 @@ function withoutRest(para: TextPara, text: TextElement, theme: DeckTheme, m: Tex
     lengths.findLast(length => length >= 4 && length < 0.7 * words.length) ?? lengths.findLast(length => length > 1)
   const joined = rest && rest < 0.7 * words.length ? broken(para, [words.length - rest]) : para
   // A card has no room for a line more.
-  return counts(joined).every((count, i) => count <= (usual[i] ?? 0)) ? joined : para
+  return counts(joined).every((count, i) => count <= Math.max(usual[0] ?? 0, usual[i] ?? 0)) ? joined : para
 }
 
 export function linesIn(para: TextPara, text: TextElement, theme: DeckTheme, m: TextMeasurer): number {
@@ -97,7 +97,7 @@ function startingLine([first, ...runs]: TextRun[]): TextRun[] {
 }
 
 /** What the runs say from one character to another. */
-function cut(runs: TextRun[], from: number, to: number): TextRun[] {
+export function cut(runs: TextRun[], from: number, to: number): TextRun[] {
   return runs.flatMap((run, i) => {
     const at = sum(runs.slice(0, i).map(({ text }) => text.length))
     const text = run.text.slice(Math.max(0, from - at), Math.max(0, to - at))
@@ -115,26 +115,52 @@ function isEastAsian(text: string): boolean {
 /** Words with what belongs to them: the signs around them, and in Japanese the endings and particles after them. */
 function phrasesOf(text: string): string[] {
   const isJapanese = kana.test(text)
-  const segments = new Intl.Segmenter(isJapanese ? 'ja' : 'zh', { granularity: 'word' }).segment(text)
+  const segmenter = new Intl.Segmenter(isJapanese ? 'ja' : 'zh', { granularity: 'word' })
+  const segments = Array.from(segmenter.segment(text), ({ segment }) => segment)
   const phrases: string[] = []
-  for (const { segment, isWordLike } of segments) {
+  for (const segment of isJapanese ? segments : inPairs(segments)) {
     const last = phrases.at(-1)
     const isOpening = /^[\p{Ps}\p{Pi}]/u.test(segment)
     const belongs =
       last === undefined ||
       /[\p{Ps}\p{Pi}\p{Nd}一二三四五六七八九十百千万]$/u.test(last) ||
-      (!isWordLike && !isOpening) ||
-      (isJapanese ? isTail(segment, last) && !isOpening : isSuffix(segment))
+      (!/[\p{L}\p{N}]/u.test(segment) && !isOpening) ||
+      (isJapanese ? isTail(segment, last) && !isOpening : isSuffix(segment) && !pause.test(last))
     if (belongs && last !== undefined) phrases[phrases.length - 1] = last + segment
     else phrases.push(segment)
   }
   return phrases
 }
 
+/** Names and technical words are cut into single characters, though most of them have two or four. */
+function inPairs(segments: string[]): string[] {
+  const isLoose = (word: string) => isSuffix(word) && !/[的了着们]/.test(word)
+  return segments.flatMap((word, i) => {
+    if (!isLoose(word)) return word
+    const from = segments.findLastIndex((other, j) => j < i && !isLoose(other)) + 1
+    const to = segments.findIndex((other, j) => j > i && !isLoose(other))
+    const count = (to < 0 ? segments.length : to) - from
+    // Of an odd number, the first ends the word before them.
+    const isAfterWord = /[\p{L}\p{N}]$/u.test(segments[from - 1] ?? '')
+    const place = i - from - (isAfterWord ? count % 2 : 0)
+    if (place % 2 === 1) return []
+    return place < 0 || i + 1 === from + count ? word : word + segments[i + 1]
+  })
+}
+
+const pause = /[、，。；：！？]$/
+
+/** How bad it is to end a line so: 0.1 is as bad as lines a quarter longer and shorter than others. */
+function badAfter(phrase: string): number {
+  if (pause.test(phrase)) return -0.15
+  // A third character may also begin the next word: 利用率, but 备用发电机.
+  return leadsOn.test(phrase) || /^\p{Script=Han}{3}$/u.test(phrase) ? 0.1 : 0
+}
+
 /** A single character mostly ends a Chinese word or belongs to a name, if it isn't one of those that lead on to the next. */
-const isSuffix = (word: string) =>
-  /^\p{Script=Han}$/u.test(word) &&
-  !/[和与及或在对从向由把被将让给为以是有不也都就还再又最更很比每各本该这那]/.test(word)
+const isSuffix = (word: string) => /^\p{Script=Han}$/u.test(word) && !leadsOn.test(word)
+
+const leadsOn = /^[和与及或在对从向由把被将让给为以是有不也都就还已再又最更很比每各本该这那]$/
 
 /** Short words in hiragana go with what they follow; other words do so after anything but such an ending or a sign. */
 function isTail(word: string, before: string): boolean {

@@ -27,7 +27,9 @@ export function evenest(
         const first = wayOf(sum(widths.slice(i, next)))
         return { cost: first.cost + rest.cost + usual * against(next), starts: [next, ...rest.starts] }
       })
-      return tried.reduce((best, one) => (one.cost < best.cost ? one : best), { cost: Infinity, starts: [] })
+      // Of two that are as good, the line above is the longer one.
+      const isBetter = (one: Way, best: Way) => one.cost < Infinity && one.cost <= best.cost + usual / 1000
+      return tried.reduce((best, one) => (isBetter(one, best) ? one : best), { cost: Infinity, starts: [] })
     })
   }
   const [best] = ways

@@ -13,7 +13,7 @@ import { breakBetweenWords } from './east-asian-lines'
 import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
 import { makeLegible, putOnPaper, shadePhotograph, veilPhotograph } from './legible'
-import { breakHeadings, keepPrefixes, keepShortWords, keepWordsWhole } from './line-breaks'
+import { breakWell, keepPrefixes, keepWordsWhole } from './line-breaks'
 import { type Looked, leastSize, linesOn, ornaments, ownTexts, textsOnGround, wordsBox } from './looked'
 import { fitToRules } from './ruled-page'
 
@@ -36,8 +36,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     tellOfPrompts(slide, tell)
     // Its looks are the template's, down to the last letter. Only lines may end badly.
     if (layout === 'design') {
-      breakHeadings({ slide, theme, m })
-      keepShortWords({ slide, theme, m })
+      breakWell({ slide, theme, m })
       for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       const looked = { slide, theme, m, ground: await seenUnder(), tell }
       tellOfFaintWords(looked, { least: 1.6, instead: 'choose another design' })
@@ -52,9 +51,8 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     const ours = isFree
       ? { ...looked, slide: { ...slide, els: slide.els.filter(({ name }) => name === 'Title') } }
       : looked
-    breakHeadings(ours)
-    keepShortWords(ours)
     keepPrefixes(ours)
+    breakWell(ours)
     for (const text of ownTexts(ours.slide)) breakBetweenWords(text, theme, m)
     if (isFree) {
       makeLegible(looked, color => color === laid.theme.text)

@@ -1,6 +1,6 @@
 import type { FontRole, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
-import { hasChinese } from '../../../shared/slides/fonts'
-import { type ParagraphMark, paragraphShape } from '../../../shared/slides/paragraphs'
+import { hasChinese, hasKorean } from '../../../shared/slides/fonts'
+import { type ParagraphMark, paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { escapeHtml } from '../../content/escape-html'
 import { css, tag } from '../markup'
@@ -40,6 +40,7 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
     'padding-inline-start': indent,
     'margin-block-start': para.before,
     'text-align': alignments[align],
+    'word-break': hasKorean(runsText(para.runs)) && 'keep-all',
     'font-size': size,
     'line-height': line,
   })

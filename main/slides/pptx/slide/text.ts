@@ -1,5 +1,6 @@
 import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
 import type { Box, InheritedLook, TextElement, TextPara, TextPlace, TextRun } from '../../../../shared/slides/elements'
+import { hasKorean } from '../../../../shared/slides/fonts'
 import { languageOf } from '../../../../shared/slides/language'
 import { type ParagraphMark, paragraphShape, runsText } from '../../../../shared/slides/paragraphs'
 import { clamp } from '../../../../shared/values'
@@ -102,6 +103,8 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
       rtl: rtl ? 1 : 0,
       marL: Math.max(0, emu(indent, context)),
       indent: mark ? emu(mark.at - indent, context) : 0,
+      // Korean templates let words be broken anywhere.
+      latinLnBrk: hasKorean(words) ? 0 : undefined,
     },
     spacing('a:lnSpc', line),
     spacing('a:spcBef', para.before ?? 0),

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { heldWords, startsIn } from './best-breaks'
+
+/** Thousandths of the size that the letters of Helvetica take; all others take 556. */
+const letters: Record<number, string> = {
+  222: 'ijl’',
+  278: ' .,:;!/|ftI',
+  333: '()-r',
+  500: 'cksvxyz',
+  611: 'FTZ',
+  667: 'ABEKPSVXY',
+  722: 'CDHNRUw',
+  778: 'GOQ',
+  833: 'mM',
+  944: 'W',
+}
+
+const widthOf = (words: string) =>
+  [...words.normalize('NFD').replace(/\p{M}/gu, '')]
+    .map(letter => Number(Object.entries(letters).find(([, alike]) => alike.includes(letter))?.[0] ?? 556) / 1000)
+    .reduce((sum, width) => sum + width, 0)
+
+/** The lines in a place so many times as wide as the letters are high. */
+function linesOf(text: string, room: number, isEven = false): string {
+  const words = text.split(' ')
+  const measured = { words, widths: words.map(widthOf), spaces: words.map(() => widthOf(' ')), room, isEven }
+  const starts = startsIn(measured, heldWords(measured))
+  return words.map((word, i) => (starts.includes(i) ? `/ ${word}` : word)).join(' ')
+}
+
+test.each([
+  // As they come, where nothing is wrong with that.
+  [8, 'Vorführpumpen / an die / Stützpunkte'],
+  [7, 'Start HX 40 / und HX 65'],
+  [5, 'Add two / clinics'],
+  [13, 'Ab 2027 gelten strengere / Wirkungsgrade.'],
+  // No short word alone at the end.
+  [13, 'Mentors were willing / to give time'],
+  [13, 'Kunden zahlen heute / für Strom mehr als / für die Pumpe.'],
+  // No number without what it counts.
+  [11.5, 'from employer within / 7 days'],
+  [11, 'by phone, about / 90 minutes'],
+  [13, 'Beim Vorgänger H4 dauert / der Dichtungswechsel / 3 Stunden. Das nervt alle.'],
+  [20, 'entrées après 19 h entre le 6 octobre / et le 19 décembre 2025, soit 212 par soir / en moyenne'],
+  // No line ends in a word of one letter.
+  [13, 'Zapraszamy do współpracy / w nowym roku z nami / i z partnerami'],
+])('a text %s times as wide as its letters breaks so: %s', (room, lines) => {
+  expect(linesOf(lines.replaceAll('/ ', ''), room)).toBe(lines)
+})
+
+test('the lines of a heading are about as long as each other', () => {
+  const heading = 'Our nearest branch is two buses away for every fourth member'
+  expect(linesOf(heading, 20, true)).toBe('Our nearest branch is two buses / away for every fourth member')
+  expect(linesOf('La bibliothèque ouverte jusqu’à minuit', 12, true)).toBe('La bibliothèque / ouverte jusqu’à minuit')
+})

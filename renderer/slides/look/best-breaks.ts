@@ -1,0 +1,180 @@
+import { sum } from '../layouts/pieces/geometry'
+
+/** A paragraph's words as they are measured, and how long its lines may be. */
+export interface MeasuredWords {
+  words: string[]
+  widths: number[]
+  /** The width of the space before each; 0 after a hyphen, where nothing holds words together. */
+  spaces: number[]
+  room: number
+  /** Its lines should be about as long as each other. Else only faults are mended, and the last line may be shorter. */
+  isEven?: boolean
+}
+
+interface Way {
+  cost: number
+  starts: number[]
+}
+
+/**
+ * Breaks as a typesetter sets them, in no more lines than the words take anyway. Answers the words that stay with the one
+ * before them: with no-break spaces there, any program breaks at these places, and the text can still be edited.
+ */
+export function heldWords(text: MeasuredWords): Set<number> {
+  const { words, spaces } = text
+  const usual = startsIn(text)
+  const best = usual.length > 0 ? bestStarts(text, usual) : usual
+  const forced = best.some((start, i) => start !== usual[i]) ? heldFor(text, best) : new Set<number>()
+  const held = isSafe(text, forced) && `${startsIn(text, forced)}` === `${best}` ? forced : new Set<number>()
+  const lines = `${startsIn(text, held)}`
+  // Where another program breaks elsewhere, these stay together too.
+  for (const i of words.keys()) {
+    if (!spaces[i] || held.has(i) || !belongTogether(words[i - 1] ?? '', words[i] ?? '')) continue
+    const more = new Set([...held, i])
+    if (isSafe(text, more) && `${startsIn(text, more)}` === lines) held.add(i)
+  }
+  return held
+}
+
+/** Which words begin the further lines when each takes as many as it holds. */
+export function startsIn(text: MeasuredWords, held = new Set<number>(), room = text.room): number[] {
+  const { words, spaces } = text
+  const starts: number[] = []
+  let used = 0
+  for (let i = 0; i < words.length; ) {
+    let end = i + 1
+    while (held.has(end)) end++
+    const [space, width] = [i > 0 ? (spaces[i] ?? 0) : 0, widthOf(text, i, end)]
+    if (i > 0 && used + space + width > room) {
+      starts.push(i)
+      used = width
+    } else used += space + width
+    i = end
+  }
+  return starts
+}
+
+const widthOf = ({ widths, spaces }: MeasuredWords, from: number, to: number) =>
+  sum(widths.slice(from, to)) + sum(spaces.slice(from + 1, to))
+
+/** Another typeface may be a little wider or narrower. No line more there, and nothing that is too long for one. */
+function isSafe(text: MeasuredWords, held: Set<number>): boolean {
+  const { words, room } = text
+  const groups = [...words.keys()].filter(i => !held.has(i))
+  const longest = Math.max(...groups.map((from, i) => widthOf(text, from, groups[i + 1] ?? words.length)))
+  return (
+    (held.size === 0 || longest <= 0.94 * room) &&
+    [1.05, 1, 0.95].every(share => {
+      const usual = startsIn(text, undefined, Math.min(1, share) * room)
+      return startsIn(text, held, share * room).length <= usual.length
+    })
+  )
+}
+
+/** What begins a line is held together up to the word that is too much for the line before, also in another program. */
+function heldFor(text: MeasuredWords, starts: number[]): Set<number> {
+  const { words, spaces, room } = text
+  const held = starts.flatMap((start, i) => {
+    const left = 1.05 * room - widthOf(text, starts[i - 1] ?? 0, start) - (spaces[start] ?? 0)
+    const over = words.findIndex((_, j) => j >= start && widthOf(text, start, j + 1) > left)
+    const end = Math.min(over < 0 ? words.length : over + 1, starts[i + 1] ?? words.length)
+    return Array.from({ length: end - start - 1 }, (_, j) => start + 1 + j)
+  })
+  return new Set(held.filter(i => spaces[i]))
+}
+
+function bestStarts(text: MeasuredWords, usual: number[]): number[] {
+  const { words, room } = text
+  const lines = usual.length + 1
+  const mean = widthOf(text, 0, words.length) / lines
+  // In a narrow place nearly every line would end early.
+  const weight = Math.min(1, Math.max(text.isEven ? 0.8 : 0.3, (words.length / lines - 1) / 3))
+  const pause = text.isEven ? -0.2 : -0.05
+  const costs = words.map((_, i) => breakCost(words, i, weight, pause))
+  const isVietnamese = vietnamese.test(words.join(' '))
+  const lineCost = (from: number, to: number) => {
+    const width = widthOf(text, from, to)
+    if (width > room) return Infinity
+    const isLast = to === words.length
+    const isAlone = to - from <= (isVietnamese ? 2 : 1)
+    const uneven = text.isEven ? ((width - mean) / mean) ** 2 : isLast ? 0 : (1 - width / room) ** 2
+    return uneven + Math.max(0, (isAlone ? 0.6 : isLast ? 0.33 : 0) - width / room)
+  }
+  const costOf = (starts: number[]) =>
+    [0, ...starts].reduce((sum, start, i) => {
+      return sum + (costs[start] ?? 0) + lineCost(start, starts[i] ?? words.length)
+    }, 0)
+  let ways = words.map((_, i): Way => ({ cost: lineCost(i, words.length), starts: [] }))
+  for (let count = 2; count <= lines; count++) {
+    const shorter = ways
+    ways = words.map((_, i) => {
+      let best: Way = { cost: Infinity, starts: [] }
+      for (let next = i + 1; next < words.length; next++) {
+        const rest = shorter[next]
+        const first = lineCost(i, next)
+        if (first === Infinity) break
+        const cost = first + (costs[next] ?? 0) + (rest?.cost ?? Infinity)
+        if (cost < best.cost) best = { cost, starts: [next, ...(rest?.starts ?? [])] }
+      }
+      return best
+    })
+  }
+  const [best] = ways
+  return best && best.cost < costOf(usual) - (text.isEven ? 0 : 0.03) ? best.starts : usual
+}
+
+/** How bad it is to begin a line with that word: 0.1 is as bad as a line a third shorter than others. */
+function breakCost(words: string[], i: number, weight: number, pause: number): number {
+  const [before = '', next = '', after = ''] = words.slice(Math.max(0, i - 1), i + 2)
+  if (i === 0) return 0
+  if (/^[\p{Po}»\p{Sc}‰%](?!\p{L})/u.test(next) || /^[«„(]$/.test(before)) return 2
+  if (belongTogether(before, next)) return isNumber.test(before) ? 2 : 0.8
+  if (counts(before, next)) return 0.8
+  if (/[,;:.!?–—،؛۔؟।…)]$/.test(before)) return pause
+  if (/^[–—=+→]/.test(next)) return 0.3 * weight
+  // "Option 2", "HX 40"
+  if (/^\p{Lu}/u.test(before) && isNumber.test(next.replace(/\P{Nd}+$/u, '')) && !counts(next, after)) return 0.4
+  // “no / visible next step”, and the first word of a sentence
+  const isOpened = /^[“„«‘(][^”“»’)]*$/.test(before) || /[.!?]$/.test(words[i - 2] ?? '')
+  return (isOpened ? 0.15 : 0) + smallCost(before.replace(/^[^\p{L}\p{N}]+/u, '')) * weight
+}
+
+function smallCost(word: string): number {
+  if (article.test(word)) return 0.25
+  return small.test(word) || (word.length <= 2 && !pronoun.test(word)) ? 0.12 : 0
+}
+
+const isNumber = /^[^\p{L}\p{Nd}]*\p{Nd}[\p{Nd}.,’\u202f\u00a0–-]*$/u
+
+/** "7 days", "19 décembre", "3. März", and not "2027 gelten" or "40 und". */
+function counts(number: string, next: string): boolean {
+  return isNumber.test(number) && !/^\D?(?:19|20)\d\d$|,$/.test(number) && /^\p{L}/u.test(next) && !small.test(next)
+}
+
+/** Also in a line's middle. Slavic and Romance languages have words of one letter, which never end a line; in English only "a" does. */
+function belongTogether(before: string, next: string): boolean {
+  return /^[(„«"]?[^\P{Ll}a]$/u.test(before) || (/\d$/.test(before) && unit.test(next) && !small.test(next))
+}
+
+const unit = /^(?:[%‰°]|\p{Sc}|\p{L}{1,2}[²³]?(?![\p{L}\d]))/u
+
+/** Words that lead on to what follows them. */
+const small = new RegExp(
+  `^(?:${[
+    'a an the and or of to in on at by for from with than into about as is are per their your our',
+    'der die das den dem des ein eine[mnrs]? und oder zu zur zum im am an auf aus bei bis für mit nach pro über um unter von vom vor',
+    'le la les un une et ou où à au aux de du dans en par pour sur avec leurs? nos',
+    'el los las una y o al del con por para su sus',
+    'il lo gli i e di da della dell[eo] nella con su tra os as do dos na no em um uma het een van voor naar met op te',
+  ]
+    .join(' ')
+    .replaceAll(' ', '|')})$`,
+  'i',
+)
+
+const article =
+  /^(?:an?|the|der|die|das|den|dem|des|ein|eine[mnrs]?|le|la|les|une?|el|l[ao]s|una|il|lo|gli|i|o|os|uma?|de|het|een)$/i
+
+const pronoun = /^(?:it|he|we|us|me|up|er|es|du)$/i
+
+const vietnamese = /[ạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹ]/i
