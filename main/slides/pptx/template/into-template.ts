@@ -11,6 +11,7 @@ import { slideList, writeSlides } from '../slide/write-slides'
 import type { DeckWriteInput } from '../write-deck'
 import { copyTemplateSlide } from './copy-slide'
 import { forgetPast } from './forget-past'
+import { withoutFacts } from './picture-facts'
 import { inListedOrder, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
 
 /** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
@@ -24,6 +25,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   for (const { kind, part } of presentation.links) if (kind === 'slide') file.delete(part)
   for (const name of file.names) if (/^ppt\/(slides|notesSlides|comments)\//i.test(name)) file.delete(name)
   await forgetPast(file, presentation.part)
+  const theirs = file.names.filter(name => /\.(?:png|jpe?g|svg|emf)$/i.test(name))
 
   const notes = input.slides.filter(notesOf).length
   const ownNotesMaster = partOfKind(presentation.links, 'notesMaster')
@@ -44,7 +46,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
       return copy && copyTemplateSlide(copy, links, relate)
     },
   })
-  await renewFooters(file, input.slides)
+  await renewFeet(file, input.slides)
   await putPresentation(file, presentation, slides, newNotesMaster)
 
   const kept: Relationship[] = (await file.linksOf('')).filter(({ kind }) => kind === 'officeDocument')
@@ -53,28 +55,41 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   putProperties(file, { ...input, slides: slides.length, notes }, kept, ['rIdTavrinCore', 'rIdTavrinApp'])
   // With the old slides go their pictures and videos, and the workbooks behind their charts.
   await file.dropOrphans()
+  for (const part of theirs) {
+    const picture = await file.picture(part)
+    if (picture) file.put(part, withoutFacts(picture))
+  }
   return file
 }
 
-/** As "Apply to all" does: a slide that is added later would have the title of the old talk at its foot. */
-async function renewFooters(file: OfficePackage, slides: LaidSlide[]): Promise<void> {
+/**
+ * As "Apply to all" does: a slide that is added later would have the title and the day of the old talk at its foot, and so
+ * would its notes.
+ */
+async function renewFeet(file: OfficePackage, slides: LaidSlide[]): Promise<void> {
   const texts = slides.flatMap(({ els }) => els.filter(one => one.t === 'text'))
-  const footers = texts.flatMap(({ name, paras }) => (name === 'Footer' ? paras.map(({ runs }) => runsText(runs)) : []))
-  const timesOf = (footer: string) => footers.filter(other => other === footer).length
-  const [footer] = footers.toSorted((a, b) => timesOf(b) - timesOf(a))
-  if (!footer) return
-  for (const part of file.names.filter(name => /\/(slideMaster|slideLayout)s\/[^/]+\.xml$/.test(name))) {
+  const mostUsed = (part: string) => {
+    const said = texts.flatMap(({ name, paras }) => (name === part ? paras.map(({ runs }) => runsText(runs)) : []))
+    const timesOf = (words: string) => said.filter(other => other === words).length
+    return escapeXml(said.toSorted((a, b) => timesOf(b) - timesOf(a))[0] ?? '')
+  }
+  const renewed: Record<string, string> = { ftr: mostUsed('Footer'), dt: mostUsed('Date'), hdr: '' }
+  for (const part of file.names.filter(name => /\/(slide|notes|handout)(Master|Layout)s\/[^/]+\.xml$/.test(name))) {
     const xml = await file.text(part)
-    const renewed = xml.replace(elementPattern('p:sp'), shape => {
-      let words = escapeXml(footer)
-      const next = () => {
-        const text = words
+    const ours = xml.replace(elementPattern('p:sp'), shape => {
+      const [, type = ''] = /<p:ph\b[^>]*\stype="(ftr|dt|hdr)"/.exec(shape) ?? []
+      const old = shape.match(wordsOfRun)?.join('') ?? ''
+      // Programs keep a date up to date themselves, and a word without a number only tells what is to stand there.
+      const isStanding = type === 'dt' ? /<a:fld\b/.test(shape) || !/\p{Nd}/u.test(old) : /^(©|\(c\))/i.test(old)
+      let words = renewed[type]
+      if (words === undefined || (isStanding && (type === 'dt' || !words))) return shape
+      return shape.replace(wordsOfRun, () => {
+        const text = words ?? ''
         words = ''
         return text
-      }
-      return /<p:ph\b[^>]*\stype="ftr"/.test(shape) ? shape.replace(wordsOfRun, next) : shape
+      })
     })
-    if (renewed !== xml) file.putXml(part, renewed)
+    if (ours !== xml) file.putXml(part, ours)
   }
 }
 

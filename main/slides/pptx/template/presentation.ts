@@ -1,3 +1,4 @@
+import { elementPattern } from '../../../../shared/office/write-xml'
 import { attributeOf, walkXml } from '../../../../shared/office/xml'
 import { usualPage } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
@@ -21,8 +22,18 @@ function withoutSigns(xml: string): string {
   return xml.replace(/&lt;(?:date\/time|footer|number)&gt;/g, '')
 }
 
-/** A master or a layout without what was left in it by mistake, and would show on slides. */
-export const cleaned = (xml: string) => withoutPastedPrompts(withoutSigns(xml))
+/** Nobody has seen them, and they may hold what nobody was to see. */
+function withoutHidden(xml: string): string {
+  if (!/\shidden="(?:1|true)"/.test(xml)) return xml
+  const isHidden = /^<p:\w+>\s*<p:nv\w+>\s*<p:cNvPr\b[^<>]*\shidden="(?:1|true)"/
+  return ['p:sp|p:pic|p:cxnSp', 'p:graphicFrame', 'p:grpSp'].reduce(
+    (left, name) => left.replace(elementPattern(name), shape => (isHidden.test(shape) ? '' : shape)),
+    xml,
+  )
+}
+
+/** A master, a layout or a slide without what was left in it by mistake, and would show on slides. */
+export const cleaned = (xml: string) => withoutPastedPrompts(withoutSigns(withoutHidden(xml)))
 
 export interface Presentation extends OpenPart {
   size: TemplateParts['size']

@@ -34,7 +34,7 @@ export function layoutDesign(
     return content && Object.values(content).some(Boolean) ? [{ look, content }] : []
   })
   const words = filled.flatMap(({ look, content }) =>
-    isTyped(content, look) ? [placeWords(content, look, context)] : [],
+    isTyped(content, look, !!design.filled) ? [placeWords(content, look, context)] : [],
   )
   const texts = new Map(words.map(own => [own.look, drawn(own, words, context)]))
   const inPlace = (placed: PlacedLayout, look: PlaceLook) => {
@@ -80,9 +80,10 @@ function withoutOwnMarks<Content extends PlaceContent>(content: Content): Conten
   return text && text.match(/["\p{Pi}\p{Pf}„」』]/u)?.[0] !== end ? { ...content, text } : content
 }
 
-/** In free room there is no placeholder to type into. */
-function isTyped(content: PlaceContent, { kind }: PlaceLook): content is ColumnContent {
-  return !('layout' in content) && kind !== 'room' && !!(content.text || content.bullets)
+/** In free room there is no placeholder to type into, and on a finished slide no one can type into its old table. */
+function isTyped(content: PlaceContent, { kind }: PlaceLook, isOnSlide: boolean): content is ColumnContent {
+  const takesWords = kind !== 'room' && !(isOnSlide && ['picture', 'chart', 'table'].includes(kind))
+  return !('layout' in content) && takesWords && !!(content.text || content.bullets)
 }
 
 /** As on a slide of its own, but for the title. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { shape, sheet, xfrm } from '../../../../shared/office/template.fixture'
+import { block, shape, sheet, textBody, xfrm } from '../../../../shared/office/template.fixture'
 import { type LaidSlide, usualPage } from '../../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { renderStage } from '../../stage/stage'
@@ -46,4 +46,31 @@ test("points in a design are drawn as the file has each level, with lines a fift
     ['and strong', '700', 'Verdana', '10px', '12px'],
   ])
   expect(document.body.innerHTML).toContain('font-variant-caps:small-caps;letter-spacing:3px')
+})
+
+test('words written for the table of a finished slide take its place, and nothing of the old ones stays', async () => {
+  const cell = '<a:graphic><a:graphicData><a:tbl><a:tr><a:tc><a:txBody><a:p><a:r><a:t>Old</a:t></a:r></a:p>'
+  const table = `<p:graphicFrame>${xfrm([40, 100, 400, 200]).replaceAll('a:xfrm', 'p:xfrm')}${cell}</a:txBody></a:tc></a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+  const versions = `<mc:AlternateContent xmlns:mc="m"><mc:Choice>${shape('', textBody('Old'))}</mc:Choice></mc:AlternateContent>`
+  const slide = sheet('sld', [table, `<p:grpSp>${versions}${block([0, 500, 960, 40])}</p:grpSp>`])
+  const parts = {
+    ...design('m', { obj: [] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [{ part: 's1', layout: 'm/obj', rels: {}, xml: slide }],
+    media: {},
+    designs: [
+      { name: 'slide 1', part: 'm/obj', slide: 's1', places: [{ kind: 'table' as const, order: 0, letters: 99 }] },
+    ],
+  }
+  const filled = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+  const slides = [{ layout: 'design' as const, design: 'slide 1', places: [{ text: 'New' }] }]
+  const deck = { title: 'Talk', theme: 'clarity' as const, slides }
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), designs: { filled } }
+  const laid = layoutDeck(deck, pickDeckTheme(deck), new Map(), options)
+  const written = laid.slides[0]?.els.filter(({ tpl }) => !tpl)
+  expect(JSON.stringify(written)).toContain('New')
+  const [copy] = Object.values(laid.copies ?? {})
+  expect(copy?.xml).toContain('grpSp')
+  expect(copy?.xml).not.toContain('Old')
 })

@@ -57,7 +57,8 @@ export function readSlideDesign(
       if (idle.has(i)) node.remove()
       else if (text) change(node, text)
     }
-    for (const other of children(copy, 'AlternateContent', 'contentPart')) other.remove()
+    for (const group of [copy, ...descendants(copy, 'grpSp')])
+      for (const other of children(group, 'AlternateContent', 'contentPart')) other.remove()
     return copy
   }
 

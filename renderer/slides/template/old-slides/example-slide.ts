@@ -222,8 +222,10 @@ export function lookOf(node: Element, context: PartContext, held?: SlideWord[]):
   if (node.localName === 'graphicFrame' || descendants(node, 'cNvPr').some(isCustomerLogo)) return undefined
   if (held && descendants(node, 'prstTxWarp').some(isBent)) return undefined
   const copy = node.cloneNode(true) as Element
-  for (const inner of descendants(copy, 'graphicFrame')) inner.remove()
-  if (held) for (const words of ['r', 'fld', 'br'].flatMap(name => descendants(copy, name))) words.remove()
+  for (const name of ['graphicFrame', 'contentPart']) for (const inner of descendants(copy, name)) inner.remove()
+  // What stands there was not read.
+  for (const versions of descendants(copy, 'AlternateContent')) removeWords(versions)
+  if (held) removeWords(copy)
   for (const shape of descendants(copy, 'cNvPr')) forget(shape)
   const mapping = slideMapping(context.k)
   const [box, els] = [nodeBox(copy, mapping), nodeElements(copy, mapping, context)]
@@ -239,6 +241,10 @@ export function lookOf(node: Element, context: PartContext, held?: SlideWord[]):
     hasPicture,
     held: held ?? [],
   }
+}
+
+function removeWords(shape: Element): void {
+  for (const words of ['r', 'fld', 'br'].flatMap(name => descendants(shape, name))) words.remove()
 }
 
 /** An offer shows the logo of the one it was made for on every slide, as it does its own. */

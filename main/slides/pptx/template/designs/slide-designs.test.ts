@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest'
-import { block, placeholder, shape, sheet, textBody, words, xfrm } from '../../../../../shared/office/template.fixture'
+import {
+  block,
+  picture,
+  placeholder,
+  shape,
+  sheet,
+  textBody,
+  words,
+  xfrm,
+} from '../../../../../shared/office/template.fixture'
 import { readSlideDesigns } from './slide-designs'
 
 test('the page number that a finished deck has typed on each slide is counted on, and no place to fill', () => {
@@ -74,4 +83,27 @@ test('small drawings about old words are gone, and stay where they are the same 
   const size = { cx: 12192000, cy: 6858000 }
   const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
   expect(designs.map(({ gone }) => gone)).toEqual([[4, 5], undefined, undefined, undefined])
+})
+
+test('what the old talk was about is no name of the house, and a photograph that one slide shows is no look', () => {
+  const photo = (id: string) => picture(id, [500, 100, 300, 300])
+  const page = (title: string, ...more: string[]) => [
+    ...[words('Sale of Zeta GmbH', [40, 515, 300, 16], 9), words('Owl AG', [700, 515, 200, 16], 9)],
+    ...[block([0, 0, 960, 9]), words(title, [40, 24, 640, 40], 28), picture('logo', [880, 20, 60, 30]), ...more],
+  ]
+  const rels = { logo: 'logo.png', photo: 'photo.png', again: 'photo.png' }
+  const slides = [
+    [words('Sale of Zeta GmbH', [40, 200, 800, 90], 44)],
+    page('What', photo('photo')),
+    page('Why', words('Because', [40, 100, 300, 200])),
+    page('How', block([40, 100, 300, 200])),
+  ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'blank', rels, xml: sheet('sld', shapes) }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const size = { cx: 12192000, cy: 6858000 }
+  const [, what] = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
+  expect(what?.places.map(({ kind, prompt }) => prompt ?? kind).sort()).toEqual([
+    'Sale of Zeta GmbH',
+    'What',
+    'picture',
+  ])
 })

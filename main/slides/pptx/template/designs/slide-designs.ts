@@ -40,7 +40,9 @@ export function designsOn(read: ReadSlide[], size: TemplateParts['size'], last =
     read.map(({ leaves }) => leaves),
     size,
   )
-  const shown = read.flatMap(({ slide }) => Object.values(slide.rels))
+  const shown = read.flatMap(({ slide, leaves }) => [
+    ...new Set(leaves.flatMap(({ picture }) => (picture === undefined ? [] : (slide.rels[picture] ?? [])))),
+  ])
   const isPadded = read.some(({ leaves }, i) =>
     leaves.some(leaf => leaf.words.startsWith('0') && isPageNumber(leaf, i, read)),
   )
@@ -200,7 +202,9 @@ function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string
     if (words && (middle < 0.12 || middle > 0.88)) counts.set(place, (counts.get(place) ?? 0) + 1)
   }
   const often = [...counts].flatMap(([place, count]): string[] => (count >= 3 ? [JSON.parse(place)[0]] : []))
-  return new Set(often.filter(words => houseName.test(words)))
+  const title = slides[0]?.toSorted((one, other) => other.size - one.size).find(({ kind }) => kind === 'words')?.words
+  const isOfTalk = (words: string) => !!title && (words.includes(title) || title.includes(words))
+  return new Set(often.filter(words => houseName.test(words) && !isOfTalk(words)))
 }
 
 /** Any other line that returns may be about the old talk, or name who gave it. */
