@@ -1,6 +1,6 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, Capitals, OwnLook, SlideElement, TextElement, TextPlace } from './elements'
-import type { BulletMark, DeckTheme, NumberPlate, PanelLook, Plate, StepLook, TableLook } from './themes'
+import type { BulletMark, DeckTheme, NumberPlate, PanelLook, Plate, QuoteLook, StepLook, TableLook } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
 export interface TemplateParts extends TemplateDesign {
@@ -205,6 +205,8 @@ export interface TemplateFrames {
   panels?: PanelLook
   /** What steps stand in. */
   steps?: StepLook
+  /** And quotes, where no layout is for them. */
+  bubble?: QuoteLook
   /** Behind the numbers of points and parts. */
   plate?: NumberPlate
   content: TemplateFrame

@@ -50,6 +50,8 @@ export interface DeckTheme {
   panel?: PanelLook
   /** How a template's own slides draw steps. */
   steps?: StepLook
+  /** And what somebody said. */
+  quote?: QuoteLook
   /** What the tables of a template look like. */
   table?: TableLook
   /** The rules of its tables, where these have no coloured header. */
@@ -142,6 +144,19 @@ export interface StepLook {
   size: number
   /** The colour of thin arrows between them. */
   arrow?: string
+}
+
+/** A field with the words of a quote, and in a speech bubble with a tail that leads to who said them. */
+export interface QuoteLook {
+  hasTail: boolean
+  fill: string
+  stroke?: string
+  strokeW?: number
+  /** 0: its corners are square. */
+  radius: number
+  ink: string
+  isBold: boolean
+  align?: 'c'
 }
 
 export interface BulletMark {

@@ -19,7 +19,7 @@ export const layoutDescriptions = [
   "pipeline: boxes with arrows, a method's stages or a system's parts, the last one picked out — title, steps: 2–8 of {label, text}, caption",
   'profile: the speaker, for a defence — name, role (post and unit, one a line), photo (a picture id), items: up to 8 of {time, text} (education and posts, in order), honors (up to 8), title (default "个人简介" / "About me")',
   'papers: representative papers and results — title, items: up to 8 of {venue ("Nature"), year, title, authors, note ("IF 64.8 · 引用 300+")}, the first picked out; caption',
-  'quote: quote, author',
+  'quote: title, quote, author',
   'references: items (up to 30, numbered), title',
   'end: title (default "谢谢"), subtitle, contact',
   "design: one of the designs of the user's own template, filled as its people do — design (its name), title, places, as the list of templates tells",

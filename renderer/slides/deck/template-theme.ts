@@ -20,6 +20,7 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
     panel,
     panels,
     steps,
+    bubble,
     plate,
     isSquare,
     content,
@@ -37,7 +38,7 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
 export function themeOn(
   colors: GroundColors,
   deck: DeckSpec,
-  { fonts, marks, table, panel, panels, steps, plate, isSquare }: TemplateFrames,
+  { fonts, marks, table, panel, panels, steps, bubble, plate, isSquare }: TemplateFrames,
 ): DeckTheme {
   const theme = templateTheme(deck, colors, fonts, panel)
   const own = {
@@ -56,6 +57,7 @@ export function themeOn(
     ...own,
     ...(panels && isSeen(panels) && { panel: panels }),
     ...(steps && isSeen(steps) && { steps }),
+    ...(bubble && isSeen({ fills: [bubble.fill] }) && { quote: bubble }),
   }
 }
 

@@ -3,6 +3,7 @@ import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shar
 import type { DrawGround } from '../look/ground'
 import { drawnShapes } from './forms/drawn-shapes'
 import { filledBoxes } from './forms/filled-boxes'
+import { quoteLook } from './forms/quotes'
 import { stepLook } from './forms/steps'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
@@ -108,7 +109,7 @@ async function boxesOf(
   ofMaster: TemplateLayout[],
   { under, body = page }: TemplateFrame,
   draw: DrawGround,
-): Promise<Pick<TemplateFrames, 'panel' | 'panels' | 'steps' | 'plate' | 'isSquare'>> {
+): Promise<Pick<TemplateFrames, 'panel' | 'panels' | 'steps' | 'bubble' | 'plate' | 'isSquare'>> {
   const drawings = [
     ...oldSlides.map(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? [])),
     ...ofMaster.map(({ deco, plates }) => [...deco, ...plates]),
@@ -119,6 +120,7 @@ async function boxesOf(
     panel: panelColor(oldSlides),
     panels: filledBoxes(shapes, page, paper) ?? panelLook(drawings, page, paper),
     steps: stepLook(shapes, page),
+    bubble: quoteLook(shapes, page),
     plate: numberPlate(oldSlides),
     isSquare: isSquare(layouts, oldSlides),
   }

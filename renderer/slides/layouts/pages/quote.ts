@@ -1,16 +1,19 @@
+import { contrast } from '../../../../shared/slides/colors'
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
 import { languageOf } from '../../../../shared/slides/language'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template'
+import { type QuoteLook, wordsOn } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { reserve, shrink } from '../pieces/fit'
 import { narrowed, withGap } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import type { TextMeasurer } from '../pieces/measurer'
 import { photoVeil } from '../pieces/media'
-import { layers } from '../pieces/shapes'
+import { speechBubble } from '../pieces/ready-made'
+import { layers, rect } from '../pieces/shapes'
 import { type SlideTitle, slideTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 import { templateTitleSlide } from './template-title'
@@ -25,6 +28,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const { m, theme, page, frame } = context
   const { background } = slide
   if (frame?.role === 'quote' && frame.title) return quoteInTemplate(slide, frame.title, context)
+  if (theme.quote && !background) return quoteInField(slide, theme.quote, context)
 
   const ink = background ? onPhoto : theme
   const title = slide.title && !background ? slideTitle(slide.title, context) : undefined
@@ -55,6 +59,48 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   )
   return { els, bare: !!background }
 }
+
+/** As a company's people draw what somebody said. */
+function quoteInField(slide: SlideOf<'quote'>, look: QuoteLook, context: LayoutContext): Placed {
+  const { m, theme } = context
+  const { title, author } = slide.title ? slide : withNameInBand(slide, context)
+  const heading = title ? slideTitle(title, context) : undefined
+  const area = areaUnder(heading, context)
+  const { hasTail, fill, stroke, strokeW, radius, isBold, align } = look
+  const ink = contrast(look.ink, fill) >= 2.5 ? look.ink : wordsOn(fill)
+  const room = narrowed(area, 800)
+  const [pad, tail] = [36, hasTail ? 30 : 0]
+  const said = m.text(plain(author), 0.8 * room.w, { size: 18, line: 25 })
+  const most = area.h - tail - withGap(18, said) - 2 * pad
+  const [quote] = shrink(
+    { from: 30, to: 16 },
+    size => m.words(inQuotes(slide.quote), room.w - 2 * pad, { ...spaced(size, 1.35), bold: isBold, align }),
+    ({ h, line }) => h <= Math.min(most, 4 * line + 1),
+  )
+  const h = Math.max(quote.h + 2 * pad, Math.min(most, 150))
+  const y = area.y + 0.4 * Math.max(0, area.h - h - tail - withGap(18, said))
+  const box = { x: room.x, y, w: room.w, h }
+  const field = hasTail ? speechBubble(box, radius, tail) : rect(box, fill, { radius })
+  const els = layers(
+    heading?.els,
+    { ...field, fill, stroke, strokeW, name: 'Quote Field' },
+    textAt('Quote', quote, box.x + pad, y + (h - quote.h) / 2, ink),
+    textAt('Author', said, box.x + (hasTail ? 0.16 * box.w : 0), y + h + tail + 14, theme.text),
+  )
+  return { els }
+}
+
+/** A band for titles would be empty: there stands who says it, and below the quote only what that person does. */
+function withNameInBand(
+  { author }: SlideOf<'quote'>,
+  { frame, theme }: LayoutContext,
+): Pick<Quote, 'title' | 'author'> {
+  const isInBand = !!frame?.title?.color && contrast(frame.title.color, theme.bg) < 1.5
+  const [, name, rest] = /^([^,，]+)[,，]\s*(.+)$/.exec(author ?? '') ?? []
+  return isInBand && name ? { title: name, author: rest } : { author }
+}
+
+type Quote = SlideOf<'quote'>
 
 function areaUnder(title: SlideTitle | undefined, { frame, contentFrame }: LayoutContext): Box {
   const y = Math.max(frame?.body?.y ?? 100, title?.bottom ?? 0)

@@ -26,6 +26,32 @@ export function slantedShape(name: 'homePlate' | 'chevron' | 'parallelogram', bo
   return readyMade(name, box, { adj: tip / Math.min(w, h) }, corners[name] as Point[])
 }
 
+/** `tail`: how far it reaches out, at the left of the lower side. */
+export function speechBubble(box: Box, radius: number, tail: number): PathElement {
+  const { x, y, w, h } = box
+  const [right, bottom] = [x + w, y + h]
+  const bend = 0.45 * radius // a circle's quarter, as nearly as a curve comes to it
+  const tip: Point = [x + 0.16 * w, bottom + tail]
+  const segs: PathSegment[] = [
+    ['M', x + radius, y],
+    ['L', right - radius, y],
+    ['C', right - bend, y, right, y + bend, right, y + radius],
+    ['L', right, bottom - radius],
+    ['C', right, bottom - bend, right - bend, bottom, right - radius, bottom],
+    ['L', x + (5 / 12) * w, bottom],
+    ['L', ...tip],
+    ['L', x + w / 6, bottom],
+    ['L', x + radius, bottom],
+    ['C', x + bend, bottom, x, bottom - bend, x, bottom - radius],
+    ['L', x, y + radius],
+    ['C', x, y + bend, x + bend, y, x + radius, y],
+    ['Z'],
+  ]
+  const handles = { adj1: -0.34, adj2: 0.5 + tail / h, ...(radius && { adj3: radius / Math.min(w, h) }) }
+  const preset = { name: radius ? 'wedgeRoundRectCallout' : 'wedgeRectCallout', box, handles }
+  return { t: 'path', ...box, h: h + tail, segs, preset }
+}
+
 function readyMade(name: string, box: Box, handles: Record<string, number>, [first, ...others]: Point[]): PathElement {
   const segs: PathSegment[] = [
     ['M', ...(first ?? [0, 0])],

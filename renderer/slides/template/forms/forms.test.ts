@@ -42,3 +42,13 @@ test("boxes are filled with a strong colour where most of the template's own are
     expect.objectContaining({ fills: ['#B09050'], ink: '#FFFFFF' }),
   ])
 })
+
+test('what somebody said stands in the speech bubble that the template has for it', async () => {
+  const bubble = drawn('wedgeRoundRectCallout', [100, 150, 700, 180], 'E0F0E8', '„So early?“')
+  const note = drawn('wedgeRoundRectCallout', [100, 150, 700, 180], 'E0F0E8', 'Mind the gap')
+  const [quoted, noted] = await Promise.all([lookIn(bubble), lookIn(note)])
+  expect([quoted.bubble, noted.bubble]).toEqual([
+    expect.objectContaining({ hasTail: true, fill: '#E0F0E8' }),
+    undefined,
+  ])
+})
