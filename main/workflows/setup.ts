@@ -46,6 +46,9 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
       if (run.order.convId === convId && isMeant(run.order.at) && run.stop('program')) wait(run.settled())
     }
   })
+  agents.registry.stopped.on(convId => {
+    for (const run of runs.values()) if (run.order.convId === convId) run.stop('user')
+  })
   agents.registry.otherLosses.push((convId, why) =>
     [...runs.values()].filter(run => run.isLive && run.order.convId === convId).map(run => lossOfRun(run, why)),
   )

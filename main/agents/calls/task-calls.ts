@@ -17,7 +17,12 @@ export async function taskOutput(caller: Caller, args: Args): Promise<ToolResult
   const block = args.block === true
   const timeoutMs = clamp(Number(args.timeout) || 30_000, 0, 600_000)
   const task = registry.task(convId, id)
-  if (!task) return noSuchTask(caller, id)
+  if (!task) {
+    const saved = caller.services.savedRuns.find(convId, id) // from before the program was started again
+    return saved
+      ? answered(saved.label, `The sub-agent "${saved.label}" (${saved.id}) ${endOf(saved)}`)
+      : noSuchTask(caller, id)
+  }
   // The same call again is no mistake when it goes on waiting, or reading.
   const waits = block && isAtWork(task)
   if ('round' in task) {
@@ -56,10 +61,12 @@ async function untilEnded(run: AgentRun, timeoutMs: number, signal: AbortSignal)
 }
 
 function standOf(run: AgentRun): string {
-  const { status, steps, now, report } = run
-  if (isAtWork(run)) {
-    return `is still at work: ${steps} step(s) so far${now ? `, now using ${now.name}` : ''}. Its report will come to you when it is done.`
-  }
+  const { steps, now } = run
+  if (!isAtWork(run)) return endOf(run)
+  return `is still at work: ${steps} step(s) so far${now ? `, now using ${now.name}` : ''}. Its report will come to you when it is done.`
+}
+
+function endOf({ status, report }: Pick<AgentRun, 'status' | 'report'>): string {
   const how = status === 'done' ? 'has finished' : status === 'stopped' ? 'was stopped' : 'ended without finishing'
   return `${how}. ${report ? `Its report:\n\n${report}` : 'It gave no report.'}`
 }

@@ -43,6 +43,7 @@ export interface StoppedTask {
 export class AgentRegistry implements TaskRegistry {
   /** For background work that is kept elsewhere. */
   readonly abandoned = new Signal<[convId: string, isMeant: IsMeant, wait: (end: Promise<unknown>) => void]>()
+  readonly stopped = new Signal<[convId: string]>()
   /** What such work will have to say, should it end with the program. */
   readonly otherLosses: ((convId: string, why: string) => AgentNote[])[] = []
   private readonly conversations = new Map<string, ConversationAgents>()
@@ -195,8 +196,11 @@ export class AgentRegistry implements TaskRegistry {
     return { id: task.id, label: task.label, running }
   }
 
-  stopAll(convId: string, by: Stopper = 'user'): void {
-    for (const task of this.tasksOf(convId).filter(isAtWork)) stopTask(task, by)
+  /** The user wants an end of it all, workflows too. */
+  stopAll(convId: string): void {
+    this.notesOf(convId).allStopped()
+    for (const task of this.tasksOf(convId).filter(isAtWork)) stopTask(task, 'user')
+    this.stopped.emit(convId)
   }
 
   /**

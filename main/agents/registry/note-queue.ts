@@ -16,6 +16,8 @@ type Hearer = Pick<ChatRequest, 'requestId' | 'target' | 'answersBefore'>
 export class NoteQueue {
   private mainRequest: string | null = null
   private waking: NodeJS.Timeout | undefined
+  /** The user has stopped all work since the last request began. */
+  private isStopped = false
 
   constructor(
     private readonly desk: {
@@ -32,7 +34,8 @@ export class NoteQueue {
   }
 
   add(note: Omit<AgentNote, 'id'>): void {
-    this.notes.push({ note: { ...note, id: newTaskId('a') }, heardBy: [] })
+    const quiet = this.isStopped && note.kind === 'stopped'
+    this.notes.push({ note: { ...note, id: newTaskId('a') }, heardBy: [], ...(quiet && { quiet }) })
     log(`agents: note for the main assistant (${note.kind}) from "${note.label}"`)
     this.desk.changed()
     this.wakeSoon()
@@ -75,7 +78,13 @@ export class NoteQueue {
 
   mainStarted(requestId: string): void {
     this.mainRequest = requestId
+    this.isStopped = false
     clearTimeout(this.waking)
+  }
+
+  /** An assistant that was woken for what ends now might begin it anew. */
+  allStopped(): void {
+    this.isStopped = true
   }
 
   mainEnded(requestId: string): void {

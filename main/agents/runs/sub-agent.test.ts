@@ -330,6 +330,9 @@ test('what the user has stopped goes on for no model, also not after a restart',
   const after = await startAgents({ dataDir })
   const messages = ['Halted', 'Ended'].map(to => call('send_message', { to, message: 'Go on' }))
   expect(await after.results(messages.join(' '))).toEqual(Array(2).fill(expect.stringMatching(/stopped by the user/)))
+  expect(await after.results(call('task_output', { task_id: 'Ended' }))).toEqual([
+    expect.stringMatching(/\n\nReady\.$/),
+  ])
 })
 
 test('what limited work has told an agent stays limited after a restart, though freer work wakes it', async () => {

@@ -1,7 +1,7 @@
 import { cpSync, existsSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
-import { call, convId, folderOf, git, repositoryOf, toolsIn } from '../../agents/agents.fixture'
+import { call, convId, folderOf, git, repositoryOf, textsIn, toolsIn } from '../../agents/agents.fixture'
 import { scriptOf, startWorkflows, workflow } from '../workflows.fixture'
 import { pruneWorkflowRuns } from './run-folder'
 
@@ -118,6 +118,22 @@ test('the user pauses a run, restarts one agent, stops another, and stops it all
   )
   expect(await flows.news(1)).toMatchObject([{ kind: 'stopped', text: expect.stringContaining(`resume: "${id}"`) }])
   expect(flows.program.work.count('running')).toBe(0)
+})
+
+test('who stops all work stops its workflows too, and the assistant hears of it with the next message only', async () => {
+  const flows = await startWorkflows()
+  const apart = call('agent', { description: 'Apart', prompt: '#hang', run_in_background: true })
+  await flows.results(`${apart} ${workflow(all('#hang'))}`)
+  await flows.stand('running')
+  await flows.page.invoke('agents:stop-all', convId)
+  await flows.reaches('Apart', 'stopped')
+  expect((await flows.detail()).status).toBe('stopped')
+  const notes = flows.registry.notesOf(convId)
+  await expect.poll(() => notes.all.map(({ note }) => note.kind)).toEqual(['stopped', 'stopped'])
+  expect(notes.peek()).toEqual([])
+  await flows.results('#say Well.')
+  const heard = textsIn(flows.service.requests.at(-1)?.body, 'user').join('')
+  for (const said of ['The user stopped the workflow', 'It was stopped by the user']) expect(heard).toContain(said)
 })
 
 test('the first agent of a sort goes ahead until it begins, and an approval inside a run can be answered', async () => {

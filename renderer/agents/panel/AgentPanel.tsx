@@ -10,6 +10,7 @@ import { scrollBehavior } from '../../kit/motion'
 import { useLinger, useLingerValue } from '../../kit/use-linger'
 import { useWindowKeys } from '../../kit/use-window-keys'
 import { backgroundAgents, stopAllAgents, useStore } from '../../state'
+import { isWorkflowActive } from '../workflows/run-texts'
 import { isTeammate, type PanelItems, panelItems, surplusIdleRows } from './panel-items'
 import { type PanelSummary, panelSummary } from './panel-summary'
 import { TaskSection } from './TaskSection'
@@ -118,6 +119,7 @@ function Head({ convId, items, expanded, onToggle }: PanelProps & { expanded: bo
   const { text, about, busy, asking } = panelSummary(items)
   const SubjectIcon = subjectIcons[about]
   const active = items.rows.map(({ worker }) => worker).filter(isAtWork)
+  const runs = items.runs.filter(isWorkflowActive)
   return (
     <div className="agent-panel-head">
       <button
@@ -142,7 +144,7 @@ function Head({ convId, items, expanded, onToggle }: PanelProps & { expanded: bo
           {translate('放到后台')}
         </Button>
       )}
-      {active.length > 1 && (
+      {active.length + runs.length > 1 && (
         <Button variant="ghost" size="sm" onClick={() => stopAllAgents(convId)}>
           {translate('全部停止')}
         </Button>

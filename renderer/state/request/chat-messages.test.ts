@@ -313,6 +313,22 @@ const call = (name: string, meta?: ToolMeta): MessagePart => ({
   ...(meta && { meta }),
 })
 
+test('in later turns the model knows what still runs for it, whom it has heard of, and that the user stopped it', () => {
+  const run = { kind: 'workflow', name: 'Names', runId: 'w1', status: 'running' } as ToolMeta
+  const begun = answered(call('workflow', run))
+  const stopped = { ...begun, variants: begun.variants.map(one => ({ ...one, status: 'stopped' })) } as Message
+  const items = [{ agent: 'a1', label: 'Scout]', kind: 'done' as const }]
+  const news = { ...sent('News'), notice: { kind: 'agents' as const, items } } as Message
+  const { said } = build([sent('Find a name'), stopped, news, answered('Tides.'), sent('Why?')])
+  expect(said).toEqual([
+    'Find a name',
+    '[用户停下了这一轮]',
+    expect.stringMatching(/工作流「Names」（w1）：结果会自动交给你.*\[Tavrin: [^[\]]*\n- "Scout\)" \(a1\): done\]$/s),
+    'Tides.',
+    'Why?',
+  ])
+})
+
 test('the model can name a file that its sub-agent has made', () => {
   const letter = call('make_file', { kind: 'file', id: 'w1', name: 'Letter.pdf' } as ToolMeta)
   const [sub] = answered('Made.', letter).variants

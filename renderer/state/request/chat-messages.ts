@@ -1,3 +1,4 @@
+import type { AgentNoteView } from '../../../shared/agents'
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { activeVariant, type Message, type MessageVariant, type SentMessage } from '../../../shared/conversation'
 import { isMediaModel } from '../../../shared/models/model-kinds'
@@ -131,6 +132,12 @@ function otherAnswersNotes({ versions = [] }: SentMessage, answer: Message | und
 export const agentNewsNote =
   '[Tavrin: news from your background tasks (sub-agents, commands, monitors) — this is not a message from the user. Carry on with the task with it, and tell the user what it means for them.]'
 
+/** It was written for that one turn; what the news said is no longer there. */
+function earlierNews(items: AgentNoteView[]): string {
+  const lines = items.map(({ label, agent, kind }) => `"${label}" (${agent}): ${kind}`)
+  return listNote("[Tavrin: you were given your background tasks' news here (task_output reads a report again):", lines)
+}
+
 function notedMessages(
   window: HistoryMessage[],
   history: Message[],
@@ -145,10 +152,12 @@ function notedMessages(
     if (isFold(message)) pending = { fold: `${pending.fold ?? ''}${summaryBlock(foldedPart, message.folded.text)}\n\n` }
     else if (message.role === 'user') {
       const { text, notice } = message
-      const content = userMessageContent({ ...message, text: notice ? ownNote(agentNewsNote) : text }, flags)
+      const isLast = message === window.at(-1)
+      const news = notice && ownNote(isLast ? agentNewsNote : earlierNews(notice.items))
+      const content = userMessageContent({ ...message, text: news ?? text }, flags)
       // A loop begins with the user's own message.
       const byTimer = message.scheduled !== undefined && message.scheduled.kind !== 'loop'
-      const sent = sentNote(timeOf(message, message === window.at(-1)), byTimer, wordsInChat(text, lastAnswer))
+      const sent = sentNote(timeOf(message, isLast), byTimer, wordsInChat(text, lastAnswer))
       question = typeof content === 'string' ? content : (content.find(part => part.type === 'text')?.text ?? '')
       messages.push({
         role: 'user',
@@ -165,7 +174,9 @@ function notedMessages(
       lastAnswer = mediaAsPlaceholders(answerText(variant))
       const text = lastAnswer + turnActivityNote(variant, { tools: false })
       // Cut short before its first word, it still needs some: strict services refuse an empty answer, and each later one.
-      messages.push({ role: 'assistant', content: text || turnActivityNote(variant).trim() })
+      const isStopped = variant.status === 'stopped' && !variant.interrupted
+      const instead = isStopped ? translate('[用户停下了这一轮]') : turnActivityNote(variant).trim()
+      messages.push({ role: 'assistant', content: text || instead })
       const tools = toolsCalled([message])
       const note = honestyNote(variant, { question, tools, toolsBefore })
       pending = { fold: pending.fold, note, media: shownAgain.get(message.id) }

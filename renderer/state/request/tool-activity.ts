@@ -183,7 +183,7 @@ const agent: Line<AgentToolMeta> = ({ meta, part, outcome, error }) => {
     return meta.background ? translate('子智能体「{0}」：还在后台工作，做完后结果会自动交给你', who) : ''
   }
   if (part.sub?.status === 'error') return translate('子智能体「{0}」：没有完成（{1}）', who, part.sub.error ?? error)
-  return translate('子智能体「{0}」：完成，交回了报告', who)
+  return translate('子智能体「{0}」：完成，交回了报告（task_output 可以再读一遍）', who)
 }
 
 const message: Line<AgentToolMeta> = ({ meta, outcome }) =>
@@ -200,10 +200,14 @@ function agentName({ name, id, type }: AgentToolMeta, part: ToolPart): string {
 }
 
 /** A result comes as a note. Of a run that ended with the program none comes, and its id would be lost. */
-const workflow: Line<WorkflowToolMeta> = ({ meta: { name, runId, status } }) =>
-  runId && status === 'stopped'
+const workflow: Line<WorkflowToolMeta> = ({ meta: { name, runId, status } }) => {
+  if (!runId) return ''
+  if (status === 'running' || status === 'paused')
+    return translate('工作流「{0}」（{1}）：结果会自动交给你', name, runId)
+  return status === 'stopped'
     ? translate('工作流「{0}」：没做完就停下了（用 resume: "{1}" 可以接着做）', name, runId)
     : ''
+}
 
 const teamTask: Line<TeamTaskMeta> = ({ meta: { op, id = '', subject = '', status = '', owner }, outcome }) => {
   if (outcome !== 'done') return ''
