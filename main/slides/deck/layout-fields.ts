@@ -100,7 +100,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     cards: entries(place, present(slide, 'cards', 'items'), 6, 'title', (card, i) => ({
       title: textOf(card, 120, 'title', 'heading', 'name'),
       text: linesOfField(card, 400, 'text', ...bodyNames, 'points', 'bullets', 'items'),
-      tag: textOf(card, 24, 'tag', 'label'),
+      tag: textOf(card, 80, 'tag', 'label'),
       image: place.at(`card ${i + 1}`).picture(card.image),
     })).filter(({ title }) => title),
   }),

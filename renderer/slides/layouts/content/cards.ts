@@ -26,6 +26,11 @@ const gap = 20
 const pad = 20
 /** Over and under the words, where there are many. */
 const closePad = 12
+/** By how much the title of a card is larger than its text, at least. */
+const leading = 1.18
+
+/** And no number. */
+const isLabel = (tag = '') => /[^\s\p{Nd}]/u.test(tag)
 
 /** What all cards of a slide have alike. */
 interface Design {
@@ -64,7 +69,9 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
       heightOf: ({ needed }) => needed,
       most,
       isInTemplate: !!context.frame,
-      suits: ({ measured }) =>
+      suits: ({ measured, size, areValues }) =>
+        !(areValues && size > 18) &&
+        measured.every(({ title }) => title.size >= leading * size) &&
         holdWords(
           measured.flatMap(card => [card.title, card.text]),
           context.m,
@@ -72,7 +79,7 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
     })
   const airy = tryOut(false)
   const usual = airy[1] ? airy : tryOut(false, closePad)
-  const large = pictureH || cards.some(({ tag = '' }) => /[^\s\p{Nd}]/u.test(tag)) ? undefined : tryOut(true)
+  const large = pictureH || cards.some(({ tag }) => isLabel(tag)) ? undefined : tryOut(true)
   // Before the words get smaller, the numbers do.
   const isRoomy = large?.[1] && large[0].size >= Math.min(15, usual[0].size)
   const [{ measured, design, needed }, fits] = isRoomy ? large : usual
@@ -107,17 +114,24 @@ function measureCards(
   largest: number,
   { m, theme }: LayoutContext,
 ) {
-  const usual =
-    size > 16
-      ? Math.max(size, Math.min(largest, 12 + size / 2))
+  // A short title under a label is its value, and leads as a figure does.
+  const areValues = !pictureH && cards.every(card => isLabel(card.tag) && card.title.length <= 16)
+  const usual = areValues
+    ? Math.round(1.65 * size)
+    : size > 16
+      ? Math.max(size, Math.min(largest, 1.25 * size))
       : Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
   const labelStyle = numbered
     ? { ...heading, size: 30, line: 38 }
-    : { ...spaced(size > 16 ? 14 : 12.5, 1.44), bold: true, letter: 0.4 }
+    : { ...spaced(areValues ? Math.max(14, size - 2) : size > 16 ? 14 : 12.5, 1.44), bold: true, letter: 0.4 }
   const titlesAt = (size: number) => cards.map(card => m.words(card.title, w, { ...heading, ...spaced(size, 1.32) }))
   const areLines = (titles: TextBlock[]) => titles.every(({ h, line }) => h <= line + 1)
   // One that is a little too long for a line makes them all a little smaller.
-  const [tried, isInLine] = shrinkToFloor({ from: usual, to: 0.88 * usual, step: 0.5 }, titlesAt, areLines)
+  const [tried, isInLine] = shrinkToFloor(
+    { from: usual, to: (areValues ? 0.75 : 0.88) * usual, step: 0.5 },
+    titlesAt,
+    areLines,
+  )
   const titles = isInLine ? tried : titlesAt(usual)
   // Numbers that nobody asked for are worth less than words that can be read.
   const tagOf = ({ tag }: Card, i: number) => tag?.trim() || (air < pad ? '' : twoDigits(i + 1))
@@ -131,7 +145,7 @@ function measureCards(
   const labelH = tagH && tagH + (numbered ? 8 : 6)
   const wordsH = Math.max(0, ...measured.map(({ title, text }) => title.h + withGap(air / 2, text)))
   const design = { pictureH, numbered, air, labelH, wordsH }
-  return { size, measured, design, needed: (pictureH ? pictureH + 18 : air + 2) + labelH + wordsH + air }
+  return { size, areValues, measured, design, needed: (pictureH ? pictureH + 18 : air + 2) + labelH + wordsH + air }
 }
 
 function drawCard(
