@@ -109,6 +109,8 @@ export interface TextElement extends ElementBase, Box {
     outer?: Box
     /** But for these. */
     own?: OwnLook
+    /** Few words are larger or further apart than the place has them, and say so themselves. */
+    isSpread?: boolean
   }
 }
 

@@ -6,12 +6,12 @@ import { identity, type ShapeContext } from './context'
 import { position } from './geometry'
 import { solidFill } from './paint'
 import { kindOfBox, linesOf, pageNumberField } from './text'
-import { percent } from './units'
+import { centipoints, percent, type Scaled } from './units'
 
 /** Words in a layout's place that have nothing of their own: PowerPoint shows them as if they had been typed there. */
 export function writeInPlace(
   text: TextElement,
-  { scale, closer, outer, own }: NonNullable<TextElement['inherits']>,
+  { scale, closer, outer, own, isSpread }: NonNullable<TextElement['inherits']>,
   context: ShapeContext,
 ): string {
   const smaller = (scale < 1 || closer > 0) && {
@@ -26,15 +26,15 @@ export function writeInPlace(
       'p:txBody',
       wrap('a:bodyPr', smaller && el('a:normAutofit', smaller)),
       '<a:lstStyle/>',
-      ...text.paras.map(para => writeParagraph(para, { isBold: !!text.bold, own }, context)),
+      ...text.paras.map(para => writeParagraph(para, { isBold: !!text.bold, own, isSpread }, context)),
     ),
   )
 }
 
 function writeParagraph(
   para: TextPara,
-  { isBold, own }: { isBold: boolean; own?: OwnLook },
-  { languages }: ShapeContext,
+  { isBold, own, isSpread }: { isBold: boolean; own?: OwnLook; isSpread?: boolean },
+  context: ShapeContext,
 ): string {
   const words = runsText(para.runs)
   const isRtl = runsLeftwards(words)
@@ -43,14 +43,15 @@ function writeParagraph(
     lvl: para.level || undefined,
     ...(isRtl && { algn: para.inherited?.align === 'c' ? 'ctr' : 'r', rtl: 1 }),
   }
-  const isPlain = !para.isUnmarked && !para.level && !isRtl
+  const isPlain = !para.isUnmarked && !para.level && !isRtl && !isSpread
   const lookOf = (run: TextRun) =>
     el(
       'a:rPr',
       {
-        ...languageOf(run.text, words, languages),
+        ...languageOf(run.text, words, context.languages),
         b: run.bold && !(isBold && !para.level) && 1,
         i: run.italic && 1,
+        sz: isSpread && para.inherited && centipoints(para.inherited.size, context),
         dirty: 0,
       },
       own?.color && solidFill(own.color),
@@ -59,7 +60,8 @@ function writeParagraph(
     )
   return wrap(
     'a:p',
-    !isPlain && el('a:pPr', settings, para.isUnmarked && '<a:buNone/>'),
+    !isPlain &&
+      el('a:pPr', settings, isSpread && distances(para.before ?? 0, context), para.isUnmarked && '<a:buNone/>'),
     ...para.runs.map(run => {
       const text = wrap('a:t', escapeXml(run.text))
       if (run.isPageNumber) return el('a:fld', { id: pageNumberField, type: 'slidenum' }, lookOf(run), text)
@@ -68,4 +70,9 @@ function writeParagraph(
         .join(wrap('a:br', lookOf(run)))
     }),
   )
+}
+
+function distances(before: number, scale: Scaled): string {
+  const space = (points: number) => el('a:spcPts', { val: centipoints(points, scale) })
+  return wrap('a:spcBef', space(before)) + wrap('a:spcAft', space(0))
 }

@@ -3,6 +3,7 @@ import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template'
 import type { Layout, LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
+import { spreadWords } from '../design/spread'
 import { clipped, fitPoints, largestSize } from '../pieces/fit'
 import { bottomOf, isUpright, limited, tallest } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
@@ -17,7 +18,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const count = slide.bullets.length
   const look = context.frame?.points
   if (look && !pickMedia(slide) && !runsLeftwards(JSON.stringify(slide.bullets)))
-    return { els: layers(title, pointsInPlace(slide, look, context)) }
+    return { els: layers(title, pointsInPlace(slide, look, titleSize(title), context)) }
   // A long title is set smaller, and its points then with it.
   const heading = titleSize(title)
   const usual = limited(heading - 2, 14, largestSize(21, room, context))
@@ -54,14 +55,19 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
 }
 
 /** As somebody gets them who types them into the template's place, and what sums them up right below. */
-function pointsInPlace({ bullets, kicker }: SlideOf<'bullets'>, look: PlaceLook, context: LayoutContext): Layer {
+function pointsInPlace(
+  { bullets, kicker }: SlideOf<'bullets'>,
+  look: PlaceLook,
+  heading: number,
+  context: LayoutContext,
+): Layer {
   const own = look.levels[0]?.size ?? 18
   const takeaway = takeawayBox(kicker, own, look.box, context)
   const box = { ...look.box, h: look.box.h - takeaway.taken }
   const words = placeWords({ bullets }, { ...look, box }, context)
   if (words.isTooSmall) context.warn(tooMany)
   else if (bullets.length > 7) context.warn(manyPoints(bullets.length))
-  const text = words.at(words.step)
+  const text = words.at(words.step, spreadWords([words], context, heading - 4).get(words.look))
   let step = 0
   const paras = text.paras.map(para => ({ ...para, ...(context.build && { step: para.level ? step : ++step }) }))
   const used = context.m.text(paras, box.w, text).h

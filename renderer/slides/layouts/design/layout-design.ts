@@ -16,7 +16,8 @@ import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { describeElement } from '../pieces/warnings'
 import { plateOf } from './feet'
 import { placeVisual } from './placed-visual'
-import { type PlacedWords, placeWords } from './placed-words'
+import { type PlacedWords, placeWords, type Spread } from './placed-words'
+import { enlargedQuote, spreadWords } from './spread'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
 export function layoutDesign(
@@ -28,7 +29,8 @@ export function layoutDesign(
   if (!design) return { els: [], bare: true }
   const titled = design.places[0]?.kind === 'title'
   const written: PlaceContent[] = [...(titled ? [{ text: title ?? '' }] : []), ...places]
-  const contents = context.frame?.under.some(isQuotationMark) ? written.map(withoutOwnMarks) : written
+  const hasMarks = !!context.frame?.under.some(isQuotationMark)
+  const contents = hasMarks ? written.map(withoutOwnMarks) : written
   const filled = design.places.flatMap((look, i) => {
     const content = contents[i]
     return content && Object.values(content).some(Boolean) ? [{ look, content }] : []
@@ -36,7 +38,11 @@ export function layoutDesign(
   const words = filled.flatMap(({ look, content }) =>
     isTyped(content, look, !!design.filled) ? [placeWords(content, look, context)] : [],
   )
-  const texts = new Map(words.map(own => [own.look, drawn(own, words, context)]))
+  const spreads = design.filled ? undefined : spreadWords(words, context)
+  const isQuote = titled && !design.filled && (hasMarks || /^["\p{Pi}„「『]/u.test(title ?? ''))
+  const spreadOf = (own: PlacedWords) =>
+    isQuote && own.look.kind === 'title' ? enlargedQuote(own, context) : spreads?.get(own.look)
+  const texts = new Map(words.map(own => [own.look, drawn(own, words, spreadOf(own), context)]))
   const inPlace = (placed: PlacedLayout, look: PlaceLook) => {
     const els = placeLayout(placed, look, context, layoutSlide)
     // What stands beside it begins at the top of its own place.
@@ -125,8 +131,9 @@ const isLike = (look: PlaceLook) => (other: PlaceLook) =>
   Math.abs(other.box.h - look.box.h) < 12
 
 /** Places that are alike have words of one size. */
-function drawn(own: PlacedWords, all: PlacedWords[], context: LayoutContext): TextElement {
-  const text = own.at(Math.max(...all.filter(({ look }) => isLike(own.look)(look)).map(({ step }) => step)))
+function drawn(own: PlacedWords, all: PlacedWords[], spread: Spread | undefined, context: LayoutContext): TextElement {
+  const step = Math.max(...all.filter(({ look }) => isLike(own.look)(look)).map(({ step }) => step))
+  const text = own.at(step, spread)
   if (own.isTooSmall)
     context.warn(`"${describeElement(text)}" is too much for its place in the design — say it in fewer words`)
   return text

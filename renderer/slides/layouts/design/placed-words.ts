@@ -15,7 +15,15 @@ export interface PlacedWords {
   step: number
   /** They are smaller than anybody should have to read. */
   isTooSmall: boolean
-  at(step: number): TextElement
+  /** They are points, or several paragraphs. */
+  isList: boolean
+  at(step: number, spread?: Spread): TextElement
+}
+
+/** Shares of the letters' size: how large few words are, and what is added between them. */
+export interface Spread {
+  scale: number
+  apart: number
 }
 
 /** As PowerPoint makes words smaller that are too many for their place. */
@@ -32,11 +40,11 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
   const face = style.face ?? context.theme[style.font ?? 'body']
   const natural = Math.max(usualPitch, leastPitch(face))
   const { x, y, w, h, anchor, turn, downwards } = look.box
-  const at = (step: number): TextElement => {
-    const { scale, closer: usual } = shrinkings[step] ?? { scale: 1, closer: 0 }
+  const at = (step: number, spread?: Spread): TextElement => {
+    const { scale, closer: usual } = spread ? { ...spread, closer: 0 } : (shrinkings[step] ?? { scale: 1, closer: 0 })
     // The highlight of a line would cover the one above.
     const shrinking = { scale, closer: look.highlight ? 0 : usual }
-    const paras = parasOf(content, look, { ...shrinking, natural }, context)
+    const paras = parasOf(content, look, { ...shrinking, apart: spread?.apart ?? 0, natural }, context)
     const size = (first?.size ?? 18) * shrinking.scale
     const line = paras[0]?.inherited?.line ?? size
     const down = turn || look.isLoose ? 0 : lowered({ size, line }, face.css)
@@ -56,7 +64,15 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
       highlight: look.highlight,
       ...(look.isLoose
         ? { paras: paras.map(({ runs }) => ({ runs, align: look.box.align })), nowrap: true }
-        : { fills: look.mark, inherits: { ...shrinking, own: look.own, ...(look.isShared && { outer: look.outer }) } }),
+        : {
+            fills: look.mark,
+            inherits: {
+              ...shrinking,
+              own: look.own,
+              ...(look.isShared && { outer: look.outer }),
+              ...(spread && { isSpread: true }),
+            },
+          }),
     }
   }
   const fits = (step: number) => {
@@ -72,6 +88,7 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
     look,
     step,
     at,
+    isList: look.kind !== 'title' && (!!content.bullets || at(0).paras.length > 1),
     isTooSmall: found < 0 || size < Math.min(first?.size ?? 18, look.kind === 'title' ? 16 : 11),
   }
 }
@@ -98,7 +115,7 @@ function holdsWords(text: TextElement, { m }: LayoutContext): boolean {
   })
 }
 
-type Measures = Shrinking & { natural: number }
+type Measures = Shrinking & Pick<Spread, 'apart'> & { natural: number }
 
 function parasOf(
   { text = '', bullets }: ColumnContent,
@@ -131,7 +148,8 @@ function parasOf(
       ...(own.italic && { italic: true }),
       ...(face.css !== firstFace.css && { face }),
     })
-    const before = i > 0 ? (own.before + after) * measures.scale : 0
+    const apart = measures.apart * own.size * (level ? 0.3 : 1)
+    const before = i > 0 ? (own.before + after + apart) * measures.scale : 0
     after = own.after
     return {
       runs,

@@ -1,0 +1,82 @@
+import type { TextElement } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import type { PlaceLook } from '../../../../shared/slides/template'
+import type { LayoutContext } from '../context'
+import { reserve } from '../pieces/fit'
+import { bottomOf, rightOf } from '../pieces/geometry'
+import type { PlacedWords, Spread } from './placed-words'
+
+/** What points take of their place before it seems empty, and what they take at most when they are spread in it. */
+const [sparse, airy] = [0.5, 0.62]
+
+const scales = [1.25, 1.2, 1.15, 1.1, 1.05, 1]
+const distances = [1.1, 0.9, 0.7, 0.5, 0.35, 0.2]
+
+/** Under a heading, points that are far from each other would be closer to it than to the next. */
+const mostUnderHeading = 0.35
+
+/**
+ * How a few points use large places: a little larger than these have them, and further apart. They keep the top edge,
+ * and what stands over them as a heading grows with them. Nothing for what fills its place well.
+ */
+export function spreadWords(words: PlacedWords[], context: LayoutContext, most = 24): ReadonlyMap<PlaceLook, Spread> {
+  const { m, page } = context
+  const heightOf = (text: TextElement) => m.text(text.paras, text.w, text).h
+  const linesOf = ({ paras, w, ...text }: TextElement) =>
+    paras.map(para => Math.round(m.text([{ ...para, before: 0 }], w, text).h / (para.inherited?.line ?? text.line)))
+  const points = words.filter(({ isList }) => isList)
+  const isSparse = ({ step, at, look: { isLoose, box } }: PlacedWords) =>
+    step === 0 && !isLoose && !box.turn && box.h > 0.3 * page.h && heightOf(at(0)) < sparse * box.h
+  if (points.length === 0 || !points.every(isSparse)) return new Map()
+
+  const headings = words.filter(one => !one.isList && points.some(isUnder(one)))
+  const fits = (spread: Spread) =>
+    [...points, ...headings].every(({ at, look, isList }) => {
+      const tried = at(0, spread)
+      // Larger words that need more lines are no easier to read.
+      const isAsLong = linesOf(tried).join() === linesOf(at(0)).join()
+      return isAsLong && heightOf(tried) <= (isList ? airy * look.box.h : Math.max(look.box.h, heightOf(at(0))))
+    })
+  const others = words.filter(one => !points.includes(one) && !headings.includes(one))
+  const sizeOf = ({ at, step }: PlacedWords) => at(step).size
+  const largest = Math.min(24, most, ...others.map(one => sizeOf(one) - (one.look.kind === 'title' ? 4 : 0)))
+  const size = Math.max(...[...points, ...headings].map(sizeOf))
+  const scale = scales.find(scale => scale * size <= largest && fits({ scale, apart: 0 })) ?? 1
+  const isFree = headings.length === 0
+  const apart = distances.find(apart => (isFree || apart <= mostUnderHeading) && fits({ scale, apart })) ?? 0
+  if (scale === 1 && apart === 0) return new Map()
+  return new Map([
+    ...points.map(({ look }) => [look, { scale, apart }] as const),
+    ...headings.map(({ look }) => [look, { scale, apart: 0 }] as const),
+  ])
+}
+
+const isUnder =
+  ({ look: { kind, outer: over } }: PlacedWords) =>
+  ({ look: { outer: place } }: PlacedWords) =>
+    kind !== 'title' &&
+    Math.abs(place.y - bottomOf(over)) < 24 &&
+    Math.abs(place.x - over.x) < 24 &&
+    rightOf(over) <= rightOf(place) + 24
+
+/** A short quote fills the place that its page has for a longer one: the marks around it, and its author, are then near. */
+export function enlargedQuote({ at, step, look }: PlacedWords, { m }: LayoutContext): Spread | undefined {
+  const textAt = (scale: number) => at(0, { scale, apart: 0 })
+  const heightOf = (text: TextElement) => m.text(text.paras, reserve * text.w, text).h
+  if (step > 0 || look.isLoose || look.box.turn || heightOf(textAt(1)) > sparse * look.box.h) return undefined
+  const scale = [1.4, 1.3, 1.2, 1.1].find(scale => {
+    const text = textAt(scale)
+    return heightOf(text) <= 0.85 * look.box.h && wholeSentences(text, m) >= wholeSentences(textAt(1), m)
+  })
+  return scale ? { scale, apart: 0 } : undefined
+}
+
+/** How many of several sentences have a line of their own. */
+function wholeSentences({ paras, w, ...text }: TextElement, m: LayoutContext['m']): number {
+  const sentences = paras.flatMap(para =>
+    runsText(para.runs)
+      .split(/(?<=[.!?…。！？])\s*(?=[^\p{P}\s])/u)
+      .map(words => ({ ...para, runs: [{ text: words }] })),
+  )
+  return sentences.length > 1 ? sentences.filter(one => m.width([one], text) <= reserve * w).length : 0
+}
