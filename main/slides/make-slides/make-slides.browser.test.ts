@@ -143,6 +143,7 @@ test('a design of the template has words in its own places, which look as if the
         'Much',
         Array(9).fill('A point that is long enough for two lines, and then for one more'),
       ),
+      design('Title, 2 Content', 'Little', ['One', 'Two'], ['Three', 'Four']),
     ],
   })
   expect(text).toMatch(/its place for content is empty — [^-]*$/m)
@@ -152,6 +153,8 @@ test('a design of the template has words in its own places, which look as if the
     /<\/a:xfrm><\/p:spPr><p:txBody><a:bodyPr\/><a:lstStyle\/><a:p><a:r><a:rPr lang="en-US"[^>]*><a:t>First <.*<a:pPr lvl="1"\/>/,
   )
   expect(xml[1]).toMatch(/<a:normAutofit fontScale="\d+"/)
+  // Few points are further apart than the place has them.
+  expect(xml[2]).toMatch(/<a:spcBef><a:spcPts val="[1-9]\d{3}"\/><\/a:spcBef>(?:(?!<a:p>).)*<a:t>Two</)
 })
 
 test('a finished deck is filled anew, and nothing stays of what it said', async () => {

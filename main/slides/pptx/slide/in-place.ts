@@ -26,14 +26,16 @@ export function writeInPlace(
       'p:txBody',
       wrap('a:bodyPr', smaller && el('a:normAutofit', smaller)),
       '<a:lstStyle/>',
-      ...text.paras.map(para => writeParagraph(para, { isBold: !!text.bold, own, isSpread }, context)),
+      ...text.paras.map(para =>
+        writeParagraph(para, { isBold: !!text.bold, own, isSpread, isLarger: scale > 1 }, context),
+      ),
     ),
   )
 }
 
 function writeParagraph(
   para: TextPara,
-  { isBold, own, isSpread }: { isBold: boolean; own?: OwnLook; isSpread?: boolean },
+  { isBold, own, isSpread, isLarger }: { isBold: boolean; own?: OwnLook; isSpread?: boolean; isLarger: boolean },
   context: ShapeContext,
 ): string {
   const words = runsText(para.runs)
@@ -51,7 +53,7 @@ function writeParagraph(
         ...languageOf(run.text, words, context.languages),
         b: run.bold && !(isBold && !para.level) && 1,
         i: run.italic && 1,
-        sz: isSpread && para.inherited && centipoints(para.inherited.size, context),
+        sz: isLarger && para.inherited && centipoints(para.inherited.size, context),
         dirty: 0,
       },
       own?.color && solidFill(own.color),
