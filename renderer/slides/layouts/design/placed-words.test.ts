@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { block, shape, sheet, textBody, xfrm } from '../../../../shared/office/template.fixture'
-import type { BulletItem } from '../../../../shared/slides/deck'
 import { type LaidSlide, usualPage } from '../../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { renderStage } from '../../stage/stage'
@@ -8,14 +7,12 @@ import { readDesigns } from '../../template/designs/read-designs'
 import { design, paint } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
 
-const largeAndStrong = [{ text: 'Large', sub: ['Small **and strong**'] }]
-
-async function drawPoints(points: BulletItem[], height: number): Promise<void> {
+test("points in a design are drawn as the file has each level, with lines a fifth higher than any typeface's letters", async () => {
   const look = (level: number, run: string, face: string) =>
     `<a:lvl${level}pPr><a:defRPr ${run}><a:latin typeface="${face}"/></a:defRPr></a:lvl${level}pPr>`
   const styles = look(1, 'sz="2000" b="1" cap="small" spc="300"', 'Georgia') + look(2, 'sz="1000"', 'Verdana')
   const words = `<p:txBody><a:bodyPr/><a:lstStyle>${styles}</a:lstStyle><a:p/></p:txBody>`
-  const body = shape(xfrm([40, 100, 880, height]), words, '<p:ph type="body"/>')
+  const body = shape(xfrm([40, 100, 880, 80]), words, '<p:ph type="body"/>')
   const parts = {
     ...design('m', { obj: [] }),
     layouts: [{ part: 'points', rels: {}, xml: sheet('sldLayout', [body]) }],
@@ -26,6 +23,7 @@ async function drawPoints(points: BulletItem[], height: number): Promise<void> {
     designs: [{ name: 'Points', part: 'points', places: [{ kind: 'text' as const, order: 0, letters: 99 }] }],
   }
   const filled = await readDesigns(parts, { names: ['Points'], frames: {}, page: usualPage }, paint)
+  const points = [{ text: 'Large', sub: ['Small **and strong**'] }]
   const slides = [{ layout: 'design' as const, design: 'Points', places: [{ bullets: points }] }]
   const deck = { title: 'Talk', theme: 'clarity' as const, slides }
   const theme = pickDeckTheme(deck)
@@ -37,10 +35,6 @@ async function drawPoints(points: BulletItem[], height: number): Promise<void> {
     templateMedia: {},
     partsOnly: false,
   })
-}
-
-test("points in a design are drawn as the file has each level, with lines a fifth higher than any typeface's letters", async () => {
-  await drawPoints(largeAndStrong, 80)
   const shown = [...document.querySelectorAll('span')].map(({ style, textContent, parentElement: line }) => {
     const all = line?.parentElement?.style
     const face = (style.fontFamily || all?.fontFamily)?.split(',')[0]

@@ -35,7 +35,7 @@ export function spreadWords(words: PlacedWords[], context: LayoutContext, most =
       const tried = at(0, spread)
       // Larger words that need more lines are no easier to read.
       const isAsLong = linesOf(tried).join() === linesOf(at(0)).join()
-      return isAsLong && heightOf(tried) <= (isList ? airy * look.box.h : Math.max(look.box.h, heightOf(at(0))))
+      return isAsLong && heightOf(tried) <= (isList ? airy * look.box.h : roomOver(look, heightOf(at(0))))
     })
   const others = words.filter(one => !points.includes(one) && !headings.includes(one))
   const sizeOf = ({ at, step }: PlacedWords) => at(step).size
@@ -50,6 +50,10 @@ export function spreadWords(words: PlacedWords[], context: LayoutContext, most =
     ...headings.map(({ look }) => [look, { scale, apart: 0 }] as const),
   ])
 }
+
+/** On a bar, a heading needs air above and below. */
+const roomOver = ({ plate, box, outer }: PlaceLook, used: number) =>
+  plate ? Math.max(0.72 * outer.h, used) : Math.max(box.h, used)
 
 const isUnder =
   ({ look: { kind, outer: over } }: PlacedWords) =>
