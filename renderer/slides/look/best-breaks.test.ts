@@ -51,5 +51,7 @@ test.each([
 test('the lines of a heading are about as long as each other', () => {
   const heading = 'Our nearest branch is two buses away for every fourth member'
   expect(linesOf(heading, 20, true)).toBe('Our nearest branch is two buses / away for every fourth member')
+  const dated = 'Les chiffres du premier semestre 2026 dépassent toutes nos prévisions'
+  expect(linesOf(dated, 20, true)).toBe('Les chiffres du premier semestre 2026 / dépassent toutes nos prévisions')
   expect(linesOf('La bibliothèque ouverte jusqu’à minuit', 12, true)).toBe('La bibliothèque / ouverte jusqu’à minuit')
 })

@@ -132,8 +132,10 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
   if (counts(before, next)) return 0.8
   if (/[,;:.!?–—،؛۔؟।…)]$/.test(before)) return pause
   if (/^[–—=+→]/.test(next)) return 0.3 * weight
-  // "Option 2", "HX 40"
-  if (/^\p{Lu}/u.test(before) && isNumber.test(next.replace(/\P{Nd}+$/u, '')) && !counts(next, after)) return 0.4
+  // "Option 2", "HX 40", "semestre 2026"
+  const number = next.replace(/\P{Nd}+$/u, '')
+  const isNamed = /^\p{Lu}/u.test(before) && !counts(next, after)
+  if (isNumber.test(number) && (isNamed || isYear.test(number))) return 0.4
   // “no / visible next step”, and the first word of a sentence
   const isOpened = /^[“„«‘(][^”“»’)]*$/.test(before) || /[.!?]$/.test(words[i - 2] ?? '')
   return (isOpened ? 0.15 : 0) + smallCost(before.replace(/^[^\p{L}\p{N}]+/u, '')) * weight
@@ -141,14 +143,18 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
 
 function smallCost(word: string): number {
   if (article.test(word)) return 0.25
-  return small.test(word) || (word.length <= 2 && !pronoun.test(word)) ? 0.12 : 0
+  const isShort = word.length <= 2 && !pronoun.test(word) && !vietnamese.test(word)
+  return isShort || small.test(word) ? 0.12 : 0
 }
 
 const isNumber = /^[^\p{L}\p{Nd}]*\p{Nd}[\p{Nd}.,’\u202f\u00a0–-]*$/u
 
+const isYear = /^\D?(?:19|20)\d\d$/
+
 /** "7 days", "19 décembre", "3. März", and not "2027 gelten" or "40 und". */
 function counts(number: string, next: string): boolean {
-  return isNumber.test(number) && !/^\D?(?:19|20)\d\d$|,$/.test(number) && /^\p{L}/u.test(next) && !small.test(next)
+  const isCount = isNumber.test(number) && !isYear.test(number) && !number.endsWith(',')
+  return isCount && /^\p{L}/u.test(next) && !small.test(next)
 }
 
 /** Also in a line's middle. Slavic and Romance languages have words of one letter, which never end a line; in English only "a" does. */

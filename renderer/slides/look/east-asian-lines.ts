@@ -5,6 +5,7 @@ import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { sum } from '../layouts/pieces/geometry'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
+import type { TextStyle } from '../layouts/pieces/text'
 import { evenest } from './even-lines'
 
 const headings = ['Title', 'Subtitle', 'Quote', 'Statement', 'Takeaway', 'Card Title', 'Column Title', 'Item']
@@ -82,7 +83,9 @@ function withoutRest(para: TextPara, text: TextElement, theme: DeckTheme, m: Tex
   return counts(joined).every((count, i) => count <= Math.max(usual[0] ?? 0, usual[i] ?? 0)) ? joined : para
 }
 
-export function linesIn(para: TextPara, text: TextElement, theme: DeckTheme, m: TextMeasurer): number {
+export type Place = TextStyle & { w: number }
+
+export function linesIn(para: TextPara, text: Place, theme: DeckTheme, m: TextMeasurer): number {
   return Math.round(m.text([{ ...para, before: 0 }], text.w, text).h / paragraphShape(para, text, theme).line)
 }
 

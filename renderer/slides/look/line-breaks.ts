@@ -1,11 +1,14 @@
 // Words that no designer would leave at the end of a line, or alone on the last one.
-import type { TextRun } from '../../../shared/slides/elements'
+import type { TableElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
-import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
+import { paragraphShape, runsText, stressRuns } from '../../../shared/slides/paragraphs'
+import { columnLooks, tableLine } from '../../../shared/slides/tables'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import type { TextMeasurer } from '../layouts/pieces/measurer'
 import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement } from '../layouts/pieces/warnings'
 import { heldWords, startsIn } from './best-breaks'
-import { cut, linesIn } from './east-asian-lines'
+import { cut, linesIn, type Place } from './east-asian-lines'
 import { kindOf, type Looked, leastSize, ownTexts } from './looked'
 
 /** Nobody breaks a word or a number by hand. All words of one kind on a slide keep one size. */
@@ -39,30 +42,15 @@ export function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
   else if (first) tell(`"${describeElement(first)}" has a word that is too long for its place — shorten it`)
 }
 
+type Words = Pick<Looked, 'slide' | 'theme' | 'm'>
+
 /** No line ends in the wrong place where a better one takes no more of them. Those of headings are about as long as each other. */
-export function breakWell({ slide, theme, m }: Pick<Looked, 'slide' | 'theme' | 'm'>): void {
+export function breakWell({ slide, theme, m }: Words): void {
   for (const text of ownTexts(slide)) {
     if (text.nowrap || text.downwards) continue
     const isHeading = headings.includes(text.name ?? '') || titleTypes.includes(text.fills?.type ?? '')
     text.paras = text.paras.map(para => {
-      const words = runsText(para.runs)
-      const { indent, align } = paragraphShape(para, text, theme)
-      // Another program may break what is just one line here.
-      const isLine = linesIn(para, { ...text, w: 0.94 * (text.w - indent) + indent }, theme, m) < 2
-      if (isLine || words.includes('\n') || hasNoSpaces.test(words)) return para
-      const starts = [0, ...[...words.matchAll(wordEnd)].map(({ index, 0: end }) => index + end.length)]
-      const widthOf = (runs: TextRun[]) => m.width([{ ...para, runs }], text) - indent
-      const space = widthOf([{ text: '\u00a0' }])
-      const pieces = starts.map((start, i) => cut(para.runs, start, words.slice(0, starts[i + 1]).trimEnd().length))
-      const measured = {
-        words: pieces.map(runsText),
-        widths: pieces.map(widthOf),
-        spaces: starts.map(start => (words[start - 1] === ' ' ? space : 0)),
-        room: text.w - indent,
-        isEven: isHeading || align === 'c',
-      }
-      if (startsIn(measured).length + 1 !== linesIn(para, text, theme, m)) return para
-      const held = new Set([...heldWords(measured)].map(i => (starts[i] ?? 0) - 1))
+      const held = heldSpaces(para, text, { theme, m }, isHeading)
       let at = 0
       const runs = para.runs.map(run => {
         const start = at
@@ -72,6 +60,46 @@ export function breakWell({ slide, theme, m }: Pick<Looked, 'slide' | 'theme' | 
       return { ...para, runs }
     })
   }
+  slide.els = slide.els.map(element => (element.t === 'table' && !element.tpl ? withCells(element, theme, m) : element))
+}
+
+function withCells(table: TableElement, theme: DeckTheme, m: TextMeasurer): TableElement {
+  const looks = columnLooks(table)
+  const settled = (cell: string, column: number, bold: boolean) => {
+    const { left = 0, right = 0 } = looks[column] ?? {}
+    const place = { size: table.size, line: tableLine(table, theme), bold, w: (table.cols[column] ?? 0) - left - right }
+    const runs = stressRuns(cell)
+    const held = heldSpaces({ runs }, place, { theme, m })
+    const spaces = Array.from(runsText(runs).matchAll(/ /g), ({ index }) => held.has(index))
+    // Marks of stressed words have no spaces.
+    return cell.replace(/ /g, space => (spaces.shift() ? '\u00a0' : space))
+  }
+  const rows = table.rows.map(row => {
+    return { ...row, cells: row.cells.map((cell, i) => settled(cell, i, !!row.header || !!row.hi)) }
+  })
+  return { ...table, rows }
+}
+
+/** Where the spaces are that hold words together. */
+function heldSpaces(para: TextPara, text: Place, { theme, m }: Omit<Words, 'slide'>, isHeading = false): Set<number> {
+  const words = runsText(para.runs)
+  const { indent, align } = paragraphShape(para, text, theme)
+  // Another program may break what is just one line here.
+  const isLine = linesIn(para, { ...text, w: 0.94 * (text.w - indent) + indent }, theme, m) < 2
+  if (isLine || words.includes('\n') || hasNoSpaces.test(words)) return new Set()
+  const starts = [0, ...[...words.matchAll(wordEnd)].map(({ index, 0: end }) => index + end.length)]
+  const widthOf = (runs: TextRun[]) => m.width([{ ...para, runs }], text) - indent
+  const space = widthOf([{ text: '\u00a0' }])
+  const pieces = starts.map((start, i) => cut(para.runs, start, words.slice(0, starts[i + 1]).trimEnd().length))
+  const measured = {
+    words: pieces.map(runsText),
+    widths: pieces.map(widthOf),
+    spaces: starts.map(start => (words[start - 1] === ' ' ? space : 0)),
+    room: text.w - indent,
+    isEven: isHeading || align === 'c',
+  }
+  if (startsIn(measured).length + 1 !== linesIn(para, text, theme, m)) return new Set()
+  return new Set([...heldWords(measured)].map(i => (starts[i] ?? 0) - 1))
 }
 
 const headings = ['Title', 'Quote', 'Statement', 'Takeaway']
