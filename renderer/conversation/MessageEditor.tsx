@@ -60,7 +60,7 @@ export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
         onKeyDown={onKeyDown}
       />
       <div className="msg-editor-foot">
-        <span>{translate('修改后会重新生成之后的回答')}</span>
+        <span>{translate(canSend ? '修改后会重新生成之后的回答' : '等正在写的回答写完或停下，就能发送')}</span>
         <Button variant="ghost" size="sm" onClick={onClose}>
           {translate('取消')}
         </Button>

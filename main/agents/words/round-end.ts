@@ -81,7 +81,7 @@ function wasStopped({ reason }: RoundEnd): string {
 }
 
 function endedEmpty(failure: string | null): string {
-  return `ended without a report${failure ? `: ${failure}` : ''}.`
+  return `ended without a report${failure ? `: ${failure.replace(/[.。]$/, '')}` : ''}.`
 }
 
 function whatItHad({ report }: RoundEnd['run']): string {

@@ -315,7 +315,11 @@ const call = (name: string, meta?: ToolMeta): MessagePart => ({
 
 test('in later turns the model knows what still runs for it, whom it has heard of, and that the user stopped it', () => {
   const run = { kind: 'workflow', name: 'Names', runId: 'w1', status: 'running' } as ToolMeta
-  const begun = answered(call('workflow', run))
+  const mate = (name: string, status: string) => ({
+    ...call('agent', { kind: 'agent', name, teammate: true } as ToolMeta),
+    sub: { ...answered().variants[0], status },
+  })
+  const begun = answered(call('workflow', run), ...([mate('Ann', 'stopped'), mate('Bob', 'done')] as MessagePart[]))
   const stopped = { ...begun, variants: begun.variants.map(one => ({ ...one, status: 'stopped' })) } as Message
   const items = [{ agent: 'a1', label: 'Scout]', kind: 'done' as const }]
   const news = { ...sent('News'), notice: { kind: 'agents' as const, items } } as Message
@@ -323,7 +327,9 @@ test('in later turns the model knows what still runs for it, whom it has heard o
   expect(said).toEqual([
     'Find a name',
     '[用户停下了这一轮]',
-    expect.stringMatching(/工作流「Names」（w1）：结果会自动交给你.*\[Tavrin: [^[\]]*\n- "Scout\)" \(a1\): done\]$/s),
+    expect.stringMatching(
+      /工作流「Names」（w1）：结果会自动交给你\n- 队友「Ann」：被停下了.*\n- 队友「Bob」：加入了团队.*\[Tavrin: [^[\]]*\n- "Scout\)" \(a1\): done\]$/s,
+    ),
     'Tides.',
     'Why?',
   ])

@@ -169,13 +169,9 @@ const agent: Line<AgentToolMeta> = ({ meta, part, outcome, error }) => {
   const stopped = part.sub?.status === 'stopped' || meta.error === translate('已停止')
   const who = agentName(meta, part)
   if (meta.teammate) {
-    if (outcome === 'done') {
-      return translate(
-        '队友「{0}」：加入了团队（之后用 send_message 按名字联系它；它每次空闲都会把最后的话交给你）',
-        who,
-      )
-    }
-    return stopped ? '' : translate('队友「{0}」：没能加入团队（{1}）', who, error)
+    if (outcome !== 'done') return stopped ? '' : translate('队友「{0}」：没能加入团队（{1}）', who, error)
+    if (stopped) return translate('队友「{0}」：被停下了，没有做完', who)
+    return translate('队友「{0}」：加入了团队（之后用 send_message 按名字联系它；它每次空闲都会把最后的话交给你）', who)
   }
   if (stopped) return translate('子智能体「{0}」：被停下了，没有做完', who)
   if (outcome !== 'done') return translate('子智能体「{0}」：没有完成（{1}）', who, error)
