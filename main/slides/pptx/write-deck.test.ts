@@ -61,10 +61,12 @@ test('words say where they are marked otherwise than their place, also that they
   ])
 })
 
-test('words say which way they run, whatever their template says', async () => {
-  const elements = ['Rain', 'مطر'].map((words): SlideElement => ({ ...text, paras: [{ runs: [{ text: words }] }] }))
+test('words say which way they run, and Korean ones stay whole, whatever their template says', async () => {
+  const words = ['Rain', 'مطر', '비가 옵니다']
+  const elements = words.map((said): SlideElement => ({ ...text, paras: [{ runs: [{ text: said }] }] }))
   const { values } = await written([{ els: elements }])
-  expect(values(slide(1), 'a:pPr', 'rtl')).toEqual(['0', '1'])
+  expect(values(slide(1), 'a:pPr', 'rtl')).toEqual(['0', '1', '0'])
+  expect(values(slide(1), 'a:pPr', 'latinLnBrk').filter(Boolean)).toEqual(['0'])
 })
 
 test('a title that its template has turned is turned in the file', async () => {
