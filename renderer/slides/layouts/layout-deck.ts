@@ -20,6 +20,7 @@ import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from '.
 import { designFeet } from './design/feet'
 import { placeWords } from './design/placed-words'
 import { inHouseStyle } from './free/house-style'
+import { asHouseEnd } from './house-ends'
 import { layoutSlide } from './layout-slide'
 import { dayElement, footerElements } from './pieces/footer'
 import { TextMeasurer } from './pieces/measurer'
@@ -57,11 +58,14 @@ export function layoutDeck(
   const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck), keep, today }
   const zero = ownZeroOf(deck.slides)
   let part = 0
-  for (const [i, written] of deck.slides.entries()) {
-    const asWritten = { slide: written, html: html.get(i) }
-    const { slide, ...imported } = template ? inHouseStyle(asWritten, template.content, page) : asWritten
+  for (const [i, given] of deck.slides.entries()) {
+    const asWritten = { slide: given, html: html.get(i) }
+    const { slide: styled, ...imported } = template ? inHouseStyle(asWritten, template.content, page) : asWritten
+    const written = styled.layout === 'design' ? designs?.filled.get(styled.design) : undefined
+    const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1 }
+    const slide = template ? asHouseEnd(styled, ends, template, written) : styled
     if (slide.layout === 'section') part++
-    const design = slide.layout === 'design' ? designs?.filled.get(slide.design) : undefined
+    const design = slide.layout === 'design' ? written : undefined
     const own = { build: !!slide.build, part, ...imported, design }
     const layIn = (frame?: TemplateFrame): Attempt => {
       const warnings: string[] = []

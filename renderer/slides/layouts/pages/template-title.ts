@@ -113,7 +113,7 @@ interface Places {
 
 /** Where one of their boxes is too small, a title and the words below it share the room of both. */
 function inOneRoom(words: TitleWords, { paras }: TextBlock, { box, sub, room }: Places, context: LayoutContext) {
-  const from = limited(box.size ?? 40, 22, 54)
+  const from = limited(box.size ?? 40, 22, 80)
   for (const share of [1, 0.95, 0.9, 0.85, 0.8, 0.75, 0.7]) {
     const size = Math.round(share * from)
     const look = { ...spaced(size, 1.22), font: 'head' as const, ...lettersOf(box) }

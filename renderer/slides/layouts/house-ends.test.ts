@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import type { SlideSpec } from '../../../shared/slides/deck'
+import type { DesignFrame, PlaceLook, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import { asHouseEnd } from './house-ends'
+
+const frame: TemplateFrame = { part: 'title', name: '', role: 'cover', under: [] }
+const box = { x: 40, y: 40, w: 800, h: 200 }
+const frames: TemplateFrames = {
+  fonts: { head: {}, body: {} },
+  content: { ...frame, part: 'page', role: 'content' },
+  cover: { ...frame, title: { ...box, size: 110 } },
+  end: { ...frame, role: 'end' },
+}
+const placeOf = (kind: PlaceLook['kind'], size: number) =>
+  ({ kind, name: '', mark: {}, box, outer: box, sample: '', levels: [{ size }] }) as PlaceLook
+const designOf = (size: number): DesignFrame => ({ frame, places: [placeOf('title', size), placeOf('text', 20)] })
+
+test('a cover in the layout on which the company sets larger titles is set as its own', () => {
+  const slide: SlideSpec = { layout: 'design', design: 'Title', title: 'Owls', places: [{ text: 'Spring\nAnn' }] }
+  const first = { isFirst: true, isLast: false }
+  expect(asHouseEnd(slide, first, frames, designOf(40))).toMatchObject({
+    layout: 'title',
+    title: 'Owls',
+    subtitle: 'Spring',
+    authors: 'Ann',
+  })
+  expect(asHouseEnd(slide, first, frames, designOf(100))).toBe(slide)
+})
+
+test.each<[SlideSpec, string | undefined]>([
+  [
+    {
+      layout: 'two-column',
+      title: 'Questions?',
+      leftTitle: 'Helpline',
+      left: { text: 'Monday to Friday' },
+      rightTitle: 'Next sessions',
+      right: { bullets: ['Bendigo on 24 March', 'Geelong on 31 March'] },
+    },
+    'Helpline\nMonday to Friday\n**Next sessions**\nBendigo on 24 March\nGeelong on 31 March',
+  ],
+  [{ layout: 'bullets', title: 'Sign up', bullets: ['By May'], kicker: 'ann@example.org' }, 'By May\nann@example.org'],
+  [{ layout: 'bullets', title: 'Three decisions', bullets: ['Buy it'] }, undefined],
+  [{ layout: 'bullets', title: 'Questions?', bullets: ['Why? '.repeat(40)] }, undefined],
+  [{ layout: 'two-column', title: 'Thanks', left: { image: 'i1' }, right: { text: 'To all' } }, undefined],
+])('a last slide of thanks, questions or an address takes the last page of the house: %j', (slide, contact) => {
+  const last = asHouseEnd(slide, { isFirst: false, isLast: true }, frames, undefined)
+  if (contact) expect(last).toMatchObject({ layout: 'end', title: slide.title, contact })
+  else expect(last).toBe(slide)
+})
