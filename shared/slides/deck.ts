@@ -208,6 +208,8 @@ export interface TableSpec {
   rows: string[][]
   /** The row to pick out, from 0. */
   highlight?: number
+  /** Of its letters, in a template's design. */
+  size?: number
 }
 
 export interface ChartSpec {

@@ -156,3 +156,22 @@ test('without the picture that a finished slide is made around, another of its d
     notes: [expect.stringContaining('"slide 2" is made around a picture')],
   })
 })
+
+test('a cover and an end stand on those of a finished deck, where what they say has its place there', () => {
+  const slideOf = (number: number, letters: number): NamedDesign => {
+    const text: DesignPlace = { kind: 'text', order: 1, letters }
+    return { name: `slide ${number}`, part: 'a', slide: `s${number}`, places: [title, text] }
+  }
+  const page = { w: 960, h: 540, designs: [slideOf(1, 60), slideOf(2, 400), slideOf(3, 12)] }
+  const table = [
+    [{ layout: 'title', title: 'Owls', subtitle: 'In spring', date: 'May' }, 'slide 1', 'In spring\nMay'],
+    [{ layout: 'title', title: 'Owls', subtitle: 'In spring. '.repeat(9) }, undefined, undefined],
+    [{ layout: 'end', title: 'Thanks', contact: 'Ann' }, 'slide 3', 'Ann'],
+    [{ layout: 'end', title: 'Thanks', contact: 'ann@example.org' }, 'slide 1', 'ann@example.org'],
+  ] as const
+  expect(table.map(([slide]) => read(slide, page))).toEqual(
+    table.map(([, design, text]) =>
+      design ? expect.objectContaining({ design, places: [{ text }] }) : expect.objectContaining({ layout: 'title' }),
+    ),
+  )
+})

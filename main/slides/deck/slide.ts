@@ -11,7 +11,7 @@ import { compact, type Fields, present, textField, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
 import { type DeckPage, type MediaCheck, Place } from './place'
-import { inUsualLayout, withoutHole } from './usual-layout'
+import { inUsualLayout, onOwnSlide, withoutHole } from './usual-layout'
 
 /** A slide as the model wrote it, with all that is wrong with it added to `errors`. */
 export function normalizeSlide(
@@ -35,6 +35,8 @@ export function normalizeSlide(
   const place = numbered.at(`(${layout})`)
   const own = layoutReaders[layout](written, place)
   if (!own) return null
+  const end = onOwnSlide({ ...written, ...own }, layout, page?.designs ?? [])
+  if (end) return normalizeSlide(end, number, errors, media, page, notes)
   const whole = layout === 'design' && withoutHole({ ...written, ...own }, page?.designs ?? [])
   if (whole) {
     place.note(

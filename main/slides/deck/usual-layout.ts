@@ -2,7 +2,7 @@ import type { PlaceContent } from '../../../shared/slides/deck'
 import type { NamedDesign } from '../../../shared/slides/template'
 import { asText, isRecord } from '../../../shared/values'
 import { isContent } from './design'
-import type { Fields } from './fields'
+import { type Fields, present } from './fields'
 import { isEmpty, suitsWell } from './fitting-places'
 
 /** For a deck that is no longer in a template: the nearest of the other layouts. */
@@ -64,3 +64,26 @@ export function withoutHole(
 }
 
 const restOf = (design: NamedDesign | undefined) => design?.places.filter(({ kind }) => kind !== 'title') ?? []
+
+/**
+ * A cover or an end, as the company's finished deck has it on a slide: there its colours and places are just those of
+ * its people. None where it has places for more than is said, or less room.
+ */
+export function onOwnSlide(written: Fields, layout: unknown, designs: NamedDesign[]): Fields | undefined {
+  const [cover, last] = [designs[0], designs.at(-1)]
+  if ((layout !== 'title' && layout !== 'end') || present(written, 'background', 'image', 'picture')) return undefined
+  const names = ['subtitle', 'authors', 'affiliation', 'venue', 'date', 'contact']
+  const lines = names.flatMap(name => asText(written[name]).trim() || [])
+  const title = asText(written.title)
+  const holds = ({ slide, end, places: [heading, text, ...more] }: NamedDesign) =>
+    !!slide &&
+    !end &&
+    more.length === 0 &&
+    (heading?.letters ?? 0) * 1.5 >= title.length &&
+    (text ? text.kind === 'text' && lines.length > 0 : lines.length === 0) &&
+    (text?.letters ?? 0) >= lines.join('').length
+  const design = (layout === 'title' ? [cover] : [last, cover]).find(one => one && holds(one))
+  if (!title || !design) return undefined
+  const { notes, script, transition } = written
+  return { layout: 'design', design: design.name, title, places: [lines.join('\n')], notes, script, transition }
+}

@@ -25,10 +25,10 @@ function visualIn(
   const { m, theme, warn } = context
   if (chart) return { t: 'chart', ...box, chart, isPlain: true }
   if (table) {
-    const start = limited(levels[0]?.size ?? 14, 12, 16)
+    const start = table.size ?? limited(levels[0]?.size ?? 14, 12, 16)
     // Few rows may be larger than the place has its words, so that it isn't left half empty.
-    const large = Math.max(start, sizeByRows(table))
-    const [sized, fits] = squeezeTable(table, box, { start, large, flat: 12, least: 10 }, m)
+    const large = table.size ?? Math.max(start, sizeByRows(table))
+    const [sized, fits] = squeezeTable(table, box, { start, large, flat: table.size ?? 12, least: 10 }, m)
     if (!fits) warn('the table has too many rows for its place — keep the rows that matter, or split it')
     return { ...withFiguresAtEnds(withHigherRows(sized, 0.78 * box.h)), x: box.x, y: box.y }
   }

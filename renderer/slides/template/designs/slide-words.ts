@@ -33,6 +33,8 @@ export function withWords(shape: Element, text: TextElement): void {
   const lookOf = ({ bold, italic }: TextRun) => {
     const look = (child(run, 'rPr')?.cloneNode(true) ?? make('rPr')) as Element
     for (const link of children(look, 'hlinkClick', 'hlinkMouseOver', 'extLst')) link.remove()
+    // Old words may have been faint on purpose. New ones are to be read, as their picture shows them.
+    for (const alpha of children(children(child(look, 'solidFill'))[0], 'alpha')) alpha.remove()
     if (bold && !text.bold) look.setAttribute('b', '1')
     if (italic) look.setAttribute('i', '1')
     return look
