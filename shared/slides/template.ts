@@ -1,6 +1,16 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, Capitals, OwnLook, SlideElement, TextElement, TextPlace } from './elements'
-import type { BulletMark, DeckTheme, NumberPlate, PanelLook, Plate, QuoteLook, StepLook, TableLook } from './themes'
+import type {
+  BulletMark,
+  ChartColors,
+  DeckTheme,
+  NumberPlate,
+  PanelLook,
+  Plate,
+  QuoteLook,
+  StepLook,
+  TableLook,
+} from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
 export interface TemplateParts extends TemplateDesign {
@@ -8,8 +18,8 @@ export interface TemplateParts extends TemplateDesign {
   size: { cx: number; cy: number }
   /** The template's further masters, as far as `slides` use them. */
   others: TemplateDesign[]
-  /** The first of its own slides, each with the path of its layout and the XML of how its diagrams are drawn. */
-  slides: (TemplatePart & { layout: string; diagrams?: string[] })[]
+  /** The first of its own slides, each with the path of its layout and the XML of its charts and of how its diagrams are drawn. */
+  slides: (TemplatePart & { layout: string; diagrams?: string[]; charts?: string[] })[]
   /** Masters that no slide uses: their layouts, too, can be chosen by name. */
   spare?: TemplateDesign[]
   /** What can be chosen by name. */
@@ -177,6 +187,8 @@ export interface SlideHabits {
   grounds: Record<string, TemplateGround>
   /** For titles and for all else: the typefaces of the layouts, and those that the slides have in their place. */
   faces: Record<'head' | 'body', { usual: TemplateFaces; written: TemplateFaces }>
+  /** The colours of titles and of all else, where the layouts have others. */
+  inks: { title?: string; text?: string }
 }
 
 /** What stands behind the slides. */
@@ -197,6 +209,7 @@ export interface TemplateFrames {
   marks?: (BulletMark | undefined)[]
   /** Of its tables. */
   table?: TableLook
+  chart?: ChartColors
   /** Behind cards and remarks on a light page. */
   panel?: string
   /** None of its boxes has round corners. */

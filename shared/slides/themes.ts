@@ -54,8 +54,19 @@ export interface DeckTheme {
   quote?: QuoteLook
   /** What the tables of a template look like. */
   table?: TableLook
+  /** Those of a template's charts. */
+  chart?: ChartColors
   /** The rules of its tables, where these have no coloured header. */
   rule?: string
+}
+
+export interface ChartColors {
+  /** Where there are several. */
+  series?: string[]
+  /** Of bars that step back behind the one that counts. */
+  quiet?: string
+  /** Of that one. */
+  picked?: string
 }
 
 export interface TableLook {

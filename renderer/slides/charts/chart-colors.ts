@@ -1,6 +1,7 @@
 import { channelsOf, chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { ChartSpec, ThemeName } from '../../../shared/slides/deck'
 import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
+import { hueDistance } from '../template/drawing/colors'
 import type { Words } from './chart-text'
 
 /** The colours of what is not picked out, on the themes' own pages. */
@@ -21,17 +22,22 @@ type ColoredChart = ChartSpec & { isPlain?: boolean }
 
 export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number, label?: string): string {
   const { series, highlight } = chart
-  const usual = theme.series[index % theme.series.length] ?? theme.accent
+  const colors = (series.length > 1 && theme.chart?.series) || theme.series
+  const usual = colors[index % colors.length] ?? theme.accent
   const kind = highlighted(chart)
   const name = kind === 'series' ? series[index]?.name : label
   if (!kind || name === undefined) return usual
   if (series.length > 1 && kind === 'label') return name === highlight ? usual : mixColor(usual, theme.bg, 0.45)
   if (name === highlight) return pickedColor(chart, theme)
-  return signalOf(chart, theme) ? mixColor(mainColor(theme), theme.bg, 0.7) : quietColor(theme, index % 2)
+  const { quiet } = theme.chart ?? {}
+  if (quiet) return index % 2 === 0 ? quiet : mixColor(quiet, theme.text, 0.7)
+  if (signalOf(chart, theme)) return mixColor(mainColor(theme), theme.bg, 0.7)
+  return theme.chart && luminance(theme.bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
 }
 
 /** What a highlight names has it. */
-export const pickedColor = (chart: ColoredChart, theme: DeckTheme) => signalOf(chart, theme) ?? mainColor(theme)
+export const pickedColor = (chart: ColoredChart, theme: DeckTheme) =>
+  theme.chart?.picked ?? signalOf(chart, theme) ?? mainColor(theme)
 
 const mainColor = ({ accent, accentOfShapes = accent }: DeckTheme) => accentOfShapes
 
@@ -46,6 +52,14 @@ function signalOf({ isPlain }: ColoredChart, theme: DeckTheme): string | undefin
 function isWarm(color: string): boolean {
   const [red, ...others] = channelsOf(color)
   return red > Math.max(...others) && chroma(color) > 60
+}
+
+/** In a company's template, what steps back is pale, but no grey: its second colour where that goes with the first. */
+function houseTone(theme: DeckTheme, place: number): string {
+  const main = mainColor(theme)
+  const [, second = main] = theme.series
+  const base = hueDistance(main, second) < 0.17 && chroma(second) > 40 ? second : main
+  return mixColor(base, theme.bg, place === 0 ? 0.5 : 0.7)
 }
 
 function quietColor(theme: DeckTheme, place: number): string {

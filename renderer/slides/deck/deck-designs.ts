@@ -27,7 +27,9 @@ export async function designsOf(
     const usual = isOnSlide ? frames.content.colors : undefined
     const isSeen = !!usual?.accents[0] && contrast(usual.accents[0], frame.colors?.background ?? usual.background) >= 2
     const { accents, fills } = (isSeen ? usual : frame.colors) ?? {}
-    const colors = frame.colors && accents && { ...frame.colors, accents, fills }
+    const { background = '', text = '' } = frame.colors ?? {}
+    const ink = usual && contrast(usual.text, background) >= 4.5 ? usual.text : text
+    const colors = frame.colors && accents && { ...frame.colors, text: ink, accents, fills }
     frame.theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
     frame.foot = frames.content.foot
   }

@@ -1,9 +1,17 @@
-import { channelsOf, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import { channelsOf, chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, hasChinese, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
-import { type BulletMark, type DeckTheme, pickDeckTheme, type TableLook, wordsOn } from '../../../shared/slides/themes'
+import {
+  type BulletMark,
+  type ChartColors,
+  type DeckTheme,
+  pickDeckTheme,
+  type TableLook,
+  wordsOn,
+} from '../../../shared/slides/themes'
+import { hueDistance } from '../template/drawing/colors'
 
 /** Each of a template's frames with the deck's theme in the colours that show there. */
 export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {
@@ -17,6 +25,7 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
     fonts,
     marks,
     table,
+    chart,
     panel,
     panels,
     steps,
@@ -38,7 +47,7 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
 export function themeOn(
   colors: GroundColors,
   deck: DeckSpec,
-  { fonts, marks, table, panel, panels, steps, bubble, plate, isSquare }: TemplateFrames,
+  { fonts, marks, table, chart, panel, panels, steps, bubble, plate, isSquare }: TemplateFrames,
 ): DeckTheme {
   const theme = templateTheme(deck, colors, fonts, panel)
   const own = {
@@ -46,6 +55,7 @@ export function themeOn(
     paper: '#FFFFFF',
     marks: marks?.map(mark => mark && shownOn(theme.bg, mark)),
     table: table ? tableOn(theme, isRuled(deck, table) ? ruled(theme, table) : table) : likeBoxes(theme, panels),
+    chart: chartOn(theme, colors, chart),
     rule: [theme.accentOfShapes, theme.accent].find(color => color && contrast(color, theme.bg) >= 2),
     plate,
     isSquare,
@@ -64,6 +74,17 @@ export function themeOn(
 /** A bullet has the colour that the template gives it, unless that is the page's. */
 function shownOn(page: string, { color, ...mark }: BulletMark): BulletMark {
   return color && contrast(color, page) >= 1.5 ? { ...mark, color } : mark
+}
+
+/** As the template's own charts have them. Without any, a pale dull tone of its main colour is for what steps back. */
+function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }: GroundColors, own: ChartColors = {}) {
+  const isSeen = (color = bg) => contrast(color, bg) >= 1.5
+  const [main = bg] = fills
+  const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 50 && hueDistance(color, main) < 0.08
+  const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
+  const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked } = own
+  const isPair = isSeen(quiet) && (!picked || isSeen(picked))
+  return { series: series && toldApart([...series, ...usual], bg).slice(0, 6), ...(isPair && { quiet, picked }) }
 }
 
 /** A header that has the page's colour there would be none, and words have to be read on the bands. */

@@ -6,6 +6,8 @@ import type { Ground } from './ground'
 /** The colours that a template has to offer, the likeliest first. */
 export interface Palette {
   texts: string[]
+  /** Those in which its own slides write their titles. */
+  titles?: string[]
   accents: string[]
   /** Those of them in which its own slides write, and which new words may have as they are. */
   written?: string[]

@@ -5,7 +5,7 @@ import type { Ground } from '../look/ground'
 import { layoutFrame, named, roles } from './layout-roles'
 import type { TemplateLayout } from './layouts'
 import { contentFrame, plainFrame } from './old-slides/example-frames'
-import { headingOf, usualText } from './old-slides/headings'
+import { headingOf, usualInk, usualText } from './old-slides/headings'
 import { isLike } from './old-slides/old-deck'
 import type { DesignedSlide } from './old-slides/own-looks'
 import { type Examples, isGeneric, lookCover } from './old-slides/sort-examples'
@@ -57,7 +57,9 @@ function usualPage(layout: TemplateLayout, contents: DesignedSlide[]): TemplateF
   const looks = (near.length > 0 ? near : headings).map(({ box }) => lookOfTitle(box))
   const timesOf = (look: object) => looks.filter(other => JSON.stringify(other) === JSON.stringify(look)).length
   const [usual] = looks.toSorted((one, other) => timesOf(other) - timesOf(one))
-  return usual ? { ...frame, title: { ...frame.title, ...usual } } : frame
+  const ink = usualInk(contents)
+  const body = frame.body && ink ? { ...frame.body, color: ink } : frame.body
+  return usual ? { ...frame, body, title: { ...frame.title, ...usual } } : { ...frame, body }
 }
 
 const lookOfTitle = ({ color, bold, caps, face, align }: FrameBox) => ({ color, bold, caps, face, align })

@@ -8,8 +8,10 @@ import { stepLook } from './forms/steps'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
 import { marksOn } from './marks'
+import { chartColorsOf } from './old-slides/charts'
 import { contentsFrame } from './old-slides/contents-page'
 import { groundsOf } from './old-slides/grounds'
+import { inksBeside } from './old-slides/headings'
 import { numberPlate } from './old-slides/plates'
 import { tableLookOf } from './old-slides/tables'
 import { typefacesOf } from './old-slides/typefaces'
@@ -35,7 +37,11 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const alike = [...ofMaster, ...layouts]
   const beside = pagesBeside(usual, alike, examples)
   const cover = asOpening(beside.cover, usual, await draw(usual.under))
-  const habits = { grounds: groundsOf(layouts, slides, examples), faces: typefacesOf(chosen, slides) }
+  const habits = {
+    grounds: groundsOf(layouts, slides, examples),
+    faces: typefacesOf(chosen, slides),
+    inks: inksBeside(chosen, examples.contents),
+  }
   const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw), draw)
   const [pages, others] = await Promise.all([
     usualPages(usual, ofMaster, ready, draw),
@@ -47,6 +53,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(chosen.marks, slides, parts.media),
     table: tableLookOf(parts, layoutOf, ofMaster),
+    chart: chartColorsOf(parts, layoutOf),
     ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
     ...usualOnes,
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],

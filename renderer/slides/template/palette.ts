@@ -148,13 +148,15 @@ export function usedFirst(own: Palette, layouts: TemplateLayout[]): Palette {
   return { ...own, accents: [main, ...others.toSorted((one, other) => isUnused(one) - isUnused(other))] }
 }
 
-/** Where a house's slides show its second colour next to never, a tone of the main one stands beside that. */
+/** Where a house's slides show its second colour next to never, the black of its covers or a tone of the main one stands beside that. */
 export function withoutRare(own: Palette, slides: ExampleSlide[], page: string): Palette {
   const shown = JSON.stringify(slides.map(({ bg, pieces }) => [bg, pieces]))
   const timesOf = (color: string) => shown.split(color).length - 1
   const [main, second, ...others] = own.accents
-  if (!main || !second || slides.length < 4 || timesOf(main) < 8 || timesOf(second) > 0.05 * timesOf(main)) return own
+  if (!main || !second || slides.length < 4 || timesOf(main) < 8 || timesOf(second) > 0.07 * timesOf(main)) return own
   const isShown = (color: string) => timesOf(color) > 0.1 * timesOf(main)
-  const beside = others.find(isShown) ?? mixColor(main, page, 0.5)
+  const [ink = ''] = own.texts
+  const isGround = slides.some(({ bg, layout }) => JSON.stringify(bg ?? layout.bg ?? '').includes(`"fill":"${ink}"`))
+  const beside = others.find(isShown) ?? (isGround ? ink : mixColor(main, page, 0.5))
   return { ...own, accents: [main, beside, second, ...others.filter(color => color !== beside)] }
 }

@@ -67,7 +67,8 @@ async function readParts(
     examples.map(async slide => ({
       ...templatePart(slide),
       layout: partOfKind(slide.links, 'slideLayout') ?? '',
-      diagrams: await diagramsOn(file, slide),
+      diagrams: await textsOf(file, slide, 'diagramDrawing'),
+      charts: await textsOf(file, slide, 'chart'),
     })),
   )
   const slides = all.filter(({ layout }) => !chosen || isOf(master, layout))
@@ -105,10 +106,9 @@ async function readParts(
   }
 }
 
-/** PowerPoint keeps with each diagram how it was drawn last. */
-async function diagramsOn(file: OfficePackage, { links }: OpenPart): Promise<string[]> {
-  const drawings = links.filter(({ kind }) => kind === 'diagramDrawing')
-  return Promise.all(drawings.map(({ part }) => file.text(part)))
+/** Its parts of one kind. With each diagram, PowerPoint keeps how it was drawn last. */
+async function textsOf(file: OfficePackage, { links }: OpenPart, kind: 'diagramDrawing' | 'chart'): Promise<string[]> {
+  return Promise.all(links.filter(link => link.kind === kind).map(({ part }) => file.text(part)))
 }
 
 /** The name of what a browser shows in place of a metafile. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { fill, placeholder, sheet } from '../../../../shared/office/template.fixture'
 import { usualPage } from '../../../../shared/slides/elements'
 import { readTemplateFrames } from '../frames'
-import { design, paint, rels } from '../template.fixture'
+import { design, paint, plain, rels } from '../template.fixture'
 import { readDesigns } from './read-designs'
 
 const picture = (id: string) => `<p:bg><p:bgPr><a:blipFill><a:blip r:embed="${id}"/></a:blipFill></p:bgPr></p:bg>`
@@ -69,4 +69,28 @@ test('a cover set on a slide keeps its title as it looks there, in the box that 
   const { copy } = filled?.([text as never]) ?? {}
   expect(copy?.xml).toContain('>New<')
   expect(copy?.xml).not.toContain('Old')
+})
+
+test('a layout that no slide uses has the colours of those that all slides write in, and their number if it was forgotten', async () => {
+  const number = placeholder('sldNum', [40, 500, 100, 20], '1')
+  const layouts = { obj: [...plain.obj, number], tx: plain.obj, twoObj: plain.obj }
+  const written = (text: string, color: string) => text.replaceAll('<a:r>', `<a:r><a:rPr>${fill(color)}</a:rPr>`)
+  const shapes = [
+    written(placeholder('title', undefined, 'Owls at night'), '002B71'),
+    written(placeholder('body', undefined, 'They hear what they hunt'), '001A45'),
+    number,
+  ]
+  const places = ['title' as const, 'text' as const].map((kind, order) => ({ kind, order, letters: 99 }))
+  const parts = {
+    ...design('m', layouts),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [1, 2, 3, 4].map(i => ({ part: `s${i}`, layout: 'm/obj', rels, xml: sheet('sld', shapes) })),
+    media: {},
+    designs: [{ name: 'Comparison', part: 'm/twoObj', places }],
+  }
+  const frames = await readTemplateFrames(parts, usualPage, paint)
+  const unused = (await readDesigns(parts, { names: ['Comparison'], frames, page: usualPage }, paint)).get('Comparison')
+  expect(unused?.places.map(({ levels }) => levels[0]?.color)).toEqual(['#002B71', '#001A45'])
+  expect(unused?.number).toMatchObject({ isLoose: true, box: { y: 500 } })
 })

@@ -9,7 +9,7 @@ import type {
   TemplateGround,
   TemplateParts,
 } from '../../../../shared/slides/template'
-import { clearest, colorsOn, forLargeWords, type Palette } from '../../look/colors-on'
+import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../../look/colors-on'
 import type { DrawGround, Ground } from '../../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, rootOf } from '../nodes'
@@ -29,7 +29,7 @@ interface Wanted {
   /** Their names. */
   names: readonly string[]
   /** What the template's slides told. */
-  frames: Pick<TemplateFrames, 'habits'>
+  frames: Pick<TemplateFrames, 'habits'> & Partial<Pick<TemplateFrames, 'content'>>
   page: Box
 }
 
@@ -92,7 +92,7 @@ async function readDesign(
   design: NamedDesign,
   sheet: TemplateDesign,
   parts: TemplateParts,
-  { frames: { habits }, page }: Wanted,
+  { frames: { habits, content }, page }: Wanted,
   draw: DrawGround,
 ): Promise<DesignFrame | undefined> {
   const { size, media } = parts
@@ -122,14 +122,17 @@ async function readDesign(
   const behind = habits?.grounds[layout.part]
   const standing = onGround({ under: underlay(layout.bg, layout.deco) }, layout, behind)
   const ground = await draw(standing.under)
+  // Most covers have neither, though their layout may have places for them.
+  const covers = parts.slides.filter(slide => slide.layout === design.part)
   const places = design.places.flatMap(({ kind, order, box }) => {
     if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
     const own = lookOf(kind, placeholders[order])
     const look = own && box ? withHeight(box.h * layout.context.k, own) : own
-    return look ? (behind ? inkedOn(behind, look, ground, paletteOf(layout)) : look) : []
+    if (!look) return []
+    if (behind) return inkedOn(behind, look, ground, paletteOf(layout))
+    const ink = habits?.inks[kind === 'title' ? 'title' : 'text']
+    return covers.length === 0 && layout.type !== 'title' ? inkedLike(ink, look, ground) : look
   })
-  // Most covers have neither, though their layout may have places for them.
-  const covers = parts.slides.filter(slide => slide.layout === design.part)
   const atFoot = (kind: PlaceLook['kind'], type: string) =>
     layout.type !== 'title' || covers.some(({ xml }) => xml.includes(`type="${type}"`))
       ? lookOf(kind, ofType(type))
@@ -141,9 +144,24 @@ async function readDesign(
     panels: panelsOf(layouts, ground),
     places,
     footer: footer && { ...footer, sample: standingWords(footer.sample) },
-    number: atFoot('number', 'sldNum'),
+    number:
+      atFoot('number', 'sldNum') ?? (covers.length === 0 ? usualNumber(content, layouts, media, ground) : undefined),
     date: atFoot('date', 'dt'),
   }
+}
+
+/** Where only the layout that everybody uses has a place for it, the others were forgotten. */
+function usualNumber(
+  { part, num }: Partial<TemplateFrame> = {},
+  layouts: TemplateLayout[],
+  media: TemplateParts['media'],
+  ground: Ground,
+): PlaceLook | undefined {
+  const isForgotten = layouts.filter(layout => layout.num).length < layouts.length / 2
+  const usual = isForgotten && !num?.isUnused ? layouts.find(layout => layout.part === part) : undefined
+  const look = usual?.looksWith(media).number
+  const isSeen = !!look && ground.readable(look.levels[0]?.color ?? '', look.box, forLargeWords) > 0.5
+  return isSeen ? { ...look, isLoose: true } : undefined
 }
 
 /** The layout's colour for words was for another ground than that of the template's slides. */
@@ -152,7 +170,15 @@ function inkedOn({ title, text }: TemplateGround, look: PlaceLook, ground: Groun
   const isClear = (color: string) => ground.readable(color, look.box, forLargeWords) > 0.85
   const colors = given(look.kind === 'title' ? title : text, usual)
   const color = colors.find(isClear) ?? clearest([...colors, ...texts], ground, look.box, forLargeWords)
-  if (color === usual) return look
+  return color === usual ? look : inColor(color, look)
+}
+
+/** Where all slides write in another colour than their layout, so do new ones on a layout that nobody has used. */
+function inkedLike(ink: string | undefined, look: PlaceLook, ground: Ground): PlaceLook {
+  return ink && ground.readable(ink, look.box, forWords) > 0.85 ? inColor(ink, look) : look
+}
+
+function inColor(color: string, look: PlaceLook): PlaceLook {
   return { ...look, levels: look.levels.map(level => ({ ...level, color })), own: { ...look.own, color } }
 }
 

@@ -1,6 +1,8 @@
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { FrameBox } from '../../../../shared/slides/template'
-import type { SlideWord } from './example-slide'
+import type { FrameBox, SlideHabits } from '../../../../shared/slides/template'
+import { sum } from '../../layouts/pieces/geometry'
+import type { TemplateLayout } from '../layouts'
+import { atFoot, type SlideWord } from './example-slide'
 import { sectionNumber } from './old-words'
 import type { DesignedSlide } from './own-looks'
 
@@ -14,6 +16,26 @@ export function headingOf({ words, alike, layout }: DesignedSlide): SlideWord | 
 /** How the slides write what isn't their heading. */
 export function usualText(slides: DesignedSlide[]): FrameBox | undefined {
   return longest(slides.flatMap(slide => slide.words.filter(word => word !== headingOf(slide))))?.box
+}
+
+/** The colour of most letters on them that aren't in their headings. */
+export function usualInk(slides: DesignedSlide[]): string | undefined {
+  return inkOf(slides.flatMap(slide => slide.words.filter(word => word !== headingOf(slide) && !atFoot.test(word.ph))))
+}
+
+function inkOf(words: SlideWord[]): string | undefined {
+  const lettersIn = (color: string) => sum(words.map(({ box, text }) => (box.color === color ? text.length : 0)))
+  const colors = [...new Set(words.flatMap(({ box }) => box.color ?? []))]
+  const [most] = colors.toSorted((one, other) => lettersIn(other) - lettersIn(one))
+  return most && lettersIn(most) > 0.4 * sum(words.map(({ text }) => text.length)) ? most : undefined
+}
+
+/** Those of a layout's slides for titles and for all else, where that has others. Two slides are too few to tell. */
+export function inksBeside({ part, title, body }: TemplateLayout, slides: DesignedSlide[]): SlideHabits['inks'] {
+  const ofLayout = slides.filter(({ layout }) => layout.part === part)
+  if (ofLayout.length < 3) return {}
+  const [heading, text] = [inkOf(ofLayout.flatMap(slide => headingOf(slide) ?? [])), usualInk(ofLayout)]
+  return { title: heading === title?.color ? undefined : heading, text: text === body?.color ? undefined : text }
 }
 
 export function longest(words: SlideWord[]): SlideWord | undefined {

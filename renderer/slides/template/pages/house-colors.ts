@@ -3,6 +3,7 @@ import type { TemplateFrame } from '../../../../shared/slides/template'
 import type { Palette } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
+import { headingOf } from '../old-slides/headings'
 import {
   colorsOfFigures,
   drawnColors,
@@ -21,7 +22,7 @@ import type { House } from './house'
 
 /** The colours for slides on each layout: those of its theme, as far as the house shows them on its cover and elsewhere. */
 export async function colorsIn(
-  { page, layouts, layoutOf, oldSlides, slides }: House,
+  { page, layouts, layoutOf, oldSlides, slides, examples }: House,
   usual: TemplateFrame,
   cover: TemplateFrame,
   draw: DrawGround,
@@ -31,6 +32,7 @@ export async function colorsIn(
   const paper = (await draw(usual.under)).main(page)
   const [drawn, seen] = [drawnColors(layouts, slides), await seenColors([usual, cover], paper, draw)]
   const [grey, written, ofFigures] = [drawnGrey(slides), writtenColors(slides), colorsOfFigures(slides)]
+  const titles = examples.contents.flatMap(slide => headingOf(slide)?.box.color ?? [])
   const bullets = (chosen.marks ?? []).flatMap(mark => mark?.color ?? [])
   const isWhite = (element: SlideElement) => element.t === 'rect' && element.fill === '#FFFFFF'
   const isDesigned = [usual, cover].some(({ under }) => !under.every(isWhite))
@@ -39,6 +41,6 @@ export async function colorsIn(
     const shown = isOfficeBlue(own.accents[0])
       ? withDrawn(own, drawn, seen, paper, isDesigned ? mutedColors(layouts, slides, own, paper) : [], grey)
       : withoutRare(withoutLeftovers(usedFirst(own, ofMaster), drawn, [...seen, ...bullets], paper), oldSlides, paper)
-    return { ...shown, written, ofFigures }
+    return { ...shown, written, ofFigures, titles }
   }
 }

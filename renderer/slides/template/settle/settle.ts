@@ -27,12 +27,12 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
     title: withoutIdleMarker(asHeading(own, ground), ground),
     sub: withoutIdleMarker(own.sub, ground),
   }
-  const place = (box: FrameBox | undefined, ratio: number) => {
+  const place = (box: FrameBox | undefined, ratio: number, texts = palette.texts) => {
     if (!box) return undefined
     const isMarked = !!box.highlight && frame.role !== 'content'
     // A section's number stands in the middle of what is drawn for it.
     const isInPlace = box.h < 30 || !!box.turn || box === frame.mark || isMarked || isOnVeil(box, frame, ground.page)
-    const colors = [...given(box.color), ...palette.texts]
+    const colors = [...given(box.color), ...texts]
     const clear = isInPlace ? box : { ...box, ...ground.clearPart(box) }
     // A line at the left is rarely full.
     const seen =
@@ -54,7 +54,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   }
   const card = cardOf(frame)
   const sheet = frame.role === 'content' && frame.body ? within(frame.body, cardOf(frame, frame.body)) : frame.body
-  const free = place(frame.title, forLargeWords)
+  const free = place(frame.title, forLargeWords, [...(palette.titles ?? []), ...palette.texts])
   const isLoose = frame.role === 'content' && frame.title?.isMadeUp
   const heading = isLoose ? free : overRule(fromStart(free, frame.title), frame)
   const title = heading?.turn ? heading : roomier(heading, frame, ground, card)

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { fill, prefixes } from '../../../../shared/office/template.fixture'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { TemplateLayout } from '../layouts'
+import { chartColorsOf } from './charts'
+
+const look = (color: string) => `<c:spPr>${fill(color)}</c:spPr>`
+const point = (color: string) => `<c:dPt>${look(color)}</c:dPt>`
+const chart = (...series: string[]) =>
+  `<c:chart xmlns:c="c" ${prefixes}>${series.map(one => `<c:ser>${one}</c:ser>`).join('')}</c:chart>`
+
+test.each([
+  ['several series', [chart(look('7A1F35'), look('B58B4B'))], { series: ['#7A1F35', '#B58B4B'] }],
+  ["last year's grey beside this year's blue", [chart(look('A7B4C0'), look('12508F'))], { quiet: '#A7B4C0' }],
+  ['one bar that counts', [chart(look('404040') + point('F08300'))], { quiet: '#404040', picked: '#F08300' }],
+  ['a colour for each bar', [chart(look('404040') + point('F08300') + point('00AA00'))], undefined],
+])('of charts with %s, new ones take the colours', (_, charts, colors) => {
+  const parts = { slides: [{ part: '', xml: '', rels: {}, layout: '', charts }] } as unknown as TemplateParts
+  const layout = { context: { pal: { scheme: {}, map: {} } } } as unknown as TemplateLayout
+  const found = chartColorsOf(parts, () => layout)
+  if (colors) expect(found).toMatchObject(colors)
+  else expect(found).toBeUndefined()
+})
