@@ -5,6 +5,8 @@ import type { ConversationCron } from '../../../shared/schedule'
 import { asText, ellipsize } from '../../../shared/values'
 import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 
+const onlyWhileOpen = 'once — lost if Tavrin is closed then, where a scheduled task would be made up'
+
 export function createCron({ crons, convId, args, now, wsMode }: ScheduleCall): ScheduleAnswer {
   const recurring = args.recurring !== false
   const kind = recurring ? 'cron' : 'reminder'
@@ -14,7 +16,7 @@ export function createCron({ crons, convId, args, now, wsMode }: ScheduleCall): 
   const { id, cron = '', prompt, title } = made
   const nextAt = namedTime(made)
   const label = describeSchedule(recurring ? { kind: 'cron', cron } : { kind: 'once', at: nextAt }, now())
-  const when = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : 'once'
+  const when = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : onlyWhileOpen
   const text = `Scheduled ${id}: ${when}; next fires ${localTime(nextAt)} (local time), ${comingTimes(nextAt, now(), time => (recurring ? nextCronMatch(cron, time) : null))}. It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
   return { text, id, label, nextAt, prompt, recurring, ...(title && { title }) }
 }
