@@ -11,6 +11,7 @@ import type { NormalizedDeck } from '../deck/deck'
 import { withAddresses } from '../deck/deck-media'
 import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, writeDeck } from '../pptx'
 import { deckFileName, type SlidesContext, shortMessage } from '../tool-context'
+import { withoutCutOff } from '../window/cut-pictures'
 import { drawDeck, printSlides } from '../window/draw-deck'
 import { lightPictures } from '../window/pictures'
 import { embedMedia } from './embedded-media'
@@ -53,14 +54,15 @@ export async function makeDeck(
   const { laid, shots, parts: pictures } = await drawDeck(context.window, deck, { template: parts, signal, progress })
 
   progress('write', 0, 1)
+  const copied = await withoutCutOff(context.window, laid.copies ?? {}, template?.parts ?? { slides: [], media: {} })
   const file = await storeDeck(context, {
     title,
     theme: laid.theme,
     slides: laid.slides,
-    media: new Map([...media, ...pictures]),
+    media: new Map([...media, ...pictures, ...copied.pictures]),
     author: deck.author,
     template,
-    copies: laid.copies,
+    copies: copied.copies,
   })
   const previews = await Promise.all(shots.map(shot => storeFile(context, 'slide.jpg', shot)))
   const spec = await storeFile(context, 'slides.json', Buffer.from(JSON.stringify(normalized.deck)))

@@ -21,7 +21,7 @@ export async function convertPicture(window: SlidesWindow, bytes: Uint8Array, mi
 }
 
 /** Cameras note which side is up (in either byte order). The previews heed that; presentation programs may not. */
-function isStoredTurned(bytes: Uint8Array): boolean {
+export function isStoredTurned(bytes: Uint8Array): boolean {
   const start = Buffer.from(bytes.subarray(0, 65_536)).toString('latin1')
   return /\x01\x12\0\x03\0\0\0\x01\0[\x02-\x08]|\x12\x01\x03\0\x01\0\0\0[\x02-\x08]\0/.test(start)
 }

@@ -23,7 +23,11 @@ export interface SlidesOptions extends Scaled {
   /** Begins the names of pictures and videos. */
   prefix: string
   /** What lies under a slide's own shapes. */
-  look?(slide: LaidSlide, relate: Relate): { bg: string; shapes: string; hidesLayout: boolean } | undefined
+  look?(
+    slide: LaidSlide,
+    relate: Relate,
+    mediaPart: Deck['mediaPart'],
+  ): { bg: string; shapes: string; hidesLayout: boolean } | undefined
 }
 
 /** Makes the slide point at a part, or at an address outside the file. Answers the relationship's id. */
@@ -78,7 +82,7 @@ function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, 
     ])
     relate('notesSlide', notesPart)
   }
-  const look = options.look?.(slide, relate)
+  const look = options.look?.(slide, relate, deck.mediaPart)
   const xml = presentationRoot(
     'p:sld',
     { showMasterSp: look?.hidesLayout && 0 },

@@ -11,6 +11,7 @@ export function copyTemplateSlide(
   { slide, xml, bg = '', instead }: TemplateCopy,
   links: ReadonlyMap<string, readonly Link[]>,
   relate: Relate,
+  mediaPart: (key: string) => string | undefined,
 ): { bg: string; shapes: string; hidesLayout: boolean } {
   const newIds = new Map<string, string>()
   function moved(xml: string, from: string): string {
@@ -18,8 +19,9 @@ export function copyTemplateSlide(
     const kept = own.filter(belongsToLook)
     return withoutPast(xml, own, kept).replace(/(?<=\sr:(?:embed|link|id|pict)=")[^"]+/g, old => {
       const link = kept.find(({ id }) => id === old)
+      const ours = link ? undefined : mediaPart(old)
       const key = `${from} ${old}`
-      if (link && !newIds.has(key)) newIds.set(key, relate(link.type, link.part))
+      if ((link || ours) && !newIds.has(key)) newIds.set(key, relate(link?.type ?? 'image', ours ?? link?.part ?? ''))
       return newIds.get(key) ?? ''
     })
   }

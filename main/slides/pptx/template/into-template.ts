@@ -41,9 +41,9 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
     bg: false,
     notesMaster: ownNotesMaster ?? newNotesMaster,
     prefix: 'tavrin_',
-    look({ copy: id = '' }, relate) {
+    look({ copy: id = '' }, relate, mediaPart) {
       const copy = copies.get(id)
-      return copy && copyTemplateSlide(copy, links, relate)
+      return copy && copyTemplateSlide(copy, links, relate, mediaPart)
     },
   })
   await renewFeet(file, input.slides)

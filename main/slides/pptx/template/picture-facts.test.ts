@@ -18,16 +18,15 @@ test.each([
   ['PNG', () => drawn().png()],
 ])('a %s tells nothing but what it shows, which stays as it is', async (_, make) => {
   const told = await make().withExifMerge(facts).withIccProfile('p3').toBuffer()
-  // Phones put a film or a larger picture after the end.
-  const plain = withoutFacts(Buffer.concat([told, Buffer.from('Secret')]))
-  const [before, after] = await Promise.all([told, plain].map(bytes => sharp(bytes).metadata()))
-  expect([told, plain].map(bytes => Buffer.from(bytes).includes('Secret'))).toEqual([true, false])
-  expect([after?.orientation, !!after?.icc]).toEqual([
-    before?.orientation === 1 ? undefined : before?.orientation,
-    true,
-  ])
   const pixels = (bytes: Uint8Array) => sharp(bytes).raw().toBuffer()
-  expect(await pixels(plain)).toEqual(await pixels(told))
+  // Phones put a film or a larger picture after the end.
+  for (const end of ['', 'Secret']) {
+    const plain = withoutFacts(Buffer.concat([told, Buffer.from(end)]))
+    const [before, after] = await Promise.all([told, plain].map(bytes => sharp(bytes).metadata()))
+    expect([told, plain].map(bytes => Buffer.from(bytes).includes('Secret'))).toEqual([true, false])
+    expect([after?.orientation ?? 1, !!after?.icc]).toEqual([before?.orientation ?? 1, true])
+    expect(await pixels(plain)).toEqual(await pixels(told))
+  }
 })
 
 test('drawings lose their remarks, and what is broken stays as it is', () => {

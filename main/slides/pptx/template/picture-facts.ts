@@ -20,10 +20,11 @@ const keepsColors = (marker: number, content: Buffer) =>
 function plainJpeg(bytes: Buffer): Buffer | undefined {
   const kept: Buffer[] = [bytes.subarray(0, 2)]
   let at = 2
-  while (at + 4 <= bytes.length && bytes[at] === 0xff) {
+  while (bytes[at] === 0xff) {
     const marker = bytes[at + 1] ?? 0
     if (marker === 0xff) at++
     else if (marker === 0xd9) return Buffer.concat([...kept, bytes.subarray(at, at + 2)])
+    else if (at + 4 > bytes.length) return undefined
     else {
       let end = at + 2 + bytes.readUInt16BE(at + 2)
       const content = bytes.subarray(at + 4, end)
