@@ -141,7 +141,9 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const { design } = context
   const isCover = slide.layout === 'title' && frame?.role === 'cover'
-  const showsFeet = slide.layout !== 'design' || slide.footer !== false
+  // Some houses count beside the title, on a field that would be empty without the number.
+  const isAtTop = !!design?.number && design.number.box.y < context.page.h / 2
+  const showsFeet = slide.layout !== 'design' || slide.footer !== false || isAtTop
   const footer = design
     ? layers(showsFeet && designFeet(deck, number, design, context), dayElement(deck.slides, context))
     : layers((!bare || isCover) && footerElements(deck, number, context))

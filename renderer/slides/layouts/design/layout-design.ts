@@ -56,14 +56,12 @@ export function layoutDesign(
     const bullets = content.bullets ?? content.text?.split(/\r?\n/).filter(line => line.trim())
     return bullets ? inPlace({ layout: 'bullets', bullets }, look) : placeVisual(content, look, context)
   })
+  const looks = filled.map(({ look }) => look)
   if (!design.filled) {
-    tellOfHoles(
-      design.places,
-      filled.map(({ look }) => look),
-      context,
-    )
+    tellOfHoles(design.places, looks, context)
     return { els: layers(...els), bare: true }
   }
+  if (hasGapAmong(design.places, looks)) context.warn(gapAmongAlike)
   // Its words are written into the slide's own shapes.
   const onSlide = design.filled(design.places.map(look => texts.get(look)))
   const inShapes = layers(...els).map(element =>
@@ -112,10 +110,14 @@ const isBeside = (one: Box, other: Box) =>
 function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
   const empty = places.filter(look => !filled.includes(look))
   const hole = empty.find(({ kind }) => ['title', 'content', 'picture', 'chart', 'table', 'room'].includes(kind))
-  const alike = empty.find(look => look.outer.h > 60 && filled.some(isLike(look)))
   if (hole) warn(`its place for ${wanted[hole.kind] ?? 'content'} is empty — fill it, or choose a design without one`)
-  else if (alike) warn('of the places that are alike, some are empty — fill them all, or choose a design with fewer')
+  else if (hasGapAmong(places, filled)) warn(gapAmongAlike)
 }
+
+const gapAmongAlike = 'of the places that are alike, some are empty — fill them all, or choose a design with fewer'
+
+const hasGapAmong = (places: PlaceLook[], filled: PlaceLook[]) =>
+  places.some(look => !filled.includes(look) && look.outer.h > 60 && filled.some(isLike(look)))
 
 const wanted: Partial<Record<PlaceLook['kind'], string>> = {
   title: 'a title',
