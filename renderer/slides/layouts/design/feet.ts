@@ -1,8 +1,10 @@
 import type { DeckSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
-import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
+import type { DesignFrame, FrameBox, PlaceLook } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
+import { limited } from '../pieces/geometry'
 import { type Layer, layers } from '../pieces/shapes'
+import { spaced, textAt } from '../pieces/text'
 import { placeWords } from './placed-words'
 
 /** The file has it with the place. */
@@ -20,8 +22,14 @@ export function designFeet(
   const words = footer ?? (design.footer?.sample || (context.frame?.foot?.words ?? usual))
   return layers(
     design.footer && wordsAtFoot('Footer', words, design.footer, context),
-    design.number && numberAtFoot(number, design.number, context),
+    design.number ? numberAtFoot(number, design.number, context) : numberOfLayout(number, context),
   )
+}
+
+/** Some layouts write it themselves, on every slide. */
+function numberOfLayout(number: number, { frame, theme }: LayoutContext): Layer {
+  const runs = [{ text: String(number), isPageNumber: true }]
+  return frame?.num?.isFilled && placeholderText('Slide Number', [{ runs }], frame.num, theme.text, Infinity)
 }
 
 export function wordsAtFoot(name: string, text: string, look: PlaceLook, context: LayoutContext): Layer {
@@ -45,4 +53,13 @@ export function numberAtFoot(number: number, look: PlaceLook, context: LayoutCon
     )
   const paras = counted.paras.map(para => ({ ...para, runs: runsOf(para) }))
   return [plateOf(look), { ...counted, name: 'Slide Number', paras }]
+}
+
+/** The alignment of `words` and `color` hold where the template's box names none. */
+export function placeholderText(name: string, words: TextPara[], box: FrameBox, color: string, most: number) {
+  const { w, h, bold, anchor: valign = 'middle' } = box
+  const style = { ...spaced(limited(box.size ?? 10, 10, most), 1.3), bold, valign, nowrap: true, turn: box.turn }
+  const paras = words.map(para => ({ ...para, align: box.align ?? para.align }))
+  const text = textAt(name, { ...style, paras, w, h }, box.x, box.y, box.color ?? color)
+  return text && box.isFilled ? { ...text, tpl: true } : text && [box.plate, text]
 }

@@ -1,14 +1,14 @@
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { FrameBox, PlaceLook } from '../../../../shared/slides/template'
+import type { PlaceLook } from '../../../../shared/slides/template'
 import { ellipsize } from '../../../../shared/values'
 import type { LayoutContext } from '../context'
-import { numberAtFoot, wordsAtFoot } from '../design/feet'
+import { numberAtFoot, placeholderText, wordsAtFoot } from '../design/feet'
 import { dateIn, dateLike, dayLike } from '../values/dates'
 import { limited } from './geometry'
 import { type Layer, layers, rect } from './shapes'
-import { plain, spaced, textAt } from './text'
+import { plain, textAt } from './text'
 
 /** Footers as large as the text were never looked at. */
 const mostAtFoot = 14
@@ -86,13 +86,4 @@ export function dateElement(date: string | undefined, context: LayoutContext): L
   const look = frame.looks?.date
   if (look && text) return wordsAtFoot('Date', text, look, context)
   return placeholderText('Date', plain(text, 'l'), box, theme.muted, mostAtFoot)
-}
-
-/** The alignment of `words` and `color` hold where the template's box names none. */
-function placeholderText(name: string, words: TextPara[], box: FrameBox, color: string, most: number) {
-  const { w, h, bold, anchor: valign = 'middle' } = box
-  const style = { ...spaced(limited(box.size ?? 10, 10, most), 1.3), bold, valign, nowrap: true, turn: box.turn }
-  const paras = words.map(para => ({ ...para, align: box.align ?? para.align }))
-  const text = textAt(name, { ...style, paras, w, h }, box.x, box.y, box.color ?? color)
-  return text && box.isFilled ? { ...text, tpl: true } : text && [box.plate, text]
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fill, placeholder, sheet } from '../../../../shared/office/template.fixture'
+import { fill, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
 import { usualPage } from '../../../../shared/slides/elements'
 import { readTemplateFrames } from '../frames'
 import { design, paint, plain, rels } from '../template.fixture'
@@ -73,7 +73,9 @@ test('a cover set on a slide keeps its title as it looks there, in the box that 
 
 test('a layout that no slide uses has the colours of those that all slides write in, and their number if it was forgotten', async () => {
   const number = placeholder('sldNum', [40, 500, 100, 20], '1')
-  const layouts = { obj: [...plain.obj, number], tx: plain.obj, twoObj: plain.obj }
+  const ownNumber = words('1', [800, 500, 100, 20]).replace(/<a:r>(.*?)<\/a:r>/, '<a:fld type="slidenum">$1</a:fld>')
+  const others = { twoObj: plain.obj, picTx: plain.obj, vertTx: plain.obj }
+  const layouts = { obj: [...plain.obj, number], tx: [...plain.obj, ownNumber], ...others }
   const written = (text: string, color: string) => text.replaceAll('<a:r>', `<a:r><a:rPr>${fill(color)}</a:rPr>`)
   const shapes = [
     written(placeholder('title', undefined, 'Owls at night'), '002B71'),
@@ -87,10 +89,13 @@ test('a layout that no slide uses has the colours of those that all slides write
     others: [],
     slides: [1, 2, 3, 4].map(i => ({ part: `s${i}`, layout: 'm/obj', rels, xml: sheet('sld', shapes) })),
     media: {},
-    designs: [{ name: 'Comparison', part: 'm/twoObj', places }],
+    designs: ['twoObj', 'tx'].map(name => ({ name, part: `m/${name}`, places })),
   }
   const frames = await readTemplateFrames(parts, usualPage, paint)
-  const unused = (await readDesigns(parts, { names: ['Comparison'], frames, page: usualPage }, paint)).get('Comparison')
+  const designs = await readDesigns(parts, { names: ['twoObj', 'tx'], frames, page: usualPage }, paint)
+  const unused = designs.get('twoObj')
   expect(unused?.places.map(({ levels }) => levels[0]?.color)).toEqual(['#002B71', '#001A45'])
   expect(unused?.number).toMatchObject({ isLoose: true, box: { y: 500 } })
+  // Another writes it itself.
+  expect(designs.get('tx')).toMatchObject({ number: undefined, frame: { num: { x: 800, isFilled: true } } })
 })

@@ -138,14 +138,14 @@ async function readDesign(
       ? lookOf(kind, ofType(type))
       : undefined
   const footer = atFoot('footer', 'ftr')
+  const isNumbered = layout.num?.isFilled || covers.length > 0
   const frame = await frameOf(layout, standing, places, draw)
   return {
-    frame,
+    frame: { ...frame, num: layout.num?.isFilled ? layout.num : undefined },
     panels: panelsOf(layouts, ground),
     places,
     footer: footer && { ...footer, sample: standingWords(footer.sample) },
-    number:
-      atFoot('number', 'sldNum') ?? (covers.length === 0 ? usualNumber(content, layouts, media, ground) : undefined),
+    number: atFoot('number', 'sldNum') ?? (isNumbered ? undefined : usualNumber(content, layouts, media, ground)),
     date: atFoot('date', 'dt'),
   }
 }
