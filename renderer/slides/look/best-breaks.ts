@@ -90,7 +90,9 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
   // In a narrow place nearly every line would end early.
   const weight = Math.min(1, Math.max(text.isEven ? 0.8 : 0.3, (words.length / lines - 1) / 3))
   const pause = text.isEven ? -0.2 : -0.05
-  const costs = words.map((_, i) => breakCost(words, i, weight, pause))
+  // Headings are read in phrases, which begin with such words.
+  const isPhrase = (word: string) => !!text.isEven && small.test(word)
+  const costs = words.map((word, i) => breakCost(words, i, weight, pause) - (isPhrase(word) ? 0.05 : 0))
   const isVietnamese = vietnamese.test(words.join(' '))
   const lineCost = (from: number, to: number) => {
     const width = widthOf(text, from, to)
@@ -143,6 +145,7 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
 
 function smallCost(word: string): number {
   if (article.test(word)) return 0.25
+  if (subject.test(word)) return 0.08
   const isShort = word.length <= 2 && !pronoun.test(word) && !vietnamese.test(word)
   return isShort || small.test(word) ? 0.12 : 0
 }
@@ -167,9 +170,9 @@ const unit = /^(?:[%‰°]|\p{Sc}|\p{L}{1,2}[²³]?(?![\p{L}\d]))/u
 /** Words that lead on to what follows them. */
 const small = new RegExp(
   `^(?:${[
-    'a an the and or of to in on at by for from with than into about as is are per their your our',
-    'der die das den dem des ein eine[mnrs]? und oder zu zur zum im am an auf aus bei bis für mit nach pro über um unter von vom vor',
-    'le la les un une et ou où à au aux de du dans en par pour sur avec leurs? nos',
+    'a an the and or of to in on at by for from with than into about as is are per their your our if that but',
+    'der die das den dem des ein eine[mnrs]? und oder zu zur zum im am an auf aus bei bis für mit nach pro über um unter von vom vor wenn dass',
+    'le la les un une et ou où à au aux de du dans en par pour sur avec leurs? nos que si',
     'el los las una y o al del con por para su sus',
     'il lo gli i e di da della dell[eo] nella con su tra os as do dos na no em um uma het een van voor naar met op te',
   ]
@@ -181,6 +184,8 @@ const small = new RegExp(
 const article =
   /^(?:an?|the|der|die|das|den|dem|des|ein|eine[mnrs]?|le|la|les|une?|el|l[ao]s|una|il|lo|gli|i|o|os|uma?|de|het|een)$/i
 
-const pronoun = /^(?:it|he|we|us|me|up|er|es|du)$/i
+const subject = /^(?:I|we|he|she|they|you|ich|wir|er|sie)$/i
+
+const pronoun = /^(?:it|us|me|up|es)$/i
 
 const vietnamese = /[ạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹ]/i
