@@ -147,6 +147,8 @@ export interface NamedDesign {
   gone?: number[]
   /** In the order in which they are read: the title first, if there is one. */
   places: DesignPlace[]
+  /** The one large place under its title, in EMU. */
+  content?: Box
   /** Of such a slide: which of its shapes holds its number, and whether that has a 0 before a single digit. */
   number?: { order: number; isPadded: boolean }
 }

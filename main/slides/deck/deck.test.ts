@@ -66,7 +66,10 @@ test('a new deck takes its title from its cover, and goes on without a few wrong
       { what: 'slide 1 as you wrote it', n: 1, at: 0, why: ['slide 1 (bullets): bullets are needed'] },
       { what: 'slide 4 as you wrote it', n: 4, at: 2, why: ['slide 4 (bullets): bullets are needed'] },
     ],
-    notes: [],
+    notes: [
+      'style.title does nothing in a template: titles look as it has them',
+      'style.titleAlign does nothing in a template: titles look as it has them',
+    ],
   })
 })
 

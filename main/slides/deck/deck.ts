@@ -44,11 +44,17 @@ export async function normalizeDeck(args: Fields, sources: DeckSources): Promise
   const draft = args.from ? await newVersion(args, look, sources, errors) : await newDeck(args, look, sources, errors)
   if (draft && errors.length === 0 && isWorthMaking(draft)) {
     const { deck, left, edit } = draft
-    const unused =
-      look.accent && deck.template ? ["accent does nothing in a template: its colours are the template's"] : []
-    return { ok: true, deck, left, notes: [...draft.notes, ...unused], edit }
+    return { ok: true, deck, left, notes: [...draft.notes, ...(deck.template ? unusedInTemplate(look) : [])], edit }
   }
   return { ok: false, reasons: [...errors, ...(draft?.left.flatMap(({ why }) => why) ?? [])] }
+}
+
+function unusedInTemplate({ accent, style = {} }: DeckLook): string[] {
+  const ofTitles = (['title', 'titleColor', 'titleAlign'] as const).filter(name => style[name])
+  return [
+    accent ? ["accent does nothing in a template: its colours are the template's"] : [],
+    ofTitles.map(name => `style.${name} does nothing in a template: titles look as it has them`),
+  ].flat()
 }
 
 /** With more than a third of it wrong, the model had better write it again. */

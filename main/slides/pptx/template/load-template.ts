@@ -73,7 +73,7 @@ export function describeTemplate(id: string, { name, parts, masters, colors, fon
 
 /** For those who draw a slide's content themselves: what a usual title and foot leave, in points of our page. */
 function freeRectangle({ size, designs = [] }: LoadedTemplate['parts']): string | undefined {
-  const room = designs.flatMap(({ places }) => places.flatMap(({ box }) => box ?? []))[0]
+  const room = designs.flatMap(({ content }) => content ?? [])[0]
   if (!room) return undefined
   const scale = pageLike(size).w / size.cx
   const [left, right, top, bottom] = [room.x, room.x + room.w, room.y, room.y + room.h].map(at =>

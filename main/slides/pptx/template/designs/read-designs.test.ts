@@ -15,4 +15,5 @@ test('a title is told with the letters of one line, and a flat place for content
   const designs = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
   expect(describeDesigns(designs).at(-1)).toBe('  - "Facts": title (40) · content (400)')
   expect(designs[0]?.places[1]?.box?.h).toBe(366 * 12700)
+  expect(designs[0]?.content).toEqual(designs[0]?.places[1]?.box)
 })

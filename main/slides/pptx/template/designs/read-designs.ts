@@ -6,6 +6,7 @@ import {
   textInside,
   type XmlElement,
 } from '../../../../../shared/office/xml'
+import type { Box } from '../../../../../shared/slides/elements'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import { isPrompt } from '../../../../../shared/slides/prompts'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
@@ -27,13 +28,14 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
     (isOwn ||
       (!howTo.test(prompt) && !isPrompt(prompt) && texts.filter(text => text === prompt).length <= 2 * masters.length))
   const names = new Set<string>()
-  return read.map(({ name, look, part, places }) => {
+  return read.map(({ name, look, part, places, content }) => {
     const isTwice = read.filter(other => other.name === name).length > 1
     const called = unused(isTwice && look ? `${name} (${look})` : name, names)
     names.add(called)
     return {
       name: called,
       part,
+      ...(content && { content }),
       places: places.map(place => {
         const { kind, order, letters, ratio, prompt, box, isGrown } = place
         return {
@@ -77,8 +79,17 @@ function layoutsOf({ master, layouts }: NamedMaster, size: TemplateParts['size']
       .flatMap(one => placeOf(one, ofMaster, styles, size) ?? [])
     const titles = places.filter(({ kind }) => kind === 'title')
     const rest = places.filter(({ kind }) => kind !== 'title').map(place => grown(place, places, size))
-    return [{ name, part, places: [...titles, ...inReadingOrder(rest), ...roomIn(layout, places, ofMaster, size)] }]
+    const all = [...titles, ...inReadingOrder(rest), ...roomIn(layout, places, ofMaster, size)]
+    return [{ name, part, places: all, content: contentUnder(titles, all, size) }]
   })
+}
+
+/** Where all content stands that a title has over it. */
+function contentUnder([title]: ReadPlace[], places: ReadPlace[], { cx, cy }: TemplateParts['size']): Box | undefined {
+  const [room, ...more] = places.filter(({ kind }) => kind !== 'title' && kind !== 'text')
+  const box = room && more.length === 0 && ['content', 'room'].includes(room.kind) ? room.box : undefined
+  const isPage = box && box.w > 0.7 * cx && box.h > 0.4 * cy
+  return title && isPage && title.box.y + title.box.h <= box.y + 0.03 * cy ? box : undefined
 }
 
 /** Many a place for content is one line high, and its words go on below it. */
