@@ -33,10 +33,13 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const isLast = (i: number) => i === steps.length - 1
   const heightWith = (boxH: number) => boxH * rows + (rows - 1) * rowGap
   const paras = steps.map((step, i) => stepParas(step, isLast(i) ? theme.onAccent : theme.accent))
+  const blocksIn = (size: number) => paras.map(words => m.text(words, w - 2 * pad, spaced(size, 1.4)))
+  // The boxes fill a template's page anyway, so their words may as well be read from the last row.
+  const from = [18, 17, 16].find(size => context.frame && holdWords(blocksIn(size), m)) ?? 15
   const [blocks] = fill({
-    sizes: { from: 15, to: 11, step: 0.5 },
+    sizes: { from, to: 11, step: 0.5 },
     title,
-    measure: size => paras.map(words => m.text(words, w - 2 * pad, spaced(size, 1.4))),
+    measure: blocksIn,
     heightOf: measured => heightWith(tallest(measured) + 2 * pad),
     most: room.h,
     suits: measured => holdWords(measured, m) && measured.every(({ h, line }) => h < 3.5 * line),

@@ -93,10 +93,13 @@ function isTyped(content: PlaceContent, { kind }: PlaceLook, isOnSlide: boolean)
 /** As on a slide of its own, but for the title. */
 function placeLayout(
   placed: PlacedLayout,
-  { outer: { x, y, w, h } }: PlaceLook,
+  { outer, box }: PlaceLook,
   context: LayoutContext,
   layoutSlide: Layout<SlideLayout>,
 ): SlideElement[] {
+  const { y, h } = outer
+  // Boxes begin below the title's words, as words would there. A table has its words inside its edge.
+  const { x, w } = placed.layout === 'table' ? outer : box
   const { els } = layoutSlide(asSlide(placed), { ...context, top: y, contentFrame: { x, w, bottom: y + h } })
   return readsLeftwards(els) ? els.map(element => mirrored(element, { x, w })) : els
 }
