@@ -222,6 +222,8 @@ export interface TemplateFrames {
   steps?: StepLook
   /** And quotes, where no layout is for them. */
   bubble?: QuoteLook
+  /** Its layouts have the headings of columns in bars. */
+  bars?: Pick<TableLook, 'head' | 'onHead'>
   /** Behind the numbers of points and parts. */
   plate?: NumberPlate
   content: TemplateFrame

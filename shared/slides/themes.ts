@@ -52,6 +52,8 @@ export interface DeckTheme {
   steps?: StepLook
   /** And what somebody said. */
   quote?: QuoteLook
+  /** A template's headings of columns and boxes are bars in this colour, with words in this one. */
+  bar?: { fill: string; ink: string }
   /** What the tables of a template look like. */
   table?: TableLook
   /** Those of a template's charts. */

@@ -30,6 +30,7 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
     panels,
     steps,
     bubble,
+    bars,
     plate,
     isSquare,
     content,
@@ -47,7 +48,7 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
 export function themeOn(
   colors: GroundColors,
   deck: DeckSpec,
-  { fonts, marks, table, chart, panel, panels, steps, bubble, plate, isSquare }: TemplateFrames,
+  { fonts, marks, table, chart, panel, panels, steps, bubble, bars, plate, isSquare }: TemplateFrames,
 ): DeckTheme {
   const theme = templateTheme(deck, colors, fonts, panel)
   const own = {
@@ -68,6 +69,7 @@ export function themeOn(
     ...(panels && isSeen(panels) && { panel: panels }),
     ...(steps && isSeen(steps) && { steps }),
     ...(bubble && isSeen({ fills: [bubble.fill] }) && { quote: bubble }),
+    ...(bars?.head && bars.onHead && isSeen({ fills: [bars.head] }) && { bar: { fill: bars.head, ink: bars.onHead } }),
   }
 }
 

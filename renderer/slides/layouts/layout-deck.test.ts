@@ -4,7 +4,7 @@ import { type Box, type LaidSlide, type SlideElement, usualPage } from '../../..
 import { runsText } from '../../../shared/slides/paragraphs'
 import { columnLooks } from '../../../shared/slides/tables'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
-import { pickDeckTheme } from '../../../shared/slides/themes'
+import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 import { type LayoutOptions, layoutDeck } from './layout-deck'
 import { rightOf, seenBox } from './pieces/geometry'
 
@@ -356,4 +356,45 @@ test("a template's slanting title begins where it does there, and ends on the pa
   const seen = words?.t === 'text' ? seenBox(words) : title
   expect(seen.x).toBeCloseTo(seenBox({ ...title, y: 6.5, h: 52 }).x)
   expect([seen.y > -9, rightOf(seen) > 500]).toEqual([true, true])
+})
+
+test('steps and headings of cards stand in the arrows and bars of a company', () => {
+  const title = { x: 50, y: 20, w: 800, h: 60 }
+  const arrows = {
+    fills: ['#206050'],
+    last: '#E06040',
+    h: 60,
+    tip: 0.4,
+    gap: 0.1,
+    ink: '#FFFFFF',
+    isBold: true,
+    size: 16,
+  }
+  const theme: DeckTheme = {
+    ...pickDeckTheme({}),
+    steps: { ...arrows, shape: 'chevron', hasFlatStart: true },
+    bar: { fill: '#102060', ink: '#FFFFFF' },
+  }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, under: [], theme }
+  const steps = ['Plan', 'Build', 'Learn'].map(label => ({ label, text: 'Soon' }))
+  const cards = ['Costs', '02'].map(tag => ({ tag, title: 'Prices rise' }))
+  const { slides } = lay(
+    [
+      { layout: 'timeline', title: 'x', steps },
+      { layout: 'cards', title: 'x', cards },
+    ],
+    {},
+    { fonts: { head: {}, body: {} }, content },
+  )
+  const drawn = slides[0]?.els.flatMap(one => (one.t === 'path' ? [[one.preset?.name, one.fill]] : []))
+  expect(drawn).toEqual([
+    ['homePlate', '#206050'],
+    ['chevron', '#206050'],
+    ['chevron', '#E06040'],
+  ])
+  const tags = slides[1]?.els.flatMap(one => (one.t === 'text' && one.name === 'Tag' ? one.color : []))
+  expect([tags?.[0], slides[1]?.els.filter(({ name }) => name === 'Heading Bar')]).toEqual([
+    '#FFFFFF',
+    [expect.anything()],
+  ])
 })

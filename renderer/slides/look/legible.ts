@@ -15,8 +15,11 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
   const boxes = new Map<string, Box[]>()
   // The words under a title go together.
   const groupOf = (text: TextElement) => (besideTitle.includes(text.name ?? '') ? text.color : kindOf(text))
-  const isAsWritten = (color: string, places: Box[]) =>
-    color === slide.theme?.accentOfWords && shareOf(color, places, asWritten, ground) >= 0.85
+  const { accentOfWords, panel, steps } = slide.theme ?? {}
+  // White on a company's gold is little, and yet how it writes in its boxes.
+  const chosen = (name = '') => [accentOfWords, ...(isOnPage(name) ? [] : [panel?.ink, steps?.ink])]
+  const isAsWritten = (color: string, places: Box[], name?: string) =>
+    chosen(name).includes(color) && shareOf(color, places, asWritten, ground) >= 0.85
   const lines = new Map(textsOnGround(slide).map(text => [text, linesOn(looked, text)]))
   for (const [text, own] of lines) boxes.set(groupOf(text), [...(boxes.get(groupOf(text)) ?? []), ...own])
   slide.els = slide.els.map(element => {
@@ -28,7 +31,7 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
     if (!places || element.tpl || isOfTemplate || (element.t === 'text' && element.inherits)) return element
     const own = element.t === 'text' ? lines.get(element) : undefined
     const readable = (color: string, { size = element.size, bold }: Partial<TextRun> = {}) => {
-      if (!isOurs(color) || isAsWritten(color, places)) return color
+      if (!isOurs(color) || isAsWritten(color, places, element.name)) return color
       const seen = bold ? size * 1.25 : size
       const alike = nearest(color, places, seen, theme, ground)
       // From black to white, the ground may leave none that can be read in all places.
@@ -48,6 +51,8 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
     return { ...element, color: isFine ? element.color : readable(element.color, element), paras }
   })
 }
+
+const isOnPage = (name: string) => name === 'Title' || besideTitle.includes(name)
 
 /** The place has a colour for its words that suits the highlight; stressed ones may have another. */
 function onHighlight(text: TextElement, highlight: string): TextElement {

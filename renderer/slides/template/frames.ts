@@ -13,7 +13,7 @@ import { contentsFrame } from './old-slides/contents-page'
 import { groundsOf } from './old-slides/grounds'
 import { inksBeside } from './old-slides/headings'
 import { numberPlate } from './old-slides/plates'
-import { tableLookOf } from './old-slides/tables'
+import { colorsOfBars, tableLookOf } from './old-slides/tables'
 import { typefacesOf } from './old-slides/typefaces'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
@@ -116,7 +116,7 @@ async function boxesOf(
   ofMaster: TemplateLayout[],
   { under, body = page }: TemplateFrame,
   draw: DrawGround,
-): Promise<Pick<TemplateFrames, 'panel' | 'panels' | 'steps' | 'bubble' | 'plate' | 'isSquare'>> {
+): Promise<Pick<TemplateFrames, 'panel' | 'panels' | 'steps' | 'bubble' | 'bars' | 'plate' | 'isSquare'>> {
   const drawings = [
     ...oldSlides.map(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? [])),
     ...ofMaster.map(({ deco, plates }) => [...deco, ...plates]),
@@ -128,6 +128,7 @@ async function boxesOf(
     panels: filledBoxes(shapes, page, paper) ?? panelLook(drawings, page, paper),
     steps: stepLook(shapes, page),
     bubble: quoteLook(shapes, page),
+    bars: colorsOfBars(ofMaster),
     plate: numberPlate(oldSlides),
     isSquare: isSquare(layouts, oldSlides),
   }

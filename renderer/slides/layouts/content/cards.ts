@@ -1,6 +1,7 @@
 import { twoDigits } from '../../../../shared/format'
 import type { Card } from '../../../../shared/slides/deck'
 import type { Box, Size } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { fill, holdWords, shrinkToFloor } from '../pieces/fit'
 import {
@@ -16,7 +17,7 @@ import {
   withGap,
 } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
-import { inkOn, panelAt, panelWords } from '../pieces/panels'
+import { headingBar, inkOn, panelAt, panelWords } from '../pieces/panels'
 import { numberOnPlate } from '../pieces/plates'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -159,6 +160,7 @@ function drawCard(
   const ink = inkOn(i, theme)
   const x = box.x + pad
   const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : air + spare / 2)
+  const isWords = label.paras.some(({ runs }) => isLabel(runsText(runs)))
   const titleY = numbered ? bottomOf(box) - air - wordsH : labelY + labelH
   return [
     panelAt(box, i, theme, 12),
@@ -169,7 +171,8 @@ function drawCard(
     },
     numbered
       ? numberOnPlate(textAt('Number', label, x, labelY, ink.accent), i, theme.plate)
-      : textAt('Tag', label, x, labelY, ink.accent),
+      : (!image && isWords && headingBar(box, air / 2 + labelH, label, 'Tag', theme)) ||
+        textAt('Tag', label, x, labelY, ink.accent),
     panelWords(
       theme,
       textAt('Card Title', title, x, titleY, ink.text),

@@ -1,7 +1,7 @@
 import type { Layout } from '../context'
 import { fill } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
-import { panelAt, panelWords } from '../pieces/panels'
+import { headingBar, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { bulletParas, heading, spaced, textAt } from '../pieces/text'
@@ -49,9 +49,11 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       context,
       panelAt({ x: column, y, w, h }, 0, theme, 12, good && { stroke: theme.accent, strokeW: 1.5 }),
       !context.frame && bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
+      headingBar({ x: column, y, w, h }, aboveWords + headH - 14, head, 'Heading', theme),
       panelWords(
         theme,
-        textAt('Heading', { ...head, h: headH }, x, y + aboveWords - 12, good ? theme.accent : theme.text),
+        !theme.bar &&
+          textAt('Heading', { ...head, h: headH }, x, y + aboveWords - 12, good ? theme.accent : theme.text),
         textAt('Points', points, x, y + aboveWords + headH, theme.text),
       ),
     )

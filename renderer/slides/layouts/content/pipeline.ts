@@ -19,9 +19,11 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const caption = remarkUnder(slide.caption, whole.w, context, title, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 8)
-  if (context.frame && !isUpright(room) && steps.length <= 5) {
-    const largest = titleSize(title)
-    const [boxes, bottom] = houseSteps(steps, room, largest, context) ?? inPanels(steps, room, largest, context)
+  const largest = titleSize(title)
+  const isInRow = context.frame && !isUpright(room) && steps.length <= 5
+  const inHouse = houseSteps(steps, room, largest, context) ?? (isInRow && inPanels(steps, room, largest, context))
+  if (inHouse) {
+    const [boxes, bottom] = inHouse
     return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
   }
   const down = isUpright(room) && steps.length <= 6

@@ -2,6 +2,7 @@ import { contrast } from '../../../../shared/slides/colors'
 import type { Box, ShapePaint, SlideElement } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { type Layer, layers, rect } from './shapes'
+import { type TextBlock, textAt } from './text'
 
 /** The box for a card, a figure or a remark: like those of the template, if it has any. Several take turns in its colours. */
 export function panelAt(
@@ -57,6 +58,14 @@ export function panelWords({ panel }: DeckTheme, ...words: Layer[]): SlideElemen
     }))
     return { ...element, color: ink, paras }
   })
+}
+
+/** The heading of a box at its top: in a bar, where the template has its headings so. */
+export function headingBar({ x, y, w }: Box, h: number, heading: TextBlock, name: string, { bar }: DeckTheme): Layer {
+  if (!bar || heading.paras.length === 0) return undefined
+  const paras = heading.paras.map(para => ({ ...para, align: 'c' as const }))
+  const words = textAt(name, { ...heading, paras, w: w - 24 }, x + 12, y + (h - heading.h) / 2, bar.ink)
+  return [rect({ x, y, w, h }, bar.fill, { name: 'Heading Bar' }), words]
 }
 
 function fillOf(i: number, { panel, surface, bg }: DeckTheme): string {

@@ -37,7 +37,7 @@ export function tableLookOf(
 }
 
 /** Places for the names of columns that are dark bars with light words. */
-function colorsOfBars(layouts: TemplateLayout[]): TableLook | undefined {
+export function colorsOfBars(layouts: TemplateLayout[]): Pick<TableLook, 'head' | 'onHead'> | undefined {
   const [first] = layouts.flatMap(({ plates, texts, body }) => {
     const names = plates.flatMap(bar => {
       if (bar.t !== 'rect' || !bar.fill || !body || !isHeading(bar, body)) return []
