@@ -124,8 +124,7 @@ export class OfficePackage {
   /** Takes a part from another file, without its relationships. */
   take(from: OfficePackage, part: string, to: string): void {
     const found = from.parts.get(keyOf(part))
-    const extension = part.slice(part.lastIndexOf('.') + 1).toLowerCase()
-    const type = from.typesByPart.get(keyOf(part)) ?? from.typesByExtension.get(extension)
+    const type = from.typesByPart.get(keyOf(part)) ?? from.typesByExtension.get(extensionOf(part))
     if (found) this.parts.set(keyOf(to), { ...found, name: to })
     if (type) this.typesByPart.set(keyOf(to), type)
   }
@@ -146,6 +145,10 @@ export class OfficePackage {
     }
     const kept = new Set([...reached.values()].flatMap(part => [part, relsPathOf(part)].map(keyOf)))
     for (const key of this.parts.keys()) if (!kept.has(key)) this.parts.delete(key)
+    // A type that nothing has any more would still tell of macros, and be taken for them.
+    const used = new Set([...this.parts.keys(), ...Object.keys(usualTypes)].map(extensionOf))
+    for (const extension of this.typesByExtension.keys())
+      if (!used.has(extension)) this.typesByExtension.delete(extension)
   }
 
   save(path: string): Promise<void> {
@@ -191,6 +194,8 @@ export function relationship(id: string, type: string, from: string, to: string)
     target: posix.relative(posix.dirname(`/${from}`), `/${to}`),
   }
 }
+
+const extensionOf = (part: string) => part.slice(part.lastIndexOf('.') + 1).toLowerCase()
 
 /** Names of parts are the same in capitals or not, escaped or not. */
 function keyOf(name: string): string {

@@ -119,9 +119,10 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
     (await framesOf(design('m', { obj: [...plain.obj, ...feet(text)] }, [block([820, 440, 140, 100], 'EEE6D8')])))
       .content
   const said = await Promise.all(
-    ['Owl Ltd, confidential', 'Owl Day 2018 / hur', 'یزد، ۱۴۰۱', '&lt;footer&gt;', 'Titel der Präsentation'].map(
-      frameWith,
-    ),
+    [
+      ...['Owl Ltd, confidential', 'Owl Day 2018 / hur', 'یزد، ۱۴۰۱', '&lt;footer&gt;', 'Titel der Präsentation'],
+      ...['Projekt „Eule“', '收购蓝鲸科技', 'مشروع الصقر'],
+    ].map(frameWith),
   )
   expect(said.flatMap(({ foot }) => foot?.words ?? [])).toEqual(['Owl Ltd, confidential'])
   expect(said[0]?.num).toMatchObject(near({ x: 860, y: 470 }))

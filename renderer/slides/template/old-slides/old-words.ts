@@ -1,4 +1,5 @@
 // What the words of an old slide tell of: the house whose template it is, or the one talk that was given with it.
+import { namesUndertaking } from '../../../../shared/slides/undertakings'
 
 /** Dates, versions and whom a talk was for. */
 const passing =
@@ -81,6 +82,7 @@ export function isOfOneTalk(text: string): boolean {
     sample.test(text) ||
     titleHere.test(text) ||
     speaker.test(text) ||
+    namesUndertaking(text) ||
     passing.test(text.replace(founded, ''))
   )
 }

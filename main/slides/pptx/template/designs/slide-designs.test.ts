@@ -88,6 +88,7 @@ test('small drawings about old words are gone, and stay where they are the same 
 test('what the old talk was about is no name of the house, and a photograph that one slide shows is no look', () => {
   const photo = (id: string) => picture(id, [500, 100, 300, 300])
   const page = (title: string, ...more: string[]) => [
+    words('收购蓝鲸科技公司', [400, 515, 200, 16], 9),
     ...[words('Sale of Zeta GmbH', [40, 515, 300, 16], 9), words('Owl AG', [700, 515, 200, 16], 9)],
     ...[block([0, 0, 960, 9]), words(title, [40, 24, 640, 40], 28), picture('logo', [880, 20, 60, 30]), ...more],
   ]
@@ -105,5 +106,6 @@ test('what the old talk was about is no name of the house, and a photograph that
     'Sale of Zeta GmbH',
     'What',
     'picture',
+    '收购蓝鲸科技公司',
   ])
 })

@@ -10,6 +10,7 @@ import {
 import type { Box } from '../../../../../shared/slides/elements'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { namesUndertaking } from '../../../../../shared/slides/undertakings'
 import { iconsOfOldWords } from './old-icons'
 import { frameOf, lettersIn, numberIn, type ReadPlace } from './places'
 import { isUnstyled } from './read-designs'
@@ -204,7 +205,7 @@ function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string
   const often = [...counts].flatMap(([place, count]): string[] => (count >= 3 ? [JSON.parse(place)[0]] : []))
   const title = slides[0]?.toSorted((one, other) => other.size - one.size).find(({ kind }) => kind === 'words')?.words
   const isOfTalk = (words: string) => !!title && (words.includes(title) || title.includes(words))
-  return new Set(often.filter(words => houseName.test(words) && !isOfTalk(words)))
+  return new Set(often.filter(words => houseName.test(words) && !namesUndertaking(words) && !isOfTalk(words)))
 }
 
 /** Any other line that returns may be about the old talk, or name who gave it. */
