@@ -17,7 +17,7 @@ import { describeElement } from '../pieces/warnings'
 import { plateOf } from './feet'
 import { placeVisual } from './placed-visual'
 import { type PlacedWords, placeWords, type Spread } from './placed-words'
-import { enlargedQuote, spreadWords } from './spread'
+import { areNearlyEmpty, enlargedQuote, spreadWords } from './spread'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
 export function layoutDesign(
@@ -58,6 +58,7 @@ export function layoutDesign(
   })
   const looks = filled.map(({ look }) => look)
   if (!design.filled) {
+    if (words.length === filled.length && areNearlyEmpty(words, context)) context.warn(tooFewWords)
     tellOfHoles(design.places, looks, context)
     return { els: layers(...els), bare: true }
   }
@@ -108,6 +109,9 @@ const topOf = (element: SlideElement) => (element.t === 'line' ? Math.min(elemen
 
 const isBeside = (one: Box, other: Box) =>
   (rightOf(one) <= other.x || rightOf(other) <= one.x) && one.y < bottomOf(other) && other.y < bottomOf(one)
+
+const tooFewWords =
+  'its columns have so few words that most of the slide is empty — say more in each, or choose cards or a table for them'
 
 /** Small places may stay empty. Others leave a hole in the page, or an empty card beside full ones. */
 function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {

@@ -55,6 +55,16 @@ export function spreadWords(words: PlacedWords[], context: LayoutContext, most =
 const roomOver = ({ plate, box, outer }: PlaceLook, used: number) =>
   plate ? Math.max(0.72 * outer.h, used) : Math.max(box.h, used)
 
+/** Columns with hardly more than a line each, which larger words don't fill either. */
+export function areNearlyEmpty(words: PlacedWords[], { m, page }: LayoutContext): boolean {
+  const columns = words.filter(({ isList, look }) => isList && look.box.h > 0.3 * page.h)
+  const shareOf = ({ at, look }: PlacedWords) => {
+    const text = at(0)
+    return m.text(text.paras, text.w, text).h / look.box.h
+  }
+  return columns.length > 1 && columns.every(column => shareOf(column) < 0.22)
+}
+
 const isUnder =
   ({ look: { kind, outer: over } }: PlacedWords) =>
   ({ look: { outer: place } }: PlacedWords) =>
