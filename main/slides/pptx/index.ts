@@ -1,3 +1,4 @@
+export type { DeckWriteInput } from './deck-write-input'
 export { describeTemplate, loadPptxTemplate } from './template/load-template'
 export type { LoadedTemplate } from './template/read-template'
-export { type DeckWriteInput, writeDeck } from './write-deck'
+export { writeDeck } from './write-deck'

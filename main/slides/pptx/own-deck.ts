@@ -5,9 +5,8 @@ import { el, elementPattern, namespaces } from '../../../shared/office/write-xml
 import { attributeOf } from '../../../shared/office/xml'
 import { languagesIn } from '../../../shared/slides/language'
 import { pickDeckTheme } from '../../../shared/slides/themes'
-import { type OfficePackage, relationship } from '../../shell/disk/office-package'
+import { type Link, type OfficePackage, relationship } from '../../shell/disk/office-package'
 import { notesMasterList, putNotesMaster, writeNotesSlide } from './package/notes'
-import { withoutSlideLinks } from './template/old-slides'
 import { openPart, partOfKind } from './template/presentation'
 
 /** Puts the slides in another order, some of them as copies. The others are taken out. Answers the parts as they are now. */
@@ -126,6 +125,18 @@ async function deleteSlides(file: OfficePackage, slides: readonly string[]): Pro
       links.filter(link => !dead.includes(link)),
     )
   }
+}
+
+/** A click or hover that jumps, or a slide in the list of a view. The same name, with more in it, is a whole slide. */
+const slideReference = elementPattern('a:hlink(?:Click|Hover|MouseOver)|p:sld(?=[^<>]*/>)')
+
+/** `dead`: the links to slides that are gone. */
+function withoutSlideLinks(xml: string, dead: readonly Link[]): string {
+  const ids = new Set(dead.filter(({ kind }) => kind === 'slide').map(({ id }) => id))
+  if (ids.size === 0) return xml
+  return xml.replace(slideReference, (element, _, attributes: string) =>
+    ids.has(attributeOf(attributes, 'r:id') ?? '') ? '' : element,
+  )
 }
 
 const sectionPattern = elementPattern('p14:section')

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 import type { SlideElement, TextPara } from '../../../shared/slides/elements'
 import { deckThemes } from '../../../shared/slides/themes'
 import { readZipEntries } from '../../shell'
-import type { DeckWriteInput } from './write-deck'
+import type { DeckWriteInput } from './deck-write-input'
 import { box, folder, text, written } from './written.fixture'
 
 const slide = (n: number) => `ppt/slides/slide${n}.xml`

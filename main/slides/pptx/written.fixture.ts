@@ -7,7 +7,8 @@ import { parseRelationships, relsPathOf, resolvePartPath } from '../../../shared
 import { allInside, attributeOf, parseXml } from '../../../shared/office/xml'
 import type { LaidSlide, TextElement } from '../../../shared/slides/elements'
 import { deckThemes } from '../../../shared/slides/themes'
-import { type DeckWriteInput, writeDeck } from './write-deck'
+import type { DeckWriteInput } from './deck-write-input'
+import { writeDeck } from './write-deck'
 
 export const folder = mkdtempSync(join(tmpdir(), 'pptx-'))
 afterAll(() => rmSync(folder, { recursive: true }))

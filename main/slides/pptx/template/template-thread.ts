@@ -1,7 +1,7 @@
 /** What the thread for a template runs. */
 import { parentPort, workerData } from 'node:worker_threads'
 import { type Language, setLanguage } from '../../../../shared/texts/translate'
-import type { DeckWriteInput } from '../write-deck'
+import type { DeckWriteInput } from '../deck-write-input'
 import { writeDeckIntoTemplate } from './into-template'
 import { type LoadedTemplate, readPptxTemplate } from './read-template'
 

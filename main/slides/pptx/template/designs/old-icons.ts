@@ -1,6 +1,6 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../../shared/slides/template'
-import type { Leaf } from './slide-designs'
+import type { Leaf } from './leaves'
 
 /**
  * Small drawings beside the words of a finished slide, each about what was said there: a snowflake over "Winter". Those

@@ -1,9 +1,10 @@
 import { attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../../../../../shared/office/xml'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import type { NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
 import { frameOf, numberIn } from './places'
 import { placeholdersIn } from './read-designs'
-import { designsOn, type Leaf, leavesOf, treeOf, withOneTitle } from './slide-designs'
+import { designsOn } from './slide-designs'
 
 /**
  * Many people set their cover and their last page on the slides themselves, over layouts that are plainer. `ends`: the

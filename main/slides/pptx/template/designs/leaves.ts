@@ -1,0 +1,86 @@
+// What a finished slide is made of: its shapes, pictures, tables and charts, one by one.
+import {
+  allInside,
+  attributeOf,
+  childOf,
+  elementsOf,
+  parseXml,
+  textInside,
+  type XmlElement,
+} from '../../../../../shared/office/xml'
+import type { Box } from '../../../../../shared/slides/elements'
+import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import { frameOf, numberIn } from './places'
+
+export interface Leaf {
+  /** `drawn`: it says nothing. */
+  kind: 'words' | 'picture' | 'chart' | 'table' | 'drawn'
+  box: Box
+  words: string
+  size: number
+  /** Relationship id of the picture in it. */
+  picture?: string
+  /** Of a shape that is drawn by hand. */
+  outline?: string
+  isTitle: boolean
+  isAtFoot: boolean
+}
+
+export const treeOf = (xml: string) => childOf(elementsOf(parseXml(xml))[0], 'p:cSld', 'p:spTree')
+
+/** Some people write everything into places for titles, which then say nothing. */
+export function withOneTitle(leaves: Leaf[]): Leaf[] {
+  const isMarked = leaves.filter(({ isTitle }) => isTitle).length === 1
+  return isMarked ? leaves : leaves.map(leaf => ({ ...leaf, isTitle: false }))
+}
+
+/** Shapes, pictures and the like in the order of the file, also those in groups. */
+export function leavesOf(tree: XmlElement | undefined, above?: Above, map = (box: Box) => box): Leaf[] {
+  return elementsOf(tree).flatMap(element => {
+    if (element.name === 'p:grpSp') return leavesOf(element, above, inGroup(element, map))
+    return ['p:sp', 'p:pic', 'p:graphicFrame', 'p:cxnSp'].includes(element.name) ? leafOf(element, above, map) : []
+  })
+}
+
+/** What a place on a slide inherits from its layout. */
+export type Above = (mark: XmlElement) => { box?: Box; size?: number }
+
+function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) => Box): Leaf {
+  const place = elementsOf(element).flatMap(head => childOf(head, 'p:nvPr', 'p:ph') ?? [])[0]
+  const inherited = place && above?.(place)
+  const frame = childOf(element, 'p:xfrm') ?? childOf(element, 'p:spPr', 'a:xfrm')
+  const box = map(frameOf(frame) ?? inherited?.box ?? { x: 0, y: 0, w: 0, h: 0 })
+  const body = childOf(element, 'p:txBody')
+  const words = body ? textInside(body).trim() : ''
+  const run = elementsOf(body).flatMap(paragraph => childOf(paragraph, 'a:r', 'a:rPr') ?? [])[0]
+  const blip = childOf(element, 'p:blipFill', 'a:blip') ?? childOf(element, 'p:spPr', 'a:blipFill', 'a:blip')
+  const picture = blip && attributeOf(blip.attributes, 'r:embed')
+  const type = attributeOf(place?.attributes ?? '', 'type') ?? ''
+  const isDate = allInside(body, 'a:fld').some(field => attributeOf(field.attributes, 'type')?.startsWith('datetime'))
+  const known = {
+    box,
+    words,
+    size: numberIn(run, 'sz') || inherited?.size || 1800,
+    isTitle: titleTypes.includes(type),
+    isAtFoot: ['ftr', 'dt'].includes(type) || isDate,
+  }
+  if (element.name === 'p:graphicFrame') {
+    const holdsTable = !!childOf(element, 'a:graphic', 'a:graphicData', 'a:tbl')
+    return { ...known, kind: holdsTable ? 'table' : 'chart' }
+  }
+  if (words) return { ...known, kind: 'words' }
+  const paths = childOf(element, 'p:spPr', 'a:custGeom', 'a:pathLst')
+  return picture
+    ? { ...known, kind: 'picture', picture }
+    : { ...known, kind: 'drawn', ...(paths && { outline: JSON.stringify(paths) }) }
+}
+
+/** A group's shapes lie in a space of its own. */
+function inGroup(group: XmlElement, map: (box: Box) => Box): (box: Box) => Box {
+  const frame = childOf(group, 'p:grpSpPr', 'a:xfrm')
+  const [outer, inner] = [frameOf(frame), frameOf(frame, 'a:chOff', 'a:chExt')]
+  if (!outer || !inner) return map
+  const [wider, taller] = [inner.w ? outer.w / inner.w : 1, inner.h ? outer.h / inner.h : 1]
+  return ({ x, y, w, h }) =>
+    map({ x: outer.x + (x - inner.x) * wider, y: outer.y + (y - inner.y) * taller, w: w * wider, h: h * taller })
+}
