@@ -14,9 +14,10 @@ import {
   widthOf,
 } from './boxes'
 import type { Caption } from './captions'
-import { hasNext, isCode, isGrid, isLabel, isNote, isPanel, isSentence, likeFirst, rowsOf } from './kinds-of-words'
+import { hasNext, isCode, isLabel, isNote, isPanel, isSentence, likeFirst } from './kinds-of-words'
 import type { Page } from './page'
 import type { Piece } from './pieces'
+import { isGrid, rowsOf } from './rows'
 import { lengthOf, type PdfTextLine } from './text-lines'
 
 export type SideName = 'over' | 'under' | 'beside'

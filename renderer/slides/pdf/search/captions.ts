@@ -1,6 +1,6 @@
 import type { PdfFigure } from '../../../../shared/slides/jobs'
 import { type Area, overlapOf, spanAround, widthOf } from './boxes'
-import { namesColumns } from './kinds-of-words'
+import { namesColumns } from './rows'
 import { isTableRow, type PdfTextLine, type Type } from './text-lines'
 
 export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {

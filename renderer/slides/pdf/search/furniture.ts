@@ -2,7 +2,7 @@
 import { type Area, areaOf, common, heightOf, widthOf } from './boxes'
 import { isCaption } from './captions'
 import type { Drawing } from './drawings'
-import { isInCells, namesColumns, rowsOf } from './kinds-of-words'
+import { isInCells, namesColumns, rowsOf } from './rows'
 import type { PageText, PdfTextLine } from './text-lines'
 
 type Pages = readonly (PageText & { drawings: readonly Drawing[] })[]
