@@ -17,18 +17,18 @@ afterAll(async () => {
   vi.unstubAllEnvs()
 })
 
-/** Presses the key until the dialog has taken it. */
-async function answer<T>(dialog: Promise<T>, key: string): Promise<T> {
+/** Presses the keys until the dialog has taken them. */
+async function answer<T>(dialog: Promise<T>, ...keys: string[]): Promise<T> {
   let open = true
   void dialog.then(() => {
     open = false
   })
   const find = ['search', '--onlyvisible', '--name', '^Desk$']
   while (open) {
-    await once(session.start('xdotool', [...find, 'windowfocus', 'key', key]), 'exit')
+    await once(session.start('xdotool', [...find, 'windowfocus', 'key', ...keys]), 'exit')
     await wait(200)
   }
-  await once(session.start('xdotool', ['keyup', key]), 'exit') // the dialog may have gone before it came up again
+  await once(session.start('xdotool', ['keyup', ...keys]), 'exit') // the dialog may have gone before it came up again
   return dialog
 }
 
@@ -55,4 +55,7 @@ it('a file to save gets the ending that belongs to it', async () => {
   const save = (name: string) => dialogs.save(null, { title: 'Desk', path: join(session.home, name), filters })
   expect(await answer(save('报告 1'), 'Return')).toBe(join(session.home, '报告 1.pdf'))
   expect(await answer(save('x.pdf'), 'Escape')).toBeNull()
+  vi.stubEnv('LC_ALL', 'es_ES.UTF-8') // not installed here
+  expect(await answer(save('x.pdf'), 'ctrl+a', 'eacute', 'Return')).toBe(join(session.home, 'é.pdf'))
+  expect(await answer(save('María'), 'Return')).toBe(join(session.home, 'María.pdf'))
 })

@@ -69,9 +69,8 @@ export const dialogs: Dialogs = {
 
 async function zenity(over: AppWindow | null, args: string[]) {
   const all = over?.nativeHandle ? [...args, '--modal', `--attach=${over.nativeHandle}`] : args
-  const outcome = await run('zenity', all)
-  // Where the user's locale is not installed, it takes no letters beyond ASCII and shows nothing.
-  if (outcome.code === 255) return run('zenity', all, { env: { LC_ALL: 'C.UTF-8' } })
+  // Where the user's locale is not installed, it would take and give no letters beyond ASCII: "Mar?a" for "María".
+  const outcome = await run('zenity', all, { env: { CHARSET: 'UTF-8' } })
   if (outcome.code === 127) throw new MissingProgram('zenity')
   return outcome
 }
