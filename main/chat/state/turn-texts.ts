@@ -11,6 +11,14 @@ export const toolHonestyText = [
 export const noToolsText =
   "You have no tools here to look things up or to read or change files (no web search, no folders): do the task by thinking it through yourself, from what you know and what the task gives you. Don't write as if you had searched, opened or run anything; say plainly what you couldn't check."
 
+/** The page has told of all folders that the user opened: it can't know which of them are there. */
+export const unavailableFoldersText = (missing: string[], others: boolean) =>
+  `These folders can't be reached now (missing, or no longer allowed): ${missing.join(', ')}. ${
+    others
+      ? 'The others can.'
+      : "So you have no file tools in this turn: if the task needs them, don't guess, but tell the user."
+  }`
+
 /** For models that run in Ollama, most of them small. */
 export const smallStepsPrompt =
   'Work in small steps: call one tool at a time, look at its result, then decide the next step. Never repeat a call you already made with the same arguments — use its result. When you have what you need, answer.'

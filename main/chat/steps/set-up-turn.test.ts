@@ -54,6 +54,7 @@ test('only folders that are allowed and there are open, and the user learns of t
   const events = await chat.ask('#say Hi.', { folders: [gone, folder, '/etc'] })
   expect(turn?.roots).toEqual([folder])
   expect(events[0]).toMatchObject({ type: 'notice', message: `文件夹不可用（不存在或已取消授权）：${gone}、/etc` })
+  expect(chat.service.requests[0]?.body.messages[0]?.content).toMatch(`${gone}, /etc`)
 })
 
 test('a loaded skill brings in the tools it needs', async () => {

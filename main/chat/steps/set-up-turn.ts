@@ -20,7 +20,13 @@ import { leaveOutRefusedFiles } from '../media/refused-files'
 import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
 import { isSmallWindow } from '../state/turn-limits'
-import { deepResearchPrompt, noToolsText, smallStepsPrompt, toolHonestyText } from '../state/turn-texts'
+import {
+  deepResearchPrompt,
+  noToolsText,
+  smallStepsPrompt,
+  toolHonestyText,
+  unavailableFoldersText,
+} from '../state/turn-texts'
 import { providerName } from './step-usage'
 
 /** Decides all that a turn needs before its first request to the model. */
@@ -98,7 +104,9 @@ function openFolders(turn: RunningTurn): void {
   }
   turn.roots = existingFolders(request.folders, settings.workspace.folders)
   const missing = request.folders.filter(folder => !turn.roots.includes(folder))
-  if (missing.length > 0) turn.notice(translate('文件夹不可用（不存在或已取消授权）：{0}', missing.join('、')))
+  if (missing.length === 0) return
+  turn.notice(translate('文件夹不可用（不存在或已取消授权）：{0}', missing.join('、')))
+  turn.dialogue.addSystemText(unavailableFoldersText(missing, turn.roots.length > 0))
 }
 
 function warnOfSmallWindow(turn: RunningTurn): void {
