@@ -44,6 +44,22 @@ export function colorDistance(one: string, other: string): number {
   return Math.hypot(...channelsOf(one).map((value, i) => value - (channels[i] ?? 0)))
 }
 
+/** How far apart two hues are, 0 to 0.5. Tones of one colour have the same. */
+export function hueDistance(one: string, other: string): number {
+  const [a, b] = [one, other].map(color => rgbToHsl(...channelsOf(color))[0]) as [number, number]
+  return Math.min(Math.abs(a - b), 1 - Math.abs(a - b))
+}
+
+/** Hue, saturation and lightness, each 0 to 1, of channels of 0 to 255. */
+export function rgbToHsl(red: number, green: number, blue: number): [number, number, number] {
+  const [most, least] = [Math.max(red, green, blue), Math.min(red, green, blue)]
+  const [spread, lightness] = [most - least, (most + least) / 510]
+  if (spread === 0) return [0, 0, lightness]
+  const sixths =
+    most === red ? (green - blue) / spread + 6 : most === green ? (blue - red) / spread + 2 : (red - green) / spread + 4
+  return [(sixths % 6) / 6, spread / 255 / (1 - Math.abs(2 * lightness - 1)), lightness]
+}
+
 /** A weight of 1 gives `a`, of 0 `b`. */
 export function mixColor(a: string, b: string, weight: number): string {
   const other = channelsOf(b)

@@ -1,9 +1,7 @@
 import type { Align, ChartSpec, Crop, Dash, SlideTransition, VerticalAlign } from './deck'
 import type { FontTriple } from './fonts'
-import type { ParagraphShape } from './paragraphs'
 import type { PathSegment } from './paths'
-import type { TemplateCopy } from './template'
-import type { DeckTheme } from './themes'
+import type { BulletMark, DeckTheme } from './themes'
 
 export interface Size {
   w: number
@@ -51,6 +49,20 @@ export interface LaidSlide {
   part?: string
   /** Part name of the template's slide whose shapes and background lie under it. */
   copy?: string
+}
+
+/** What is copied from a slide of the template under one of ours. */
+export interface TemplateCopy {
+  /** Names the copy: there may be two of a slide. */
+  id: string
+  /** The slide's path. */
+  slide: string
+  /** The slide's decorations. */
+  xml: string
+  /** The slide's background element. */
+  bg?: string
+  /** What the slide shows in place of all that its master and layout draw, from these parts. */
+  instead?: { part: string; xml: string }[]
 }
 
 export type SlideElement =
@@ -169,6 +181,32 @@ export interface TextPara {
   inherited?: Omit<ParagraphShape, 'rtl'>
   /** A sentence of its own among points: it has no mark, and begins at the edge. */
   isUnmarked?: boolean
+}
+
+/** A paragraph with all that it leaves unsaid filled in. Measuring, drawing and writing all go by it. */
+export interface ParagraphShape {
+  size: number
+  line: number
+  /** Its words run from right to left. Indent and mark then count from the box's right edge. */
+  rtl: boolean
+  align: Align
+  indent: number
+  mark: ParagraphMark | null
+}
+
+export interface ParagraphMark extends Pick<BulletMark, 'picture' | 'sign'> {
+  text: string
+  /** From the edge where lines begin. */
+  at: number
+  color: string
+  font: MarkFont
+  /** Of the paragraph's size. */
+  scale: number
+}
+
+export interface MarkFont {
+  name: string
+  css: string
 }
 
 export interface TextRun {

@@ -1,6 +1,5 @@
 import { lookUp } from '../look-up'
-import type { Align } from './deck'
-import type { TextPara, TextRun } from './elements'
+import type { MarkFont, ParagraphMark, ParagraphShape, TextPara, TextRun } from './elements'
 import { hasChinese } from './fonts'
 import type { BulletMark, DeckTheme } from './themes'
 
@@ -38,27 +37,6 @@ export function runsLeftwards(text: string): boolean {
   return leftwards.length > 0 && leftwards.length >= words.length / 2
 }
 
-/** A paragraph with all that it leaves unsaid filled in. Measuring, drawing and writing all go by it. */
-export interface ParagraphShape {
-  size: number
-  line: number
-  /** Its words run from right to left. Indent and mark then count from the box's right edge. */
-  rtl: boolean
-  align: Align
-  indent: number
-  mark: ParagraphMark | null
-}
-
-export interface ParagraphMark extends Pick<BulletMark, 'picture' | 'sign'> {
-  text: string
-  /** From the edge where lines begin. */
-  at: number
-  color: string
-  font: MarkFont
-  /** Of the paragraph's size. */
-  scale: number
-}
-
 export function paragraphShape(para: TextPara, text: { size: number; line: number }, theme: DeckTheme): ParagraphShape {
   if (para.inherited) {
     const rtl = runsLeftwards(runsText(para.runs))
@@ -86,11 +64,6 @@ function markOf({ number, mark, level }: TextPara, theme: DeckTheme): Omit<Parag
     return { text: `${number}.`, font: { name: theme.body.latin, css: theme.body.css }, scale: 0.9 }
   if (mark) return { text: mark, font: markFont(mark, theme), scale: 0.9 }
   return { text: level === 1 ? '–' : '•', font: plainMarkFont, scale: 1 }
-}
-
-export interface MarkFont {
-  name: string
-  css: string
 }
 
 export const plainMarkFont = { name: 'Arial', css: "Arial, 'Liberation Sans', 'Helvetica Neue', sans-serif" }

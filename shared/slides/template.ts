@@ -1,5 +1,5 @@
 import type { Align, VerticalAlign } from './deck'
-import type { Box, Capitals, OwnLook, SlideElement, TextElement, TextPlace } from './elements'
+import type { Box, Capitals, OwnLook, SlideElement, TemplateCopy, TextElement, TextPlace } from './elements'
 import type {
   BulletMark,
   ChartColors,
@@ -361,18 +361,4 @@ export interface FrameBox extends Box {
    * template has there.
    */
   words?: string
-}
-
-/** What is copied from a slide of the template under one of ours. */
-export interface TemplateCopy {
-  /** Names the copy: there may be two of a slide. */
-  id: string
-  /** The slide's path. */
-  slide: string
-  /** The slide's decorations. */
-  xml: string
-  /** The slide's background element. */
-  bg?: string
-  /** What the slide shows in place of all that its master and layout draw, from these parts. */
-  instead?: { part: string; xml: string }[]
 }

@@ -1,7 +1,7 @@
 import { elementPattern } from '../../../shared/office/write-xml'
 import { attributeOf } from '../../../shared/office/xml'
-import type { DeckPicture } from '../../../shared/slides/elements'
-import type { TemplateCopy, TemplateParts } from '../../../shared/slides/template'
+import type { DeckPicture, TemplateCopy } from '../../../shared/slides/elements'
+import type { TemplateParts } from '../../../shared/slides/template'
 import { isStoredTurned } from './pictures'
 import type { SlidesWindow } from './slides-window'
 

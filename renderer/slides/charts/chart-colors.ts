@@ -1,7 +1,14 @@
-import { channelsOf, chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import {
+  channelsOf,
+  chroma,
+  colorDistance,
+  contrast,
+  hueDistance,
+  luminance,
+  mixColor,
+} from '../../../shared/slides/colors'
 import type { ChartSpec, ThemeName } from '../../../shared/slides/deck'
 import { type DeckTheme, deckThemes } from '../../../shared/slides/themes'
-import { hueDistance } from '../template/drawing/colors'
 import type { Words } from './chart-text'
 
 /** The colours of what is not picked out, on the themes' own pages. */

@@ -1,4 +1,12 @@
-import { channelsOf, chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import {
+  channelsOf,
+  chroma,
+  colorDistance,
+  contrast,
+  hueDistance,
+  luminance,
+  mixColor,
+} from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, hasChinese, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
@@ -11,7 +19,6 @@ import {
   type TableLook,
   wordsOn,
 } from '../../../shared/slides/themes'
-import { hueDistance } from '../template/drawing/colors'
 
 /** Each of a template's frames with the deck's theme in the colours that show there. */
 export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {

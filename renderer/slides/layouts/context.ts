@@ -1,6 +1,6 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
-import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
-import type { DesignFrame, FilledSlide, TemplateCopy, TemplateFrame } from '../../../shared/slides/template'
+import type { Box, Size, SlideElement, TemplateCopy } from '../../../shared/slides/elements'
+import type { DesignFrame, FilledSlide, TemplateFrame } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
 

@@ -6,13 +6,14 @@ import type {
   LayoutResult,
   Size,
   SlideElement,
+  TemplateCopy,
   TextPara,
   TextPlace,
 } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
 import { numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
-import type { DeckDesigns, TemplateCopy, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { DeckDesigns, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { messageOf } from '../../../shared/values'
 import { houseBox } from './content/house-steps'

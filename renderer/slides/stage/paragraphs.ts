@@ -1,6 +1,6 @@
-import type { FontRole, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
+import type { FontRole, ParagraphMark, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import { hasChinese, hasKorean } from '../../../shared/slides/fonts'
-import { type ParagraphMark, paragraphShape, runsText } from '../../../shared/slides/paragraphs'
+import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { escapeHtml } from '../../content/escape-html'
 import { css, tag } from '../markup'

@@ -4,10 +4,10 @@ import { forLargeWords } from '../look/colors-on'
 import type { Ground } from '../look/ground'
 import { layoutFrame, named, roles } from './layout-roles'
 import type { TemplateLayout } from './layouts'
+import type { DesignedSlide } from './old-slides/designed-slide'
 import { contentFrame, plainFrame } from './old-slides/example-frames'
 import { headingOf, usualInk, usualText } from './old-slides/headings'
 import { isLike } from './old-slides/old-deck'
-import type { DesignedSlide } from './old-slides/own-looks'
 import { type Examples, isGeneric, lookCover } from './old-slides/sort-examples'
 
 interface Candidate {

@@ -1,6 +1,6 @@
 // The bullets of points.
 import type { TemplateFrames, TemplateParts } from '../../../shared/slides/template'
-import type { DesignedSlide } from './old-slides/own-looks'
+import type { DesignedSlide } from './old-slides/designed-slide'
 
 /** Those of a layout, as the slides show them. */
 export function marksOn(

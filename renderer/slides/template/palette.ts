@@ -1,12 +1,12 @@
-import { chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import { chroma, colorDistance, contrast, hueDistance, luminance, mixColor } from '../../../shared/slides/colors'
 import type { TemplateFrame } from '../../../shared/slides/template'
 import { forWords, type Palette } from '../look/colors-on'
 import type { DrawGround } from '../look/ground'
-import { hueDistance, lighterUntil } from './drawing/colors'
+import { lighterUntil } from './drawing/colors'
 import { pageColors } from './drawing/text'
 import type { TemplateLayout } from './layouts'
+import type { DesignedSlide } from './old-slides/designed-slide'
 import type { ExampleSlide, SlideLook } from './old-slides/example-slide'
-import type { DesignedSlide } from './old-slides/own-looks'
 
 export const given = (...colors: (string | undefined)[]) => colors.flatMap(color => color ?? [])
 
@@ -18,10 +18,6 @@ export function paletteOf({ context, body, title }: TemplateLayout): Palette {
     accents: given(...[1, 2, 3, 4, 5, 6].map(n => scheme[`accent${n}`])),
   }
 }
-
-/** The main colours that Office, LibreOffice and WPS begin with: a template that has them has set no colours, but only used some. */
-const officeBlues = ['#4472C4', '#4F81BD', '#5B9BD5', '#156082', '#18A303', '#4874CB']
-export const isOfficeBlue = (color = '') => officeBlues.includes(color)
 
 /** Without those that are much like an earlier one. */
 function distinct(colors: string[]): string[] {

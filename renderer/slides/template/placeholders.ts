@@ -4,7 +4,7 @@ import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFaces } from '../../../shared/slides/template'
 import type { BulletMark } from '../../../shared/slides/themes'
 import { areaOf, boxOf, limited, overlapOf, seenBox, spanOf } from '../layouts/pieces/geometry'
-import { colorChild } from './drawing/colors'
+import { colorChild, isOfficeBlue } from './drawing/colors'
 import { fillChild, pictureIn } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { roomInShape } from './drawing/room-in-shape'
@@ -12,7 +12,6 @@ import { shapeElement } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, highlightOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import { attribute, child, children, firstOf, flag, type Node, placeholderMark, share } from './nodes'
-import { isOfficeBlue } from './palette'
 
 /** A shape that is a place for content. */
 export interface Placeholder {

@@ -1,8 +1,16 @@
 import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
-import type { Box, InheritedLook, TextElement, TextPara, TextPlace, TextRun } from '../../../../shared/slides/elements'
+import type {
+  Box,
+  InheritedLook,
+  ParagraphMark,
+  TextElement,
+  TextPara,
+  TextPlace,
+  TextRun,
+} from '../../../../shared/slides/elements'
 import { hasKorean } from '../../../../shared/slides/fonts'
 import { languageOf } from '../../../../shared/slides/language'
-import { type ParagraphMark, paragraphShape, runsText } from '../../../../shared/slides/paragraphs'
+import { paragraphShape, runsText } from '../../../../shared/slides/paragraphs'
 import { clamp } from '../../../../shared/values'
 import { identity, type ShapeContext, type SlideWriteContext } from './context'
 import { position, presetGeometry } from './geometry'

@@ -1,4 +1,4 @@
-import type { TemplateCopy } from '../../../../shared/slides/template'
+import type { TemplateCopy } from '../../../../shared/slides/elements'
 import type { Link } from '../../../shell/disk/office-package'
 import type { Relate } from '../slide/write-slides'
 import { belongsToLook, withoutPast } from './forget-past'

@@ -1,6 +1,7 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { child, type Node } from '../nodes'
-import { fillChild, readFill, styledFill, type TemplateFill } from './paint'
+import type { TemplateFill } from './fills'
+import { fillChild, readFill, styledFill } from './paint'
 import { drawnShape } from './shapes'
 import type { PartContext } from './theme'
 

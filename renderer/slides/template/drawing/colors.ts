@@ -1,5 +1,5 @@
 import { lookUp } from '../../../../shared/look-up'
-import { channelsOf, colorOfChannels, isHexColor } from '../../../../shared/slides/colors'
+import { channelsOf, colorOfChannels, isHexColor, rgbToHsl } from '../../../../shared/slides/colors'
 import { attribute, children, type Node, share, whole } from '../nodes'
 
 /** "#RRGGBB" and its opacity. */
@@ -97,22 +97,6 @@ export function lighterUntil(color: string, isFine: (tone: string) => boolean): 
   return isFine(color) ? color : (tones.find(isFine) ?? color)
 }
 
-/** How far apart two hues are, 0 to 0.5. Tones of one colour have the same. */
-export function hueDistance(one: string, other: string): number {
-  const [a, b] = [one, other].map(color => rgbToHsl(...channelsOf(color))[0]) as [number, number]
-  return Math.min(Math.abs(a - b), 1 - Math.abs(a - b))
-}
-
-/** From channels of 0 to 255 to values of 0 to 1. */
-function rgbToHsl(red: number, green: number, blue: number): Channels {
-  const [most, least] = [Math.max(red, green, blue), Math.min(red, green, blue)]
-  const [spread, lightness] = [most - least, (most + least) / 510]
-  if (spread === 0) return [0, 0, lightness]
-  const sixths =
-    most === red ? (green - blue) / spread + 6 : most === green ? (blue - red) / spread + 2 : (red - green) / spread + 4
-  return [(sixths % 6) / 6, spread / 255 / (1 - Math.abs(2 * lightness - 1)), lightness]
-}
-
 function hslToRgb(hue: number, saturation: number, lightness: number): Channels {
   const reach = saturation * Math.min(lightness, 1 - lightness)
   const channel = (offset: number) => {
@@ -121,3 +105,8 @@ function hslToRgb(hue: number, saturation: number, lightness: number): Channels 
   }
   return [channel(0), channel(8), channel(4)]
 }
+
+/** The main colours that Office, LibreOffice and WPS begin with: a template that has them has set no colours, but only used some. */
+const officeBlues = ['#4472C4', '#4F81BD', '#5B9BD5', '#156082', '#18A303', '#4874CB']
+
+export const isOfficeBlue = (color = '') => officeBlues.includes(color)

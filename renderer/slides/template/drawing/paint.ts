@@ -1,22 +1,10 @@
 import { lookUp } from '../../../../shared/look-up'
 import type { Crop } from '../../../../shared/slides/deck'
-import type { ImageElement } from '../../../../shared/slides/elements'
 import { type Settings, tag } from '../../markup'
 import { attribute, child, children, type Node, share, whole } from '../nodes'
 import { colorChild, type ResolvedColor, resolveColor } from './colors'
+import type { PictureFill, TemplateFill } from './fills'
 import type { PartContext } from './theme'
-
-export type TemplateFill =
-  | { kind: 'solid'; col: ResolvedColor }
-  /** `angle`: degrees, clockwise from the right. */
-  | { kind: 'grad'; stops: { pos: number; col: ResolvedColor }[]; angle: number; radial: boolean }
-  | PictureFill
-
-export interface PictureFill {
-  kind: 'pic'
-  part: string
-  look: Pick<ImageElement, 'crop' | 'alpha' | 'duotone'>
-}
 
 export interface TemplateLine {
   col: ResolvedColor

@@ -3,18 +3,9 @@ import { boxOf, seenBox } from '../../layouts/pieces/geometry'
 import { tag } from '../../markup'
 import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
 import { customPath } from './custom-path'
+import type { PictureFill, TemplateFill } from './fills'
 import { pathText } from './outline'
-import {
-  fillChild,
-  opacityOf,
-  type PictureFill,
-  readLine,
-  readPicture,
-  shapeFill,
-  svgPaint,
-  type TemplateFill,
-  type TemplateLine,
-} from './paint'
+import { fillChild, opacityOf, readLine, readPicture, shapeFill, svgPaint, type TemplateLine } from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
 import { cornerRadius, presetPath } from './preset-path'
 import { shapeTextElement } from './text'

@@ -2,7 +2,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateFaces } from '../../../../shared/slides/template'
 import { attribute, child, children, type Node, rootOf } from '../nodes'
 import { colorChild, type TemplatePalette } from './colors'
-import type { TemplateFill } from './paint'
+import type { TemplateFill } from './fills'
 
 export interface TemplateTheme {
   scheme: TemplatePalette['scheme']

@@ -15,10 +15,10 @@ import {
 } from '../../layouts/pieces/geometry'
 import { underlay } from '../layouts'
 import type { Places } from '../placeholders'
+import type { DesignedSlide } from './designed-slide'
 import { atFoot, type SlideLook, type SlideWord, visibleShare } from './example-slide'
 import { biggest, firstWord, headingOf, longest } from './headings'
 import { sectionNumber } from './old-words'
-import type { DesignedSlide } from './own-looks'
 import { isGeneric } from './sort-examples'
 import { plateOf, withoutTitle } from './untitled'
 

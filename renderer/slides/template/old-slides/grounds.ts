@@ -2,8 +2,8 @@
 import type { TemplateFrame, TemplateGround } from '../../../../shared/slides/template'
 import { type TemplateLayout, underlay } from '../layouts'
 import { child } from '../nodes'
+import type { DesignedSlide } from './designed-slide'
 import { firstWord, longest } from './headings'
-import type { DesignedSlide } from './own-looks'
 import type { Examples } from './sort-examples'
 
 /** By the paths of the layouts: what people put behind their slides in them, where the layout has something else. */

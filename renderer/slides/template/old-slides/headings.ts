@@ -2,9 +2,9 @@ import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, SlideHabits } from '../../../../shared/slides/template'
 import { sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
+import type { DesignedSlide } from './designed-slide'
 import { atFoot, type SlideWord } from './example-slide'
 import { sectionNumber } from './old-words'
-import type { DesignedSlide } from './own-looks'
 
 /** The title of a content page is in its upper part. */
 export function headingOf({ words, alike, layout }: DesignedSlide): SlideWord | undefined {

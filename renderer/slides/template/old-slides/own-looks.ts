@@ -2,36 +2,14 @@
 // too. What belongs to the look has to be told from what the old slides show, which must not get into a new deck.
 import { luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { FrameBox, FrameLabel } from '../../../../shared/slides/template'
+import type { FrameBox } from '../../../../shared/slides/template'
 import { bottomOf } from '../../layouts/pieces/geometry'
-import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
+import type { DesignedSlide } from './designed-slide'
+import type { ExampleSlide, SlidePiece, SlideWord } from './example-slide'
 import { firstWord } from './headings'
 import { OldDeck, saidIn, wholePage } from './old-deck'
 import { isMeeting, isPerson, isSecret, isStamp, isUnfinished, standingFooter } from './old-words'
 import { labelsOf } from './plates'
-
-/** One of a template's slides with its words, and with those of its looks that a new slide may take. */
-export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
-  looks: SlideLook[]
-  words: SlideWord[]
-  /** Those of the words that have the place and size of words on other slides, as headings do. */
-  alike: SlideWord[]
-  text: string
-  /** Where it has its number, typed by hand or by a program that knows no place for it. */
-  num?: FrameBox
-  /** How far to the left its content reaches. */
-  start?: number
-  /** The house's name or another line of its own stands at the foot. */
-  hasFooter: boolean
-  /** Where a line about the old talk stood at the foot, typed by hand. */
-  foot?: FrameBox
-  /** What isn't kept of its drawings, but can be drawn anew for the lines of a cover. */
-  labels: FrameLabel[]
-  /** What lay behind the whole slide was content: a new slide needs another ground. */
-  isBare: boolean
-  /** Behind it is another picture than behind the usual slides. */
-  hasOtherGround: boolean
-}
 
 export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide[] {
   const deck = new OldDeck(slides, page)

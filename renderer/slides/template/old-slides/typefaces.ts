@@ -4,9 +4,9 @@ import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameLooks, PlaceLook, SlideHabits, TemplateFaces } from '../../../../shared/slides/template'
 import { sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
+import type { DesignedSlide } from './designed-slide'
 import { atFoot, type SlideWord } from './example-slide'
 import { firstWord, headingOf } from './headings'
-import type { DesignedSlide } from './own-looks'
 
 /** Those in which a template writes its titles, and all else: by its layouts, and by the words on its slides. */
 export function typefacesOf({ title, body, context }: TemplateLayout, slides: DesignedSlide[]): SlideHabits['faces'] {

@@ -1,9 +1,11 @@
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import { isOfficeBlue } from '../drawing/colors'
 import type { TemplateLayout } from '../layouts'
+import type { DesignedSlide } from '../old-slides/designed-slide'
 import type { ExampleSlide } from '../old-slides/example-slide'
 import { firstWord } from '../old-slides/headings'
-import { type DesignedSlide, footerOf, isOfTalk } from '../old-slides/own-looks'
-import { isOfficeBlue, paletteOf } from '../palette'
+import { footerOf, isOfTalk } from '../old-slides/own-looks'
+import { paletteOf } from '../palette'
 import type { House } from './house'
 
 type Feet = Pick<TemplateFrame, 'foot' | 'num' | 'date'>

@@ -1,8 +1,9 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import { readLayouts, type TemplateLayout } from '../layouts'
+import type { DesignedSlide } from '../old-slides/designed-slide'
 import { type ExampleSlide, readExampleSlide } from '../old-slides/example-slide'
-import { type DesignedSlide, withoutContent } from '../old-slides/own-looks'
+import { withoutContent } from '../old-slides/own-looks'
 import { type Examples, isGeneric, sortExamples } from '../old-slides/sort-examples'
 
 /** All that a template shows of its house: its layouts and its own slides. */

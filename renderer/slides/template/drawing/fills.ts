@@ -1,0 +1,15 @@
+import type { ImageElement } from '../../../../shared/slides/elements'
+import type { ResolvedColor } from './colors'
+
+/** What fills a shape or a page. */
+export type TemplateFill =
+  | { kind: 'solid'; col: ResolvedColor }
+  /** `angle`: degrees, clockwise from the right. */
+  | { kind: 'grad'; stops: { pos: number; col: ResolvedColor }[]; angle: number; radial: boolean }
+  | PictureFill
+
+export interface PictureFill {
+  kind: 'pic'
+  part: string
+  look: Pick<ImageElement, 'crop' | 'alpha' | 'duotone'>
+}
