@@ -32,6 +32,8 @@ test('amounts are known with their units in any language, and stand clear of the
     [['2026年', '2027年', '2028年'], 'l'],
     [['6年生', '7年生', '8年生'], 'l'],
     [['5月20日', '6月1日', '3月'], 'l'],
+    [['2 Tage', '3 Tage', '3 Tage und 6 Einzelcoachings'], 'l'],
+    [['1.200 €', '980 €', 'auf Anfrage'], 'r'],
   ]
   const table = {
     cols: columns.map(() => 90),

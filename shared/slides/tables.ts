@@ -90,12 +90,13 @@ export function columnLooks({ cols, spare, rows, rtl }: TableElement): ColumnLoo
   })
 }
 
-/** Most cells do; those that only say that there is nothing don't count. */
+/** Most cells do, and none says more in words. Those that only say that there is nothing don't count. */
 function holdsAmounts(cells: string[]): boolean {
   const told = cells.filter(cell => !isNothing.test(cell))
   const units = told.map(cell => cell.replace(/[\p{Nd}.,’\s]/gu, ''))
   const isShared = (unit: string | undefined) => !!unit && units.filter(other => other === unit).length > 1
-  return told.filter((cell, i) => isAmount(cell, isShared(units[i]))).length > told.length / 2
+  const others = told.filter((cell, i) => !isAmount(cell, isShared(units[i])))
+  return others.length < told.length / 2 && others.every(cell => lettersIn(cell) <= 16)
 }
 
 /** "–", "n/a", "k. A." */
@@ -106,11 +107,13 @@ const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u
  * short, or that of other cells too. No date.
  */
 function isAmount(cell: string, hasSharedUnit: boolean): boolean {
-  const letters = cell.replace(eastAsian, 'mm').match(/\p{L}/gu)?.length ?? 0
+  const letters = lettersIn(cell)
   const isDate = /(?<![\d.,])(?:19|20)\d\d(?:$|[年년])|\d ?[月월]|年[生级級度目]/.test(cell)
   const isNumber = /^(?:[^\p{L}\p{Nd}]|[\p{L}\p{M}]{1,4}\.? ){0,3}\p{Nd}|^\p{L}{1,3}\$?\d+([.,’ \u00a0\u202f]\d|$)/u
   return isNumber.test(cell) && (letters <= 8 || (hasSharedUnit && letters <= 20)) && !isDate
 }
+
+const lettersIn = (cell: string) => cell.replace(eastAsian, 'mm').match(/\p{L}/gu)?.length ?? 0
 
 /** As wide as two Latin letters. */
 const eastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/g

@@ -142,7 +142,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   }),
   quote: slide => ({
     quote: textOf(slide, 600, 'quote', 'text'),
-    author: textOf(slide, 160, 'author', 'source'),
+    author: textOf(slide, 160, 'author', 'source').replace(/^[-–—―]\s*/, ''), // the layout has its own
   }),
   references: (slide, place) => ({
     items: place.first(textList(listOf(present(slide, 'items', 'references', 'refs')).map(referenceText), 400), 30),

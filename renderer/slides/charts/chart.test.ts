@@ -169,6 +169,7 @@ test('a ranking goes by magnitude, and long names have two lines before they are
   expect(texts()).toEqual([cut, cut, '−5 USD', 'B', '10 USD'])
   const sold = (unit: string, lang?: string) => draw([[-7.4]], { type: 'hbar', unit }, lang).texts()[1]
   expect([sold('£m'), sold('€', 'de-DE'), sold('R$ mi', 'pt-BR')]).toEqual(['−£7.4m', '−7,4€', '−R$ 7,4 mi'])
+  expect(draw([[1, 2]], { type: 'hbar', axis: 'Funding' }).texts()).toEqual(['Funding', 'A', '1', 'B', '2'])
   const support = draw([[1, 2]], { type: 'hbar', labels: ['Customer service and support centre', 'B'] })
   expect(support.texts().slice(0, 2)).toEqual(['Customer service', 'and support centre'])
 })

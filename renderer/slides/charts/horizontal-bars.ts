@@ -15,11 +15,12 @@ import {
   withUnit,
 } from './chart-text'
 import { drawLegend, legendOf, legendPitch } from './legend'
+import { titleSize, topOf } from './plot'
 
-/** A ranking: label, bars and their values in a row, without axes. */
+/** A ranking: label, bars and their values in a row, without axes. What they measure stands over the bars. */
 export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Size): string[] {
   const fonts = theme.body.css
-  const { labels, series, highlight } = chart
+  const { labels, series, highlight, axis = '' } = chart
   const values = series.flatMap(one => labels.map((_, i) => one.values[i] ?? 0))
   const written = (value: number) => withUnit(formatChartNumber(value, chart.lang), chart)
   const names = labels.map(text => ({ text, ...labelWords(text === highlight, theme) }))
@@ -28,7 +29,15 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const longest = w - left - (Math.max(widestOf(values.map(written), fonts, baseSize, 600), 20) + 10)
   const largest = Math.max(1e-9, ...values.map(Math.abs))
   const legend = legendOf(chart, theme, w)
-  const top = 10 + legend.length * legendPitch
+  // The unit stands at the values.
+  const top = axis ? topOf({ ...chart, unit: undefined }, theme, w - left, legend) : 10 + legend.length * legendPitch
+  const titleX = Math.max(0, Math.min(left, w - chartTextWidth(axis, fonts, titleSize)))
+  const title =
+    axis &&
+    chartText(fitWithEllipsis(axis, w, fonts), titleX, top - (top > 30 ? 10 : 12), {
+      fill: theme.muted,
+      size: titleSize,
+    })
   const row = (h - top) / Math.max(1, labels.length)
   const pitch = Math.min(series.length > 1 ? 22 : 42, (series.length > 1 ? 0.8 : 1) * (row / series.length))
   const height = Math.min(26, (series.length > 1 ? 0.86 : 0.62) * pitch)
@@ -64,5 +73,5 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
     })
     return [...name, ...bars]
   })
-  return [...drawLegend(legend, chart, theme, w), ...rows]
+  return [...drawLegend(legend, chart, theme, w), title, ...rows]
 }

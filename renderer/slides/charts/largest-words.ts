@@ -24,8 +24,8 @@ export function chartInLargestWords(
 }
 
 /** Rows and the lines of a grid have to stay apart. */
-function leastHeight({ type, labels, series }: ChartSpec): number {
-  return type === 'hbar' ? 30 + 1.3 * linePitch * labels.length * Math.max(1, 0.7 * series.length) : 190
+function leastHeight({ type, labels, series, axis }: ChartSpec): number {
+  return type === 'hbar' ? (axis ? 50 : 30) + 1.3 * linePitch * labels.length * Math.max(1, 0.7 * series.length) : 190
 }
 
 /** Words may stand in more lines, but none is cut or left out. */

@@ -39,7 +39,7 @@ export interface Plot extends Box {
 }
 
 export const smallSize = 0.92 * baseSize
-const titleSize = 0.95 * baseSize
+export const titleSize = 0.95 * baseSize
 
 export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const legend = legendOf(chart, theme, size.w)
@@ -111,7 +111,7 @@ export function axes(plot: Plot): string[] {
 }
 
 /** Title and legend share a line of that width when they can. */
-function topOf(chart: ChartSpec, theme: DeckTheme, width: number, [first, ...more]: Legend): number {
+export function topOf(chart: ChartSpec, theme: DeckTheme, width: number, [first, ...more]: Legend): number {
   const title = chartTextWidth(axisTitle(chart), theme.body.css, titleSize)
   const below = more.length * legendPitch
   if (!title || !first) return title || first ? 30 + below : 10

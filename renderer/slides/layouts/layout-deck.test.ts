@@ -398,3 +398,21 @@ test('steps and headings of cards stand in the arrows and bars of a company', ()
     [expect.anything()],
   ])
 })
+
+test('a quote has marks once, and a chart says what it measures, once', () => {
+  const quotes = ['So', '« So »', '„So“', '**“So.”**', '“A” and “B”'].map(
+    (quote): SlideSpec => ({ layout: 'quote', quote }),
+  )
+  const marksAndWords = lay(quotes).slides.map(slide => [wordsOf(slide, 'Mark'), wordsOf(slide, 'Quote')])
+  expect(marksAndWords).toEqual([...['So', 'So', 'So', 'So.'].map(so => ['“', so]), [undefined, '“A” and “B”']])
+  const chartOf = (title: string, more: Partial<ChartSpec> = {}) => {
+    const chart: ChartSpec = { type: 'hbar', labels: ['A'], series: [{ name: 'Funding ($M)', values: [1] }], ...more }
+    const drawn = lay([{ layout: 'chart', title, chart }]).slides[0]?.els.find(({ t }) => t === 'chart')
+    return drawn?.t === 'chart' && drawn.chart.axis
+  }
+  expect([chartOf('Growth'), chartOf('Funding, $M'), chartOf('Growth', { axis: 'Money' })]).toEqual([
+    'Funding ($M)',
+    undefined,
+    'Money',
+  ])
+})

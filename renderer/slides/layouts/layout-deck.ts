@@ -24,6 +24,7 @@ import { inHouseStyle } from './free/house-style'
 import { asHouseEnd } from './house-ends'
 import { layoutSlide } from './layout-slide'
 import { dayElement, footerElements } from './pieces/footer'
+import { sayingWhat } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
 import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
@@ -86,10 +87,11 @@ export function layoutDeck(
   }
   m.done()
   const lang = numberLanguageIn(result.slides)
-  for (const element of result.slides.flatMap(({ els }) => els)) {
+  for (const { els, element } of result.slides.flatMap(({ els }) => els.map(element => ({ els, element })))) {
     if (element.t !== 'chart') continue
     const { unit } = element.chart
     Object.assign(element, {
+      chart: sayingWhat(element.chart, els),
       lang,
       ...(template && { isPlain: true }),
       ...(unit && writesApart(unit, result.slides) && { isUnitApart: true }),

@@ -12,6 +12,7 @@ import type { PlaceLook } from '../../../../shared/slides/template'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { bottomOf, rightOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
+import { withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { describeElement } from '../pieces/warnings'
 import { plateOf } from './feet'
@@ -30,7 +31,9 @@ export function layoutDesign(
   const titled = design.places[0]?.kind === 'title'
   const written: PlaceContent[] = [...(titled ? [{ text: title ?? '' }] : []), ...places]
   const hasMarks = !!context.frame?.under.some(isQuotationMark)
-  const contents = hasMarks ? written.map(withoutOwnMarks) : written
+  const contents = written.map(one =>
+    hasMarks && 'text' in one && one.text ? { ...one, text: withoutOwnMarks(one.text) } : one,
+  )
   const filled = design.places.flatMap((look, i) => {
     const content = contents[i]
     return content && Object.values(content).some(Boolean) ? [{ look, content }] : []
@@ -76,13 +79,6 @@ function isQuotationMark(element: SlideElement): boolean {
     element.t === 'text' &&
     /^["\p{Pi}\p{Pf}„‚「『]{1,2}$/u.test(element.paras.map(({ runs }) => runsText(runs)).join(''))
   )
-}
-
-/** The design has drawn them already. Two quotations keep theirs. */
-function withoutOwnMarks<Content extends PlaceContent>(content: Content): Content {
-  const whole = 'text' in content && /^["\p{Pi}„«»「『]\s*(.*?)\s*(["\p{Pi}\p{Pf}」』])$/su.exec(content.text ?? '')
-  const [, text = '', end] = whole || []
-  return text && text.match(/["\p{Pi}\p{Pf}„」』]/u)?.[0] !== end ? { ...content, text } : content
 }
 
 /** In free room there is no placeholder to type into, and on a finished slide no one can type into its old table. */

@@ -12,6 +12,7 @@ import { narrowed, withGap } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import type { TextMeasurer } from '../pieces/measurer'
 import { photoVeil } from '../pieces/media'
+import { beginsWithMark, withoutOwnMarks } from '../pieces/quotation'
 import { speechBubble } from '../pieces/ready-made'
 import { layers, rect } from '../pieces/shapes'
 import { type SlideTitle, slideTitle } from '../pieces/slide-title'
@@ -34,7 +35,8 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const title = slide.title && !background ? slideTitle(slide.title, context) : undefined
   const area = (frame || title) && !background ? areaUnder(title, context) : { ...page, x: 120, w: page.w - 240 }
   const room = narrowed(area, 900)
-  const words = slide.quote.replace(/(?<=\p{L})-(?=\p{L})/gu, '\u2011') // in large letters, half a word stands out
+  const quoted = withoutOwnMarks(slide.quote)
+  const words = quoted.replace(/(?<=\p{L})-(?=\p{L})/gu, '\u2011') // in large letters, half a word stands out
   const [wide] = shrink(
     { from: title ? 32 : 36, to: 18 },
     size => m.words(words, room.w, { ...spaced(size, 1.45), font: 'head', stress: ink.accent }),
@@ -52,7 +54,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
     background && photoVeil(background, context, 0.6),
     title?.els,
     textAt('Label', label, x, y - 40, ink.muted),
-    textAt('Mark', mark, x - 58, y - 22, ink.accent),
+    !beginsWithMark(quoted) && textAt('Mark', mark, x - 58, y - 22, ink.accent),
     // Should it need one more line in another typeface, it grows upwards and not into its author.
     textAt('Quote', { ...quote, valign: 'bottom' }, x, y, ink.text),
     textAt('Author', author, x, y + quote.h + 26, ink.muted),
@@ -117,8 +119,12 @@ function narrowestFor(block: TextBlock, m: TextMeasurer): number {
 /** Some templates have a page for quotes: these take the title's place, in quotation marks, and their author the text's. */
 function quoteInTemplate({ quote, author }: SlideOf<'quote'>, box: FrameBox, context: LayoutContext): Placed {
   const drawn = context.frame?.under.flatMap(one => (one.t === 'text' ? one.paras : [])) ?? []
-  const hasMarks = drawn.some(({ runs }) => quotationMark.test(runsText(runs)))
-  const words = { title: hasMarks ? quote : inQuotes(quote), subtitle: author && `— ${author}`, mostLines: 6 }
+  const hasMarks = drawn.some(({ runs }) => beginsWithMark(runsText(runs)))
+  const words = {
+    title: hasMarks ? withoutOwnMarks(quote) : inQuotes(quote),
+    subtitle: author && `— ${author}`,
+    mostLines: 6,
+  }
   const { els } = templateTitleSlide(words, box, context)
   return { els: els.map(element => (element.name === 'Title' ? { ...element, name: 'Quote' } : element)) }
 }
@@ -133,10 +139,8 @@ const quotationMarks: [languages: string, marks: string][] = [
   ['ja', '「」'],
 ]
 
-const quotationMark = /^[*\s]*[\p{Pi}\p{Pf}"„「『]/u
-
 function inQuotes(words: string): string {
-  if (quotationMark.test(words)) return words
+  if (beginsWithMark(words)) return words
   const { lang } = languageOf(words, words, { latin: 'en-US', cyrillic: 'ru-RU', main: 'en-US' })
   const [, marks = '“”'] = quotationMarks.find(([all]) => all.split(' ').includes(lang.split('-')[0] ?? '')) ?? []
   const half = marks.length / 2

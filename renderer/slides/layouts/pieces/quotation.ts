@@ -1,0 +1,10 @@
+const isMark = /^["\p{Pi}\p{Pf}„「『]/u
+const whole = /^(\**)["\p{Pi}\p{Pf}„「『]\s*(.*?)\s*(["\p{Pi}\p{Pf}」』])([.。]?\**)$/su
+
+/** Where quotation marks are drawn already, the words need none of their own. Two quotations keep theirs. */
+export function withoutOwnMarks(words: string): string {
+  const [, stars = '', text = '', end, rest = ''] = whole.exec(words.trim()) ?? []
+  return text && text.match(/["\p{Pi}\p{Pf}„」』]/u)?.[0] !== end ? stars + text + rest : words
+}
+
+export const beginsWithMark = (words: string) => isMark.test(words.replace(/^[*\s]+/, ''))
