@@ -82,11 +82,12 @@ export function columnLooks({ cols, spare, rows, rtl }: TableElement): ColumnLoo
   return columns.map((kind, column): ColumnLook => {
     const usual = { left: side, right: side }
     if (kind === 'marks') return { align: 'c', ...usual }
-    if (kind === 'words') return { align: rtl ? 'r' : 'l', ...usual }
+    // Numbers run rightwards in Arabic and Hebrew, too, and end at the side where words begin.
+    if (kind === 'words' || rtl) return { align: rtl ? 'r' : 'l', ...usual }
     // What ends a column is far enough from the words that begin the next one.
-    const isBeforeWords = columns[rtl ? column - 1 : column + 1] === 'words'
+    const isBeforeWords = columns[column + 1] === 'words'
     const end = side + (spare?.[column] ?? 0) / (isBeforeWords ? 1 : 2)
-    return rtl ? { align: 'l', left: end, right: side } : { align: 'r', left: side, right: end }
+    return { align: 'r', left: side, right: end }
   })
 }
 

@@ -69,6 +69,14 @@ test('words say which way they run, and Korean ones stay whole, whatever their t
   expect(values(slide(1), 'a:pPr', 'latinLnBrk').filter(Boolean)).toEqual(['0'])
 })
 
+test('the columns of an Arabic table are counted from the right, as PowerPoint has them', async () => {
+  const rows = [{ cells: ['12', 'مطر'], h: 30 }]
+  const table: SlideElement = { t: 'table', ...box, cols: [100, 200], rows, size: 12, pad: 4, rtl: true }
+  const { read, values } = await written([{ els: [table] }])
+  expect(read(slide(1))).toMatch(/<a:tblPr rtl="1".*مطر.*>12</)
+  expect(values(slide(1), 'a:gridCol', 'w')).toEqual(['2540000', '1270000'])
+})
+
 test('a title that its template has turned is turned in the file', async () => {
   const { read } = await written([{ els: [{ ...text, turn: 270 }] }])
   expect(read(slide(1))).toContain('<a:xfrm rot="16200000">')

@@ -206,9 +206,10 @@ function inReadingOrder(
   const isPlaced = !!frame?.title && frame.role !== 'content'
   // An address may be longer than the thanks over it.
   const telling = isPlaced ? els.filter(({ name }) => name === 'Title' || name === 'Quote') : els
-  if (layout === 'html' || layout === 'design' || !readsLeftwards(telling)) return all
-  // The model has placed these itself, but not their columns and bars.
-  if (layout === 'canvas') return all.map(one => (one.t === 'table' || one.t === 'chart' ? mirrored(one, one) : one))
+  if (layout === 'html' || !readsLeftwards(telling)) return all
+  // The model or the template has placed these, but not their columns and bars.
+  if (layout === 'canvas' || layout === 'design')
+    return all.map(one => ((one.t === 'table' || one.t === 'chart') && !one.rtl ? mirrored(one, one) : one))
   if (isPlaced) return [...els.map(fromTheRight), ...footer]
   if (!frame || bare) return all.map(element => mirrored(element, page))
   return [

@@ -1,5 +1,5 @@
 import { el, schemas, wrap } from '../../../../shared/office/write-xml'
-import type { TableElement, TableRow } from '../../../../shared/slides/elements'
+import type { TableElement } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import { type ColumnLook, columnLooks, tableLine, tableRowLook } from '../../../../shared/slides/tables'
 import type { TableRule } from '../../../../shared/slides/themes'
@@ -11,10 +11,15 @@ import { markOfPlace, writeParagraph } from './text'
 import { emu } from './units'
 
 export function writeTable(table: TableElement, context: ShapeContext): string {
-  const grid = wrap('a:tblGrid', ...table.cols.map(width => el('a:gridCol', { w: emu(width, context) })))
+  // PowerPoint counts the columns of such a table from the right.
+  const inOrder = <Part>(parts: Part[]) => (table.rtl ? parts.toReversed() : parts)
+  const grid = wrap('a:tblGrid', ...inOrder(table.cols).map(width => el('a:gridCol', { w: emu(width, context) })))
   const looks = columnLooks(table)
-  const rows = table.rows.map((row, index) => writeRow(row, index, table, looks, context))
-  const content = wrap('a:tbl', '<a:tblPr firstRow="1" bandRow="0"/>', grid, ...rows)
+  const rows = table.rows.map(({ h }, index) =>
+    el('a:tr', { h: emu(h, context) }, ...inOrder(writeCells(index, table, looks, context))),
+  )
+  const settings = el('a:tblPr', { rtl: table.rtl && 1, firstRow: 1, bandRow: 0 })
+  const content = wrap('a:tbl', settings, grid, ...rows)
   return wrap(
     'p:graphicFrame',
     wrap(
@@ -28,13 +33,7 @@ export function writeTable(table: TableElement, context: ShapeContext): string {
   )
 }
 
-function writeRow(
-  row: TableRow,
-  index: number,
-  table: TableElement,
-  looks: ColumnLook[],
-  context: ShapeContext,
-): string {
+function writeCells(index: number, table: TableElement, looks: ColumnLook[], context: ShapeContext): string[] {
   const { theme } = context
   const { bold, hasBoldName, color, fill, above, below, between, sides } = tableRowLook(table, index, theme)
   const names = table.rtl ? looks.length - 1 : 0
@@ -43,7 +42,7 @@ function writeRow(
   const room = { marT: emu(table.pad - up, context), marB: emu(table.pad + up, context) }
   const edge = (name: string, rule?: TableRule) =>
     el(name, { w: emu(rule?.width ?? 0, context) }, rule ? solidFill(rule.color) : noFill)
-  const cells = looks.map(({ align, left, right }, column) => {
+  return looks.map(({ align, left, right }, column) => {
     const free = { marL: emu(left, context), marR: emu(right, context) }
     const upright = [
       edge('a:lnL', column === 0 ? sides : between),
@@ -52,9 +51,8 @@ function writeRow(
     const drawn = [...upright, edge('a:lnT', above), edge('a:lnB', below), fill ? solidFill(fill) : noFill]
     const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...drawn)
     const isBold = bold || (hasBoldName && column === names)
-    const runs = stressRuns(row.cells[column] ?? '', undefined, { bold: isBold, color })
+    const runs = stressRuns(table.rows[index]?.cells[column] ?? '', undefined, { bold: isBold, color })
     const words = writeParagraph({ runs, align }, look, context)
     return wrap('a:tc', wrap('a:txBody', '<a:bodyPr/><a:lstStyle/>', words), settings)
   })
-  return el('a:tr', { h: emu(row.h, context) }, ...cells)
 }

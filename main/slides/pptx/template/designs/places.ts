@@ -11,6 +11,8 @@ export interface ReadPlace extends DesignPlace {
   isOwn: boolean
   /** It has more room than the file says. */
   isGrown?: boolean
+  /** Its words run from right to left. */
+  isLeftwards?: boolean
 }
 
 export function numberIn(element: XmlElement | undefined, name: string): number {

@@ -17,3 +17,18 @@ test('a title is told with the letters of one line, and a flat place for content
   expect(designs[0]?.places[1]?.box?.h).toBe(366 * 12700)
   expect(designs[0]?.content).toEqual(designs[0]?.places[1]?.box)
 })
+
+test.each([
+  ['en', '0', ['One', 'Two', 'Three']],
+  ['ar', '1', ['Three', 'Two', 'One']],
+])('the places of a template in "%s" are told from the side where its people begin to read', (_, rtl, order) => {
+  const styles = ['title', 'body'].map(
+    kind => `<p:${kind}Style><a:lvl1pPr rtl="${rtl}"><a:defRPr sz="2000"/></a:lvl1pPr></p:${kind}Style>`,
+  )
+  const master = sheet('sldMaster', [], { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
+  const places = ['One', 'Two', 'Three'].map((words, i) => placeholder('body', [40 + 300 * i, 120, 260, 80], words))
+  const layouts = [{ part: 'steps', xml: sheet('sldLayout', places, { name: 'Steps' }), rels: {} }]
+  const sheets = [{ look: '', theme: themeXml, master: { part: 'm', xml: master, rels: {} }, layouts }]
+  const [steps] = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
+  expect(steps?.places.flatMap(({ prompt }) => prompt ?? [])).toEqual(order)
+})

@@ -8,6 +8,7 @@ import {
 } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
+import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../../../shared/slides/prompts'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { freeRoom } from './free-room'
@@ -79,7 +80,10 @@ function layoutsOf({ master, layouts }: NamedMaster, size: TemplateParts['size']
       .flatMap(one => placeOf(one, ofMaster, styles, size) ?? [])
     const titles = places.filter(({ kind }) => kind === 'title')
     const rest = places.filter(({ kind }) => kind !== 'title').map(place => grown(place, places, size))
-    const all = [...titles, ...inReadingOrder(rest), ...roomIn(layout, places, ofMaster, size)]
+    const isLeftwards =
+      places.filter(place => place.isLeftwards).length > places.length / 2 ||
+      runsLeftwards(places.map(({ prompt = '' }) => prompt).join(' '))
+    const all = [...titles, ...inReadingOrder(rest, isLeftwards), ...roomIn(layout, places, ofMaster, size)]
     return [{ name, part, places: all, content: contentUnder(titles, all, size) }]
   })
 }
@@ -185,6 +189,7 @@ function placeOf(
     childOf(styles, isTitle ? 'p:titleStyle' : 'p:bodyStyle', 'a:lvl1pPr'),
   ]
   const size = levels.map(level => numberIn(childOf(level, 'a:defRPr'), 'sz')).find(Boolean) ?? 1800
+  const direction = levels.map(level => attributeOf(level?.attributes ?? '', 'rtl')).find(Boolean)
   const paragraphs = elementsOf(childOf(shape, 'p:txBody')).filter(({ name }) => name === 'a:p')
   const prompt = paragraphs.length === 1 && paragraphs[0] ? textInside(paragraphs[0]).trim() : ''
   const known = kinds[type] ?? 'content'
@@ -198,5 +203,6 @@ function placeOf(
     box,
     size,
     isOwn: isOwn && !!prompt,
+    isLeftwards: isTrue(direction),
   }
 }

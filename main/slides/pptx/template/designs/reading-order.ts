@@ -1,18 +1,21 @@
 import type { Box } from '../../../../../shared/slides/elements'
 
 type Span = (box: Box) => [from: number, to: number]
-const across: Span = ({ x, w }) => [x, x + w]
+const fromLeft: Span = ({ x, w }) => [x, x + w]
+const fromRight: Span = ({ x, w }) => [-x - w, -x]
 const down: Span = ({ y, h }) => [y, y + h]
 
 /**
  * What lies close together is read together: a heading with what stands under it, a number with the words beside it.
- * What is as wide as several columns comes before or after them.
+ * What is as wide as several columns comes before or after them. In Arabic, Hebrew and their like the first column is the
+ * right one.
  */
-export function inReadingOrder<Place extends { box: Box }>(places: Place[]): Place[] {
+export function inReadingOrder<Place extends { box: Box }>(places: Place[], isLeftwards = false): Place[] {
   if (places.length < 2) return places
+  const across = isLeftwards ? fromRight : fromLeft
   const [columns, rows] = [apart(places, across), apart(places, down)]
   if (columns.length + rows.length === 2)
-    return places.toSorted((one, other) => one.box.y - other.box.y || one.box.x - other.box.x)
+    return places.toSorted((one, other) => one.box.y - other.box.y || across(one.box)[0] - across(other.box)[0])
   const [beside, below] = [widestGap(columns, across), widestGap(rows, down)]
   const block = columns.length === 1 && columnsAmong(rows)
   const parts = block
@@ -20,7 +23,7 @@ export function inReadingOrder<Place extends { box: Box }>(places: Place[]): Pla
     : beside.gap >= below.gap
       ? [columns.slice(0, beside.at), columns.slice(beside.at)]
       : [rows.slice(0, below.at), rows.slice(below.at)]
-  return parts.flatMap(part => inReadingOrder(part.flat()))
+  return parts.flatMap(part => inReadingOrder(part.flat(), isLeftwards))
 }
 
 /** The most rows below each other that have columns in common: headings with what stands under them. */
@@ -28,7 +31,7 @@ function columnsAmong<Place extends { box: Box }>(rows: Place[][]): [from: numbe
   for (let count = rows.length - 1; count > 1; count--) {
     for (let from = 0; from + count <= rows.length; from++) {
       const block = rows.slice(from, from + count)
-      if (block.every(row => row.length > 1) && apart(block.flat(), across).length > 1) return [from, from + count]
+      if (block.every(row => row.length > 1) && apart(block.flat(), fromLeft).length > 1) return [from, from + count]
     }
   }
 }

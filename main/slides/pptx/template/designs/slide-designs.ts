@@ -1,5 +1,6 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
+import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { namesUndertaking } from '../../../../../shared/slides/undertakings'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
@@ -58,7 +59,10 @@ export function designsOn(read: ReadSlide[], size: TemplateParts['size'], last =
       isKept(leaf) || isGone(leaf) || order === number ? [] : placeOf(leaf, order, size),
     )
     const title = titleAmong(places, size)
-    const rest = inReadingOrder(places.filter(place => place !== title))
+    const rest = inReadingOrder(
+      places.filter(place => place !== title),
+      runsLeftwards(leaves.map(({ words }) => words).join(' ')),
+    )
     const look = JSON.stringify(
       rest.map(({ kind, box }) => [kind, ...Object.values(box).map(at => Math.round(at / 3e5))]),
     )
