@@ -52,7 +52,7 @@ export function resumeTask(turn: RunningTurn): void {
   turn.resumed = left.resumed ?? 1
   const whole = fillMissingToolResults(left.messages, (callId, tool) => cutOffText(turn, callId, tool))
   const messages = left.model === request.model ? whole : withPlainCallIds(whole)
-  turn.dialogue.replace(withNote(messages), left.taskStart)
+  turn.dialogue.replace(withNote(withSystemOf(turn.messages, messages)), left.taskStart)
   turn.step = Math.max(0, Math.min(left.step, turn.limits.steps - 1))
   const calls = messages.slice(turn.dialogue.taskStart).flatMap(callsIn)
   for (const { function: call } of calls) turn.calledTools.add(call.name)
@@ -61,6 +61,11 @@ export function resumeTask(turn: RunningTurn): void {
     turn.emit({ type: 'steer', id, text })
   }
   log('resume:', request.resume, '→', request.requestId, `from step ${turn.step} (${messages.length} messages)`)
+}
+
+/** Folders, approvals and other settings may have changed since: what the model is told of them has to be as it is now. */
+function withSystemOf([now]: ProviderMessage[], messages: ProviderMessage[]): ProviderMessage[] {
+  return now?.role === 'system' && messages[0]?.role === 'system' ? [now, ...messages.slice(1)] : messages
 }
 
 function callsIn(message: ProviderMessage) {

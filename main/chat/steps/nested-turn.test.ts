@@ -193,9 +193,13 @@ test('a task that the program’s end cut off goes on where it was', async () =>
   const look = () => ({ ok: true, text: 'a lake', meta: { kind: 'fs' } })
   const hang = () => new Promise<never>(() => {})
   const script = '#call look {} #then #call hang {} #then #say A lake.'
+  const within = (folder: string): ProviderMessage[] => [
+    { role: 'system', content: `You work in ${folder}.` },
+    { role: 'user', content: script },
+  ]
 
   const before = await startChat({ dataDir, families: [familyOf({ look, hang })] })
-  const id = await before.send(script, { ask: 'What is there?' })
+  const id = await before.send(script, { ask: 'What is there?', messages: within('/old') })
   await before.until(id, event => event.type === 'tool_start' && event.name === 'hang')
   await expect(before.page.invoke('tasks:resumable')).resolves.toEqual([])
   await before.page.invoke('chat:steer', id, 's1', 'In French')
@@ -205,10 +209,12 @@ test('a task that the program’s end cut off goes on where it was', async () =>
   await expect(after.page.invoke('tasks:resumable')).resolves.toMatchObject([
     { requestId: id, step: 2, left: 'quit', ask: 'What is there?' },
   ])
-  const events = await after.ask(script, { requestId: 'next', resume: id })
+  const events = await after.ask(script, { requestId: 'next', resume: id, messages: within('/new') })
   expect(events.at(-1)?.type).toBe('done')
   expect(textIn(events)).toBe('A lake.')
-  expect(after.service.requests[0]?.body.messages.slice(2)).toMatchObject([
+  const [system, ...messages] = after.service.requests[0]?.body.messages ?? []
+  expect(system?.content).toMatch(/^You work in \/new\./)
+  expect(messages.slice(2)).toMatchObject([
     { role: 'tool', content: 'a lake' },
     { role: 'assistant' },
     { role: 'tool', content: expect.stringMatching(/^This call was cut off/) },
