@@ -18,11 +18,27 @@ const marks: Record<string, string> = {
   ...{ ',': '，', '.': '．', ':': '：', ';': '；', '!': '！', '?': '？', '%': '％', '/': '／', '~': '～' },
 }
 
+/** á, ç, ñ: many people leave the accents out when they search. */
+const letters: Record<string, string> = {}
+for (const [first, last] of [
+  [0xc0, 0x17f],
+  [0x1cd, 0x233],
+  [0x1e00, 0x1eff],
+] as const) {
+  for (let code = first; code <= last; code++) {
+    const letter = String.fromCharCode(code)
+    const [base = '', accent] = letter.normalize('NFD')
+    if (accent && letter === letter.toLowerCase()) letters[base] = (letters[base] ?? '') + letter
+  }
+}
+
 export const plainSpaces = plainSigns(spaces)
 export const plainMarks = plainSigns({ ...spaces, ...marks })
+export const plainLetters = plainSigns(letters)
+const plainWords = plainSigns({ ...spaces, ...marks, ...letters })
 
-/** For finding words however they are written. */
-export const searchable = (text: string) => plainMarks.plain(text.toLowerCase())
+/** For finding words however they are written. macOS takes the accents in file names apart. */
+export const searchable = (text: string) => plainWords.plain(text.normalize().toLowerCase())
 
 function plainSigns(signs: Record<string, string>): PlainSigns {
   const plainOf = new Map(Object.entries(signs).flatMap(([plain, others]) => [...others].map(other => [other, plain])))

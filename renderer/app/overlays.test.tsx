@@ -39,7 +39,8 @@ test('a question is answered by its buttons, not by the press that led to it, an
 
 test('the palette finds conversations and actions, and runs the chosen one', () => {
   const convs = Array.from({ length: 10 }, (_, i) => ({ id: `c${i}`, title: `设置 ${i}`, updatedAt: 0 }))
-  setStoreState(() => ({ convs: convs as ConversationIndexEntry[] }))
+  const spanish = { id: 'spanish', title: 'Señora Núñez', updatedAt: 0 }
+  setStoreState(() => ({ convs: [...convs, spanish] as ConversationIndexEntry[] }))
   render(<CommandPalette />)
   act(() => setPaletteOpen(true))
   const input = screen.getByRole('combobox')
@@ -48,6 +49,8 @@ test('the palette finds conversations and actions, and runs the chosen one', () 
   act(() => setStoreState(() => ({ convs: convs.toReversed() as ConversationIndexEntry[] }))) // answers have come
   expect(titles()[0]).toBe('设置 0')
 
+  fireEvent.change(input, { target: { value: 'NUNEZ' } })
+  expect(titles()).toEqual([spanish.title])
   fireEvent.change(input, { target: { value: ' 设置' } })
   expect(titles()).toEqual([...convs.map(({ title }) => title), '打开设置'])
   fireEvent.keyDown(input, { key: 'ArrowUp' })

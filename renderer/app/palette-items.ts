@@ -1,4 +1,5 @@
 import type { ConversationIndexEntry } from '../../shared/conversation'
+import { searchable } from '../../shared/plain-signs'
 import { translate } from '../../shared/texts/translate'
 import { dateGroupLabel } from '../content/time-labels'
 import { ChatIcon, DarkIcon, type Icon, LightIcon, NewChatIcon, PlanIcon, SettingsIcon, UndoIcon } from '../kit/icons'
@@ -34,11 +35,11 @@ export type PaletteRow = string | ConversationIndexEntry | PaletteItem
 
 /** The newest conversations and every action; with a query, all conversations and the actions that hold it. */
 export function paletteRows(query: string, known: Known): PaletteRow[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = searchable(query.trim())
   const conversations = wanted
-    ? known.convs.filter(({ title }) => title.toLowerCase().includes(wanted))
+    ? known.convs.filter(({ title }) => searchable(title).includes(wanted))
     : known.convs.slice(0, 8)
-  const actions = actionItems(known).filter(({ label }) => label.toLowerCase().includes(wanted))
+  const actions = actionItems(known).filter(({ label }) => searchable(label).includes(wanted))
   return [
     ...(conversations.length > 0 ? [translate(wanted ? '对话' : '最近对话')] : []),
     ...conversations,

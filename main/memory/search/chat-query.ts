@@ -1,4 +1,4 @@
-import { escapeForPattern } from '../../../shared/values'
+import { plainLetters, searchable } from '../../../shared/plain-signs'
 import { queryTerms } from './query-terms'
 import type { ChatSearchDoc } from './search-doc'
 
@@ -34,13 +34,13 @@ export class ChatQuery {
   private readonly now = Date.now()
 
   constructor(query: string) {
-    const parts = query.toLowerCase().split(/[\s,，、;；]+/)
+    const parts = searchable(query).split(/[\s,，、;；]+/)
     const words = parts.filter(word => word.length >= 2 || wordSign.test(word))
     const terms = queryTerms(query)
     this.keywords = [...new Set([...words, ...terms])].map(text => {
       const [word, term] = [Number(words.includes(text)), Number(terms.includes(text))]
       const points = { inTitle: 8 * word + 3 * term, inText: 5 * word, eachTime: term }
-      return { pattern: new RegExp(escapeForPattern(text), 'gi'), length: text.length, points }
+      return { pattern: new RegExp(plainLetters.patternOf(text), 'gi'), length: text.length, points }
     })
   }
 
@@ -63,7 +63,7 @@ export class ChatQuery {
 
 /** Inside a longer Latin word it is mostly another word: "port" in "important". */
 function timesSaid(length: number, places: number[], text: string): number {
-  const isJoint = (at: number) => /^[a-z]{2}$/i.test(text.slice(at - 1, at + 1))
+  const isJoint = (at: number) => /^\p{Script=Latin}{2}$/u.test(text.slice(at - 1, at + 1))
   const whole = places.filter(at => !isJoint(at) && !isJoint(at + length)).length
   return whole || (places.length > 0 ? insideAWord : 0)
 }

@@ -1,4 +1,5 @@
 import { corePaths, type MemoryFile } from '../../../shared/memory'
+import { searchable } from '../../../shared/plain-signs'
 import { textBlock } from '../../../shared/text-block'
 import { fileBlock, fileHeadline, hasBody } from '../files/file-texts'
 import type { MemoryStore } from '../files/memory-store'
@@ -76,7 +77,7 @@ function topicsFor(query: string, files: MemoryFile[]): MemoryFile[] {
 }
 
 function topicScore({ path, description, body }: MemoryFile, terms: string[]): number {
-  const text = `${path} ${description} ${body}`.toLowerCase()
+  const text = searchable(`${path} ${description} ${body}`)
   return terms.filter(term => text.includes(term)).reduce((sum, term) => sum + (ideograph.test(term) ? 1 : 2), 0)
 }
 

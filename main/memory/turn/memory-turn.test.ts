@@ -85,12 +85,14 @@ test('earlier chats are found by their words, best first, and read by their ids'
   save('said', 'About the LIGHTHOUSE', `![x](data:abc) ${'wave '.repeat(3000)}the end`)
   save('chinese', '灯塔的透镜', '很重')
   save('faint', '一座灯塔', '')
+  save('spanish', '¿Y el diseño de Núñez?', 'Listo')
+  for (const query of ['diseno', 'DISEÑO', 'nunez']) expect(await found(query)).toEqual(['spanish'])
   expect(await found('lighthouse')).toEqual(['titled', 'said'])
   expect(await found('灯塔的透镜')).toEqual(['chinese'])
   expect(await found('灯塔看守')).toHaveLength(2) // nothing is better
   expect(await found('灯 上周')).toHaveLength(2) // one character is a word, too
   expect(await found('a')).toEqual([])
-  expect(await found(' ')).toHaveLength(4) // "what we did yesterday" names nothing
+  expect(await found(' ')).toHaveLength(5) // "what we did yesterday" names nothing
   expect((await run('search_chats', { q: 'about (' })).text).toMatch(
     /^1 earlier.*\n\n\[1\] 「」 \(2020-03-09, id: said\)\nUser: About the LIGHTHOUSE Assistant: \[image\] wave .*…\n\nTo read/,
   )

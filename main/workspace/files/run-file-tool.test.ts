@@ -636,6 +636,12 @@ test('searches find names by pattern and lines by their text', async () => {
   space.write('合同（新）.txt', '付款：“华信”')
   expect(await search({ query: '合同(新)' })).toEqual(['合同（新）.txt'])
   expect(await search({ query: ':"华信"' })).toEqual(['合同（新）.txt:1: 付款：“华信”'])
+  const taken = 'Núñez.txt'.normalize('NFD') // as macOS writes names
+  space.write(taken, 'Señor')
+  expect([await search({ query: 'nunez' }), await search({ query: 'Núñez' })]).toEqual([[taken], [taken]])
+  expect([await search({ query: 'senor' }), await search({ query: 'señor' })]).toEqual(
+    Array(2).fill([`${taken}:1: Señor`]),
+  )
   expect(await search({ query: 'xneedle', path: 'big.txt' })).toHaveLength(1) // named, so it is worth the time
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })
 })

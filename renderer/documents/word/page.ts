@@ -218,7 +218,9 @@ export class WordPage {
         })
         .join(''),
     )
-    return `<table>${shown.map(cells => `<tr>${cells}</tr>`).join('')}</table>`
+    const content = shown.map(cells => `<tr>${cells}</tr>`).join('')
+    const hasLongWord = /[!-ɏ]{24}/.test(content.replace(/<[^>]*>/g, ' '))
+    return `<table${hasLongWord ? '' : ' class="short-words"'}>${content}</table>`
   }
 }
 
