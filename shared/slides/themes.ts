@@ -79,6 +79,8 @@ export interface TableLook {
   band?: string
   /** Behind the row that is picked out. */
   total?: string
+  /** That of its letters. */
+  size?: number
   /** What begins a row is bold. */
   hasBoldNames?: boolean
   /** Those that it lacks aren't drawn. None: the usual ones are. */

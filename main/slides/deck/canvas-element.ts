@@ -13,12 +13,12 @@ import {
   alignOf,
   bulletList,
   capped,
-  cappedPositive,
   codeText,
   compact,
   type Fields,
   given,
   integerIn,
+  letterSize,
   linesOfField,
   numberOf,
   pageCoordinate,
@@ -231,7 +231,7 @@ const placedReaders: { [Type in Placed]: Reader<ElementFields[Type]> } = {
   table(element, place) {
     const table = normalizeTable(element.table || element, place)
     if (table.rows.length === 0) place.fault('its rows are missing')
-    return { ...table, size: sizeOf(element) }
+    return { ...table, size: letterSize(element) ?? table.size }
   },
   chart(element, place) {
     const chart = normalizeChart(element.chart || element, place)
@@ -246,15 +246,11 @@ const placedReaders: { [Type in Placed]: Reader<ElementFields[Type]> } = {
 
 function wordsStyle(element: Fields): WordsStyle {
   return {
-    size: sizeOf(element),
+    size: letterSize(element),
     color: parseColor(given(element, 'color', 'textColor')),
     ...normalizeBoxStyle(element, ['fill', 'background', 'bg']),
     pad: capped(given(element, 'pad', 'padding'), 60),
   }
-}
-
-function sizeOf(element: Fields): number | undefined {
-  return cappedPositive(given(element, 'size', 'fontSize', 'font_size'), 120)
 }
 
 const markerWord = vocabulary({ number: 'number numbers numbered decimal 1 1.', none: 'none no' })

@@ -17,6 +17,7 @@ import {
   entryText,
   type Fields,
   integerIn,
+  letterSize,
   linesOf,
   listOf,
   numberOf,
@@ -50,7 +51,7 @@ export function normalizeTable(value: unknown, place: Place): TableSpec {
     header: header.some(Boolean) ? header : undefined,
     rows,
     highlight: integerIn(table.highlight, 0, rows.length - 1),
-    size: integerIn(table.size, 10, 32),
+    size: letterSize(table),
   })
 }
 

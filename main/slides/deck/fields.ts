@@ -80,6 +80,12 @@ export function capped(value: unknown, cap: number): number | undefined {
   return number >= 0 ? Math.min(number, cap) : undefined
 }
 
+/** Points. */
+export function letterSize(fields: Fields): number | undefined {
+  const size = given(fields, 'size', 'fontSize', 'font_size')
+  return cappedPositive(typeof size === 'string' ? size.replace(/ ?(pt|px)$/i, '') : size, 120)
+}
+
 export function linesText(value: unknown, limit = 600): string {
   return textField(Array.isArray(value) ? textList(value, 8).join('\n') : value, limit)
 }

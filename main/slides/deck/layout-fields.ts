@@ -69,8 +69,8 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     })).filter(({ heading, points }) => heading || points.length > 0),
   }),
   table(slide, place) {
-    const { table, highlight } = slide
-    const own = isRecord(table) ? { highlight, ...table } : table
+    const { table, highlight, size } = slide
+    const own = isRecord(table) ? { highlight, size, ...table } : table
     const apart = !present(slide, 'rows') && table && (typeof table === 'object' || typeof table === 'string')
     return { ...normalizeTable(apart ? own : slide, place), caption: captionOf(slide) }
   },

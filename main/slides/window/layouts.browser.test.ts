@@ -146,6 +146,25 @@ describe('the layouts', () => {
     expect([number + words + word, number < 49, word > words]).toEqual([expect.closeTo(808 * 0.58), true, true])
     expect(table?.rows).toMatchObject([{ hi: true }, {}, { cells: ['3', '', ''] }])
   })
+
+  test('set a table in the size that is asked for, and say so where there is no room for it', async () => {
+    const header = ['Place', 'Investment in millions of dollars', 'Coverage of the network in 2030']
+    const sizeOf = async (layout: UsualLayout, count: number, size: unknown) => {
+      const table = { header, rows: many(count, ['Valley', '19', '94 %']), size }
+      const element = { type: 'table', x: 60, y: 110, w: 560, h: 380, ...table }
+      const { els, warnings } = await lay(layout, {
+        title: 'T',
+        ...(layout === 'canvas' ? { elements: [element] } : table),
+      })
+      const drawn = els.find(({ t }) => t === 'table')
+      return [
+        drawn?.t === 'table' && drawn.size === 24,
+        warnings.some(text => /no room for the table in letters/.test(text)),
+      ]
+    }
+    expect(await Promise.all([sizeOf('table', 4, '24pt'), sizeOf('canvas', 4, 24)])).toEqual(many(2, [true, false]))
+    expect(await sizeOf('table', 15, 24)).toEqual([false, true])
+  })
 })
 
 describe('a canvas', () => {

@@ -4,7 +4,14 @@ import { isUpright, limited, sum, withGap } from '../pieces/geometry'
 import { remarkUnder } from '../pieces/remark'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { type SizedTable, sizeByRows, squeezeTable, withFiguresAtEnds, withHigherRows } from '../pieces/table-size'
+import {
+  roomySize,
+  type SizedTable,
+  sizeByRows,
+  squeezeTable,
+  withFiguresAtEnds,
+  withHigherRows,
+} from '../pieces/table-size'
 import { titleSize } from '../pieces/text'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
@@ -19,8 +26,9 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const usual = largestSize(sizeByRows(slide, [18, 16.5, 15]), room, context)
   const start = inTemplate ? Math.min(usual, titleSize(title) < 26 ? 16 : 18) * scale : usual
   const large = inTemplate ? start : Math.max(start, sizeByRows(slide, [20, 18, 15]))
-  const sizes = { start, large, flat: Math.max(14, start - 2), least: 10 }
-  const [table, fits] = squeezeTable(slide, { w, h: most }, sizes, context.m)
+  const roomy = inTemplate ? roomySize(context.theme, start, context.frame?.body?.size, scale) : undefined
+  const sizes = { start, roomy, large, flat: Math.max(14, start - 2), least: 10 }
+  const [table, fits] = squeezeTable(slide, { w, h: most }, sizes, context)
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')
   const tall = inTemplate
     ? asInOffice(table, limited((0.8 * most) / table.rows.length, 38 * scale, 46 * scale), most)

@@ -152,7 +152,7 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
     return captioned({ t: 'chart', ...room, h, chart }, h)
   }
   if (!table) return { els: [], h: 0 }
-  const [sized, fits] = squeezeTable(table, room, { start: sizeByRows(table), flat: 12, least: 9 }, context.m)
+  const [sized, fits] = squeezeTable(table, room, { start: sizeByRows(table), flat: 12, least: 9 }, context)
   if (!fits)
     context.warn(
       'the table in a column has too many rows to fit — keep the rows that matter, or give it a slide of its own',

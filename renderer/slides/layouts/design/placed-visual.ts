@@ -6,7 +6,7 @@ import { fitFormula } from '../pieces/fit'
 import { bottomOf, limited, withGap } from '../pieces/geometry'
 import { captionBlock, coverImage, pickMedia, placeMedia } from '../pieces/media'
 import type { Layer } from '../pieces/shapes'
-import { sizeByRows, squeezeTable, withFiguresAtEnds, withHigherRows } from '../pieces/table-size'
+import { roomySize, sizeByRows, squeezeTable, withFiguresAtEnds, withHigherRows } from '../pieces/table-size'
 
 /** A chart, a table, a picture or a formula in a place of a design. */
 export function placeVisual(content: ColumnContent, look: PlaceLook, context: LayoutContext): Layer {
@@ -22,13 +22,15 @@ function visualIn(
   context: LayoutContext,
 ): SlideElement | undefined {
   const { outer: box, kind, levels } = look
-  const { m, theme, warn } = context
+  const { theme, warn } = context
   if (chart) return { t: 'chart', ...box, chart, isPlain: true }
   if (table) {
-    const start = table.size ?? limited(levels[0]?.size ?? 14, 12, 16)
+    const words = levels[0]?.size ?? 14
+    const start = limited(words, 12, 16)
     // Few rows may be larger than the place has its words, so that it isn't left half empty.
-    const large = table.size ?? Math.max(start, sizeByRows(table))
-    const [sized, fits] = squeezeTable(table, box, { start, large, flat: table.size ?? 12, least: 10 }, m)
+    const large = Math.max(start, sizeByRows(table))
+    const sizes = { start, roomy: roomySize(theme, start, words), large, flat: 12, least: 10 }
+    const [sized, fits] = squeezeTable(table, box, sizes, context)
     if (!fits) warn('the table has too many rows for its place — keep the rows that matter, or split it')
     return { ...withFiguresAtEnds(withHigherRows(sized, 0.78 * box.h)), x: box.x, y: box.y }
   }

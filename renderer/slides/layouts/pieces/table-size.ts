@@ -1,6 +1,8 @@
 import type { TableSpec } from '../../../../shared/slides/deck'
 import type { Size, TableElement, TableRow, TextPara } from '../../../../shared/slides/elements'
 import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import type { LayoutContext } from '../context'
 import { type Fitted, shrinkToFloor, smallestSize } from './fit'
 import { limited, sum, tallest } from './geometry'
 import type { TextMeasurer } from './measurer'
@@ -11,6 +13,8 @@ export type SizedTable = Omit<TableElement, 'x' | 'y'>
 
 export interface TableSizes {
   start: number
+  /** Tried before all others, as long as much room stays free. */
+  roomy?: number
   /** Tried before `start`, as long as every cell stays on one line. */
   large?: number
   /** Down to this size it is worth shrinking only to keep every cell on one line. */
@@ -24,11 +28,17 @@ type Row = Omit<TableRow, 'h'>
 export function fitTable(
   table: TableSpec,
   room: Size,
-  { start, large = start, flat, least }: TableSizes,
+  { start, roomy = start, large = start, flat, least }: TableSizes,
   m: TextMeasurer,
 ): SizedTable {
   const rows = rowsOf(table)
   const measure = (size: number, pad = 0.48) => sizeTable(rows, size, room.w, pad, m)
+  const [grown, isRoomy] = shrinkToFloor(
+    { from: roomy, to: start },
+    measure,
+    ({ isAiry, sized }) => isAiry && sized.h <= 0.75 * room.h,
+  )
+  if (isRoomy && roomy > start) return grown.sized
   const downTo = (to: number) => ({ from: start, to, step: 0.5 })
   const [tidy, isTidy] = shrinkToFloor(
     { ...downTo(flat), from: large },
@@ -50,8 +60,41 @@ export function fitTable(
 /** The least size of words that everybody in a room can read. */
 export const readable = 12
 
+/** Few rows have larger letters: as the house's own tables have them, or else its texts. `scale`: the page's. */
+export function roomySize({ table }: DeckTheme, start: number, words = start, scale = 1): number {
+  return limited(table?.size ?? Math.min(words, 22 * scale), start, 24 * scale)
+}
+
+/** In letters as large as the model asks for, if these have room at all: rows stand closer rather than getting smaller. */
+export function tableInSize(
+  table: TableSpec,
+  size: number,
+  room: Size,
+  { m, warn }: Pick<LayoutContext, 'm' | 'warn'>,
+): SizedTable {
+  const rows = rowsOf(table)
+  const measure = (size: number) => {
+    const tried = [0.48, 0.4, 0.3, 0.2].map(pad => sizeTable(rows, size, room.w, pad, m))
+    return tried.find(({ tight, sized }) => !tight && sized.h <= room.h)
+  }
+  const [found] = shrinkToFloor({ from: size, to: 8, step: 0.5 }, measure, tried => !!tried)
+  const sized = found?.sized ?? sizeTable(rows, 8, room.w, 0.2, m).sized
+  if (sized.size < size - 1)
+    warn(
+      `there is no room for the table in letters of ${size} pt, so they have ${sized.size} pt — fewer rows or words?`,
+    )
+  return sized
+}
+
 /** Sets a table. One that is too tall even at its least size counts as too much, and is set as small as it takes. */
-export function squeezeTable(table: TableSpec, room: Size, sizes: TableSizes, m: TextMeasurer): Fitted<SizedTable> {
+export function squeezeTable(
+  table: TableSpec,
+  room: Size,
+  sizes: TableSizes,
+  context: LayoutContext,
+): Fitted<SizedTable> {
+  const { m } = context
+  if (table.size) return [tableInSize(table, table.size, room, context), true]
   const sized = fitTable(table, room, sizes, m)
   if (sized.h <= room.h) return [sized, true]
   const squeezed = fitTable(table, room, { start: readable, flat: readable, least: smallestSize - 1 }, m)
@@ -85,10 +128,15 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
   const columns = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
   const natural = sum(columns.map(column => column.natural))
   const narrowest = sum(columns.map(column => column.narrowest))
+  const calm = sum(columns.map(column => column.calm))
+  const between = (least: number, most: number, all: [number, number]) =>
+    least + ((most - least) * (w - all[0])) / (all[1] - all[0])
   const cols = columns.map(column => {
     if (natural <= w) return column.natural + (w - natural) / columns.length
     if (narrowest > w) return (column.narrowest * w) / narrowest
-    return column.narrowest + ((column.natural - column.narrowest) * (w - narrowest)) / (natural - narrowest)
+    return calm <= w
+      ? between(column.calm, column.natural, [calm, natural])
+      : between(column.narrowest, column.calm, [narrowest, calm])
   })
   const pad = Math.round(size * padding)
   const measured = rows.map(row => {
@@ -109,10 +157,13 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
     size,
     pad,
   }
-  return { sized, tight: narrowest > w + 0.5, oneLine: natural <= w }
+  return { sized, tight: narrowest > w + 0.5, oneLine: natural <= w, isAiry: calm + 0.8 * size * columns.length <= w }
 }
 
-/** How wide a column would like to be, and how narrow it can get before a word has to be broken. */
+/**
+ * How wide a column would like to be, and how narrow it can get before a word has to be broken. In between, at `calm`,
+ * only its head takes more than a line.
+ */
 function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
   const cells = rows.map(({ cells, header, hi }) => {
     const cell = cells[column] ?? ''
@@ -128,5 +179,6 @@ function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
       { size },
     ) + 22
   const natural = limited(widest(cells), 48, 360)
-  return { natural, narrowest: limited(widest(pieces), 24, natural) }
+  const narrowest = limited(widest(pieces), 24, natural)
+  return { natural, narrowest, calm: limited(widest(cells.filter((_, i) => !rows[i]?.header)), narrowest, natural) }
 }

@@ -64,7 +64,14 @@ function lookOf(table: Element, styled: (id: string | undefined) => Node, contex
   const colors = colorsOf(table, styled, context.pal)
   const isBold = (cell: Node) => !!cell && descendants(cell, 'rPr').some(run => flag(run, 'b'))
   const hasBoldNames = rows.length > 2 && rows.slice(1).every(([name, next]) => isBold(name) && !isBold(next))
-  return colors || lines ? { ...colors, lines, ...(hasBoldNames && { hasBoldNames }) } : undefined
+  return colors || lines ? { ...colors, lines, size: sizeIn(rows), ...(hasBoldNames && { hasBoldNames }) } : undefined
+}
+
+/** Of most of its letters, but for the names of its columns. */
+function sizeIn(rows: Element[][]): number | undefined {
+  const runs = rows.slice(1).flatMap(cells => cells.flatMap(cell => descendants(cell, 'r')))
+  const sizes = runs.map(run => Number(attribute(child(run, 'rPr'), 'sz') ?? 1800) / 100).toSorted((a, b) => a - b)
+  return sizes[Math.floor(sizes.length / 2)]
 }
 
 function colorsOf(
