@@ -6,17 +6,12 @@ import { leastPitch } from './fonts'
 import { accentOnSurface, type DeckTheme, type TableRule } from './themes'
 
 export interface TableRowLook {
-  bold: boolean
-  /** The cell that begins it is bold. */
-  hasBoldName?: boolean
   /** Where it isn't that of the other words. */
   color?: string
   fill?: string
   above?: TableRule
   below?: TableRule
-  /** Between its cells, and at both ends. */
-  between?: TableRule
-  sides?: TableRule
+  cells: { bold: boolean; left?: TableRule; right?: TableRule }[]
 }
 
 /**
@@ -24,27 +19,35 @@ export interface TableRowLook {
  * tables of its own, the table is like those.
  */
 export function tableRowLook(table: TableElement, index: number, theme: DeckTheme): TableRowLook {
-  const { rows } = table
+  const { rows, cols } = table
   const { header, hi } = rows[index] ?? {}
   const own = rows[0]?.header ? theme.table : undefined
   const { head, band, total } = own ?? {}
   // A sum has to differ from the stripes, too.
   const picked = total ?? (head && band ? mixColor(head, band, 0.12) : theme.surface)
   const accent = accentOnSurface(theme)
+  const { above, below, between, sides } = rulesAt(table, index, theme)
   return {
-    bold: !!header || !!hi,
-    hasBoldName: own?.hasBoldNames,
     color: header ? own?.onHead : hi && contrast(accent, picked) >= 3 ? accent : undefined,
     fill: header ? head : hi ? picked : index % 2 === 0 ? band : undefined,
-    ...rulesAt(table, index, theme),
+    above,
+    below,
+    cells: cols.map((_, column) => ({
+      bold: !!header || !!hi || (!!own?.hasBoldNames && column === namesColumn(table)),
+      left: column === 0 ? sides : between,
+      right: column === cols.length - 1 ? sides : between,
+    })),
   }
 }
+
+/** What begins each row. */
+const namesColumn = ({ cols, rtl }: TableElement) => (rtl ? cols.length - 1 : 0)
 
 function rulesAt(
   { rows }: TableElement,
   index: number,
   { table, rule, text, accent, line }: DeckTheme,
-): Pick<TableRowLook, 'above' | 'below' | 'between' | 'sides'> {
+): Partial<Record<'above' | 'below' | 'between' | 'sides', TableRule>> {
   const [isFirst, isLast, isHead] = [index === 0, index === rows.length - 1, !!rows[index]?.header]
   const { lines } = table ?? {}
   if (lines) {
@@ -71,8 +74,9 @@ export interface ColumnLook {
 const side = 10
 
 /** Words begin below each other, and short marks stand in the middle. So do amounts as a whole, which end below each other. */
-export function columnLooks({ cols, spare, rows, rtl }: TableElement): ColumnLook[] {
-  const names = rtl ? cols.length - 1 : 0
+export function columnLooks(table: TableElement): ColumnLook[] {
+  const { cols, spare, rows, rtl } = table
+  const names = namesColumn(table)
   const columns = cols.map((_, column) => {
     const cells = rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '').trim() || []))
     if (column !== names && holdsAmounts(cells)) return 'amounts'

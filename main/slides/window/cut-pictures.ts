@@ -2,7 +2,7 @@ import { elementPattern } from '../../../shared/office/write-xml'
 import { attributeOf } from '../../../shared/office/xml'
 import type { DeckPicture, TemplateCopy } from '../../../shared/slides/elements'
 import type { TemplateParts } from '../../../shared/slides/template'
-import { isStoredTurned } from './pictures'
+import { sideUp } from '../picture-facts'
 import type { SlidesWindow } from './slides-window'
 
 type Copies = Record<string, TemplateCopy>
@@ -55,7 +55,7 @@ async function cutOut(window: SlidesWindow, url = '', sides: string): Promise<De
   const [, ext] = /^data:image\/(png|jpeg);/.exec(url) ?? []
   if (!ext || Math.min(l, t, r, b) < 0 || Math.max(l, t, r, b) === 0) return undefined
   const bytes = Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')
-  const whole = isStoredTurned(bytes) ? undefined : await window.pictures.decode(bytes)
+  const whole = sideUp(bytes) ? undefined : await window.pictures.decode(bytes)
   if (!whole || whole.empty) return undefined
   const [width, height] = [whole.width * (1 - l - r), whole.height * (1 - t - b)].map(Math.round) as [number, number]
   const seen = whole.crop({ x: Math.round(whole.width * l), y: Math.round(whole.height * t), width, height })

@@ -2,6 +2,7 @@ import type { Picture } from '../../../desktop'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
 import type { Drawing, FilledForm, PdfFile, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
+import { sideUp } from '../picture-facts'
 import { pageScale, type SlidesWindow } from './slides-window'
 
 /** Of a picture in a deck, each way. */
@@ -16,14 +17,9 @@ export async function convertPicture(window: SlidesWindow, bytes: Uint8Array, mi
   }
   const ext = format === 'png' ? 'png' : 'jpeg'
   const bounded = await within(picture, mostPixels)
-  if (bounded === picture && !isStoredTurned(bytes)) return { data: bytes, ext }
+  // The previews heed which side is up; presentation programs may not.
+  if (bounded === picture && !sideUp(bytes)) return { data: bytes, ext }
   return { data: await (ext === 'png' ? bounded.png() : bounded.jpeg(90)), ext }
-}
-
-/** Cameras note which side is up (in either byte order). The previews heed that; presentation programs may not. */
-export function isStoredTurned(bytes: Uint8Array): boolean {
-  const start = Buffer.from(bytes.subarray(0, 65_536)).toString('latin1')
-  return /\x01\x12\0\x03\0\0\0\x01\0[\x02-\x08]|\x12\x01\x03\0\x01\0\0\0[\x02-\x08]\0/.test(start)
 }
 
 /** A JPEG for a model to look at. */

@@ -58,16 +58,16 @@ export function layoutDeck(
     result.copies = { ...result.copies, [copy.id]: copy }
   }
   const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck), keep, today }
+  const designOf = (slide: SlideSpec) => (slide.layout === 'design' ? designs?.filled.get(slide.design) : undefined)
   const zero = ownZeroOf(deck.slides)
   let part = 0
-  for (const [i, given] of deck.slides.entries()) {
-    const asWritten = { slide: given, html: html.get(i) }
+  for (const [i, written] of deck.slides.entries()) {
+    const asWritten = { slide: written, html: html.get(i) }
     const { slide: styled, ...imported } = template ? inHouseStyle(asWritten, template.content, page) : asWritten
-    const written = styled.layout === 'design' ? designs?.filled.get(styled.design) : undefined
     const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1 }
-    const slide = template ? asHouseEnd(styled, ends, template, written) : styled
+    const slide = template ? asHouseEnd(styled, ends, template, designOf(styled)) : styled
     if (slide.layout === 'section') part++
-    const design = slide.layout === 'design' ? written : undefined
+    const design = designOf(slide)
     const own = { build: !!slide.build, part, ...imported, design }
     const layIn = (frame?: TemplateFrame): Attempt => {
       const warnings: string[] = []

@@ -1,4 +1,5 @@
 import { sum } from '../layouts/pieces/geometry'
+import { bestLines } from './even-lines'
 
 /** A paragraph's words as they are measured, and how long its lines may be. */
 export interface MeasuredWords {
@@ -9,11 +10,6 @@ export interface MeasuredWords {
   room: number
   /** Its lines should be about as long as each other. Else only faults are mended, and the last line may be shorter. */
   isEven?: boolean
-}
-
-interface Way {
-  cost: number
-  starts: number[]
 }
 
 /**
@@ -106,23 +102,8 @@ function bestStarts(text: MeasuredWords, usual: number[]): number[] {
     [0, ...starts].reduce((sum, start, i) => {
       return sum + (costs[start] ?? 0) + lineCost(start, starts[i] ?? words.length)
     }, 0)
-  let ways = words.map((_, i): Way => ({ cost: lineCost(i, words.length), starts: [] }))
-  for (let count = 2; count <= lines; count++) {
-    const shorter = ways
-    ways = words.map((_, i) => {
-      let best: Way = { cost: Infinity, starts: [] }
-      for (let next = i + 1; next < words.length; next++) {
-        const rest = shorter[next]
-        const first = lineCost(i, next)
-        if (first === Infinity) break
-        const cost = first + (costs[next] ?? 0) + (rest?.cost ?? Infinity)
-        if (cost < best.cost) best = { cost, starts: [next, ...(rest?.starts ?? [])] }
-      }
-      return best
-    })
-  }
-  const [best] = ways
-  return best && best.cost < costOf(usual) - (text.isEven ? 0 : 0.03) ? best.starts : usual
+  const best = bestLines(words.length, lines, { line: lineCost, start: word => costs[word] ?? 0 })
+  return best.cost < costOf(usual) - (text.isEven ? 0 : 0.03) ? best.starts : usual
 }
 
 /** How bad it is to begin a line with that word: 0.1 is as bad as a line a third shorter than others. */

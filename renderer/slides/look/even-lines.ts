@@ -1,8 +1,38 @@
 import { sum } from '../layouts/pieces/geometry'
 
+interface Costs {
+  /** Of a line with the pieces from one to before another; Infinity when it is too long. */
+  line(from: number, to: number): number
+  /** Of beginning one of the further lines with a piece. */
+  start(piece: number): number
+  /** By how much a way may be worse, if the line above is then the longer one. */
+  slack?: number
+}
+
 interface Way {
   cost: number
   starts: number[]
+}
+
+/** Which of so many pieces begin the further lines, where that costs least. The cost is Infinity when they don't fit. */
+export function bestLines(pieces: number, lines: number, { line, start, slack = 0 }: Costs): Way {
+  // For each piece the best way to set all from there on, in one line, in two …
+  let ways = Array.from({ length: pieces }, (_, i): Way => ({ cost: line(i, pieces), starts: [] }))
+  for (let count = 2; count <= lines; count++) {
+    const shorter = ways
+    ways = shorter.map((_, i) => {
+      let best: Way = { cost: Infinity, starts: [] }
+      for (const [next, rest] of shorter.entries()) {
+        if (next <= i) continue
+        const first = line(i, next)
+        if (first === Infinity) break
+        const cost = first + start(next) + rest.cost
+        if (cost < best.cost + slack) best = { cost, starts: [next, ...rest.starts] }
+      }
+      return best
+    })
+  }
+  return ways[0] ?? { cost: Infinity, starts: [] }
 }
 
 /**
@@ -16,22 +46,13 @@ export function evenest(
   against: (phrase: number) => number = () => 0,
 ): number[] | undefined {
   const usual = (sum(widths) / lines) ** 2
-  const wayOf = (width: number): Way => ({ cost: width > most ? Infinity : width ** 2, starts: [] })
-  // For each phrase the best way to set all from there on, in one line, in two …
-  let ways = widths.map((_, i) => wayOf(sum(widths.slice(i))))
-  for (let count = 2; count <= lines; count++) {
-    const shorter = ways
-    ways = widths.map((_, i) => {
-      const tried = shorter.slice(i + 1).map((rest, j): Way => {
-        const next = i + 1 + j
-        const first = wayOf(sum(widths.slice(i, next)))
-        return { cost: first.cost + rest.cost + usual * against(next), starts: [next, ...rest.starts] }
-      })
-      // Of two that are as good, the line above is the longer one.
-      const isBetter = (one: Way, best: Way) => one.cost < Infinity && one.cost <= best.cost + usual / 1000
-      return tried.reduce((best, one) => (isBetter(one, best) ? one : best), { cost: Infinity, starts: [] })
-    })
-  }
-  const [best] = ways
-  return best && best.cost < Infinity ? best.starts : undefined
+  const { cost, starts } = bestLines(widths.length, lines, {
+    line(from, to) {
+      const width = sum(widths.slice(from, to))
+      return width > most ? Infinity : width ** 2
+    },
+    start: phrase => usual * against(phrase),
+    slack: usual / 1000,
+  })
+  return cost < Infinity ? starts : undefined
 }

@@ -29,20 +29,19 @@ export function tableHtml(table: TableElement, theme: DeckTheme): string {
 }
 
 function rowHtml(row: TableRow, index: number, table: TableElement, looks: ColumnLook[], theme: DeckTheme): string {
-  const { bold, hasBoldName, color, fill, above, below, between, sides } = tableRowLook(table, index, theme)
-  const names = table.rtl ? row.cells.length - 1 : 0
+  const { color, fill, above, below, cells: own } = tableRowLook(table, index, theme)
   const ruled = (rule: TableRule | undefined) => rule && `${rule.width}px solid ${rule.color}`
   const cells = row.cells.map((cell, column) => {
     const { align, left, right } = looks[column] ?? { align: 'c', left: 0, right: 0 }
     const style = css({
       padding: `0 ${right}px 0 ${left}px`, // the row's height holds the rest; with it the rules would make each row taller than laid out
       'vertical-align': 'middle',
-      'font-weight': bold || (hasBoldName && column === names) ? '700' : '400',
+      'font-weight': own[column]?.bold ? '700' : '400',
       color,
       'border-top': ruled(above),
       'border-bottom': ruled(below),
-      'border-left': ruled(column === 0 ? sides : between),
-      'border-right': ruled(column === row.cells.length - 1 ? sides : between),
+      'border-left': ruled(own[column]?.left),
+      'border-right': ruled(own[column]?.right),
       // Else the page shows between two cells as a hairline.
       'box-shadow': !!fill && column > 0 && `-1px 0 ${fill}`,
       direction: table.rtl && 'rtl',

@@ -35,8 +35,7 @@ export function writeTable(table: TableElement, context: ShapeContext): string {
 
 function writeCells(index: number, table: TableElement, looks: ColumnLook[], context: ShapeContext): string[] {
   const { theme } = context
-  const { bold, hasBoldName, color, fill, above, below, between, sides } = tableRowLook(table, index, theme)
-  const names = table.rtl ? looks.length - 1 : 0
+  const { color, fill, above, below, cells: own } = tableRowLook(table, index, theme)
   const look = { size: table.size, line: tableLine(table, theme), color: theme.text }
   const up = clamp(table.raised ?? 0, -table.pad, table.pad)
   const room = { marT: emu(table.pad - up, context), marB: emu(table.pad + up, context) }
@@ -44,14 +43,10 @@ function writeCells(index: number, table: TableElement, looks: ColumnLook[], con
     el(name, { w: emu(rule?.width ?? 0, context) }, rule ? solidFill(rule.color) : noFill)
   return looks.map(({ align, left, right }, column) => {
     const free = { marL: emu(left, context), marR: emu(right, context) }
-    const upright = [
-      edge('a:lnL', column === 0 ? sides : between),
-      edge('a:lnR', column === looks.length - 1 ? sides : between),
-    ]
-    const drawn = [...upright, edge('a:lnT', above), edge('a:lnB', below), fill ? solidFill(fill) : noFill]
-    const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...drawn)
-    const isBold = bold || (hasBoldName && column === names)
-    const runs = stressRuns(table.rows[index]?.cells[column] ?? '', undefined, { bold: isBold, color })
+    const cell = own[column]
+    const edges = [edge('a:lnL', cell?.left), edge('a:lnR', cell?.right), edge('a:lnT', above), edge('a:lnB', below)]
+    const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...edges, fill ? solidFill(fill) : noFill)
+    const runs = stressRuns(table.rows[index]?.cells[column] ?? '', undefined, { bold: cell?.bold, color })
     const words = writeParagraph({ runs, align }, look, context)
     return wrap('a:tc', wrap('a:txBody', '<a:bodyPr/><a:lstStyle/>', words), settings)
   })

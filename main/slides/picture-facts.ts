@@ -32,7 +32,7 @@ function plainJpeg(bytes: Buffer): Buffer | undefined {
       if (marker === 0xda) end = endOfPixels(bytes, end)
       const isFact = (marker >= 0xe0 && marker <= 0xef) || marker === 0xfe
       if (!isFact || keepsColors(marker, content)) kept.push(bytes.subarray(at, end))
-      else if (marker === 0xe1) kept.push(...sideUp(content))
+      else if (marker === 0xe1) kept.push(...onlySideUp(content))
       at = end
     }
   }
@@ -47,12 +47,17 @@ function endOfPixels(bytes: Buffer, from: number): number {
   return bytes.length
 }
 
-/** Cameras only note which side is up. */
-function sideUp(facts: Buffer): Buffer[] {
-  const [, most, least] = /\x01\x12\0\x03\0\0\0\x01\0([\x02-\x08])|\x12\x01\x03\0\x01\0\0\0([\x02-\x08])\0/.exec(
-    facts.toString('latin1'),
-  ) ?? ['']
-  const side = (most ?? least)?.charCodeAt(0)
+/** Cameras only note which side is up, in either byte order. None where that is the first, as usual. */
+export function sideUp(picture: Uint8Array): number | undefined {
+  const start = Buffer.from(picture.subarray(0, 65_536)).toString('latin1')
+  const [, most, least] =
+    /\x01\x12\0\x03\0\0\0\x01\0([\x02-\x08])|\x12\x01\x03\0\x01\0\0\0([\x02-\x08])\0/.exec(start) ?? []
+  return (most ?? least)?.charCodeAt(0)
+}
+
+/** The same note and nothing else. */
+function onlySideUp(facts: Buffer): Buffer[] {
+  const side = sideUp(facts)
   if (!side || facts.toString('latin1', 0, 4) !== 'Exif') return []
   const note = `\xff\xe1\0\x22Exif\0\0MM\0\x2a\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0${String.fromCharCode(side)}\0\0\0\0\0\0`
   return [Buffer.from(note, 'latin1')]
