@@ -92,6 +92,8 @@ export interface PlaceLook {
   outer: Box
   /** Of points, sub-points and what is below them. */
   levels: LevelLook[]
+  /** Of the lines after the first, which is a large figure. */
+  next?: LevelLook
   /** Its own fill and outline, which show with what stands there. */
   plate?: SlideElement
   /** The colour right behind its words, as of a marker pen. */

@@ -39,6 +39,10 @@ export interface LayoutContext {
   design?: DesignFrame
   /** Where content begins that stands in a place of a design: the title over it is none of its business. */
   top?: number
+  /** In some of the design's places, some words are stressed: then all points have to show what is. */
+  hasStress?: boolean
+  /** The size that words have in that place. */
+  wordsThere?: number
   /** Keeps what is copied from the template's slides for the deck's. */
   keep(copy: TemplateCopy): void
   today: Date

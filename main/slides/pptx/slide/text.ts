@@ -158,7 +158,7 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
       : (ownFace ?? theme[look.font ?? 'body'])
   const language = languageOf(run.text, around, context.languages)
   const inherited = look.fills?.look
-  const [isBold, ink] = [!!(run.bold || look.bold), run.color ?? look.color]
+  const [isBold, ink] = [run.bold ?? !!look.bold, run.color ?? look.color]
   const attributes = {
     ...language,
     // As Chinese, its quotation marks would not be in the Latin face in which they were measured.

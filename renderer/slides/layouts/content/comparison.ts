@@ -36,6 +36,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     heightOf: ({ headH, pointsH }) => aboveWords + headH + pointsH + pad,
     most,
     isInTemplate: !!context.frame,
+    wordsThere: context.wordsThere,
   })
   if (!fits) context.warn('too much text in the columns')
 

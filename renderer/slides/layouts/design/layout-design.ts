@@ -17,7 +17,7 @@ import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { describeElement } from '../pieces/warnings'
 import { plateOf } from './feet'
 import { placeVisual } from './placed-visual'
-import { type PlacedWords, placeWords, type Spread } from './placed-words'
+import { hasStress, type PlacedWords, placeWords, type Spread } from './placed-words'
 import { areNearlyEmpty, enlargedQuote, spreadWords } from './spread'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
@@ -38,9 +38,11 @@ export function layoutDesign(
     const content = contents[i]
     return content && Object.values(content).some(Boolean) ? [{ look, content }] : []
   })
-  const words = filled.flatMap(({ look, content }) =>
-    isTyped(content, look, !!design.filled) ? [placeWords(content, look, context)] : [],
+  const typed = filled.flatMap(({ look, content }) =>
+    isTyped(content, look, !!design.filled) ? [{ look, content }] : [],
   )
+  const inPlaces = { ...context, hasStress: typed.some(({ content }) => hasStress(content)) }
+  const words = typed.map(({ look, content }) => placeWords(content, look, inPlaces))
   const spreads = design.filled ? undefined : spreadWords(words, context)
   const isQuote = titled && !design.filled && (hasMarks || /^["\p{Pi}„「『]/u.test(title ?? ''))
   const spreadOf = (own: PlacedWords) =>
@@ -90,14 +92,15 @@ function isTyped(content: PlaceContent, { kind }: PlaceLook, isOnSlide: boolean)
 /** As on a slide of its own, but for the title. */
 function placeLayout(
   placed: PlacedLayout,
-  { outer, box }: PlaceLook,
+  { outer, box, levels }: PlaceLook,
   context: LayoutContext,
   layoutSlide: Layout<SlideLayout>,
 ): SlideElement[] {
   const { y, h } = outer
   // Boxes begin below the title's words, as words would there. A table has its words inside its edge.
   const { x, w } = placed.layout === 'table' ? outer : box
-  const { els } = layoutSlide(asSlide(placed), { ...context, top: y, contentFrame: { x, w, bottom: y + h } })
+  const there = { top: y, contentFrame: { x, w, bottom: y + h }, wordsThere: levels[0]?.size }
+  const { els } = layoutSlide(asSlide(placed), { ...context, ...there })
   return readsLeftwards(els) ? els.map(element => mirrored(element, { x, w })) : els
 }
 

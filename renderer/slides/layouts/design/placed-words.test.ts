@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { block, shape, sheet, textBody, xfrm } from '../../../../shared/office/template.fixture'
+import type { BulletItem } from '../../../../shared/slides/deck'
 import { type LaidSlide, usualPage } from '../../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { renderStage } from '../../stage/stage'
@@ -7,11 +8,9 @@ import { readDesigns } from '../../template/designs/read-designs'
 import { design, paint } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
 
-test("points in a design are drawn as the file has each level, with lines a fifth higher than any typeface's letters", async () => {
-  const look = (level: number, run: string, face: string) =>
-    `<a:lvl${level}pPr><a:defRPr ${run}><a:latin typeface="${face}"/></a:defRPr></a:lvl${level}pPr>`
-  const styles = look(1, 'sz="2000" b="1" cap="small" spc="300"', 'Georgia') + look(2, 'sz="1000"', 'Verdana')
-  const words = `<p:txBody><a:bodyPr/><a:lstStyle>${styles}</a:lstStyle><a:p/></p:txBody>`
+/** The pieces of such words, each with its weight, its typeface, its size and its line's height. */
+async function shownInPlace(levels: string, bullets: BulletItem[]) {
+  const words = `<p:txBody><a:bodyPr/><a:lstStyle>${levels}</a:lstStyle><a:p/></p:txBody>`
   const body = shape(xfrm([40, 100, 880, 80]), words, '<p:ph type="body"/>')
   const parts = {
     ...design('m', { obj: [] }),
@@ -23,8 +22,7 @@ test("points in a design are drawn as the file has each level, with lines a fift
     designs: [{ name: 'Points', part: 'points', places: [{ kind: 'text' as const, order: 0, letters: 99 }] }],
   }
   const filled = await readDesigns(parts, { names: ['Points'], frames: {}, page: usualPage }, paint)
-  const points = [{ text: 'Large', sub: ['Small **and strong**'] }]
-  const slides = [{ layout: 'design' as const, design: 'Points', places: [{ bullets: points }] }]
+  const slides = [{ layout: 'design' as const, design: 'Points', places: [{ bullets }] }]
   const deck = { title: 'Talk', theme: 'clarity' as const, slides }
   const theme = pickDeckTheme(deck)
   const options = { page: usualPage, drawings: new Map(), html: new Map(), designs: { filled } }
@@ -35,17 +33,38 @@ test("points in a design are drawn as the file has each level, with lines a fift
     templateMedia: {},
     partsOnly: false,
   })
-  const shown = [...document.querySelectorAll('span')].map(({ style, textContent, parentElement: line }) => {
+  return [...document.querySelectorAll('span')].map(({ style, textContent, parentElement: line }) => {
     const all = line?.parentElement?.style
     const face = (style.fontFamily || all?.fontFamily)?.split(',')[0]
     return [textContent, style.fontWeight || all?.fontWeight, face, line?.style.fontSize, line?.style.lineHeight]
   })
-  expect(shown).toEqual([
+}
+
+const look = (level: number, run: string, face: string) =>
+  `<a:lvl${level}pPr><a:defRPr ${run}><a:latin typeface="${face}"/></a:defRPr></a:lvl${level}pPr>`
+
+test("points in a design are drawn as the file has each level, with lines a fifth higher than any typeface's letters", async () => {
+  const levels = look(1, 'sz="2000" b="1" cap="small" spc="300"', 'Georgia') + look(2, 'sz="1000"', 'Verdana')
+  expect(await shownInPlace(levels, [{ text: 'Large', sub: ['Small **and strong**'] }])).toEqual([
     ['Large', '700', 'Georgia', '20px', '24px'],
     ['Small ', '400', 'Verdana', '10px', '12px'],
     ['and strong', '700', 'Verdana', '10px', '12px'],
   ])
   expect(document.body.innerHTML).toContain('font-variant-caps:small-caps;letter-spacing:3px')
+})
+
+test('where all words are bold, those around stressed ones are not', async () => {
+  const weights = async (...bullets: string[]) =>
+    (await shownInPlace(look(1, 'sz="2000" b="1"', 'Georgia'), bullets)).map(([words, weight]) => [words, weight])
+  expect(await weights('**Vote** by June', 'Sign')).toEqual([
+    ['Vote', '700'],
+    [' by June', '400'],
+    ['Sign', '400'],
+  ])
+  expect(await weights('**Vote**', 'Sign')).toEqual([
+    ['Vote', '700'],
+    ['Sign', '700'],
+  ])
 })
 
 test('words written for the table of a finished slide take its place, and nothing of the old ones stays', async () => {

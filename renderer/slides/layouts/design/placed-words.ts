@@ -135,16 +135,21 @@ function parasOf(
     const { text, sub } = typeof point === 'string' ? { text: point, sub: [] } : point
     return [{ text, level: 0 as const }, ...sub.map(text => ({ text, level: 1 as const }))]
   })
+  // Where all is bold, nothing would be stressed.
+  const isBold = (level: 0 | 1) => !!(look.levels[level] ?? first)?.bold
+  const isStressed =
+    look.kind !== 'title' &&
+    ((!!bullets && context.hasStress) || written.some(({ text, level }) => isBold(level) && stressesPart.test(text)))
   let number = 0
   let after = 0
   return written.map(({ text, level }, i) => {
-    const own = look.levels[level] ?? first
+    const own = (i > 0 && look.next) || (look.levels[level] ?? first)
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++
     const [face, firstFace] = [faceOf(own), faceOf(first)]
     const runs = stressRuns(text.trim(), undefined, {
       color: own.color === first?.color ? undefined : own.color,
-      ...(!!own.bold !== !!first?.bold && { bold: !!own.bold }),
+      ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
       ...(own.italic && { italic: true }),
       ...(face.css !== firstFace.css && { face }),
     })
@@ -160,6 +165,12 @@ function parasOf(
     }
   })
 }
+
+/** Some of the words are stressed, and not all. */
+const stressesPart = /\*\*[^*]+\*\*\s*[^\s*.:]|[^\s*]\s*\*\*[^*]+\*\*/
+
+export const hasStress = ({ bullets = [] }: ColumnContent) =>
+  bullets.some(point => stressesPart.test(typeof point === 'string' ? point : point.text))
 
 function shapeOf(
   { size: full, pitch, align = 'l', indent, markAt, mark, color }: LevelLook,

@@ -84,17 +84,21 @@ export interface Filling<Measured> {
   /** The room's height. */
   most: number
   isInTemplate?: boolean
+  /** In a place of a design: the size that words have there. */
+  wordsThere?: number
   /** Whether words larger than usual look well so. */
   suits?(measured: Measured): boolean
 }
 
 /** Like `squeeze`, but few words are set larger than usual. */
 export function fill<Measured>(filling: Filling<Measured>): Fitted<Measured> {
-  const { sizes, title, measure, heightOf, most, isInTemplate, suits = () => true } = filling
+  const { title, measure, heightOf, most, isInTemplate, wordsThere = Infinity, suits = () => true } = filling
+  const cap = Math.max(14, Math.round(1.25 * wordsThere))
+  const sizes = { ...filling.sizes, from: Math.min(filling.sizes.from, cap) }
   const heading = titleSize(title)
   // Some templates have small titles, which nobody in a hall takes as the measure of all words.
   const [larger, largest] = isInTemplate ? [largerInTemplate, Math.max(20, heading - 2)] : [largerSizes, heading - 4]
-  for (const size of larger.filter(size => size > sizes.from && size <= largest)) {
+  for (const size of larger.filter(size => size > sizes.from && size <= Math.min(largest, cap))) {
     const measured = measure(size)
     if (heightOf(measured) <= airy * most && suits(measured)) return [measured, true]
   }

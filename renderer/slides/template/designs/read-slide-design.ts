@@ -13,7 +13,7 @@ import { attribute, child, children, descendants, firstOf, flag, type Node, root
 import { forget, standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { inDirection, readLevel } from './place-look'
-import { asLevel, spokenIn, withWords } from './slide-words'
+import { asLevel, spokenIn, underFigure, withWords } from './slide-words'
 
 /** A design that is drawn on one of the template's own slides. */
 export interface SlideDesign {
@@ -206,32 +206,33 @@ function lookOf(
   if (!own) return emptyLook(kind, seen)
   const settings = child(node, 'txBody', 'bodyPr')
   const isFree = attribute(settings, 'wrap') === 'none' && !own.turn && own.align === 'l'
-  const first = asLevel(node)
   const isTitle = titleTypes.includes(place?.type ?? '')
   const styles = child(context.textStyles, isTitle ? 'titleStyle' : place ? 'bodyStyle' : 'otherStyle')
   const shapes = [node, ...(place ? inheritedFrom(place, above) : [])]
-  const levels = [
-    first,
-    ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', 'lvl1pPr')),
-    child(styles, 'lvl1pPr'),
-  ]
-  const level = readLevel(
-    levels.map(level => ({ level, rels: context.rels })),
-    context,
-    media,
-  )
-  const color =
-    level.color ??
-    inherited?.color ??
-    colorChild(child(node, 'style', 'fontRef'), context.pal)?.c ??
-    pageColors(context).text
+  const usualColor =
+    inherited?.color ?? colorChild(child(node, 'style', 'fontRef'), context.pal)?.c ?? pageColors(context).text
+  const lookOf = (words: Node) => {
+    const levels = [
+      words,
+      ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', 'lvl1pPr')),
+      child(styles, 'lvl1pPr'),
+    ]
+    const level = readLevel(
+      levels.map(level => ({ level, rels: context.rels })),
+      context,
+      media,
+    )
+    return { ...level, color: level.color ?? usualColor }
+  }
+  const others = underFigure(node)
   // Words that don't wrap may go on to the page's edge.
   const wide = isFree ? { ...own, w: Math.max(own.w, context.page.w - own.x - 24) } : own
   const box = { ...wide, anchor: anchorOf(settings) ?? inherited?.anchor ?? own.anchor }
   return {
     ...emptyLook(kind, seen),
     box: inDirection(box, attribute(settings, 'vert')),
-    levels: [{ ...level, color, size: level.size }],
+    levels: [lookOf(asLevel(node))],
+    ...(others && { next: lookOf(asLevel(node, others)) }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
   }
 }

@@ -1,18 +1,31 @@
 import type { TextElement, TextRun } from '../../../../shared/slides/elements'
-import { child, children, type Node } from '../nodes'
+import { attribute, child, children, type Node } from '../nodes'
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
 
+interface Spoken {
+  paragraph: Node
+  run: Node
+}
+
 /** The first of a shape's paragraphs that says something. */
-export function spokenIn(shape: Element): { paragraph: Node; run: Node } {
+export function spokenIn(shape: Element): Spoken {
   const paragraphs = children(child(shape, 'txBody'), 'p')
   const paragraph = paragraphs.find(one => child(one, 'r')) ?? paragraphs[0]
   return { paragraph, run: child(paragraph, 'r') }
 }
 
+/** The words under a figure in one box with it, which are much smaller. */
+export function underFigure(shape: Element): Spoken | undefined {
+  const [first, second] = children(child(shape, 'txBody'), 'p').flatMap(paragraph => {
+    const run = child(paragraph, 'r')
+    return run ? { paragraph, run, size: Number(attribute(child(run, 'rPr'), 'sz')) } : []
+  })
+  return first && second && first.size >= 1.6 * second.size ? second : undefined
+}
+
 /** How a shape's words look, written as the levels of a layout are. */
-export function asLevel(shape: Element): Node {
-  const { paragraph, run } = spokenIn(shape)
+export function asLevel(shape: Element, { paragraph, run } = spokenIn(shape)): Node {
   const settings = child(paragraph, 'pPr')
   const level = (settings?.cloneNode(true) ?? shape.ownerDocument.createElementNS(drawing, 'a:pPr')) as Element
   const look = shape.ownerDocument.createElementNS(drawing, 'a:defRPr')
@@ -28,18 +41,20 @@ export function asLevel(shape: Element): Node {
 export function withWords(shape: Element, text: TextElement): void {
   const body = child(shape, 'txBody')
   if (!body) return
-  const { paragraph, run } = spokenIn(shape)
+  const first = spokenIn(shape)
+  const others = underFigure(shape) ?? first
   const make = (name: string) => shape.ownerDocument.createElementNS(drawing, `a:${name}`)
-  const lookOf = ({ bold, italic }: TextRun) => {
+  const lookOf = ({ bold, italic }: TextRun, run: Node) => {
     const look = (child(run, 'rPr')?.cloneNode(true) ?? make('rPr')) as Element
     for (const link of children(look, 'hlinkClick', 'hlinkMouseOver', 'extLst')) link.remove()
     // Old words may have been faint on purpose. New ones are to be read, as their picture shows them.
     for (const alpha of children(children(child(look, 'solidFill'))[0], 'alpha')) alpha.remove()
-    if (bold && !text.bold) look.setAttribute('b', '1')
+    if (bold !== undefined && bold !== !!text.bold) look.setAttribute('b', bold ? '1' : '0')
     if (italic) look.setAttribute('i', '1')
     return look
   }
-  const paragraphs = text.paras.map(({ runs }) => {
+  const paragraphs = text.paras.map(({ runs }, i) => {
+    const { paragraph, run } = i > 0 ? others : first
     const written = make('p')
     const settings = child(paragraph, 'pPr')
     if (settings) written.append(settings.cloneNode(true))
@@ -48,7 +63,7 @@ export function withWords(shape: Element, text: TextElement): void {
         if (i > 0) written.append(make('br'))
         const [piece, words] = [make('r'), make('t')]
         words.textContent = line
-        piece.append(lookOf(one), words)
+        piece.append(lookOf(one, run), words)
         written.append(piece)
       }
     }
