@@ -1,5 +1,14 @@
 import type { Align, VerticalAlign } from './deck'
-import type { Box, Capitals, OwnLook, SlideElement, TemplateCopy, TextElement, TextPlace } from './elements'
+import type {
+  Box,
+  Capitals,
+  ImageElement,
+  OwnLook,
+  SlideElement,
+  TemplateCopy,
+  TextElement,
+  TextPlace,
+} from './elements'
 import type {
   BulletMark,
   ChartColors,
@@ -63,8 +72,8 @@ export interface DesignFrame {
   /** Its master's: a light look has other boxes than a dark one. */
   panels?: PanelLook
   footer?: PlaceLook
-  /** Of a design that is drawn on a slide: that slide with these words in its places. */
-  filled?(words: (TextElement | undefined)[]): FilledSlide
+  /** Of a design that is drawn on a slide: that slide with these words and pictures in its places. */
+  filled?(words: (TextElement | undefined)[], pictures: (ImageElement | undefined)[]): FilledSlide
   /** With what stands around the number there. */
   number?: PlaceLook
   date?: PlaceLook
@@ -74,6 +83,8 @@ export interface DesignFrame {
 export interface FilledSlide {
   /** All but the words. */
   under: SlideElement[]
+  /** Those that lie in it, under what lay over the old ones. */
+  pictures: ImageElement[]
   copy: TemplateCopy
 }
 

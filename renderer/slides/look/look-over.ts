@@ -14,7 +14,16 @@ import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
 import { makeLegible, putOnPaper, shadePhotograph, veilPhotograph } from './legible'
 import { breakWell, keepPrefixes, keepWordsWhole } from './line-breaks'
-import { type Looked, leastSize, linesOn, ornaments, ownTexts, textsOnGround, wordsBox } from './looked'
+import {
+  isWrittenInShape,
+  type Looked,
+  leastSize,
+  linesOn,
+  ornaments,
+  ownTexts,
+  textsOnGround,
+  wordsBox,
+} from './looked'
 import { fitToRules } from './ruled-page'
 
 /** On these the model places and colours things itself, so it is told. Only the title and what it left to the theme are mended. */
@@ -31,11 +40,14 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     const seenUnder = () =>
       painter.on(
         theme,
-        slide.els.filter(({ t, tpl }) => tpl || !['text', 'math', 'table', 'chart'].includes(t)),
+        slide.els.filter(one =>
+          one.tpl ? !isWrittenInShape(one) : !['text', 'math', 'table', 'chart'].includes(one.t),
+        ),
       )
     tellOfPrompts(slide, tell)
     // Its looks are the template's, down to the last letter. Only lines may end badly.
     if (layout === 'design') {
+      await clearance.dropLostFeet(slide, deck)
       breakWell({ slide, theme, m })
       for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       const looked = { slide, theme, m, ground: await seenUnder(), tell }
@@ -92,7 +104,7 @@ function tellOfPrompts({ els }: LaidSlide, tell: Looked['tell']): void {
 /** `least`: the contrast below which they are. */
 function tellOfFaintWords(looked: Looked, { least = 2, instead = 'give it another colour' } = {}): void {
   const { slide, ground, tell } = looked
-  const faint = textsOnGround(slide).filter(text => {
+  const faint = [...textsOnGround(slide), ...slide.els.filter(isWrittenInShape)].filter(text => {
     const colors = [
       ...new Set([text.color, ...text.paras.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? []))]),
     ]

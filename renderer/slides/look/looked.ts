@@ -1,4 +1,4 @@
-import type { Box, LaidSlide, TextElement } from '../../../shared/slides/elements'
+import type { Box, LaidSlide, SlideElement, TextElement } from '../../../shared/slides/elements'
 import { paragraphShape } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { seenBox } from '../layouts/pieces/geometry'
@@ -25,6 +25,10 @@ export function ownTexts({ els, theme }: LaidSlide): TextElement[] {
   const others = theme ? [...ornaments, 'Slide Number', onPlate] : ornaments
   return els.filter(element => element.t === 'text').filter(({ tpl, name = '' }) => !tpl && !others.includes(name))
 }
+
+/** Ours, written into the shapes of one of the template's slides. */
+export const isWrittenInShape = (element: SlideElement): element is TextElement =>
+  !!element.tpl && element.t === 'text' && !!element.inherits
 
 /** Those that stand on what lies beneath them. */
 export const textsOnGround = (slide: LaidSlide) => ownTexts(slide).filter(({ highlight }) => !highlight)

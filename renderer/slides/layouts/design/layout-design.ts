@@ -68,11 +68,17 @@ export function layoutDesign(
     return { els: layers(...els), bare: true }
   }
   if (hasGapAmong(design.places, looks)) context.warn(gapAmongAlike)
-  // Its words are written into the slide's own shapes.
-  const onSlide = design.filled(design.places.map(look => texts.get(look)))
-  const inShapes = layers(...els).map(element =>
-    element.t === 'text' && element.inherits ? { ...element, tpl: true } : element,
+  const pictures = design.places.map(look =>
+    look.kind === 'picture' ? layers(els[looks.indexOf(look)]).find(element => element.t === 'image') : undefined,
   )
+  // Its words are written into the slide's own shapes, and its pictures lie where the old ones did.
+  const onSlide = design.filled(
+    design.places.map(look => texts.get(look)),
+    pictures,
+  )
+  const inShapes = layers(...els)
+    .filter(element => !onSlide.pictures.some(picture => picture === element))
+    .map(element => (element.t === 'text' && element.inherits ? { ...element, tpl: true } : element))
   return { els: inShapes, bare: true, onSlide }
 }
 

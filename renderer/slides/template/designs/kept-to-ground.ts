@@ -10,8 +10,9 @@ const least = 2
  */
 export function cutsToGround({ places }: NamedDesign, looks: PlaceLook[], ground: Ground): Map<number, number> {
   const cuts = looks.flatMap((look, i): [number, number][] => {
-    const { box, highlight, levels } = look
+    const { kind, box, highlight, levels } = look
     const [color, order] = [levels[0]?.color, places[i]?.order]
+    if (['picture', 'chart', 'table'].includes(kind)) return []
     if (!color || order === undefined || highlight || box.turn || box.downwards) return []
     const step = 8
     const isClear = (x: number) => ground.readable(color, { ...box, x, w: step }, least) > 0.9

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { fill, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
+import { fill, picture as pictureShape, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
+import { contrast } from '../../../../shared/slides/colors'
 import { usualPage } from '../../../../shared/slides/elements'
 import { readTemplateFrames } from '../frames'
 import { design, paint, plain, rels } from '../template.fixture'
@@ -66,9 +67,52 @@ test('a cover set on a slide keeps its title as it looks there, in the box that 
   expect(title?.outer).toEqual({ x: 40, y: 20, w: 880, h: 60 })
   expect(title?.levels[0]).toMatchObject({ size: 60, color: '#C00060', bold: true, align: 'c' })
   const text = { t: 'text' as const, x: 0, y: 0, w: 9, h: 9, size: 60, paras: [{ runs: [{ text: 'New' }] }] }
-  const { copy } = filled?.([text as never]) ?? {}
+  const { copy } = filled?.([text as never], []) ?? {}
   expect(copy?.xml).toContain('>New<')
   expect(copy?.xml).not.toContain('Old')
+})
+
+test('on a finished slide a new picture lies under the words, as the old one did, and these can be read', async () => {
+  const pale = words('Old owls', [100, 100, 400, 60]).replace(/<a:rPr.*?\/>/, `<a:rPr>${fill('FFFF88')}</a:rPr>`)
+  const cut = '<a:srcRect l="50000"/>'
+  const parts = {
+    ...design('m', { title: [] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [
+      {
+        part: 's1',
+        layout: 'm/title',
+        rels,
+        xml: sheet('sld', [pictureShape('photo', [0, 300, 960, 100], cut), pale]),
+      },
+    ],
+    media: { 'photo.png': 'data:,' },
+    designs: [
+      {
+        name: 'slide 1',
+        part: 'm/title',
+        slide: 's1',
+        places: [
+          { kind: 'title' as const, order: 1, letters: 30 },
+          { kind: 'picture' as const, order: 0, letters: 0 },
+        ],
+      },
+    ],
+  }
+  const designs = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+  const { places: [title, photo] = [], filled } = designs.get('slide 1') ?? {}
+  const color = title?.levels[0]?.color ?? ''
+  expect(contrast(color, '#FFFFFF')).toBeGreaterThan(4.5)
+  const box = { x: 0, y: 0, w: 9, h: 9 }
+  const text = { t: 'text', ...box, size: 30, paras: [{ runs: [{ text: 'New' }] }], inherits: { own: title?.own } }
+  const image = { t: 'image' as const, ...photo?.outer, src: 'kept/barn.png', crop: [0, 0.25, 0, 0.25] }
+  const { copy, pictures, under } = filled?.([text as never, undefined], [undefined, image as never]) ?? {}
+  expect(pictures).toEqual([image])
+  expect(under).toContainEqual(expect.objectContaining({ src: 'kept/barn.png', y: 300, crop: image.crop }))
+  expect(copy?.xml).toMatch(
+    new RegExp(`descr="New".*r:embed="kept/barn.png".* l="0" t="25000" .*${color.slice(1)}.*>New<`),
+  )
 })
 
 test('a layout that no slide uses has the colours of those that all slides write in, and their number if it was forgotten', async () => {

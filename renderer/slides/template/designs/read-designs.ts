@@ -111,7 +111,8 @@ async function readDesign(
     const ground = drawn && (await draw(drawn.behind))
     const cuts = ground && cutsToGround(design, drawn.places, ground)
     const slide = cuts && cuts.size > 0 ? readSlideDesign(design, layout, parts, above, cuts) : drawn
-    return slide && { ...slide, frame: await frameOf(layout, slide, slide.places, draw) }
+    const places = slide?.places.map(look => (ground ? inkedToBeRead(look, ground, paletteOf(layout)) : look))
+    return slide && places && { ...slide, places, frame: await frameOf(layout, slide, places, draw) }
   }
   const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {
     const isShared = placeholders.some(other => other !== one && other.type === one?.type && other.idx === one.idx)
@@ -176,6 +177,13 @@ function inkedOn({ title, text }: TemplateGround, look: PlaceLook, ground: Groun
 /** Where all slides write in another colour than their layout, so do new ones on a layout that nobody has used. */
 function inkedLike(ink: string | undefined, look: PlaceLook, ground: Ground): PlaceLook {
   return ink && ground.readable(ink, look.box, forWords) > 0.85 ? inColor(ink, look) : look
+}
+
+/** Nobody could read the old words there, either. The new ones are in another of the house's colours. */
+function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles = [] }: Palette): PlaceLook {
+  const [color, isTitle] = [look.levels[0]?.color, look.kind === 'title']
+  const isLost = !!color && !look.highlight && ground.readable(color, look.box, 1.5) < 0.5
+  return isLost ? inColor(clearest([...(isTitle ? titles : []), ...texts], ground, look.box, forWords), look) : look
 }
 
 function inColor(color: string, look: PlaceLook): PlaceLook {

@@ -1,6 +1,7 @@
-import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import type { Box, ImageElement, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { FilledSlide, NamedDesign, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import type { DesignFrame, NamedDesign, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
 import { boxOf, liesInside } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
@@ -13,6 +14,7 @@ import { attribute, child, children, descendants, firstOf, flag, type Node, root
 import { forget, standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { inDirection, readLevel } from './place-look'
+import { holdsPicture, showing, withPicture } from './slide-pictures'
 import { asLevel, spokenIn, underFigure, withWords } from './slide-words'
 
 /** A design that is drawn on one of the template's own slides. */
@@ -22,7 +24,7 @@ export interface SlideDesign {
   behind: SlideElement[]
   places: PlaceLook[]
   number?: PlaceLook
-  filled(words: (TextElement | undefined)[]): FilledSlide
+  filled: NonNullable<DesignFrame['filled']>
 }
 
 export function readSlideDesign(
@@ -42,28 +44,38 @@ export function readSlideDesign(
   const context = { ...layout.context, rels: slide.rels }
   const showsLayout = flag(root, 'showMasterSp') !== false
   const ground = underlay(readBackground(cSld, context) ?? layout.bg, showsLayout ? layout.deco : [])
-  const drawn = (node: Node) => [...ground, ...treeElements(node, slideMapping(context.k), context)]
+  const drawn = (node: Node, pictures: ImageElement[] = []) => {
+    const rels = { ...context.rels, ...Object.fromEntries(pictures.map(({ src }) => [src, src])) }
+    return [...ground, ...treeElements(node, slideMapping(context.k), { ...context, rels })].map(showing(pictures))
+  }
   const leaves = leavesOf(tree, slideMapping(context.k))
   for (const [order, cut] of cuts) narrow(leaves[order]?.node, cut / context.k)
   const orders = design.places.map(({ order }) => order)
 
   /** A copy of what stays, with something done to each shape in which there are to be words. */
-  function kept(words: (TextElement | undefined)[], change: (shape: Element, text: TextElement) => void): Element {
+  function kept(contents: Contents, change: (shape: Element, text: TextElement) => void): Element {
     const copy = tree.cloneNode(true) as Element
-    const idle = new Set([...idleAmong(leaves, orders, words), ...(design.gone ?? [])])
+    for (const known of descendants(copy, 'cNvPr')) forget(known)
+    const [title] = contents
+    const subject = title?.t === 'text' ? title.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
+    const idle = new Set([...idleAmong(leaves, orders, contents), ...(design.gone ?? [])])
     for (const [i, { node }] of leavesOf(copy, slideMapping(context.k)).entries()) {
-      const text = words[orders.indexOf(i)]
+      const content = contents[orders.indexOf(i)]
       if (i === design.number?.order) child(node, 'txBody')?.remove()
       if (idle.has(i)) node.remove()
-      else if (text) change(node, text)
+      else if (content?.t === 'image') withPicture(node, content, subject)
+      else if (content) change(node, content)
     }
     for (const group of [copy, ...descendants(copy, 'grpSp')])
       for (const other of children(group, 'AlternateContent', 'contentPart')) other.remove()
     return copy
   }
 
-  const withoutWords = (words: (TextElement | undefined)[]) =>
-    drawn(kept(words, shape => child(shape, 'txBody')?.remove()))
+  const withoutWords = (contents: Contents) =>
+    drawn(
+      kept(contents, shape => child(shape, 'txBody')?.remove()),
+      contents.filter(content => content?.t === 'image'),
+    )
   const counted = leaves[design.number?.order ?? -1]
   let count = 0
   return {
@@ -78,13 +90,15 @@ export function readSlideDesign(
     }),
     under: withoutWords([]),
     behind: drawn(withoutText(tree)),
-    filled(words) {
-      const copy = kept(words, withWords)
-      for (const known of descendants(copy, 'cNvPr')) forget(known)
+    filled(words, pictures) {
+      const held = pictures.map((picture, i) => (holdsPicture(leaves[orders[i] ?? -1]?.node) ? picture : undefined))
+      const contents = words.map((text, i) => text ?? held[i])
+      const copy = kept(contents, withWords)
       const shapes = children(copy).filter(({ localName }) => !/^(nvGrpSpPr|grpSpPr)$/.test(localName))
       const bg = child(cSld, 'bg')
       return {
-        under: withoutWords(words),
+        under: withoutWords(contents),
+        pictures: held.filter(picture => !!picture),
         copy: {
           id: `${slide.part} ${++count}`,
           slide: slide.part,
@@ -159,9 +173,12 @@ function frameBox(node: Element, mapping: Mapping): Box {
   return mapping({ x: length(at, 'x'), y: length(at, 'y'), w: length(size, 'cx'), h: length(size, 'cy'), ...unturned })
 }
 
+/** By the order of the design's places. */
+type Contents = (TextElement | ImageElement | undefined)[]
+
 /** The places that nothing goes into, and the cards that then would be empty, with what is drawn on them. */
-function idleAmong(leaves: Leaf[], orders: number[], words: (TextElement | undefined)[]): Set<number> {
-  const idle = new Set(orders.filter((_, i) => !words[i]))
+function idleAmong(leaves: Leaf[], orders: number[], contents: Contents): Set<number> {
+  const idle = new Set(orders.filter((_, i) => !contents[i]))
   const isIn = (inner: number, outer: Box) => {
     const box = leaves[inner]?.box
     return !!box && liesInside(box, outer, 2)

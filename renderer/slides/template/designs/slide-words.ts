@@ -43,12 +43,14 @@ export function withWords(shape: Element, text: TextElement): void {
   if (!body) return
   const first = spokenIn(shape)
   const others = underFigure(shape) ?? first
+  const { scale = 1, closer = 0, own: { color } = {} } = text.inherits ?? {}
   const make = (name: string) => shape.ownerDocument.createElementNS(drawing, `a:${name}`)
   const lookOf = ({ bold, italic }: TextRun, run: Node) => {
     const look = (child(run, 'rPr')?.cloneNode(true) ?? make('rPr')) as Element
     for (const link of children(look, 'hlinkClick', 'hlinkMouseOver', 'extLst')) link.remove()
     // Old words may have been faint on purpose. New ones are to be read, as their picture shows them.
     for (const alpha of children(children(child(look, 'solidFill'))[0], 'alpha')) alpha.remove()
+    if (color) inColor(look, color)
     if (bold !== undefined && bold !== !!text.bold) look.setAttribute('b', bold ? '1' : '0')
     if (italic) look.setAttribute('i', '1')
     return look
@@ -71,7 +73,6 @@ export function withWords(shape: Element, text: TextElement): void {
   })
   for (const old of children(body, 'p')) old.remove()
   body.append(...paragraphs)
-  const { scale = 1, closer = 0 } = text.inherits ?? {}
   const settings = child(body, 'bodyPr')
   if (!settings || (scale === 1 && closer === 0)) return
   const smaller = make('normAutofit')
@@ -82,4 +83,15 @@ export function withWords(shape: Element, text: TextElement): void {
   const warp = child(settings, 'prstTxWarp')
   if (warp) warp.after(smaller)
   else settings.prepend(smaller)
+}
+
+function inColor(look: Element, color: string): void {
+  for (const old of children(look, 'noFill', 'solidFill', 'gradFill', 'blipFill', 'pattFill', 'grpFill')) old.remove()
+  const [fill, value] = ['solidFill', 'srgbClr'].map(name => look.ownerDocument.createElementNS(drawing, `a:${name}`))
+  if (!fill || !value) return
+  value.setAttribute('val', color.slice(1))
+  fill.append(value)
+  const outline = child(look, 'ln')
+  if (outline) outline.after(fill)
+  else look.prepend(fill)
 }
