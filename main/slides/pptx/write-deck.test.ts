@@ -61,6 +61,24 @@ test('words say where they are marked otherwise than their place, also that they
   ])
 })
 
+test('words typed into a bold place say where they are not', async () => {
+  const paras = [
+    {
+      runs: [
+        { text: 'Vote', bold: true },
+        { text: ' by June', bold: false },
+      ],
+    },
+  ]
+  const inherits = { scale: 1, closer: 0 }
+  const { read } = await written([{ els: [{ ...text, bold: true, paras, fills: { type: 'body' }, inherits }] }])
+  expect(
+    read(slide(1))
+      .match(/<a:rPr.*?<a:t>/g)
+      ?.map(run => / b="(\d)"/.exec(run)?.[1]),
+  ).toEqual([undefined, '0'])
+})
+
 test('words say which way they run, and Korean ones stay whole, whatever their template says', async () => {
   const words = ['Rain', 'مطر', '비가 옵니다']
   const elements = words.map((said): SlideElement => ({ ...text, paras: [{ runs: [{ text: said }] }] }))

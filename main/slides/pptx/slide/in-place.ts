@@ -51,7 +51,7 @@ function writeParagraph(
       'a:rPr',
       {
         ...languageOf(run.text, words, context.languages),
-        b: run.bold && !(isBold && !para.level) && 1,
+        b: run.bold === false ? 0 : run.bold && !(isBold && !para.level) && 1,
         i: run.italic && 1,
         sz: isLarger && para.inherited && centipoints(para.inherited.size, context),
         dirty: 0,
