@@ -33,8 +33,8 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const { w, left } = columnsIn(room, perRow, 24)
   // A card as wide as the page has its words beside the number.
   const isWide = !!context.frame && perRow === 1 && rows > 1 && !isUpright(room)
-  const beside = isWide ? 0.42 * w : 0
   const style = styleIn(perRow, isWide ? 0.36 : undefined)
+  const beside = isWide ? Math.min(0.42 * w, m.width(values, style) + 44) : 0
   const measureAt = (size: number) => {
     const scale = Math.min(1, size / 16)
     const sized = (size: number, pitch: number) => spaced(Math.round(2 * size) / 2, pitch)
@@ -50,21 +50,23 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
       }),
     }))
     const heightOf = (piece: 'value' | 'label' | 'note') => tallest(measured.map(metric => metric[piece]))
-    const pad = Math.round(scale * (rows > 1 ? 16 : 32))
+    const pad = Math.round(scale * (isWide ? 12 : rows > 1 ? 16 : 32))
     const words = heightOf('label') + withGap(8, { h: heightOf('note') })
     const labelTop = pad + heightOf('value') + pad / 2 + 2
     const needed = isWide ? Math.max(heightOf('value'), words) + 2 * pad : labelTop + words + pad
     return { measured, pad, labelTop, needed }
   }
   const most = (room.h - 16 * (rows - 1)) / rows
+  const inLine = (size: number) => measureAt(size).measured.every(({ label }) => label.h < 1.9 * label.line)
   const [{ measured, pad, labelTop, needed }] = fill({
-    sizes: { from: isWide ? 20 : 16, to: 10, step: 0.5 },
+    sizes: { from: isWide ? ([18, 17, 16].find(inLine) ?? 18) : 16, to: 10, step: 0.5 },
     title,
     measure: measureAt,
     heightOf: tried => tried.needed,
     most,
     isInTemplate: !!context.frame,
-    suits: tried => tried.measured.every(({ label }) => label.h <= 2 * label.line + 1),
+    // Wide cards with larger words would be a wall of colour.
+    suits: tried => !isWide && tried.measured.every(({ label }) => label.h <= 2 * label.line + 1),
   })
   const usualH = isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)
   const h = Math.min(most, Math.max(needed, context.frame ? Math.min(0.5 * most, 1.4 * needed) : usualH))

@@ -3,9 +3,9 @@ import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elem
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, largestSize } from '../pieces/fit'
-import { contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
+import { contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
-import { panelAt, panelWords } from '../pieces/panels'
+import { headingBar, panelAt, panelWords } from '../pieces/panels'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
@@ -37,7 +37,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
   const layIn = (context: LayoutContext, headSize: number, largest?: number, inset = 0) => {
     const inner = (inset ? panels : sides).map(side => ({ ...side, x: side.x + inset, w: side.w - 2 * inset }))
     const heads = inner.map(({ name, w }) => columnTitle(name, w, context, headSize))
-    const y = room.y + inset + withGap(10, { h: tallest(heads) })
+    const y = room.y + inset + withGap(context.theme.bar && !inset ? 24 : 10, { h: tallest(heads) })
     const h = room.h - inset - (y - room.y)
     const columns = inner.map((side, i) => ({
       ...side,
@@ -57,21 +57,27 @@ const sideBySide: Arrangement = (slide, room, context) => {
   if (areWords && h < 0.6 * room.h) {
     const brief = fitted(22, panelPad)
     const needed = brief.y - room.y + tallest(brief.columns) + panelPad
-    const box = { y: room.y, h: Math.min(room.h, Math.max(needed, (context.frame ? 0.75 : 0.6) * room.h)) }
-    const down = context.frame ? 0 : contentTop(room, box.h, 0.3) - room.y
+    const h = context.frame ? limited(0.5 * room.h, needed, 1.15 * needed) : Math.max(needed, 0.6 * room.h)
+    const box = { y: room.y, h: Math.min(room.h, h) }
+    const down = contentTop(room, box.h, 0.3) - room.y
     const [left, right] = brief.columns.map(({ head, x, w, els }) => {
       const panel = { ...box, x: x - panelPad, w: w + 2 * panelPad }
-      const words = [head && textAt('Column Title', head, x, room.y + panelPad, headColor(context)), els]
-      return layers(panelAt(panel, 0, context.theme, 12), panelWords(context.theme, words)).map(one =>
-        movedDown(one, down),
-      )
+      const title = head && !context.theme.bar && textAt('Column Title', head, x, room.y + panelPad, headColor(context))
+      return layers(
+        panelAt(panel, 0, context.theme, 12),
+        head && headingBar(panel, brief.y - room.y - 14, head, 'Column Title', context.theme),
+        panelWords(context.theme, title, els),
+      ).map(one => movedDown(one, down))
     })
     return [left, withStep(1, context, right)]
   }
-  const [left, right] = columns.map(({ content, head, x, els, h: used }) => {
+  const [left, right] = columns.map(({ content, head, x, w, els, h: used }) => {
     const down = content.bullets || content.text ? 0 : (h - used) / 2
+    const box = { ...room, x, w }
     return [
-      head && textAt('Column Title', head, x, room.y, headColor(context)),
+      head &&
+        (headingBar(box, head.h + 12, head, 'Column Title', context.theme) ||
+          textAt('Column Title', head, x, room.y, headColor(context))),
       layers(els).map(one => movedDown(one, down)),
     ]
   })
