@@ -319,6 +319,16 @@ test('on a ruled page points stand on its lines, and a table has plain paper ben
 
 const columns: SlideSpec = { layout: 'two-column', title: 'Two', left: { text: 'One' }, right: { text: 'Other' } }
 
+test("steps on a company's template stand in two rows where one would make their words small", async () => {
+  const steps = Array.from({ length: 6 }, () => ({ label: 'Documentation', text: 'Photographs and receipts' }))
+  const rowsOf = async (count: number) => {
+    const slide: SlideSpec = { layout: 'pipeline', title: 'Steps', steps: steps.slice(0, count) }
+    const { texts } = await lay([slide], templateOf(960, 540))
+    return new Set(texts.flatMap(({ name, y }) => (name === 'Step' ? Math.round(y) : []))).size
+  }
+  expect([await rowsOf(3), await rowsOf(6)]).toEqual([1, 2])
+})
+
 test.each([
   ['4:3', 720, 540, 'side by side'],
   ['upright', 595, 842, 'under each other'],

@@ -7,28 +7,63 @@ import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
 import { slantedShape } from '../pieces/ready-made'
-import { arrow, type Layer, rect, withStep } from '../pieces/shapes'
-import { spaced, type TextBlock, textAt } from '../pieces/text'
+import { arrow, type Layer, line, type Point, rect, withStep } from '../pieces/shapes'
+import { upToTitle } from '../pieces/slide-title'
+import { spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 
 type Drawn = [shapes: Layer, bottom: number]
+
+/** `size`: of what the steps are called. */
+type Tried = [...drawn: Drawn, size: number]
 
 /** Smaller words are none for a room: then the steps need another form. */
 const leastSize = 12
 
 /** None where these words don't go into the company's shapes. */
-export function houseSteps(steps: Step[], room: Box, largest: number, context: LayoutContext): Drawn | undefined {
+export function houseSteps(steps: Step[], room: Box, title: SlideElement[], context: LayoutContext): Drawn | undefined {
   const { steps: look } = context.theme
   if (!look || steps.length < 2 || isUpright(room)) return undefined
-  return look.tip > 0 ? inArrows(steps, room, look, context) : inBoxes(steps, room, largest, look, context)
+  const largest = titleSize(title)
+  return inBestRows(steps.length, room, upToTitle(room, title, context), (perRow, room) =>
+    look.tip > 0 ? inArrows(steps, perRow, room, look, context) : inBoxes(steps, perRow, room, largest, look, context),
+  )
+}
+
+/** Steps whose words would be small in one row stand in two, where these have clearly larger ones. */
+export function inBestRows(
+  count: number,
+  room: Box,
+  higher: Box,
+  tryIn: (perRow: number, room: Box) => Tried | undefined,
+): Drawn | undefined {
+  const row = tryIn(count, room)
+  const rows = count > 3 && (row?.[2] ?? 0) < 16 ? tryIn(Math.ceil(count / 2), higher) : undefined
+  const [shapes, bottom] = (rows && rows[2] >= 1.15 * (row?.[2] ?? 0) ? rows : row) ?? []
+  return bottom === undefined ? undefined : [shapes, bottom]
+}
+
+/** Between the rows of boxes. */
+export const rowGap = 40
+
+/** From the middle of the last box in a row to the first in the next one. */
+export function wayDown([x1, y1]: Point, [x2, y2]: Point, color: string, w: number): Layer {
+  const y = (y1 + y2) / 2
+  return [
+    line([x1, y1 + 6], [x1, y], color, w),
+    line([x1, y], [x2, y], color, w),
+    arrow([x2, y], [x2, y2 - 4], color, w),
+  ]
 }
 
 /** What each step is called stands in its arrow, and the rest below. */
-function inArrows(steps: Step[], room: Box, look: StepLook, context: LayoutContext): Drawn | undefined {
+function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, context: LayoutContext): Tried | undefined {
   const { m, theme } = context
   const count = steps.length
+  const rows = Math.ceil(count / perRow)
+  const heightWith = (h: number) => rows * h + (rows - 1) * 32
   const measure = (size: number) => {
     const usual = limited(look.h, 2.6 * size, 4.5 * size)
-    const widthWith = (tip: number) => (room.w + (count - 1) * (tip - look.gap * usual)) / count
+    const widthWith = (tip: number) => (room.w + (perRow - 1) * (tip - look.gap * usual)) / perRow
     const tip = Math.min(look.tip * usual, 0.2 * widthWith(0))
     const [w, pitch] = [widthWith(tip), widthWith(tip) - tip + look.gap * usual]
     const heads = steps.map(({ label }) =>
@@ -44,15 +79,16 @@ function inArrows(steps: Step[], room: Box, look: StepLook, context: LayoutConte
     tried =>
       holdWords([...tried.heads, ...tried.texts], m) &&
       tried.heads.every(head => head.h < 2.5 * head.line) &&
-      tried.h + withGap(16, { h: tallest(tried.texts) }) <= room.h,
+      heightWith(tried.h + withGap(16, { h: tallest(tried.texts) })) <= room.h,
   )
   if (!fits) return undefined
   const needed = h + withGap(16, { h: tallest(texts) })
-  const top = contentTop(room, needed, 0.3)
+  const start = contentTop(room, heightWith(needed), 0.3)
   const shapes = heads.map((head, i) => {
-    const [x, fill, text] = [room.x + i * pitch, fillOf(look, i, count), texts[i]]
+    const [x, fill, text] = [room.x + (i % perRow) * pitch, fillOf(look, i, count), texts[i]]
+    const top = start + Math.floor(i / perRow) * (needed + 32)
     const isFlat = i === 0 && look.hasFlatStart
-    const start = isFlat ? x + 4 : x + tip + 4
+    const left = isFlat ? x + 4 : x + tip + 4
     return withStep(
       i + 1,
       context,
@@ -61,19 +97,29 @@ function inArrows(steps: Step[], room: Box, look: StepLook, context: LayoutConte
         ...paintOf(look, fill),
         name: 'Step',
       },
-      textAt('Label', { ...head, w: x + w - tip - 4 - start }, start, top + (h - head.h) / 2, inkOf(look, fill, theme)),
+      textAt('Label', { ...head, w: x + w - tip - 4 - left }, left, top + (h - head.h) / 2, inkOf(look, fill, theme)),
       text && textAt('Text', text, x + 12, top + h + 16, theme.text),
     )
   })
-  return [shapes, top + needed]
+  return [shapes, start + heightWith(needed), heads[0]?.size ?? 0]
 }
 
-function inBoxes(steps: Step[], room: Box, largest: number, look: StepLook, context: LayoutContext): Drawn | undefined {
+function inBoxes(
+  steps: Step[],
+  perRow: number,
+  room: Box,
+  largest: number,
+  look: StepLook,
+  context: LayoutContext,
+): Tried | undefined {
   const { m, theme } = context
   const count = steps.length
-  const gap = count > 4 ? 26 : 34
-  const { w, left } = columnsIn(room, count, gap)
-  const inner = w - 16
+  const rows = Math.ceil(count / perRow)
+  const gap = perRow > 4 ? 26 : 34
+  const { w, left } = columnsIn(room, perRow, gap)
+  const most = (room.h - (rows - 1) * rowGap) / rows
+  const inset = rows > 1 ? 16 : 8
+  const inner = w - 2 * inset
   const { align } = look
   const hasTexts = steps.some(({ text }) => text?.trim())
   const measure = (size: number) => {
@@ -95,28 +141,33 @@ function inBoxes(steps: Step[], room: Box, largest: number, look: StepLook, cont
     { from: limited(largest, 16, 22), to: leastSize, step: 0.5 },
     measure,
     tried =>
-      tried.needed <= room.h &&
+      tried.needed <= most &&
       holdWords([...tried.heads, ...tried.texts], m) &&
       (tried.size <= 14 || tried.texts.every(text => text.h < 2.5 * text.line)),
   )
   if (!fits) return undefined
-  const h = limited(look.h, needed, 1.3 * needed)
-  const top = contentTop(room, h, 0.4)
-  const start = top + (h - needed) / 2 + 16
+  const h = limited(look.h, needed, Math.min(most, 1.3 * needed))
+  const whole = rows * h + (rows - 1) * rowGap
+  const first = contentTop(room, whole, 0.4)
+  const color = look.arrow ?? theme.accent
   const boxes = heads.map((head, i) => {
-    const [x, fill, text] = [left(i), fillOf(look, i, count), texts[i]]
+    const [x, fill, text] = [left(i % perRow), fillOf(look, i, count), texts[i]]
+    const top = first + Math.floor(i / perRow) * (h + rowGap)
+    const start = top + (h - needed) / 2 + 16
     const ink = inkOf(look, fill, theme)
-    const at = (block: TextBlock, name: string, y: number) => textAt(name, block, x + 8, y, ink)
+    const at = (block: TextBlock, name: string, y: number) => textAt(name, block, x + inset, y, ink)
     return withStep(
       i + 1,
       context,
-      i > 0 && arrow([x + 6 - gap, top + h / 2], [x - 6, top + h / 2], look.arrow ?? theme.accent, 1.5),
+      i % perRow > 0
+        ? arrow([x + 6 - gap, top + h / 2], [x - 6, top + h / 2], color, 1.5)
+        : i > 0 && wayDown([left(perRow - 1) + w / 2, top - rowGap], [x + w / 2, top], color, 1.5),
       boxAt({ x, y: top, w, h }, look, fill),
       at(head, 'Step', start),
       text && at(text, 'Text', start + headH + 8),
     )
   })
-  return [boxes, top + h]
+  return [boxes, first + whole, heads[0]?.size ?? 0]
 }
 
 function boxAt(box: Box, look: StepLook, fill: string | undefined): SlideElement {

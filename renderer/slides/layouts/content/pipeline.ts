@@ -2,14 +2,14 @@ import type { Step } from '../../../../shared/slides/deck'
 import type { Box, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
-import { fill, holdWords, squeeze } from '../pieces/fit'
+import { fill, holdWords, shrinkToFloor, squeeze } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, limited, perRowIn, tallest, textColumns, withGap } from '../pieces/geometry'
 import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
-import { underTitle } from '../pieces/slide-title'
+import { underTitle, upToTitle } from '../pieces/slide-title'
 import { given, heading, paragraph, spaced, textAt, titleSize } from '../pieces/text'
-import { houseSteps } from './house-steps'
+import { houseSteps, inBestRows, rowGap, wayDown } from './house-steps'
 
 const pad = 14
 
@@ -20,8 +20,13 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 8)
   const largest = titleSize(title)
-  const isInRow = context.frame && !isUpright(room) && steps.length <= 5
-  const inHouse = houseSteps(steps, room, largest, context) ?? (isInRow && inPanels(steps, room, largest, context))
+  const inHouse =
+    houseSteps(steps, room, title, context) ??
+    (context.frame && !isUpright(room)
+      ? inBestRows(steps.length, room, upToTitle(room, title, context), (perRow, room) =>
+          inPanels(steps, perRow, room, largest, context),
+        )
+      : undefined)
   if (inHouse) {
     const [boxes, bottom] = inHouse
     return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
@@ -31,9 +36,9 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const perRow = down ? 1 : Math.min(perRowIn(room, steps.length, 110, 34), longest)
   const rows = Math.ceil(steps.length / perRow)
   const { w, left } = columnsIn(room, perRow, 34)
-  const rowGap = rows > 2 && !down ? 22 : 44
+  const between = rows > 2 && !down ? 22 : rowGap
   const isLast = (i: number) => i === steps.length - 1
-  const heightWith = (boxH: number) => boxH * rows + (rows - 1) * rowGap
+  const heightWith = (boxH: number) => boxH * rows + (rows - 1) * between
   const paras = steps.map((step, i) => stepParas(step, isLast(i) ? theme.onAccent : theme.accent))
   const blocksIn = (size: number) => paras.map(words => m.text(words, w - 2 * pad, spaced(size, 1.4)))
   // The boxes fill a template's page anyway, so their words may as well be read from the last row.
@@ -47,12 +52,12 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
     suits: measured => holdWords(measured, m) && measured.every(({ h, line }) => h < 3.5 * line),
   })
 
-  const most = (room.h - (rows - 1) * rowGap) / rows
-  const least = down ? 76 : limited((0.84 * room.h - (rows - 1) * rowGap) / Math.max(2, rows), 76, w)
+  const most = (room.h - (rows - 1) * between) / rows
+  const least = down ? 76 : limited((0.84 * room.h - (rows - 1) * between) / Math.max(2, rows), 76, w)
   const h = Math.max(Math.min(least, most), tallest(blocks) + 2 * pad)
   const top = contentTop(room, heightWith(h))
   const boxes = blocks.map((block, i) => {
-    const box = { x: left(i % perRow), y: top + Math.floor(i / perRow) * (h + rowGap), w, h }
+    const box = { x: left(i % perRow), y: top + Math.floor(i / perRow) * (h + between), w, h }
     const middle = box.y + h / 2
     return withStep(
       i + 1,
@@ -69,9 +74,17 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
 }
 
 /** As a company's people draw steps: what each is called stands on one line with the others, its text below. */
-function inPanels(steps: Step[], room: Box, largest: number, context: LayoutContext): [boxes: Layer, bottom: number] {
+function inPanels(
+  steps: Step[],
+  perRow: number,
+  room: Box,
+  largest: number,
+  context: LayoutContext,
+): [boxes: Layer, bottom: number, size: number] {
   const { m, theme } = context
-  const { w, left } = columnsIn(room, steps.length, 34)
+  const { w, left } = columnsIn(room, perRow, 34)
+  const rows = Math.ceil(steps.length / perRow)
+  const most = (room.h - (rows - 1) * rowGap) / rows
   const inset = insetOf(theme, 16)
   const inner = w - inset - 12
   const measure = (size: number) => {
@@ -80,27 +93,34 @@ function inPanels(steps: Step[], room: Box, largest: number, context: LayoutCont
     const headH = tallest(heads)
     return { heads, texts, headH, needed: 20 + headH + withGap(8, { h: tallest(texts) }) + 20 }
   }
-  const [{ heads, texts, headH, needed }] = squeeze(
-    { from: limited(largest, 20, 24), to: 11, step: 0.5 },
-    measure,
-    tried => tried.needed <= room.h && holdWords([...tried.heads, ...tried.texts], m),
-  )
-  const h = limited(0.5 * room.h, needed, Math.min(room.h, 1.4 * needed))
-  const top = contentTop(room, h, 0.4)
-  const start = top + (h - needed) / 2 + 20
+  type Measured = ReturnType<typeof measure>
+  const fits = (tried: Measured) => tried.needed <= most && holdWords([...tried.heads, ...tried.texts], m)
+  const isInLine = ({ heads }: Measured) => heads.every(({ h, line }) => h < 1.9 * line)
+  const from = limited(largest, 20, 24)
+  // Names of one line each are worth a little of their size.
+  const [inLine, isFound] = shrinkToFloor({ from, to: 16, step: 0.5 }, measure, one => fits(one) && isInLine(one))
+  const [usual] = squeeze({ from, to: 11, step: 0.5 }, measure, fits)
+  const { heads, texts, headH, needed } = isFound ? inLine : usual
+  const h = limited(0.5 * most, needed, Math.min(most, 1.4 * needed))
+  const whole = rows * h + (rows - 1) * rowGap
+  const first = contentTop(room, whole, 0.4)
   const boxes = heads.map((head, i) => {
-    const [x, ink, text] = [left(i), inkOn(i, theme), texts[i]]
+    const [x, ink, text] = [left(i % perRow), inkOn(i, theme), texts[i]]
+    const top = first + Math.floor(i / perRow) * (h + rowGap)
+    const start = top + (h - needed) / 2 + 20
     const middle = top + h / 2
     return withStep(
       i + 1,
       context,
-      i > 0 && arrow([x - 28, middle], [x - 6, middle], theme.accent, 2),
+      i % perRow > 0
+        ? arrow([x - 28, middle], [x - 6, middle], theme.accent, 2)
+        : i > 0 && wayDown([left(perRow - 1) + w / 2, top - rowGap], [x + w / 2, top], theme.accent, 2),
       panelAt({ x, y: top, w, h }, i, theme, 12),
       textAt('Step', head, x + inset, start, ink.accent),
       text && textAt('Text', text, x + inset, start + 8 + headH, ink.text),
     )
   })
-  return [boxes, top + h]
+  return [boxes, first + whole, heads[0]?.size ?? 0]
 }
 
 function stepParas({ label, text }: Step, stress: string): TextPara[] {

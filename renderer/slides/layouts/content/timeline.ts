@@ -6,7 +6,7 @@ import { bottomOf, columnsIn, contentTop, isUpright, limited, rightOf, sum, tall
 import { remarkUnder } from '../pieces/remark'
 import { type Layer, layers, line, type Point, rect, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, spaced, textAt, titleSize } from '../pieces/text'
+import { heading, plain, spaced, textAt } from '../pieces/text'
 import { houseSteps } from './house-steps'
 
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
@@ -19,7 +19,7 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const steps = slide.steps.slice(0, 7)
   const level = context.frame ? underDates : runningRight
   const draw = isUpright(room) || room.w / steps.length < leastSlot ? runningDown : level
-  const [els, bottom] = houseSteps(steps, room, titleSize(title), context) ?? draw(steps, room, context)
+  const [els, bottom] = houseSteps(steps, room, title, context) ?? draw(steps, room, context)
   return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
 }
 

@@ -27,6 +27,21 @@ export function underTitle(text: string, gap: number, context: LayoutContext): [
   return [title.els, { x, y: title.bottom + gap, w, h: bottom - title.bottom - gap }]
 }
 
+/** Some templates leave much free between a title and the words below it, which would make a chart or a diagram flat. */
+export function upToTitle(room: Box, title: SlideElement[], { frame, m }: LayoutContext): Box {
+  const words = title.find(({ name }) => name === 'Title')
+  if (!frame || words?.t !== 'text' || words.turn || isUpright(room)) return room
+  const { paras, w, valign = 'top' } = words
+  const { h } = m.text(paras, w, words)
+  const end = words.y + h + { top: 0, middle: 0.5, bottom: 1 }[valign] * Math.max(0, words.h - h)
+  const between = [...frame.under, ...(frame.plate ? [frame.plate] : [])]
+    .map(one => ('x' in one ? one : { y: Math.min(one.y1, one.y2), h: Math.abs(one.y1 - one.y2) }))
+    .filter(one => one.y + one.h > end && one.y < room.y && (one.y > end || one.y + one.h < room.y))
+    .map(one => one.y + one.h)
+  const y = Math.min(room.y, Math.max(end, ...between) + 26)
+  return { ...room, y, h: room.h + room.y - y }
+}
+
 export function slideTitle(text: string, context: LayoutContext): SlideTitle {
   const box = context.frame?.title
   return box ? titleInTemplate(text, box, context) : titleInLook(text, context)

@@ -16,9 +16,11 @@ test('steps are what a template has in arrows, or in boxes between which arrows 
   )
   const boxes = [40, 340, 640].map(x => drawn('roundRect', [x, 150, 200, 90], 'B09050'))
   const between = [250, 550].map(x => drawn('rightArrow', [x, 180, 80, 20], 'C0C0C0', ''))
-  const [inArrows, inBoxes, apart] = await Promise.all([
+  const lines = [240, 540].map(x => drawn('bentConnector3', [x, 190, 100, 0], 'C0C0C0', ''))
+  const [inArrows, inBoxes, inDiagram, apart] = await Promise.all([
     lookIn(...arrows),
     lookIn(...boxes, ...between),
+    lookIn(...boxes, ...lines),
     lookIn(...boxes),
   ])
   expect(inArrows.steps).toMatchObject({
@@ -29,6 +31,7 @@ test('steps are what a template has in arrows, or in boxes between which arrows 
     ...near({ tip: 0.5, gap: 1 / 3 }),
   })
   expect(inBoxes.steps).toMatchObject({ shape: 'box', fills: ['#B09050'], radius: expect.closeTo(15) })
+  expect(inDiagram.steps).toEqual(inBoxes.steps)
   expect(apart.steps).toBe(undefined)
 })
 

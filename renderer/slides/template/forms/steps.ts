@@ -4,12 +4,18 @@ import type { StepLook } from '../../../../shared/slides/themes'
 import { bottomOf, rightOf } from '../../layouts/pieces/geometry'
 import type { DrawnShape } from './drawn-shapes'
 
-/** How a template's people draw steps. Several shapes alike are steps only where something leads from one to the next. */
+/**
+ * How a template's people draw steps. Several shapes alike are steps only where something leads from one to the next.
+ * Where they draw none, the boxes of a diagram do, which lines connect.
+ */
 export function stepLook(sheets: DrawnShape[][], page: Box): StepLook | undefined {
-  const found = sheets.flatMap(shapes => {
-    const rows = alikeIn(shapes.filter(one => isStep(one, page)))
-    return rows.filter(row => row.length >= 3 && (isChain(row) || isLed(row, shapes))).map(row => lookOf(row, shapes))
-  })
+  const lookWhere = (isWanted: (row: DrawnShape[], shapes: DrawnShape[]) => boolean) =>
+    sheets.flatMap(shapes => {
+      const rows = alikeIn(shapes.filter(one => isStep(one, page)))
+      return rows.filter(row => row.length >= 3 && isWanted(row, shapes)).map(row => lookOf(row, shapes))
+    })
+  const steps = lookWhere((row, shapes) => isChain(row) || isLed(row, shapes))
+  const found = steps.length > 0 ? steps : lookWhere(isConnected)
   const timesOf = (look: StepLook) => found.filter(other => other.shape === look.shape).length
   return found.toSorted((a, b) => timesOf(b) - timesOf(a))[0]
 }
@@ -48,6 +54,9 @@ function isLed(row: DrawnShape[], shapes: DrawnShape[]): boolean {
   const arrows = shapes.filter(one => one.isArrow && !row.includes(one))
   return arrows.length >= row.length - 1 || shapes.some(isUnder(row))
 }
+
+const isConnected = (row: DrawnShape[], shapes: DrawnShape[]) =>
+  shapes.filter(({ shape }) => /connector/i.test(shape)).length >= row.length - 1
 
 /** One large arrow goes behind all of them. */
 const isUnder = (row: DrawnShape[]) => (arrow: DrawnShape) =>
