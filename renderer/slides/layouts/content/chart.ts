@@ -6,12 +6,13 @@ import { bottomOf, isUpright, rightOf, topIn, withGap } from '../pieces/geometry
 import { captionBlock } from '../pieces/media'
 import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { bar, type Layer, layers, withStep } from '../pieces/shapes'
-import { underTitle } from '../pieces/slide-title'
+import { underTitle, upToTitle } from '../pieces/slide-title'
 import { heading, paragraph, textAt, titleSize } from '../pieces/text'
 
-export const layoutChart: Layout<'chart'> = ({ title: name, chart, takeaway, caption: note }, context) => {
+export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, takeaway, caption: note }, context) => {
   const { theme } = context
-  const [title, room] = underTitle(name, 22, context)
+  const [title, usual] = underTitle(name, 22, context)
+  const room = subtitle ? usual : upToTitle(usual, title, context)
   if (takeaway && theme.panel && !isUpright(room) && room.w >= 520) {
     const w = Math.round(room.w * 0.3)
     const chartW = room.w - w - 24
