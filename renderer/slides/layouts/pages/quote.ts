@@ -49,7 +49,9 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const author = m.text(plain(slide.author && `— ${slide.author}`), w, { size: 18, line: 25 })
   const label = m.text(background ? plain(slide.title) : [], w, { size: 14, line: 20, bold: true, letter: 0.5 })
   const mark = { ...heading, face: quoteMarkFace, size: 96, line: 100, w: 54, h: 90, paras: plain('“') }
-  const y = area.y + (area.h - quote.h - withGap(26, author)) / 2
+  // Without a title, they are in the middle of the page rather than of the room below one.
+  const up = frame && !title && !background ? 0.2 * area.y : 0
+  const y = area.y - up + (area.h - quote.h - withGap(26, author)) / 2
   const els = layers(
     background && photoVeil(background, context, 0.6),
     title?.els,

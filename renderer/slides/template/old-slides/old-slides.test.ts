@@ -265,7 +265,8 @@ describe('example slides', () => {
       const slide = { shapes: [...brackets, line, ...more, words('Why', [70, 30, 760, 40], 28), body] }
       return (await framesOf(design('m', plain), [cover, slide, slide])).content.untitled?.under
     }
-    expect(await untitled()).toEqual([])
+    const stroke = picture('photo', [40, 90, 880, 18])
+    expect(await Promise.all([untitled(), untitled(stroke)])).toEqual([[], []])
     expect(await untitled(picture('photo', [880, 20, 30, 40]))).toMatchObject([{ src: 'tpl:photo.png' }])
     const paper = [1, 2, 3, 4].map(i => block([40, 100 + 80 * i, 880, 2], 'AA0006'))
     expect(await untitled(...paper)).toHaveLength(5)

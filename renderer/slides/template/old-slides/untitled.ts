@@ -36,7 +36,7 @@ export function withoutTitle(
   // It may be the edge of a band that stays for its logo.
   const isEdge = (line: Box) =>
     drawn.some(box => box.h > 20 && box.w >= 0.95 * line.w && Math.abs(bottomOf(box) - line.y) < 3)
-  return rest.filter(({ box }) => !isRuleUnder(box, title.box) || isOfPaper(box) || isEdge(box))
+  return rest.filter(look => !isRuleUnder(look, title.box) || isOfPaper(look.box) || isEdge(look.box))
 }
 
 /** A band across the top for nothing but the title: without it, it would look forgotten. */
@@ -82,8 +82,10 @@ function isOrnament({ box, hasPicture, xml }: SlideLook, title: Box): boolean {
   return !hasPicture && isNear && Math.max(box.w, box.h) <= 200 && (isSmall || bracketOrCorner.test(xml))
 }
 
-function isRuleUnder({ y, w, h }: Box, title: Box): boolean {
-  return y > title.y + title.h / 2 && y <= bottomOf(title) + 40 && w > 200 && h <= 8
+/** Also one that is a picture, such as the stroke of a brush. */
+function isRuleUnder({ box: { y, w, h }, hasPicture }: SlideLook, title: Box): boolean {
+  const isFlat = h <= 8 || (hasPicture && h <= 20 && w > 25 * h)
+  return y > title.y + title.h / 2 && y <= bottomOf(title) + 40 && w > 200 && isFlat
 }
 
 /**
