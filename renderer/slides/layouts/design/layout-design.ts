@@ -15,6 +15,7 @@ import { mirrored, readsLeftwards } from '../pieces/mirrored'
 import { withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { describeElement } from '../pieces/warnings'
+import { briefColumns } from './brief-columns'
 import { plateOf } from './feet'
 import { placeVisual } from './placed-visual'
 import { hasStress, type PlacedWords, placeWords, type Spread } from './placed-words'
@@ -54,7 +55,9 @@ export function layoutDesign(
     const isAlone = !filled.some(other => isBeside(other.look.outer, look.outer))
     return isAlone ? els : els.map(element => movedDown(element, look.outer.y - Math.min(...els.map(topOf))))
   }
+  const brief = design.filled ? undefined : briefColumns(words, filled, context)
   const els = filled.map(({ look, content }): Layer => {
+    if (brief?.looks.includes(look)) return undefined
     const text = texts.get(look)
     if (text) return [plateOf(look), text]
     if ('layout' in content) return inPlace(content, look)
@@ -63,7 +66,8 @@ export function layoutDesign(
   })
   const looks = filled.map(({ look }) => look)
   if (!design.filled) {
-    if (words.length === filled.length && areNearlyEmpty(words, context)) context.warn(tooFewWords)
+    if (brief) els.push(placeLayout(brief.placed, brief.room, context, layoutSlide))
+    else if (words.length === filled.length && areNearlyEmpty(words, context)) context.warn(tooFewWords)
     tellOfHoles(design.places, looks, context)
     return { els: layers(...els), bare: true }
   }

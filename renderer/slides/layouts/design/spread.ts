@@ -65,7 +65,8 @@ export function areNearlyEmpty(words: PlacedWords[], { m, page }: LayoutContext)
   return columns.length > 1 && columns.every(column => shareOf(column) < 0.22)
 }
 
-const isUnder =
+/** Whether the second begins right below the first. */
+export const isUnder =
   ({ look: { kind, outer: over } }: PlacedWords) =>
   ({ look: { outer: place } }: PlacedWords) =>
     kind !== 'title' &&

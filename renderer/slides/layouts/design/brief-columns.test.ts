@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { placeholder, sheet } from '../../../../shared/office/template.fixture'
+import { usualPage } from '../../../../shared/slides/elements'
+import { pickDeckTheme } from '../../../../shared/slides/themes'
+import { readDesigns } from '../../template/designs/read-designs'
+import { design, paint } from '../../template/template.fixture'
+import { layoutDeck } from '../layout-deck'
+
+// Words have no size in this DOM, so all of them are few.
+test('columns with few words stand as boxes with their headings, and those without headings stay in their places', async () => {
+  const columns = [40, 500].flatMap(x => [
+    placeholder('body', [x, 100, 420, 30]),
+    placeholder('body', [x, 132, 420, 350]),
+  ])
+  const parts = {
+    ...design('m', { obj: [] }),
+    layouts: [{ part: 'two', rels: {}, xml: sheet('sldLayout', columns) }],
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [],
+    media: {},
+    designs: [
+      { name: 'Two', part: 'two', places: [0, 1, 2, 3].map(order => ({ kind: 'text' as const, order, letters: 99 })) },
+    ],
+  }
+  const filled = await readDesigns(parts, { names: ['Two'], frames: {}, page: usualPage }, paint)
+  const [head, points] = [{ text: 'Risk' }, { bullets: ['Staff leave', 'Prices rise'] }]
+  const namesWith = (first: { text: string }) => {
+    const places = [first, points, head, points]
+    const deck = {
+      title: 'Talk',
+      theme: 'clarity' as const,
+      slides: [{ layout: 'design' as const, design: 'Two', places }],
+    }
+    const options = { page: usualPage, drawings: new Map(), html: new Map(), designs: { filled } }
+    const { slides, warnings } = layoutDeck(deck, pickDeckTheme(deck), new Map(), options)
+    return [slides[0]?.els.filter(({ name }) => name === 'Heading').length, warnings.length]
+  }
+  expect([namesWith(head), namesWith({ text: '' })]).toEqual([
+    [2, 0],
+    [0, 1],
+  ])
+})

@@ -1,0 +1,50 @@
+import type { ColumnContent, PlaceContent, PlacedLayout } from '../../../../shared/slides/deck'
+import type { PlaceLook } from '../../../../shared/slides/template'
+import type { LayoutContext } from '../context'
+import { spanOf } from '../pieces/geometry'
+import type { PlacedWords } from './placed-words'
+import { areNearlyEmpty, isUnder } from './spread'
+
+interface BriefColumns {
+  /** What stands for them, and the room of them all. */
+  placed: PlacedLayout
+  room: PlaceLook
+  /** The places that it takes. */
+  looks: PlaceLook[]
+}
+
+/** Columns with a heading and hardly more than a line each: in their places they would leave most of the slide empty. */
+export function briefColumns(
+  words: PlacedWords[],
+  filled: { look: PlaceLook; content: PlaceContent }[],
+  context: LayoutContext,
+): BriefColumns | undefined {
+  const lists = words.filter(({ isList }) => isList)
+  if (lists.length > 3 || words.length < filled.length || !areNearlyEmpty(words, context)) return undefined
+  const contentOf = ({ look }: PlacedWords) => filled.find(one => one.look === look)?.content as ColumnContent
+  const columns = lists.flatMap(list => {
+    const heading = words.find(one => !one.isList && isUnder(one)(list))
+    return heading ? [{ heading, list }] : []
+  })
+  const looks = columns.flatMap(({ heading, list }) => [heading.look, list.look])
+  const room = spanOf(looks.map(({ outer }) => outer))
+  const [first] = looks
+  if (!room || !first || columns.length < lists.length) return undefined
+  return {
+    placed: {
+      layout: 'comparison',
+      columns: columns.map(({ heading, list }) => ({
+        heading: contentOf(heading).text ?? '',
+        points: pointsOf(contentOf(list)),
+      })),
+    },
+    room: { ...first, outer: room, box: { ...first.box, ...room } },
+    looks,
+  }
+}
+
+/** Each with those that belong to it. */
+function pointsOf({ bullets, text = '' }: ColumnContent): string[] {
+  const points = bullets ?? text.split(/\r?\n/).filter(line => line.trim())
+  return points.flatMap(point => (typeof point === 'string' ? point : [point.text, ...point.sub]))
+}
