@@ -1,5 +1,6 @@
 import { type Links, Marked, type MarkedExtension, Renderer, type Token, type Tokens } from 'marked'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
+import { translate } from '../../../shared/texts/translate'
 import { nestedCodeBlockHtml } from '../code/nested-code'
 import { escapeHtml } from '../escape-html'
 import { mediaHtml } from '../media/media-html'
@@ -51,6 +52,15 @@ export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExte
       return `<div class="table-wrap" tabindex="0">${table}</div>`
     },
 
+    blockquote(token) {
+      return Renderer.prototype.blockquote
+        .call(this, token)
+        .replace(noteMark, (all, start: string, mark: string, end?: string) => {
+          const title = noteTitles[mark.toUpperCase()]
+          return title ? `${start}<strong>${translate(title)}</strong>${end ?? '<br>'}` : all
+        })
+    },
+
     listitem(item) {
       const html = Renderer.prototype.listitem.call(this, item)
       return item.task ? html.replace('<li>', '<li class="task-item">') : html
@@ -60,6 +70,12 @@ export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExte
       `<span class="task${checked ? ' done' : ''}" role="img" aria-label="${checked ? '✓' : '○'}"></span>`,
   },
 } satisfies MarkedExtension)
+
+/** What some sites make coloured boxes of. */
+const noteMark = /^(<blockquote>\s*<p>)\[!(\w+)\]\s*(?:<br>\s*)?(<\/p>)?/
+const noteTitles: Record<string, string> = {
+  ...{ NOTE: '说明@@note', TIP: '提示', IMPORTANT: '重要', WARNING: '注意', CAUTION: '小心' },
+}
 
 /** A citation with quoted words, which go no further than the next link. */
 const quotingCitation = /^\[(\[?\d{1,3}\]?)\]\((https?:[^\s)]+)\s+"((?:(?!\]\()[^\n])*?)"\)/
