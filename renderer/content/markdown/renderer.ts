@@ -55,7 +55,7 @@ export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExte
     blockquote(token) {
       return Renderer.prototype.blockquote
         .call(this, token)
-        .replace(noteMark, (all, start: string, mark: string, end?: string) => {
+        .replace(noteMark, (all: string, start: string, mark: string, end?: string) => {
           const title = noteTitles[mark.toUpperCase()]
           return title ? `${start}<strong>${translate(title)}</strong>${end ?? '<br>'}` : all
         })
