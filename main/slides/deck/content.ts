@@ -47,10 +47,12 @@ export function normalizeTable(value: unknown, place: Place): TableSpec {
       .slice(0, 10)
       .map(cell => textField(cell, 300)),
   )
+  // It may be told by its name.
+  const named = rows.findIndex(([name]) => !!name && name === table.highlight && Number.isNaN(numberOf(name)))
   return compact({
     header: header.some(Boolean) ? header : undefined,
     rows,
-    highlight: integerIn(table.highlight, 0, rows.length - 1),
+    highlight: integerIn(named < 0 ? table.highlight : named, 0, rows.length - 1),
     size: letterSize(table),
   })
 }
@@ -102,7 +104,7 @@ export function normalizeChart(written: unknown, place: Place): ChartSpec | null
     labels,
     series,
     unit: textField(chart.unit, 30),
-    axis: textOf(chart, 60, 'axis', 'ylabel'),
+    axis: textOf(chart, 60, 'axis', 'ylabel', 'yLabel', 'yAxis', 'y_axis', 'axisLabel'),
     highlight: textField(chart.highlight, 60),
   })
 }

@@ -32,16 +32,21 @@ const mostElements = 100
 export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   title: slide => ({
     subtitle: textField(slide.subtitle, 400),
-    authors: namesOf(present(slide, 'authors', 'author', 'speaker'), 400),
-    affiliation: textOf(slide, 400, 'affiliation', 'institution'),
-    venue: textOf(slide, 200, 'venue', 'event'),
+    authors: namesOf(present(slide, 'authors', 'author', 'speaker', 'speakers', 'presenter'), 400),
+    affiliation: textOf(slide, 400, 'affiliation', 'institution', 'organization', 'organisation', 'company', 'role'),
+    venue: textOf(slide, 200, 'venue', 'event', 'location', 'place'),
     date: textField(slide.date, 80),
   }),
   agenda(slide, place) {
-    const items = place.first(textList(present(slide, 'items', 'bullets', 'sections')), 10)
+    const written = listOf(present(slide, 'items', 'bullets', 'sections'))
+    const names = written.map(item => (isRecord(item) ? textOf(item, 300, 'title', 'label', 'name') : '') || item)
+    const items = place.first(withoutNumbers(textList(names)), 10)
     return { items, current: integerIn(slide.current, 1, items.length) }
   },
-  section: slide => ({ subtitle: textField(slide.subtitle, 300), number: textField(slide.number, 6) }),
+  section: slide => ({
+    subtitle: textOf(slide, 300, 'subtitle', 'text', 'description'),
+    number: textField(slide.number, 6),
+  }),
   bullets: (slide, place) => ({
     ...normalizeFigureContent(slide, place),
     bullets: bulletList(present(slide, 'bullets', 'points', 'items', 'content', 'body', 'text')),
@@ -52,8 +57,8 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   }),
   figure: (slide, place) => ({
     ...normalizeFigureContent(slide, place),
-    caption: textField(slide.caption, 400),
-    bullets: place.first(bulletList(present(slide, 'bullets', 'points', 'items')), 6),
+    caption: captionOf(slide),
+    bullets: place.first(bulletList(present(slide, 'bullets', 'points', 'items', 'text')), 6),
   }),
   'two-column': (slide, place) => ({
     left: normalizeColumnContent(slide.left, place.at('left')),
@@ -62,23 +67,23 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     rightTitle: columnTitle(slide, 'right'),
   }),
   comparison: (slide, place) => ({
-    columns: entries(place, present(slide, 'columns', 'options'), 3, null, column => ({
+    columns: entries(place, present(slide, 'columns', 'options'), 3, null, (column, i) => ({
       heading: textOf(column, 120, 'heading', 'title', 'name'),
       points: place.first(textList(present(column, 'points', 'bullets', 'items', 'text', ...bodyNames)), 8),
-      good: column.good === true || column.highlight === true || undefined,
+      good: column.good === true || column.highlight === true || slide.highlight === i || undefined,
     })).filter(({ heading, points }) => heading || points.length > 0),
   }),
   table(slide, place) {
     const { table, highlight, size } = slide
     const own = isRecord(table) ? { highlight, size, ...table } : table
     const apart = !present(slide, 'rows') && table && (typeof table === 'object' || typeof table === 'string')
-    return { ...normalizeTable(apart ? own : slide, place), caption: captionOf(slide) }
+    return { ...normalizeTable(apart ? own : slide, place), caption: captionOf(slide) || captionOf(fieldsOf(table)) }
   },
   metrics: (slide, place) => ({
     metrics: entries(place, present(slide, 'metrics', 'numbers', 'items'), 4, null, metric => ({
       value: withUnit(textOf(metric, 24, 'value', 'number'), textField(metric.unit, 12)),
       label: textOf(metric, 120, 'label', 'name', 'title'),
-      note: textOf(metric, 160, 'note', ...bodyNames),
+      note: textOf(metric, 160, 'note', ...bodyNames, 'change', 'trend'),
     })).filter(({ value }) => value),
     caption: captionOf(slide),
   }),
@@ -92,15 +97,21 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   }),
   chart(slide, place) {
     const chart = normalizeChart(slide.chart || slide, place)
-    return chart && { chart, takeaway: textOf(slide, 300, 'takeaway', 'kicker'), caption: captionOf(slide) }
+    return (
+      chart && {
+        chart,
+        takeaway: textOf(slide, 300, 'takeaway', 'kicker', 'text'),
+        caption: captionOf(slide) || captionOf(fieldsOf(slide.chart)),
+      }
+    )
   },
   timeline: (slide, place) => stepsOf(slide, place, 7, withDateFirst),
   pipeline: (slide, place) => stepsOf(slide, place, 8),
   cards: (slide, place) => ({
     cards: entries(place, present(slide, 'cards', 'items'), 6, 'title', (card, i) => ({
-      title: textOf(card, 120, 'title', 'heading', 'name'),
+      title: textOf(card, 120, 'title', 'heading', 'name', 'value'),
       text: linesOfField(card, 400, 'text', ...bodyNames, 'points', 'bullets', 'items'),
-      tag: textOf(card, 80, 'tag', 'label'),
+      tag: textOf(card, 80, 'tag', 'label', 'number', ...(present(card, 'title', 'heading', 'name') ? ['value'] : [])),
       image: place.at(`card ${i + 1}`).picture(card.image),
     })).filter(({ title }) => title),
   }),
@@ -117,11 +128,17 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   profile: (slide, place) => ({
     name: textField(slide.name, 60),
     role: linesText(present(slide, 'role', 'position', 'affiliation'), 300),
-    photo: place.at('photo').picture(slide.photo),
-    items: entries(place, present(slide, 'items', 'path', 'experience', 'timeline'), 8, 'text', item => ({
-      time: textOf(item, 40, 'time', 'date', 'year', 'period'),
-      text: textField(cardLine(item), 200),
-    })).filter(({ text }) => text),
+    photo: place.at('photo').picture(present(slide, 'photo', 'image', 'picture')),
+    items: entries(
+      place,
+      present(slide, 'items', 'path', 'experience', 'timeline', 'bullets', 'bio', 'text'),
+      8,
+      'text',
+      item => ({
+        time: textOf(item, 40, 'time', 'date', 'year', 'period'),
+        text: textField(cardLine(item), 200),
+      }),
+    ).filter(({ text }) => text),
     honors: place.first(textList(present(slide, 'honors', 'awards')), 8),
   }),
   papers: (slide, place) => ({
@@ -135,22 +152,27 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     caption: captionOf(slide),
   }),
   image: (slide, place) => ({
-    text: textOf(slide, 400, 'text', 'subtitle'),
+    text: textOf(slide, 400, 'text', 'subtitle', 'caption'),
     ...(slide.video
       ? { video: place.video(slide.video) }
       : { image: place.picture(present(slide, 'image', 'picture', 'background')) }),
   }),
   quote: slide => ({
     quote: textOf(slide, 600, 'quote', 'text'),
-    author: textOf(slide, 160, 'author', 'source').replace(/^[-–—―]\s*/, ''), // the layout has its own
+    author: [textOf(slide, 160, 'author', 'source').replace(/^[-–—―]\s*/, ''), textOf(slide, 160, 'role', 'position')]
+      .filter(Boolean)
+      .join(', '),
   }),
   references: (slide, place) => ({
-    items: place.first(textList(listOf(present(slide, 'items', 'references', 'refs')).map(referenceText), 400), 30),
+    items: place.first(
+      withoutNumbers(textList(listOf(present(slide, 'items', 'references', 'refs')).map(referenceText), 400)),
+      30,
+    ),
   }),
   end: slide => ({
     title: textField(slide.title, 300) || translate('谢谢'),
-    subtitle: textField(slide.subtitle, 300),
-    contact: textOf(slide, 300, 'contact', 'email'),
+    subtitle: textOf(slide, 300, 'subtitle', 'text', 'message'),
+    contact: ['contact', 'email', 'phone', 'website'].flatMap(name => linesText(slide[name], 300) || []).join(' · '),
   }),
   design: (slide, place) => normalizeDesign(slide, place, placedLayout),
   canvas(slide, place) {
@@ -270,4 +292,14 @@ function footerOf({ footer, chrome, bare }: Fields): false | undefined {
   return footer === false || chrome === false || bare === true ? false : undefined
 }
 
-const captionOf = (slide: Fields) => textField(slide.caption, 300)
+/** A remark, and where it is from. */
+function captionOf(slide: Fields): string {
+  const [remark, source] = [textOf(slide, 300, 'caption', 'note', 'footnote'), textField(slide.source, 300)]
+  return [remark, !remark.includes(source) && source].filter(Boolean).join(' · ')
+}
+
+/** The layout counts them itself. */
+function withoutNumbers(items: string[]): string[] {
+  const number = /^(?:\[\d+\]|\d{1,2}[.)、])\s*(?!\d)/
+  return items.every(item => number.test(item)) ? items.map(item => item.replace(number, '')) : items
+}

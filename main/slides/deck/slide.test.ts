@@ -164,6 +164,17 @@ test.each<[string, object, object]>([
     },
     { left: { image: 'i1' }, right: { text: 'words' } },
   ],
+  [
+    'a remark and its source',
+    { layout: 'table', table: { rows: [['Tea', '1']], caption: 'In t' }, highlight: 'Tea', size: '20 pt' },
+    { rows: [['Tea', '1']], highlight: 0, size: 20, caption: 'In t' },
+  ],
+  [
+    'a source alone',
+    { layout: 'figure', image: 'i1', source: 'Source: us', text: 'Words' },
+    { caption: 'Source: us', bullets: ['Words'] },
+  ],
+  ['parts with numbers', { layout: 'agenda', items: ['1. Why', { title: '2. How' }] }, { items: ['Why', 'How'] }],
 ])('a slide is understood: %s', (_, written, expected) => {
   expect(read({ title: 'T', ...written })).toMatchObject({ slide: expected, errors: [], notes: [] })
 })
@@ -174,6 +185,12 @@ test('what a layout has no place for is told', () => {
   expect(read(written).notes).toEqual([
     'slide 1 (metrics): "Of **last** year" (subtitle) isn\'t shown: the layout has no place for it',
   ])
+  const columns = [
+    { heading: 'A', points: ['x'], footnote: 'Small print' },
+    { heading: 'B', image: 'i1' },
+  ]
+  const more = { layout: 'comparison', title: 'T', columns, cards: ['Other words'] }
+  expect(read(more).notes.map(note => / "(.*)" \(.*?\)/.exec(note)?.[1])).toEqual(['Small print', 'i1', 'Other words'])
 })
 
 test.each<[unknown, string[]]>([

@@ -5,9 +5,9 @@ import {
   slideLayouts,
   slideTransitions,
 } from '../../../shared/slides/deck'
-import { ellipsize, fieldsOf, oneOf } from '../../../shared/values'
+import { ellipsize, fieldsOf, isRecord, oneOf } from '../../../shared/values'
 import { isInDesign } from './design'
-import { compact, type Fields, present, textField, textOf } from './fields'
+import { compact, type Fields, letterSize, present, textField, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
 import { type DeckPage, type MediaCheck, Place } from './place'
@@ -49,7 +49,9 @@ export function normalizeSlide(
     title: textField(written.title, 300),
     subtitle: page?.designs && underTitles.includes(layout) ? textField(written.subtitle, 200) : '',
     ...own,
-    kicker: boxed.includes(layout) ? textOf(written, 300, 'kicker', 'takeaway') : '',
+    kicker: boxed.includes(layout)
+      ? textOf(written, 300, 'kicker', 'takeaway', ...('caption' in own ? [] : ['caption', 'source']))
+      : '',
     background: place.at('background').picture(present(written, ...(backgroundFields[layout] ?? []))),
     notes: textOf(written, 6000, 'notes', 'speaker_notes', 'script'),
     build: written.build === true || undefined,
@@ -57,6 +59,8 @@ export function normalizeSlide(
   })
   tellLacks(layout, slide, place)
   if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
+  if (letterSize(written) && !['table', 'canvas', 'html'].includes(layout))
+    place.note('size has no effect: its letters are as large as the design has them')
   for (const text of cutTexts(written, slide))
     place.note(`"${ellipsize(text, 40)}" is too long for its place, and its end was left out — say it in fewer words`)
   for (const [name, words] of errors.length > known ? [] : unplaced(written, slide)) {
@@ -71,21 +75,37 @@ const boxed: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda' 
 /** In a template they may have a line there. */
 const underTitles: SlideLayout[] = [...placedLayouts, 'references']
 
-/** The texts that were written and have no place on the slide, each with the name of its field. */
-function unplaced(written: Fields, slide: Fields): [name: string, text: string][] {
+type Unplaced = [name: string, text: string]
+
+/** What was written and has no place on the slide, each with the name of its field: texts, lists of them, and pictures. */
+function unplaced(written: Fields, slide: Fields): Unplaced[] {
   if (slide.layout === 'canvas' || slide.layout === 'html') return []
-  const placed = lettersOf(linesWithin(slide).join(''))
-  return Object.entries(written).flatMap(([name, text]) =>
-    // Long ones may have been cut.
-    typeof text !== 'string' || unsaid.test(name) || placed.includes(lettersOf(text).slice(0, 20))
-      ? []
-      : [[name, text]],
-  )
+  const lines = linesWithin(slide)
+  const placed = lettersOf(lines.join(''))
+  // Long ones may have been cut.
+  const isPlaced = (text: string) => placed.includes(lettersOf(text).slice(0, 20))
+  const isShown = (id: string) => !/^@?[iv]\d+$/i.test(id) || lines.includes(id.replace('@', ''))
+  const missingIn = (record: Fields): Unplaced[] =>
+    Object.entries(record).flatMap(([name, value]): Unplaced[] => {
+      if (typeof value === 'string') {
+        const isThere = ofMedia.test(name) ? isShown(value) : unsaid.test(name) || isPlaced(value)
+        return isThere ? [] : [[name, value]]
+      }
+      const texts = unsaid.test(name) ? [] : linesWithin(value).filter(lettersOf)
+      // Of a list that is too long, the end has been told of.
+      if (texts.length > 0 && !texts.some(isPlaced)) return [[name, texts.join(', ')]]
+      const entries = Array.isArray(value) ? value : [value]
+      return entries.filter(isRecord).flatMap(entry => (linesWithin(entry).some(isSaid) ? missingIn(entry) : []))
+    })
+  const isSaid = (text: string) => !!lettersOf(text) && isPlaced(text)
+  return missingIn(written).slice(0, 5)
 }
+
+const ofMedia = /^(image|picture|photo|video)$/i
 
 /** Fields that hold no words for the page. */
 const unsaid =
-  /^(layout|design|type|kind|id|icon|theme|style|variant|align|transition|background|image|picture|photo|video|svg|mermaid|html|script|.*colou?r)$/i
+  /^(layout|design|type|kind|id|icon|theme|style|variant|align|transition|background|image|picture|photo|video|svg|mermaid|html|script|(font_?)?size|.*colou?r)$/i
 
 /** Marks and numbers are the layout's own. */
 const lettersOf = (text: string) => text.replace(/[^\p{L}\p{M}]/gu, '')
