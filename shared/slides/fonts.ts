@@ -81,6 +81,8 @@ export function standIns(name: string, isSerif = serifFacePattern.test(name)): s
   if (/courier|consolas|menlo|mono\b/i.test(name)) return ["'Liberation Mono'", "'DejaVu Sans Mono'"]
   // Its bold figures are nearly half as wide again as those of Times.
   if (/georgia/i.test(name)) return ['Gelasio', "'DejaVu Serif'", "'Times New Roman'"]
+  if (/comic sans|script|handwriting|brush|chalkboard|bradley hand|segoe print/i.test(name))
+    return ['Z003', "'URW Chancery L'", 'cursive']
   if (isSerif) return ["'Times New Roman'", "'Liberation Serif'"]
   return wideFacePattern.test(name) ? ['Verdana', "'DejaVu Sans'"] : ['Arial', "'Liberation Sans'"]
 }

@@ -103,7 +103,7 @@ export interface PlaceLook {
   outer: Box
   /** Of points, sub-points and what is below them. */
   levels: LevelLook[]
-  /** Of the lines after the first, which is a large figure. */
+  /** Of the lines after the first, which is a large figure or a title. */
   next?: LevelLook
   /** Its own fill and outline, which show with what stands there. */
   plate?: SlideElement
@@ -347,6 +347,7 @@ export interface FrameBox extends Box {
   size?: number
   color?: string
   bold?: boolean
+  italic?: boolean
   /** From one line to the next: a share of the usual distance. */
   pitch?: number
   caps?: Capitals

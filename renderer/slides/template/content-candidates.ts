@@ -62,7 +62,14 @@ function usualPage(layout: TemplateLayout, contents: DesignedSlide[]): TemplateF
   return usual ? { ...frame, body, title: { ...frame.title, ...usual } } : { ...frame, body }
 }
 
-const lookOfTitle = ({ color, bold, caps, face, align }: FrameBox) => ({ color, bold, caps, face, align })
+const lookOfTitle = ({ color, bold, italic, caps, face, align }: FrameBox) => ({
+  color,
+  bold,
+  italic,
+  caps,
+  face,
+  align,
+})
 
 /** How good slides will look in it, 0 to about 1: room, the place of the title, and words that can be read. */
 export function suitability({ title, body, colors }: TemplateFrame, ground: Ground): number {

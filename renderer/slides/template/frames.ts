@@ -15,6 +15,7 @@ import { inksBeside } from './old-slides/headings'
 import { numberPlate } from './old-slides/plates'
 import { colorsOfBars, tableLookOf } from './old-slides/tables'
 import { typefacesOf } from './old-slides/typefaces'
+import { withPointsInLine } from './old-slides/usual-room'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
 import { asOpening, pagesBeside } from './pages/pages-beside'
@@ -72,7 +73,7 @@ async function usualPages(usual: TemplateFrame, ofMaster: TemplateLayout[], read
   return {
     content,
     higher: higher ? [{ ...higher, points: undefined }] : [],
-    points: points?.points ? points : undefined,
+    points: points?.points ? withPointsInLine(points, content) : undefined,
   }
 }
 

@@ -69,6 +69,7 @@ export function placeholderBox(
     size: firstOf(runs, run => sizeOf(run, context)),
     color: firstOf(runs, run => colorOf(run, context)),
     bold: firstOf(runs, boldOf),
+    italic: firstOf(runs, run => flag(run, 'i')),
     pitch: firstOf(levels, level => share(child(level, 'lnSpc', 'spcPct'), 'val') || undefined),
     caps: firstOf(runs, capsOf),
     highlight: firstOf(runs, run => highlightOf(run, context)) || undefined,

@@ -8,7 +8,7 @@ import type { TextMeasurer } from '../pieces/measurer'
 import { onPlate, plateAt } from '../pieces/plates'
 import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
-import { apart, given, paragraph, plain, spaced, type TextBlock, textAt } from '../pieces/text'
+import { apart, given, headingIn, paragraph, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 
 export interface TitleWords {
   title: string
@@ -32,7 +32,7 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
   const goesAlong =
     contrast(theme.accent, theme.bg) >= 2.5 && !(isPaleTitle && luminance(theme.accent) < luminance(theme.bg))
   const numberColor = goesAlong ? theme.accent : color
-  const para = paragraph(words.title, theme.accent, { align: box.align })
+  const para = headingIn(box, words.title, theme.accent)
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
   const sizes = { size: 40, min: 22, max: 80, lines: words.mostLines ?? 3 }
   const [title, fits] = fitPlaceholder(context, [para], box, sizes)

@@ -9,7 +9,7 @@ import { fitPlaceholder, type PlaceholderOptions, reserve, shrink } from './fit'
 import { bottomOf, isUpright, liesInside, limited, seenBox } from './geometry'
 import { white } from './ink'
 import { bar, type Layer, layers, rect } from './shapes'
-import { heading, paragraph, spaced, type TextBlock, textAt } from './text'
+import { heading, headingIn, paragraph, spaced, type TextBlock, textAt } from './text'
 
 export interface SlideTitle {
   els: SlideElement[]
@@ -55,7 +55,7 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   const own = (place.turn ?? 0) % 90 === 0 ? place : onSlant(place, page)
   // Beside the content, a title has a narrow column of its own.
   const lines = own.w < 300 ? 7 : isUpright(page) ? 3 : 2
-  const paras = [paragraph(text, theme.accent, { align: own.align })]
+  const paras = [headingIn(own, text, theme.accent)]
   const [box, block, fits] = fitLongTitle(context, paras, own, {
     size: 28,
     min: 16,

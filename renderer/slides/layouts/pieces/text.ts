@@ -1,6 +1,8 @@
 import type { Align, BulletItem } from '../../../../shared/slides/deck'
 import type { Size, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
+import { hasChinese } from '../../../../shared/slides/fonts'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
+import type { FrameBox } from '../../../../shared/slides/template'
 
 export type TextStyle = Pick<
   TextElement,
@@ -40,6 +42,12 @@ export function textAt(name: string, block: TextBlock, x: number, y: number, col
 /** A model's text, with its stressed words in the colour `stress`. */
 export function paragraph(text: string, stress?: string, more?: Omit<TextPara, 'runs'>): TextPara {
   return { runs: stressRuns(text.trim(), stress), ...more }
+}
+
+/** A heading in a template's place, which may have its words in italics. Chinese has none. */
+export function headingIn({ align, italic }: FrameBox, text: string, stress?: string): TextPara {
+  const { runs } = paragraph(text, stress)
+  return { runs: italic && !hasChinese(text) ? runs.map(run => ({ ...run, italic })) : runs, align }
 }
 
 /** A paragraph in which stars are stars; none for a blank text. */

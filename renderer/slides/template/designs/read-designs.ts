@@ -22,6 +22,7 @@ import { type Placeholder, placeholdersOf } from '../placeholders'
 import { settle } from '../settle/settle'
 import { looksIn } from './frame-looks'
 import { cutsToGround } from './kept-to-ground'
+import { likeUsualPage, shiftToUsual } from './like-usual-page'
 import { type MasterPlaces, readPlaceLook } from './place-look'
 import { readSlideDesign } from './read-slide-design'
 
@@ -107,11 +108,19 @@ async function readDesign(
   }
   if (design.slide) {
     const above = [placeholders, master.placeholders]
-    const drawn = readSlideDesign(design, layout, parts, above)
-    const ground = drawn && (await draw(drawn.behind))
-    const cuts = ground && cutsToGround(design, drawn.places, ground)
-    const slide = cuts && cuts.size > 0 ? readSlideDesign(design, layout, parts, above, cuts) : drawn
-    const places = slide?.places.map(look => (ground ? inkedToBeRead(look, ground, paletteOf(layout)) : look))
+    const asDrawn = readSlideDesign(design, layout, parts, above)
+    const ground = asDrawn && (await draw(asDrawn.behind))
+    const isOuter = [parts.slides[0], parts.slides.at(-1)].some(one => one?.part === design.slide)
+    const shift =
+      ground && content && !isOuter ? shiftToUsual(asDrawn.places, asDrawn.behind, content, ground) : undefined
+    const drawn = shift ? readSlideDesign(design, layout, parts, above, { shift }) : asDrawn
+    const cuts = ground && drawn && cutsToGround(design, drawn.places, ground)
+    const slide = cuts && cuts.size > 0 ? readSlideDesign(design, layout, parts, above, { shift, cuts }) : drawn
+    const isInCapitals = !isOuter && !!content?.title?.caps
+    const places = slide?.places.map(one => {
+      const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
+      return ground ? inkedToBeRead(look, ground, paletteOf(layout)) : look
+    })
     return slide && places && { ...slide, places, frame: await frameOf(layout, slide, places, draw) }
   }
   const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {
@@ -125,7 +134,7 @@ async function readDesign(
   const ground = await draw(standing.under)
   // Most covers have neither, though their layout may have places for them.
   const covers = parts.slides.filter(slide => slide.layout === design.part)
-  const places = design.places.flatMap(({ kind, order, box }) => {
+  const asMade = design.places.flatMap(({ kind, order, box }) => {
     if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
     const own = lookOf(kind, placeholders[order])
     const look = own && box ? withHeight(box.h * layout.context.k, own) : own
@@ -134,6 +143,10 @@ async function readDesign(
     const ink = habits?.inks[kind === 'title' ? 'title' : 'text']
     return covers.length === 0 && layout.type !== 'title' ? inkedLike(ink, look, ground) : look
   })
+  // In a finished deck, only the slides tell where the company has things.
+  const isIdle = covers.length === 0 && parts.slides.length >= 5 && !/^(title|secHead)$/.test(layout.type)
+  const usualTitle = layouts.find(({ part }) => part === content?.part)?.looksWith(media).title
+  const places = isIdle && content ? likeUsualPage(asMade, content, usualTitle, ground) : asMade
   const atFoot = (kind: PlaceLook['kind'], type: string) =>
     layout.type !== 'title' || covers.some(({ xml }) => xml.includes(`type="${type}"`))
       ? lookOf(kind, ofType(type))
@@ -188,6 +201,11 @@ function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles = [] }: 
 
 function inColor(color: string, look: PlaceLook): PlaceLook {
   return { ...look, levels: look.levels.map(level => ({ ...level, color })), own: { ...look.own, color } }
+}
+
+/** Where people type their titles so, nothing but the old words says it. */
+function inCapitals(look: PlaceLook): PlaceLook {
+  return { ...look, levels: look.levels.map(level => ({ ...level, caps: level.caps || true })) }
 }
 
 /** The slide then says itself where the place is. */

@@ -15,7 +15,7 @@ import { forget, standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { inDirection, readLevel } from './place-look'
 import { holdsPicture, showing, withPicture } from './slide-pictures'
-import { asLevel, spokenIn, underFigure, withWords } from './slide-words'
+import { asLevel, spokenIn, underFigure, withoutBlankStart, withWords } from './slide-words'
 
 /** A design that is drawn on one of the template's own slides. */
 export interface SlideDesign {
@@ -27,13 +27,19 @@ export interface SlideDesign {
   filled: NonNullable<DesignFrame['filled']>
 }
 
+interface Changes {
+  /** Of the title: what is added to its place and to its size. */
+  shift?: Box
+  /** How much narrower lines have to be, by the places' order. */
+  cuts?: ReadonlyMap<number, number>
+}
+
 export function readSlideDesign(
   design: NamedDesign,
   layout: TemplateLayout,
   { slides, media }: TemplateParts,
   above: Placeholder[][],
-  /** How much narrower lines have to be, by the places' order. */
-  cuts: ReadonlyMap<number, number> = new Map(),
+  { shift, cuts = new Map() }: Changes = {},
 ): SlideDesign | undefined {
   const slide = slides.find(({ part }) => part === design.slide)
   const root = rootOf(slide?.xml ?? '')
@@ -49,6 +55,9 @@ export function readSlideDesign(
     return [...ground, ...treeElements(node, slideMapping(context.k), { ...context, rels })].map(showing(pictures))
   }
   const leaves = leavesOf(tree, slideMapping(context.k))
+  for (const { order } of design.places) withoutBlankStart(leaves[order]?.node)
+  const title = design.places.find(({ kind }) => kind === 'title')
+  if (shift && title) move(leaves[title.order]?.node, shift, context.k)
   for (const [order, cut] of cuts) narrow(leaves[order]?.node, cut / context.k)
   const orders = design.places.map(({ order }) => order)
 
@@ -137,6 +146,16 @@ function withoutText(tree: Element): Element {
   const copy = tree.cloneNode(true) as Element
   for (const words of descendants(copy, 'txBody')) words.remove()
   return copy
+}
+
+function move(node: Element | undefined, { x, y, w, h }: Box, k: number): void {
+  const [at, size] = ['off', 'ext'].map(name => child(node, 'spPr', 'xfrm', name))
+  const add = (holder: Node, name: string, more: number) =>
+    holder?.setAttribute(name, String(Math.round((whole(holder, name) ?? 0) + more / k)))
+  add(at, 'x', x)
+  add(at, 'y', y)
+  add(size, 'cx', w)
+  add(size, 'cy', h)
 }
 
 /** Lines that begin where they did, or have the same middle, and end sooner. */

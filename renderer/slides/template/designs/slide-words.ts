@@ -1,5 +1,6 @@
 import type { TextElement, TextRun } from '../../../../shared/slides/elements'
-import { attribute, child, children, type Node } from '../nodes'
+import { sum } from '../../layouts/pieces/geometry'
+import { attribute, child, children, firstOf, type Node, share, whole } from '../nodes'
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
 
@@ -11,17 +12,40 @@ interface Spoken {
 /** The first of a shape's paragraphs that says something. */
 export function spokenIn(shape: Element): Spoken {
   const paragraphs = children(child(shape, 'txBody'), 'p')
-  const paragraph = paragraphs.find(one => child(one, 'r')) ?? paragraphs[0]
-  return { paragraph, run: child(paragraph, 'r') }
+  const paragraph = paragraphs.find(isSpoken) ?? paragraphs.find(one => child(one, 'r')) ?? paragraphs[0]
+  return { paragraph, run: spokenRun(paragraph) ?? child(paragraph, 'r') }
 }
 
-/** The words under a figure in one box with it, which are much smaller. */
+const spokenRun = (paragraph: Node) => children(paragraph, 'r').find(run => child(run, 't')?.textContent?.trim())
+
+const isSpoken = (paragraph: Element) => !!spokenRun(paragraph)
+
+/** The words under a figure or a title in one box with it, which are much smaller. */
 export function underFigure(shape: Element): Spoken | undefined {
   const [first, second] = children(child(shape, 'txBody'), 'p').flatMap(paragraph => {
-    const run = child(paragraph, 'r')
+    const run = spokenRun(paragraph)
     return run ? { paragraph, run, size: Number(attribute(child(run, 'rPr'), 'sz')) } : []
   })
   return first && second && first.size >= 1.6 * second.size ? second : undefined
+}
+
+/** Many a hand moves its words down with empty lines. New ones stand as low without these. */
+export function withoutBlankStart(shape: Element | undefined): void {
+  const body = child(shape, 'txBody')
+  const settings = child(body, 'bodyPr')
+  const paragraphs = children(body, 'p')
+  const start = paragraphs.findIndex(isSpoken)
+  if (start < 1 || !settings || (attribute(settings, 'anchor') ?? 't') !== 't') return
+  const heightOf = (paragraph: Element) => {
+    const looks = [child(paragraph, 'r', 'rPr'), child(paragraph, 'endParaRPr')]
+    const [exact, pitch] = ['spcPts', 'spcPct'].map(name => child(paragraph, 'pPr', 'lnSpc', name))
+    const size = firstOf(looks, look => whole(look, 'sz')) ?? 1800
+    return 127 * (whole(exact, 'val') ?? 1.2 * size * (pitch ? share(pitch, 'val') : 1))
+  }
+  const blank = paragraphs.slice(0, start)
+  const above = (whole(settings, 'tIns') ?? 45_720) + sum(blank.map(heightOf))
+  settings.setAttribute('tIns', String(Math.round(above)))
+  for (const paragraph of blank) paragraph.remove()
 }
 
 /** How a shape's words look, written as the levels of a layout are. */
@@ -53,6 +77,7 @@ export function withWords(shape: Element, text: TextElement): void {
     if (color) inColor(look, color)
     if (bold !== undefined && bold !== !!text.bold) look.setAttribute('b', bold ? '1' : '0')
     if (italic) look.setAttribute('i', '1')
+    if (text.caps) look.setAttribute('cap', text.caps === 'small' ? 'small' : 'all')
     return look
   }
   const paragraphs = text.paras.map(({ runs }, i) => {

@@ -134,8 +134,12 @@ function withOwnRoom(title: FrameBox, { alike, layout }: DesignedSlide): FrameBo
 }
 
 /** The box of a heading that is no placeholder is often only as wide as its words were. */
-function headingBox({ box, ph }: SlideWord, slide: DesignedSlide, plate: SlideLook | undefined): FrameBox {
+function headingBox({ box, ph, text }: SlideWord, slide: DesignedSlide, plate: SlideLook | undefined): FrameBox {
   const { page } = slide.layout.context
+  // Somebody wrote all of the slide into the place for its title, which is only the first of the lines there.
+  const { size = 18 } = box
+  if (ph && isGeneric(slide.layout) && text.length > 100 && box.h > 3 * size)
+    return { ...withOwnRoom(box, slide), y: box.y, h: 2.6 * size, anchor: 'top' }
   if (plate) return { ...box, w: Math.max(box.w, rightOf(plate.box) - box.x - Math.max(8, box.x - plate.box.x)) }
   if (ph) return withOwnRoom(box, slide)
   if (box.align !== 'l') return box

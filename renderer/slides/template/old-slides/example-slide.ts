@@ -20,7 +20,7 @@ import {
 } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
-import { attribute, child, children, descendants, firstOf, rootOf, withoutAlternatives } from '../nodes'
+import { attribute, child, children, descendants, firstOf, flag, rootOf, withoutAlternatives } from '../nodes'
 import {
   isOnPage,
   type Places,
@@ -196,8 +196,12 @@ function slideWord(
   const box = {
     ...place,
     size,
-    color: firstOf(telling, look => colorOf(look, context)) ?? inherited?.color,
+    color:
+      (titleTypes.includes(placeholder?.type ?? '')
+        ? usualColor(runs, inherited?.color, context)
+        : firstOf(telling, look => colorOf(look, context))) ?? inherited?.color,
     bold: firstOf(telling, boldOf) ?? inherited?.bold,
+    italic: flag(child(longest, 'rPr'), 'i') ?? inherited?.italic,
     caps: firstOf(looks, capsOf) ?? inherited?.caps,
     highlight: (highlightOf(child(longest, 'rPr'), context) ?? inherited?.highlight) || undefined,
     face: { latin: face('latin'), ea: face('ea') },
@@ -215,6 +219,16 @@ function slideWord(
       bullet: firstOf(children(body, 'p'), p => colorChild(child(p, 'pPr', 'buClr'), context.pal)?.c),
     },
   ]
+}
+
+/** That of most letters: a title may have one word in another. */
+function usualColor(runs: Element[], usual: string | undefined, context: PartContext): string | undefined {
+  const letters = new Map<string | undefined, number>()
+  for (const run of runs) {
+    const color = colorOf(child(run, 'rPr'), context) ?? usual
+    letters.set(color, (letters.get(color) ?? 0) + textOf(run).trim().length)
+  }
+  return [...letters].toSorted((a, b) => b[1] - a[1])[0]?.[0]
 }
 
 /** A shape or a group decorates with what is left of it once the words that it `held` are taken out. */

@@ -23,18 +23,24 @@ export function usualInk(slides: DesignedSlide[]): string | undefined {
   return inkOf(slides.flatMap(slide => slide.words.filter(word => word !== headingOf(slide) && !atFoot.test(word.ph))))
 }
 
-function inkOf(words: SlideWord[]): string | undefined {
+function inkOf(words: SlideWord[], least = 0.4): string | undefined {
   const lettersIn = (color: string) => sum(words.map(({ box, text }) => (box.color === color ? text.length : 0)))
   const colors = [...new Set(words.flatMap(({ box }) => box.color ?? []))]
   const [most] = colors.toSorted((one, other) => lettersIn(other) - lettersIn(one))
-  return most && lettersIn(most) > 0.4 * sum(words.map(({ text }) => text.length)) ? most : undefined
+  return most && lettersIn(most) > least * sum(words.map(({ text }) => text.length)) ? most : undefined
 }
 
 /** Those of a layout's slides for titles and for all else, where that has others. Two slides are too few to tell. */
 export function inksBeside({ part, title, body }: TemplateLayout, slides: DesignedSlide[]): SlideHabits['inks'] {
   const ofLayout = slides.filter(({ layout }) => layout.part === part)
   if (ofLayout.length < 3) return {}
-  const [heading, text] = [inkOf(ofLayout.flatMap(slide => headingOf(slide) ?? [])), usualInk(ofLayout)]
+  const [heading, text] = [
+    inkOf(
+      ofLayout.flatMap(slide => headingOf(slide) ?? []),
+      0.7,
+    ),
+    usualInk(ofLayout),
+  ]
   return { title: heading === title?.color ? undefined : heading, text: text === body?.color ? undefined : text }
 }
 
@@ -64,4 +70,11 @@ function titleWord(words: SlideWord[], lowest = Infinity): SlideWord | undefined
 /** The first of equal ones. */
 export function biggest(words: SlideWord[]): SlideWord | undefined {
   return words.toSorted((a, b) => b.size - a.size)[0]
+}
+
+/** Most of the titles are typed in capitals. */
+export function usesCapitals(slides: DesignedSlide[]): boolean {
+  const titles = slides.flatMap(slide => headingOf(slide)?.text ?? [])
+  const inCapitals = titles.filter(text => (/^\P{Ll}+/u.exec(text)?.[0].match(/\p{Lu}/gu)?.length ?? 0) >= 6)
+  return inCapitals.length >= 2 && inCapitals.length >= 0.6 * titles.length
 }

@@ -186,6 +186,7 @@ export class OldDeck {
   /** What the new slide may take of this piece. */
   ownLook({ look, words }: SlidePiece, slide: number): SlideLook | undefined {
     if (!look) return undefined
+    if (this.isLogo(look)) return look
     const { box, share: size } = look
     // Without its words a label says nothing, while a banner, a card or the ground of a page number waits for others.
     const chapter = this.chapterNumber(slide)
@@ -210,6 +211,21 @@ export class OldDeck {
       look.edge && !isBetweenWords && !this.isUsual(slide) && !(this.isGiven && (look.hasPicture || saysMuch))
     const isOwnPage = (isOuter && !this.isRead(slide)) || chapter
     return (isOwnPage && !this.isClipArt(look, slide)) || frames ? look : undefined
+  }
+
+  /** Copied onto most slides by hand, in their upper or lower margin, where it stands a little elsewhere each time. */
+  private isLogo(look: SlideLook): boolean {
+    const { w, h } = this.page
+    const isAlike = ({ hasPicture, share, box }: SlideLook, other: SlideLook) =>
+      hasPicture &&
+      share < 0.08 &&
+      picturesIn(look) === picturesIn(other) &&
+      Math.abs(box.x - other.box.x) < 0.06 * w &&
+      Math.abs(box.y - other.box.y) < 0.06 * h &&
+      Math.abs(box.w - other.box.w) < 0.2 * box.w
+    const middle = (look.box.y + look.box.h / 2) / h
+    const count = this.looks.filter(others => others.some(other => isAlike(look, other))).length
+    return (middle < 0.2 || middle > 0.85) && count >= Math.max(3, 0.6 * this.slides.length)
   }
 
   /** More is said there than on a cover: what is drawn between the words belongs to them. */

@@ -49,7 +49,8 @@ const notChinese = /(?![\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af])[\p{L}\p{Nd}]/u
 
 /** What every program begins with, or has its words pasted in, is no company's choice. */
 const usual = /^(arial|calibri|aptos|times new roman|liberation|dejavu|等线|宋体|微软雅黑|simsun|microsoft yahei)/i
-const signs = /dings|symbol|icon|awesome|emoji/i
+/** Nor are signs, and what people write by hand into a diagram. */
+const signs = /dings|symbol|icon|awesome|emoji|comic|script|handwriting/i
 
 const isEastAsian = (face: string) =>
   isChineseFace(face) ||

@@ -5,8 +5,10 @@ import type { DrawGround } from '../../look/ground'
 import { looksIn } from '../designs/frame-looks'
 import type { TemplateLayout } from '../layouts'
 import { onGround } from '../old-slides/grounds'
+import { usesCapitals } from '../old-slides/headings'
 import { allAsWritten, asWritten } from '../old-slides/typefaces'
 import { withoutStrays } from '../old-slides/untitled'
+import { inUsualRoom, usualRoom } from '../old-slides/usual-room'
 import { filledWith, settle } from '../settle/settle'
 import { feetIn } from './feet'
 import type { House } from './house'
@@ -20,21 +22,33 @@ export function readierOf(
   draw: DrawGround,
 ): (plain: TemplateFrame) => Promise<TemplateFrame> {
   const feetOf = feetIn(house)
+  const room = usualRoom(house.examples.contents, house.oldSlides, house.page)
+  const isInCapitals = usesCapitals(house.examples.contents)
   return async plain => {
     const layout = house.layoutOf(plain.part)
     const frame = onGround(plain, layout, grounds[layout.part])
     const palette = colorsOf(layout)
     const ground = frame.isBare ? filledWith(palette.accents[0] ?? '#444444', house.page, frame) : frame
     const { title = usual.title } = frame
-    const ready = { ...ground, ...feetOf(frame, layout), places: layout.texts, plate: plateIn(frame, title, layout) }
+    const ready = {
+      ...inUsualRoom(ground, layout, room),
+      ...feetOf(frame, layout),
+      places: layout.texts,
+      plate: plateIn(frame, title, layout),
+    }
     const isInner = frame.role === 'content' || frame.role === 'blank'
     const settled = await settle(withoutStrays(ready, layout, isInner ? title : undefined), palette, draw)
     const isOfLayout = frame.role === 'content' && !frame.copy?.xml
     const isOwn = isInner && !frame.copy?.xml
     const points = layout.pointsWith(house.media)
     const looks = allAsWritten(layout.looksWith(house.media), faces)
+    const heading =
+      settled.title && (isInner || frame.part === usual.part) && isInCapitals
+        ? { ...settled.title, caps: true }
+        : settled.title
     return {
       ...settled,
+      title: heading,
       points: isOfLayout ? pointsIn(settled, points && asWritten(points, faces)) : undefined,
       looks: isOwn ? looksIn(settled, looks, await draw(settled.under)) : undefined,
     }

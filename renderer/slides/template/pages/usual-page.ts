@@ -25,8 +25,11 @@ export async function chooseUsualPage(
   const best = ranked.find(({ isFit, score }) => isFit && score > (ranked[0]?.score ?? 0) - 0.15) ?? ranked[0]
   const usual = best?.frame ?? layoutFrame(layoutOf(''), 'content')
   // Where a template's slides carry its look, its bare layouts would stand out.
-  const isAlike = ({ part, copy }: TemplateFrame) =>
-    layoutOf(part).master === layoutOf(usual.part).master && !!copy?.xml === !!usual.copy?.xml
+  const sizeOf = ({ title }: TemplateFrame) => title?.size ?? 28
+  const isAlike = (frame: TemplateFrame) =>
+    layoutOf(frame.part).master === layoutOf(usual.part).master &&
+    !!frame.copy?.xml === !!usual.copy?.xml &&
+    sizeOf(frame) < 1.5 * sizeOf(usual)
   const fit = ranked.filter(({ frame, isFit }) => isFit && isAlike(frame))
   return { usual, roomier: withOtherRoom([...(best ? [best] : []), ...fit]) }
 }

@@ -51,7 +51,9 @@ export function inLineWithTitle(
   })
   // A mark may stand before the title, and the body under both.
   if (rules.some(rule => Math.abs(rule.x - body.x) < 5)) return undefined
-  const { x, w } = rules.find(rule => isNear(rule.x)) ?? title
+  // A title may end before a logo, while the content goes as near to the right edge as to the left one.
+  const whole = { x: title.x, w: Math.max(rightOf(title), rightOf(body) + body.x - title.x) - title.x }
+  const { x, w } = rules.find(rule => isNear(rule.x)) ?? whole
   const shift = Math.abs(body.x - x)
   if (shift < 5 || shift > 60 || w < 0.7 * body.w) return undefined
   return ground.evenness({ ...body, x, w }) >= plain ? { x, w } : undefined
@@ -64,8 +66,8 @@ export function asHeading({ role, title, body, under }: TemplateFrame, { page }:
   const { size = 0 } = title
   if (role !== 'content') return { ...title, h, size: size < 20 ? undefined : size }
   const least = 1.35 * (body?.size ?? 0)
-  const own =
-    size > 0 && size < 0.8 * (body?.size ?? 0) ? { ...title, size: least, h: Math.max(h, 1.3 * least) } : title
+  const isSmall = size < (size < 18 ? 1.1 : 0.8) * (body?.size ?? 0)
+  const own = size > 0 && isSmall ? { ...title, size: least, h: Math.max(h, 1.3 * least) } : title
   return underLogos(own, under, page)
 }
 

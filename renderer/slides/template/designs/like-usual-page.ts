@@ -1,0 +1,78 @@
+// Layouts that no slide uses are often as their program made them, beside what the company's people have moved since.
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { PlaceLook, TemplateFrame } from '../../../../shared/slides/template'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
+import type { Ground } from '../../look/ground'
+import { plain } from '../settle/title-room'
+
+/** The places with the title where the usual page has it, and all others in the room that this has for its content. */
+export function likeUsualPage(
+  places: PlaceLook[],
+  { body }: TemplateFrame,
+  usualTitle: PlaceLook | undefined,
+  ground: Ground,
+): PlaceLook[] {
+  const title = places.find(({ kind }) => kind === 'title')
+  const others = places.filter(one => one !== title)
+  const own = spanOf(others.map(({ box }) => box))
+  if (!title || !usualTitle || !body || !own || own.w < 0.7 * body.w || own.h < 0.5 * body.h) return places
+  if ([usualTitle, ...places].some(({ box }) => box.turn)) return places
+  // What begins right under the title stays there.
+  const isUnderTitle = Math.abs(own.x - usualTitle.box.x) < 6
+  const room = isUnderTitle ? { ...body, x: own.x, w: own.w } : body
+  const isTitleInPlace = liesInside(title.outer, usualTitle.outer, 6) && liesInside(usualTitle.outer, title.outer, 6)
+  const isInRoom = Math.abs(own.x - room.x) < 12 && own.y > room.y - 8
+  if ((isTitleInPlace && isInRoom) || Math.abs(title.box.y - usualTitle.box.y) > 0.15 * ground.page.h) return places
+  const [across, down] = [room.w / own.w, (bottomOf(own) - room.y) / own.h]
+  const moved = (box: Box) => ({
+    x: room.x + (box.x - own.x) * across,
+    y: room.y + (box.y - own.y) * down,
+    w: box.w * across,
+    h: box.h * down,
+  })
+  const settled = others.map(look => ({ look, box: moved(look.box) }))
+  if (rightOf(room) > ground.page.w || settled.some(({ box }) => ground.evenness(box) < plain)) return places
+  return places.map(look => {
+    if (look === title)
+      return { ...title, box: { ...title.box, ...boxWithin(usualTitle) }, outer: usualTitle.outer, isShared: true }
+    const box = settled.find(one => one.look === look)?.box
+    return box ? { ...look, box: { ...look.box, ...box }, outer: around(box, look), isShared: true } : look
+  })
+}
+
+const boxWithin = ({ box: { x, y, w, h, anchor } }: PlaceLook) => ({ x, y, w, h, anchor })
+
+/** With the margins that its words have now. */
+function around({ x, y, w, h }: Box, { box, outer }: PlaceLook): Box {
+  return {
+    x: x - (box.x - outer.x),
+    y: y - (box.y - outer.y),
+    w: w + outer.w - box.w,
+    h: h + outer.h - box.h,
+  }
+}
+
+/** On an old slide, the title's place may be as wide as its old words were, and a little elsewhere than on the others. */
+export function shiftToUsual(
+  places: PlaceLook[],
+  behind: SlideElement[],
+  { title: usual, under }: TemplateFrame,
+  ground: Ground,
+): Box | undefined {
+  const title = places.find(({ kind }) => kind === 'title')
+  const [look] = title?.levels ?? []
+  if (!title || !look || !usual || usual.turn || title.box.turn || (look.align ?? 'l') !== (usual.align ?? 'l'))
+    return undefined
+  const { page } = ground
+  const { x, y, w, h } = title.box
+  // On a banner of its own, it is another kind of title.
+  const drawnAt = (drawn: SlideElement[]) =>
+    JSON.stringify(drawn.filter(one => 'y' in one && areaOf(overlapOf(one, title.box)) > 0))
+  const isAlike =
+    Math.abs(look.size - (usual.size ?? look.size)) < 0.25 * look.size && drawnAt(behind) === drawnAt(under)
+  const isNear = Math.abs(y - usual.y) < 0.08 * page.h && Math.abs(x - usual.x) < 0.3 * page.w
+  const isFree = places.every(({ box }) => box === title.box || areaOf(overlapOf(box, usual)) === 0)
+  if (!isAlike || !isNear || !isFree || ground.evenness(usual) < plain) return undefined
+  const shift = { x: usual.x - x, y: usual.y - y, w: usual.w - w, h: usual.h - h }
+  return Object.values(shift).some(by => Math.abs(by) > 4) ? shift : undefined
+}

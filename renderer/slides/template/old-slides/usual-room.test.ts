@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import { fill, picture, placeholder, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
+import { usualPage } from '../../../../shared/slides/elements'
+import { readDesigns } from '../designs/read-designs'
+import { readTemplateFrames } from '../frames'
+import { design, framesOf, near, paint, plain, rels } from '../template.fixture'
+
+const title = (text: string) => placeholder('title', undefined, text)
+
+test('logos that were copied onto most slides by hand are on new ones, though they never stand quite alike', async () => {
+  const slides = ['Owls', 'Bats', 'Cats', 'Moles', 'Mice'].map((text, i) => ({
+    shapes: [
+      title(text),
+      picture('photo', [20 + 8 * i, 10 + 5 * i, 120, 110]),
+      ...(i === 1 ? [picture('other', [700, 10, 120, 110])] : []),
+    ],
+  }))
+  const { content } = await framesOf(design('m', plain), slides)
+  expect(content.copy?.xml).toContain('r:embed="photo"')
+  expect(content.copy?.xml).not.toContain('r:embed="other"')
+})
+
+test('on layouts without a place for content, that goes as far as what people drew there', async () => {
+  const slides = ['Owls', 'Bats', 'Cats', 'Moles', 'Mice'].map(text => ({
+    shapes: [title(text), words('Left', [30, 90, 400, 300 + text.length]), words('Right', [500, 90, 430, 300])],
+    layout: 'm/titleOnly',
+  }))
+  const narrow = design('m', { titleOnly: [placeholder('title')] })
+  narrow.master.xml = narrow.master.xml.replace(xfrm([40, 100, 880, 380]), xfrm([100, 150, 760, 330]))
+  const { content } = await framesOf(narrow, slides)
+  expect(content.sides).toEqual(near({ x: 30, w: 900 }))
+  expect(content.body).toMatchObject(near({ y: 90 }))
+})
+
+test('a cover whose title and smaller lines were typed into one box keeps the look of both, and where they begin', async () => {
+  const line = (text: string, size: number, color: string) =>
+    `<a:p><a:r><a:rPr sz="${size * 100}">${fill(color)}</a:rPr><a:t>${text}</a:t></a:r></a:p>`
+  const lines = [line(' ', 50, '000000'), line('Old owls', 60, 'FFCC00'), line('A. Bat', 20, '112233')].join('')
+  const cover = words('', [40, 60, 880, 400]).replace(/<a:p>.*<\/a:p>/, lines)
+  const parts = {
+    ...design('m', plain),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml: sheet('sld', [cover]) }],
+    media: {},
+    designs: [
+      { name: 'slide 1', part: 'm/obj', slide: 's1', places: [{ kind: 'title' as const, order: 0, letters: 30 }] },
+    ],
+  }
+  const designs = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+  const { places: [place] = [], filled } = designs.get('slide 1') ?? {}
+  expect(place).toMatchObject({ box: near({ y: 120 }), levels: [{ size: 60 }], next: { size: 20, color: '#112233' } })
+  const paras = ['New', 'Me'].map(text => ({ runs: [{ text }] }))
+  const { copy } = filled?.([{ t: 'text', x: 0, y: 0, w: 9, h: 9, size: 60, paras } as never], []) ?? {}
+  expect(copy?.xml).toMatch(/sz="6000".*>New<.*sz="2000".*>Me</)
+})
+
+test('a layout that a finished deck never used has its title and its content where the slides have theirs', async () => {
+  const own = [placeholder('title', [40, 60, 600, 60]), placeholder('body', [100, 130, 760, 350])]
+  const slides = ['Owls', 'Bats', 'Cats', 'Moles', 'Mice'].map((text, i) => ({
+    part: `s${i}`,
+    layout: 'm/obj',
+    rels,
+    xml: sheet('sld', [title(text), placeholder('body', undefined, 'They see at night')]),
+  }))
+  const parts = {
+    ...design('m', { obj: plain.obj, twoObj: own }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides,
+    media: {},
+    designs: [
+      {
+        name: 'Two',
+        part: 'm/twoObj',
+        places: ['title' as const, 'text' as const].map((kind, order) => ({ kind, order, letters: 99 })),
+      },
+    ],
+  }
+  const frames = await readTemplateFrames(parts, usualPage, paint)
+  const two = (await readDesigns(parts, { names: ['Two'], frames, page: usualPage }, paint)).get('Two')
+  expect(two?.places).toMatchObject([
+    { outer: near({ x: 40, y: 20, w: 880 }), isShared: true },
+    { box: near({ x: frames.content.body?.x ?? 0 }), isShared: true },
+  ])
+})

@@ -1,0 +1,64 @@
+import type { Box } from '../../../../shared/slides/elements'
+import type { TemplateFrame } from '../../../../shared/slides/template'
+import { bottomOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
+import type { TemplateLayout } from '../layouts'
+import type { DesignedSlide } from './designed-slide'
+import { atFoot, type ExampleSlide } from './example-slide'
+import { headingOf } from './headings'
+
+/**
+ * From where to where people draw on layouts that have no place for content: what these inherit from their master is
+ * often what a program began with. None where the slides don't agree.
+ */
+export function usualRoom(contents: DesignedSlide[], oldSlides: ExampleSlide[], page: Box): Box | undefined {
+  const spans = contents.flatMap(slide => {
+    const pieces = oldSlides.find(({ part }) => part === slide.part)?.pieces ?? []
+    if (slide.layout.body || pieces.some(({ words }) => words.some(({ ph }) => /^(body|obj)$/.test(ph)))) return []
+    const heading = headingOf(slide)
+    const drawn = pieces.flatMap(({ look, whole, words }) => {
+      const isOther = words.some(word => word === heading || atFoot.test(word.ph))
+      const isKept = slide.looks.some(kept => kept === look || kept === whole)
+      const box = isOther || isKept ? undefined : (whole ?? look)?.box
+      return box && box.y < 0.9 * page.h ? box : []
+    })
+    return spanOf(drawn) ?? []
+  })
+  const agreed = (read: (box: Box) => number) => {
+    const values = spans.map(read)
+    const timesOf = (value: number) => values.filter(other => Math.abs(other - value) < 8).length
+    const [most] = values.toSorted((a, b) => timesOf(b) - timesOf(a))
+    return most !== undefined && timesOf(most) >= Math.max(3, 0.6 * contents.length) ? most : undefined
+  }
+  const [x, y, right] = [agreed(box => box.x), agreed(box => box.y), agreed(rightOf)]
+  if (x === undefined || right === undefined || x < 0.02 * page.w || right > 0.98 * page.w) return undefined
+  return right - x > 0.6 * page.w ? { x, y: y ?? page.h, w: right - x, h: 0 } : undefined
+}
+
+/** Words begin where the title does, and what has visible edges at those of the room. */
+export function inUsualRoom(frame: TemplateFrame, layout: TemplateLayout, room: Box | undefined): TemplateFrame {
+  const { title, body } = frame
+  const { body: own, masterBody } = layout
+  const isInherited = !own && !!body && body.x === masterBody?.x && body.w === masterBody.w
+  if (!room || !isInherited || !title || title.turn || room.w < body.w) return frame
+  const inset = Math.abs(title.x - room.x) < 12 ? Math.max(0, title.x - room.x) : 0
+  const y = Math.max(bottomOf(title), Math.min(body.y, room.y))
+  return {
+    ...frame,
+    sides: { x: room.x, w: room.w },
+    body: { ...body, x: room.x + inset, w: room.w - 2 * inset, y, h: bottomOf(body) - y },
+  }
+}
+
+/** Its sister for points has them as far to the left. */
+export function withPointsInLine(frame: TemplateFrame, { body: usual }: TemplateFrame): TemplateFrame {
+  const { points, body } = frame
+  if (!points || !body || !usual || body.x < usual.x + 24) return frame
+  const { x, w } = usual
+  const { box, outer } = points
+  const placed = { ...outer, x: x - (box.x - outer.x), w: w + outer.w - box.w }
+  return {
+    ...frame,
+    body: { ...body, x, w },
+    points: { ...points, box: { ...box, x, w }, outer: placed, isShared: true },
+  }
+}
