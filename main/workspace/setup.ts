@@ -1,5 +1,4 @@
 import { isAbsolute, join } from 'node:path'
-import type { Off } from '../../desktop'
 import { changeRequests } from '../../shared/channels/files'
 import { answerRequests, isFolder, type Program } from '../shell'
 import { backupsIn } from './call-context'
@@ -26,19 +25,22 @@ export function setup(program: Program): void {
     folders: settings.current.workspace.folders,
     trash: path => platform.shell.trash(path),
   })
-  const shown: Off[] = []
+  const shown: ({ html: string; path: string } & ReturnType<typeof import('./pages/folder-page').servePage>)[] = []
   answerRequests(platform.channels, changeRequests, {
     undoChange: (_, change) => undoFileChange(change, context()),
     rewindPlan: (_, journal) => planRewind(journal, context()),
     rewindFiles: (_, journal) => rewindFiles(journal, context()),
     rewindUndo: (_, undoId) => restoreRewindSnapshot(undoId, context()),
+    // Asked again whenever files may have changed: another address would draw the page anew.
     async showPage(_, html, path) {
+      const last = shown.findLast(page => page.html === html && page.path === path)
+      if (last && (await last.isFresh())) return last.address
       const files = { roots: context().folders, browser: program, fileOfChat: async () => null }
       const sheet = path.replace(/\.(?:pdf|docx)$/i, '.doc') // paper has margins
-      const { address, end } = (await import('./pages/folder-page')).servePage({ html, path: sheet }, files)
-      shown.push(end)
-      if (shown.length > mostShown) shown.shift()?.()
-      return address
+      const served = (await import('./pages/folder-page')).servePage({ html, path: sheet }, files)
+      shown.push({ html, path, ...served })
+      if (shown.length > mostShown) shown.shift()?.end()
+      return served.address
     },
     async projectAgents(_, folder) {
       if (!isAbsolute(folder) || !isFolder(folder)) return null

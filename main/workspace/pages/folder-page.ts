@@ -55,19 +55,32 @@ const profile = { name: 'folder-page', proxy: 'offline' } as const
 type PageFiles = Pick<FileToolContext, 'roots' | 'fileOfChat' | 'browser'> &
   Partial<Pick<FileToolContext, 'drawPdfPage' | 'signal'>>
 
-/** Serves a page with the files that it names, until it is taken back. `missing` takes what is not found. */
+/**
+ * Serves a page with the files that it names, until it is taken back. `missing` takes what is not found. `isFresh` tells
+ * whether those files are still as they were served.
+ */
 export function servePage(page: FolderPage, files: PageFiles, missing = new Set<string>()) {
   const { browser } = files
   if (!browser) throw new Error('no browser')
   const own = pathInAddress(page.path)
+  const served = new Map<string, string | undefined>()
   const site = browser.previews.addSite(async path => {
     if (path === decodeURIComponent(own)) return pageAnswer(page)
-    const answer = await fileFor(path, page, files).catch(() => null)
+    const answer = await fileFor(path, page, files, bytes => served.set(path, hashOf(bytes))).catch(() => null)
     if (!answer && path !== '/favicon.ico') missing.add(path)
     return answer ?? { status: 404 }
   })
-  return { address: site.address + own, end: site.end }
+  const isFresh = async () => {
+    for (const [path, hash] of served) {
+      const now = await partFile(withoutPage(path), page, files).catch(() => null)
+      if (hashOf(now?.bytes) !== hash) return false
+    }
+    return true
+  }
+  return { address: site.address + own, end: site.end, isFresh }
 }
+
+const hashOf = (bytes: Uint8Array | undefined) => bytes && contentHashOf(bytes)
 
 /**
  * Opens a page as the user's own browser would show it. `missing` names what it could not load, and `partAt` gives what it
@@ -189,9 +202,18 @@ function pathInAddress(path: string): string {
   return new URL(`http://site${written.replace(/^(?!\/)/, '/')}`).pathname
 }
 
-async function fileFor(asked: string, page: FolderPage, context: PageFiles): Promise<Answer | null> {
-  const [, pdf, number] = /^(.*(?:\.pdf|\/[fw]\d+))\/page-(\d+)$/i.exec(asked) ?? []
-  const found = await partFile(pdf ?? asked, page, context)
+const pageOfPdf = /^(.*(?:\.pdf|\/[fw]\d+))\/page-(\d+)$/i
+const withoutPage = (asked: string) => asked.replace(pageOfPdf, '$1')
+
+async function fileFor(
+  asked: string,
+  page: FolderPage,
+  context: PageFiles,
+  onRead?: (bytes: Uint8Array | undefined) => void,
+): Promise<Answer | null> {
+  const number = pageOfPdf.exec(asked)?.[2]
+  const found = await partFile(withoutPage(asked), page, context)
+  onRead?.(found?.bytes)
   if (!found || !number) return found && partAnswer(found.bytes, found.ext, context)
   const { drawPdfPage, signal } = context
   const file = { key: contentHashOf(found.bytes), bytes: found.bytes }

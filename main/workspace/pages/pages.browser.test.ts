@@ -18,6 +18,7 @@ import { bytesToPicturePart } from '../../chat'
 import { drawPdfPage, fillPdfForm, pdfPageSizes, stampPdf, takePdfPages } from '../../slides'
 import { type RunningSlidesWindow, startSlidesWindow } from '../../slides/window/window.fixture'
 import { Workspace } from '../workspace.fixture'
+import { servePage } from './folder-page'
 
 let running: RunningSlidesWindow
 /** What pages must never reach. */
@@ -121,6 +122,22 @@ test('a page of a stranger runs nothing, and reaches neither a server nor a file
   const colours = [...(await coloursIn(printed)), ...(await coloursIn(seen))]
   expect(colours[0]?.red).toBeGreaterThan(0)
   expect([colours.map(({ blue }) => blue), reached]).toEqual([colours.map(() => 0), []])
+})
+
+test('a page that is shown is fresh until a file that it names changes, or comes', async () => {
+  const space = spaceWith({ 'page/a.css': 'a', 'page/other.css': '' })
+  const { previews } = running
+  const { address, isFresh } = servePage({ html: '', path: space.path('page/index.html') }, space.context)
+  const load = (name: string) => previews.answer(new URL(address).host, space.path(`page/${name}`))
+  await Promise.all([load('a.css'), load('b.css')])
+  space.write('page/other.css', 'b')
+  expect(await isFresh()).toBe(true)
+  space.write('page/b.css', 'b')
+  expect(await isFresh()).toBe(false)
+  await load('b.css')
+  expect(await isFresh()).toBe(true)
+  space.write('page/a.css', 'b')
+  expect(await isFresh()).toBe(false)
 })
 
 test('HTML becomes a PDF with the pictures that it names, on the paper that it asks for', async () => {

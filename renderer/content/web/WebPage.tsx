@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { FileIcon } from '../../kit/icons'
 import { LogoIcon } from '../../kit/SparkLogo'
-import { ipcClient } from '../../state'
+import { ipcClient, useStore } from '../../state'
 import { PanelNote } from '../PanelNote'
 import { useLoaded } from '../use-loaded'
 import './WebPage.css'
@@ -10,7 +10,8 @@ import './WebPage.css'
 /** A page as it looks, with the pictures and styles of its folder. It runs nothing, and loads nothing from the web. */
 export function WebPage({ html, path }: { html: string; path: string }) {
   const page = useMemo(() => safePage(html), [html])
-  const { value: address, error } = useLoaded(() => ipcClient.showPage(page.html, path), page, path)
+  const preview = useStore(state => state.preview) // another record each time files may have changed, its styles too
+  const { value: address, error } = useLoaded(() => ipcClient.showPage(page.html, path), page, path, preview)
   if (error) return <PanelNote icon={FileIcon}>{error}</PanelNote>
   return (
     <div className="web-page">
