@@ -3,11 +3,14 @@ export interface FontTriple {
   latin: string
   /** For East Asian text. */
   ea: string
+  /** For Arabic and Hebrew, where it isn't the Latin one. */
+  cs?: string
   css: string
 }
 
 /** The words of Urdu's Nastaliq slope down, and take nearly two lines of other letters. */
-export const leastPitch = ({ latin }: Pick<FontTriple, 'latin'>) => (/nasta|urdu typesetting/i.test(latin) ? 1.9 : 0)
+export const leastPitch = ({ latin, cs = latin }: Pick<FontTriple, 'latin' | 'cs'>) =>
+  /nasta|urdu typesetting/i.test(cs) ? 1.9 : 0
 
 export const sansFont: FontTriple = {
   latin: 'Segoe UI',
@@ -18,7 +21,8 @@ export const sansFont: FontTriple = {
 export const serifFont: FontTriple = {
   latin: 'Georgia',
   ea: 'SimSun',
-  css: "Georgia, 'SimSun', 'Songti SC', 'Noto Serif CJK SC', 'Source Han Serif SC', serif",
+  cs: 'Times New Roman',
+  css: "Georgia, 'SimSun', 'Songti SC', 'Noto Serif CJK SC', 'Source Han Serif SC', 'Times New Roman', serif",
 }
 
 /** Code takes its East Asian face from the words around it. */

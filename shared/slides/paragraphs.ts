@@ -21,9 +21,9 @@ export function stressRuns(text: string, stressColor?: string, base: Omit<TextRu
   return runs.length > 0 ? runs : [{ ...base, text: '' }]
 }
 
-/** Chinese has no italics. */
+/** Chinese, Arabic and Hebrew have no italics. */
 function slanted(words: string): Omit<TextRun, 'text'> {
-  return hasChinese(words) ? { bold: true } : { italic: true }
+  return hasChinese(words) || runsLeftwards(words) ? { bold: true } : { italic: true }
 }
 
 export function runsText(runs: readonly TextRun[]): string {

@@ -24,7 +24,7 @@ test("a template gives what the deck's style leaves open, and its own page and l
 })
 
 test.each([
-  ['שלום', { latin: 'David', ea: '宋体' }],
+  ['שלום', { latin: 'Alef', cs: 'David', css: expect.stringMatching(/^'David', 'Alef'/) }],
   ['こんにちは', { latin: 'Alef', ea: 'Meiryo' }],
   ['你好', { latin: 'Alef', ea: '宋体' }],
 ])('a deck that says %s is in the faces for its script', (title, faces) => {

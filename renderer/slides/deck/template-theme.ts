@@ -205,10 +205,13 @@ const isJapanese = (words: string) => /[\u3040-\u30ff]/.test(words)
 function facesFor({ slides }: DeckSpec, { latin, ea, jpan, hang, cs }: TemplateFaces): TemplateFaces {
   const titles = titlesOf({ slides })
   const eastAsian = isJapanese(titles) ? jpan : /\p{Script=Hangul}/u.test(titles) ? hang : ea
-  return { latin: (runsLeftwards(titles) && cs) || latin, ea: eastAsian ?? ea }
+  return { latin, ea: eastAsian ?? ea, cs: runsLeftwards(titles) ? cs : undefined }
 }
 
-export function withFaces(font: FontTriple, { latin, ea }: TemplateFaces): FontTriple {
-  const names = new Set([latin, ea].flatMap(name => (name ? [`'${plainFaceName(name)}'`, ...standIns(name)] : [])))
-  return { latin: latin || font.latin, ea: ea || font.ea, css: [...names, font.css].join(', ') }
+export function withFaces(font: FontTriple, { latin, ea, cs }: TemplateFaces): FontTriple {
+  const named = (name = '') => (name ? [`'${plainFaceName(name)}'`, ...standIns(name)] : [])
+  // The face for Arabic stands first: many a Latin one has such letters, too.
+  const [own = [], ...others] = [named(cs), named(latin), named(ea)]
+  const names = new Set([...own.slice(0, 1), ...others.flat(), ...own])
+  return { latin: latin || font.latin, ea: ea || font.ea, ...(cs && { cs }), css: [...names, font.css].join(', ') }
 }

@@ -27,6 +27,8 @@ export interface LayoutContext {
   drawings: ReadonlyMap<string, string>
   /** The deck is written in Chinese. */
   cjk: boolean
+  /** The deck is in Arabic, Hebrew or the like. */
+  isLeftwards?: boolean
   logo?: Logo
   /** The slide's points appear one click at a time. */
   build: boolean

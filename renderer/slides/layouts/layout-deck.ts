@@ -13,6 +13,7 @@ import type {
 import { hasChinese } from '../../../shared/slides/fonts'
 import { numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
+import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { DeckDesigns, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { messageOf } from '../../../shared/values'
@@ -57,7 +58,18 @@ export function layoutDeck(
   const keep = (copy: TemplateCopy) => {
     result.copies = { ...result.copies, [copy.id]: copy }
   }
-  const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck), keep, today }
+  const shared = {
+    m,
+    theme,
+    page,
+    sizes,
+    drawings,
+    logo,
+    cjk: isChinese(deck),
+    isLeftwards: isLeftwards(deck),
+    keep,
+    today,
+  }
   const designOf = (slide: SlideSpec) => (slide.layout === 'design' ? designs?.filled.get(slide.design) : undefined)
   const zero = ownZeroOf(deck.slides)
   let part = 0
@@ -285,6 +297,8 @@ function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {
   const w = Math.min(150, (30 * natural.w) / natural.h)
   return { src, w, h: (w * natural.h) / natural.w }
 }
+
+const isLeftwards = ({ slides }: DeckSpec) => runsLeftwards(slides.flatMap(({ title }) => title ?? []).join(' '))
 
 function isChinese({ slides }: DeckSpec): boolean {
   const telling = (slide: SlideSpec) => ['title', 'statement', 'items', 'bullets'].map(name => Reflect.get(slide, name))

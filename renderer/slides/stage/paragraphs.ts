@@ -37,6 +37,7 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
   const style = css({
     position: 'relative',
     direction: rtl && 'rtl',
+    'letter-spacing': rtl && !!look.letter && 'normal', // the letters of a word are joined
     'padding-inline-start': indent,
     'margin-block-start': para.before,
     'text-align': alignments[align],

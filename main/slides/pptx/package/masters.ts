@@ -20,7 +20,7 @@ export function background(color: string): string {
 
 /** The theme's major (heading) or minor typefaces. */
 export function themeFaces(font: 'mj' | 'mn'): string {
-  return typefaces({ latin: `+${font}-lt`, ea: `+${font}-ea` }, `+${font}-cs`)
+  return typefaces({ latin: `+${font}-lt`, ea: `+${font}-ea`, cs: `+${font}-cs` })
 }
 
 /** `sz` is in hundredths of a point. */

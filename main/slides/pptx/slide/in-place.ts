@@ -27,7 +27,7 @@ export function writeInPlace(
       wrap('a:bodyPr', smaller && el('a:normAutofit', smaller)),
       '<a:lstStyle/>',
       ...text.paras.map(para =>
-        writeParagraph(para, { isBold: !!text.bold, own, isSpread, isLarger: scale > 1 }, context),
+        writeParagraph(para, { isBold: !!text.bold, letter: text.letter, own, isSpread, isLarger: scale > 1 }, context),
       ),
     ),
   )
@@ -35,7 +35,13 @@ export function writeInPlace(
 
 function writeParagraph(
   para: TextPara,
-  { isBold, own, isSpread, isLarger }: { isBold: boolean; own?: OwnLook; isSpread?: boolean; isLarger: boolean },
+  {
+    isBold,
+    letter,
+    own,
+    isSpread,
+    isLarger,
+  }: { isBold: boolean; letter?: number; own?: OwnLook; isSpread?: boolean; isLarger: boolean },
   context: ShapeContext,
 ): string {
   const words = runsText(para.runs)
@@ -52,13 +58,16 @@ function writeParagraph(
       {
         ...languageOf(run.text, words, context.languages),
         b: run.bold === false ? 0 : run.bold && !(isBold && !para.level) && 1,
-        i: run.italic && 1,
+        // Arabic and Hebrew words aren't slanted or spaced, whatever the template does with others.
+        i: run.italic ? 1 : isRtl && 0,
         sz: isLarger && para.inherited && centipoints(para.inherited.size, context),
+        spc: isRtl && !!letter && 0,
         dirty: 0,
       },
       own?.color && solidFill(own.color),
       own?.face?.latin && el('a:latin', { typeface: own.face.latin }),
       own?.face?.ea && el('a:ea', { typeface: own.face.ea }),
+      isRtl && own?.face?.latin && el('a:cs', { typeface: own.face.latin }),
     )
   return wrap(
     'a:p',

@@ -73,6 +73,6 @@ export function shadowEffect({ x, y, blur, color: value, alpha }: Shadow, scale:
 }
 
 /** A face for each kind of script. */
-export function typefaces({ latin, ea }: { latin: string; ea: string }, complex = latin): string {
-  return el('a:latin', { typeface: latin }) + el('a:ea', { typeface: ea }) + el('a:cs', { typeface: complex })
+export function typefaces({ latin, ea, cs = latin }: { latin: string; ea: string; cs?: string }): string {
+  return el('a:latin', { typeface: latin }) + el('a:ea', { typeface: ea }) + el('a:cs', { typeface: cs })
 }

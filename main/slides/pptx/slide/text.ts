@@ -10,7 +10,7 @@ import type {
 } from '../../../../shared/slides/elements'
 import { hasKorean } from '../../../../shared/slides/fonts'
 import { languageOf } from '../../../../shared/slides/language'
-import { paragraphShape, runsText } from '../../../../shared/slides/paragraphs'
+import { paragraphShape, runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { clamp } from '../../../../shared/values'
 import { identity, type ShapeContext, type SlideWriteContext } from './context'
 import { position, presetGeometry } from './geometry'
@@ -168,7 +168,9 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
     i: run.italic && 1,
     u: run.underline && 'sng',
     strike: run.strike && 'sngStrike',
-    spc: look.letter ? clamp(centipoints(look.letter, context), -400_000, 400_000) : undefined,
+    // The letters of an Arabic word are joined.
+    spc:
+      look.letter && !runsLeftwards(around) ? clamp(centipoints(look.letter, context), -400_000, 400_000) : undefined,
     baseline: run.script && baselines[run.script],
     dirty: 0,
   }

@@ -1,7 +1,7 @@
 import type { ColumnContent } from '../../../../shared/slides/deck'
 import type { Shrinking, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { type FontTriple, leastPitch, plainFaceName } from '../../../../shared/slides/fonts'
-import { plainMarkFont, stressRuns } from '../../../../shared/slides/paragraphs'
+import { plainMarkFont, runsLeftwards, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template'
 import { withFaces } from '../../deck/template-theme'
 import { lowered, usualPitch } from '../../stage/lowered'
@@ -93,12 +93,13 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
   }
 }
 
-function fontOf(level: LevelLook | undefined, { theme }: LayoutContext): Pick<TextStyle, 'font' | 'face'> {
+function fontOf(level: LevelLook | undefined, { theme, isLeftwards }: LayoutContext): Pick<TextStyle, 'font' | 'face'> {
   const { latin, ea } = level?.face ?? {}
-  const isOf = (font: FontTriple) => latin === font.latin || (!latin && ea === font.ea)
+  const cs = isLeftwards ? level?.face.cs || undefined : undefined
+  const isOf = (font: FontTriple) => (latin === font.latin || (!latin && ea === font.ea)) && cs === font.cs
   if (!latin && !ea) return { font: 'body' }
   if (isOf(theme.head) && !isOf(theme.body)) return { font: 'head' }
-  return isOf(theme.body) ? { font: 'body' } : { font: 'body', face: withFaces(theme.body, { latin, ea }) }
+  return isOf(theme.body) ? { font: 'body' } : { font: 'body', face: withFaces(theme.body, { latin, ea, cs }) }
 }
 
 /** None has to be broken. */
@@ -150,7 +151,7 @@ function parasOf(
     const runs = stressRuns(text.trim(), undefined, {
       color: own.color === first?.color ? undefined : own.color,
       ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
-      ...(own.italic && { italic: true }),
+      ...(own.italic && !runsLeftwards(text) && { italic: true }),
       ...(face.css !== firstFace.css && { face }),
     })
     const apart = measures.apart * own.size * (level ? 0.3 : 1)

@@ -92,7 +92,7 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     return typeof said === 'number' ? 1.2 * said * size : said.points
   }
   const indent = Math.max(0, length('marL'))
-  const face = (script: 'latin' | 'ea') => firstOf(runs, run => faceOf(run, script, context))
+  const face = (script: 'latin' | 'ea' | 'cs') => firstOf(runs, run => faceOf(run, script, context))
   return {
     size,
     color: firstOf(runs, run => colorOf(run, context)),
@@ -100,7 +100,7 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     italic: firstOf(runs, run => flag(run, 'i')),
     caps: firstOf(runs, capsOf),
     letter: firstOf(runs, run => letterOf(run, context)),
-    face: { latin: face('latin'), ea: face('ea') },
+    face: { latin: face('latin'), ea: face('ea'), cs: face('cs') },
     align: firstOf(levels, alignOf),
     indent,
     markAt: Math.max(0, indent + length('indent')),

@@ -31,7 +31,7 @@ export function highlightOf(run: Node, { pal }: PartContext): string | undefined
 }
 
 /** Those of the theme by their names. */
-export function faceOf(run: Node, script: 'latin' | 'ea', { theme }: PartContext): string | undefined {
+export function faceOf(run: Node, script: 'latin' | 'ea' | 'cs', { theme }: PartContext): string | undefined {
   const typeface = attribute(child(run, script), 'typeface')
   return typeface?.startsWith('+') ? theme[typeface.startsWith('+mj') ? 'major' : 'minor'][script] : typeface
 }

@@ -33,7 +33,10 @@ export function asWritten(look: PlaceLook, faces: SlideHabits['faces'] | undefin
   const [first] = look.levels
   const face = { latin: other('latin', first?.face.latin), ea: other('ea', first?.face.ea) }
   if (!face.latin && !face.ea) return look
-  const levels = look.levels.map(level => ({ ...level, face: { ...level.face, ...given(face) } }))
+  const levels = look.levels.map(level => ({
+    ...level,
+    face: { ...level.face, ...given({ ...face, cs: face.latin }) },
+  }))
   return { ...look, levels, own: { ...look.own, face } }
 }
 
