@@ -178,6 +178,8 @@ export interface DesignPlace {
   letters: number
   /** Of a place for a picture: its width by its height. */
   ratio?: number
+  /** A picture that is hardly more than a stamp, or letters that few can read. */
+  isSmall?: boolean
   /** Where nothing stands there, there is a hole in the page. */
   isNeeded?: boolean
 }

@@ -17,7 +17,7 @@ export function describeDesigns(designs: NamedDesign[]): string[] {
   return [
     isOfSlides &&
       "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with a picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone, so send the user's or make one), and another design if not.",
-    `  Its own designs, to be filled as its people do: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image} or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty. A table may say the size of its letters: {table: {header, rows, size: 18}}. Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout on its own goes into the usual design${usable.some(hasSubtitle) ? ', also with subtitle under its title' : ''}. In brackets: about how many letters look right there.`,
+    `  Its own designs, to be filled as its people do: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image} or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty. A table may say how large its letters are: size: 18. Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout on its own goes into the usual design${usable.some(hasSubtitle) ? ', also with subtitle under its title' : ''}. In brackets: about how many letters look right there.`,
     ends.length > 0 &&
       `  Take ${ends.join(' and ')}, and no other design: so its people set them. What they say now stands in quotes, and none of it stays.`,
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
@@ -46,9 +46,10 @@ function describePlaces(places: DesignPlace[]): string {
   return places.map(describePlace).join(' · ')
 }
 
-function describePlace({ kind, prompt, letters, ratio, isNeeded }: DesignPlace): string {
+function describePlace({ kind, prompt, letters, ratio, isSmall, isNeeded }: DesignPlace): string {
+  const small = isSmall ? ', small' : ''
   if (ratio)
-    return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${ratio.toFixed(2)} times as wide as high; the rest is cut off)`
-  const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${letters})`
+    return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${ratio.toFixed(2)} wide to 1 high${small}; the rest is cut off)`
+  const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${letters}${small})`
   return [kinds[kind], prompt && JSON.stringify(ellipsize(prompt, 40)), room].filter(Boolean).join(' ')
 }

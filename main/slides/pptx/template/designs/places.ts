@@ -47,3 +47,15 @@ export function lettersIn(box: Box, size: number, prompt: string, isTitle = fals
   const letters = Math.min(400, 0.85 * perLine * Math.min(lines, 12)) * (isEastAsian ? 0.5 : 1)
   return letters > 40 ? Math.round(letters / 10) * 10 : Math.max(2, Math.floor(letters))
 }
+
+/** Marks the pictures that are like stamps, and on pages with little else, texts in small letters under a large title. */
+export function withSmallOnes(places: ReadPlace[], page: Record<'cx' | 'cy', number>): ReadPlace[] {
+  const title = places.find(({ kind }) => kind === 'title')?.size ?? 0
+  const isCover = places.length <= 3 && places.every(({ kind }) => ['title', 'text', 'picture'].includes(kind))
+  const points = (size: number) => (size / 100) * ((540 * 12700) / page.cy)
+  const isSmall = ({ kind, box, size }: ReadPlace) =>
+    kind === 'picture'
+      ? box.w * box.h < 0.06 * page.cx * page.cy
+      : isCover && kind === 'text' && points(size) <= 14 && size <= 0.45 * title
+  return places.map(place => (isSmall(place) ? { ...place, isSmall: true } : place))
+}

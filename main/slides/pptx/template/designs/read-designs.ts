@@ -12,7 +12,7 @@ import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../../../shared/slides/prompts'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { freeRoom } from './free-room'
-import { frameOf, letterRows, lettersIn, numberIn, type ReadPlace } from './places'
+import { frameOf, letterRows, lettersIn, numberIn, type ReadPlace, withSmallOnes } from './places'
 import { inReadingOrder } from './reading-order'
 
 /** A master with the name of its look. */
@@ -38,12 +38,13 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
       part,
       ...(content && { content }),
       places: places.map(place => {
-        const { kind, order, letters, ratio, prompt, box, isGrown } = place
+        const { kind, order, letters, ratio, isSmall, prompt, box, isGrown } = place
         return {
           kind,
           order,
           letters,
           ...(ratio && { ratio }),
+          ...(isSmall && { isSmall }),
           ...((kind === 'room' || isGrown) && { box }),
           ...(isTelling(place) && { prompt }),
         }
@@ -84,7 +85,7 @@ function layoutsOf({ master, layouts }: NamedMaster, size: TemplateParts['size']
       places.filter(place => place.isLeftwards).length > places.length / 2 ||
       runsLeftwards(places.map(({ prompt = '' }) => prompt).join(' '))
     const all = [...titles, ...inReadingOrder(rest, isLeftwards), ...roomIn(layout, places, ofMaster, size)]
-    return [{ name, part, places: all, content: contentUnder(titles, all, size) }]
+    return [{ name, part, places: withSmallOnes(all, size), content: contentUnder(titles, all, size) }]
   })
 }
 

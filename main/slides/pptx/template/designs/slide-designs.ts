@@ -5,7 +5,7 @@ import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from
 import { namesUndertaking } from '../../../../../shared/slides/undertakings'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
 import { iconsOfOldWords } from './old-icons'
-import { lettersIn, type ReadPlace } from './places'
+import { lettersIn, type ReadPlace, withSmallOnes } from './places'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
 
@@ -75,7 +75,7 @@ export function designsOn(read: ReadSlide[], size: TemplateParts['size'], last =
         part: slide.layout,
         slide: slide.part,
         ...(gone.length > 0 && { gone }),
-        places: all.map(({ box: _, size: __, isOwn: ___, ...place }) => place),
+        places: withSmallOnes(all, size).map(({ box: _, size: __, isOwn: ___, ...place }) => place),
         ...(number >= 0 && { number: { order: number, isPadded } }),
       },
     ]
