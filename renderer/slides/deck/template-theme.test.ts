@@ -39,3 +39,9 @@ test('words can be read on the panels of every ground', () => {
   const { section } = inThemeOf({ ...deck, style: undefined }, frames)
   expect(contrast(section?.theme?.text ?? '', section?.theme?.surface ?? '')).toBeGreaterThan(4.5)
 })
+
+test("a template's white boxes are taken over on white paper only if they have an outline that shows there", () => {
+  const boxIn = (stroke: string) =>
+    inThemeOf(deck, { ...frames, panels: { fills: ['#FFFFFF'], stroke, strokeW: 3 } }).content.theme?.panel?.stroke
+  expect([boxIn('#0D84A1'), boxIn('#F4F4F4')]).toEqual(['#0D84A1', undefined])
+})

@@ -69,7 +69,8 @@ export function themeOn(
     isSquare,
   }
   // On another ground than the usual one, they might not show.
-  const isSeen = ({ fills }: { fills: string[] }) => fills.every(fill => colorDistance(fill, theme.bg) > 8)
+  const isSeen = ({ fills, stroke }: { fills: string[]; stroke?: string }) =>
+    fills.every(fill => colorDistance(fill, theme.bg) > 8) || (!!stroke && contrast(stroke, theme.bg) >= 2.5)
   return {
     ...theme,
     ...own,

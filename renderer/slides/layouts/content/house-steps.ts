@@ -14,7 +14,7 @@ import { spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 type Drawn = [shapes: Layer, bottom: number]
 
 /** `size`: of what the steps are called. */
-type Tried = [...drawn: Drawn, size: number]
+export type Tried = [...drawn: Drawn, size: number]
 
 /** Smaller words are none for a room: then the steps need another form. */
 const leastSize = 12
@@ -118,7 +118,7 @@ function inBoxes(
   const gap = perRow > 4 ? 26 : 34
   const { w, left } = columnsIn(room, perRow, gap)
   const most = (room.h - (rows - 1) * rowGap) / rows
-  const inset = rows > 1 ? 16 : 8
+  const inset = rows > 1 ? 16 : 8 + (look.strokeW ?? 0)
   const inner = w - 2 * inset
   const { align } = look
   const hasTexts = steps.some(({ text }) => text?.trim())

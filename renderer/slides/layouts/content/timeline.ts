@@ -7,7 +7,7 @@ import { remarkUnder } from '../pieces/remark'
 import { type Layer, layers, line, type Point, rect, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
-import { houseSteps } from './house-steps'
+import { houseSteps, inBestRows, type Tried } from './house-steps'
 
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
 const leastSlot = 96
@@ -58,13 +58,18 @@ const runningRight: Axis = (steps, room, context) => {
 }
 
 /** In a company's template: large dates that begin at one line, on a page that is filled from its top. */
-const underDates: Axis = (steps, room, context) => {
+const underDates: Axis = (steps, room, context) =>
+  inBestRows(steps.length, room, room, (perRow, room) => datesInRows(steps, perRow, room, context)) ?? [[], room.y]
+
+function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutContext): Tried {
   const { m, theme, frame } = context
-  const slot = columnsIn(room, steps.length, 24)
+  const slot = columnsIn(room, perRow, 24)
+  const rows = Math.ceil(steps.length / perRow)
+  const heightWith = (h: number) => rows * h + (rows - 1) * 36
   const { w } = slot
   const names = steps.flatMap(({ label }) => plain(label))
   const [look] = shrinkToFloor(
-    { from: limited(frame?.title?.size ?? 28, 20, 30), to: 14 },
+    { from: limited(frame?.title?.size ?? 28, 20, rows > 1 ? 22 : 30), to: 14 },
     size => ({ ...heading, ...spaced(size, 1.25) }),
     tried => m.width(names, tried) <= reserve * w,
   )
@@ -74,13 +79,15 @@ const underDates: Axis = (steps, room, context) => {
   const [texts] = squeeze(
     { from: limited(look.size - 2, 14, 24), to: 11.5, step: 0.5 },
     size => steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent })),
-    tried => above + mark + 14 + tallest(tried) <= room.h,
+    tried => heightWith(above + mark + 14 + tallest(tried)) <= room.h,
   )
   const h = above + mark + 14 + tallest(texts)
-  const top = contentTop(room, h, 0.4)
-  const axis = top + above + mark / 2
+  const start = contentTop(room, heightWith(h), 0.4)
+  const topOf = (row: number) => start + row * (h + 36)
   const stops = labels.map((label, i) => {
-    const x = slot.left(i)
+    const x = slot.left(i % perRow)
+    const top = topOf(Math.floor(i / perRow))
+    const axis = top + above + mark / 2
     const box = { x, y: axis - mark / 2, w: mark, h: mark }
     const text = texts[i]
     return withStep(
@@ -91,15 +98,12 @@ const underDates: Axis = (steps, room, context) => {
       text && textAt('Text', text, x, axis + mark / 2 + 14, theme.text),
     )
   })
-  return [
-    [
-      rect({ ...room, y: axis - 2, w: slot.left(steps.length - 1) + mark / 2 - room.x, h: 4 }, theme.line, {
-        name: 'Axis',
-      }),
-      stops,
-    ],
-    top + h,
-  ]
+  const axes = Array.from({ length: rows }, (_, row) => {
+    // What goes on below has no end here.
+    const w = row < rows - 1 ? room.w : slot.left((steps.length - 1) % perRow) + mark / 2 - room.x
+    return rect({ ...room, y: topOf(row) + above + mark / 2 - 2, w, h: 4 }, theme.line, { name: 'Axis' })
+  })
+  return [[axes, stops], start + heightWith(h), texts[0]?.size ?? 0]
 }
 
 const runningDown: Axis = (steps, room, context) => {
