@@ -46,12 +46,16 @@ function writeParagraph(
 ): string {
   const words = runsText(para.runs)
   const isRtl = runsLeftwards(words)
+  // A number among Arabic words.
+  const isAtRight =
+    para.inherited?.align === 'r' && !/\p{L}/u.test(words) && !para.runs.some(({ isPageNumber }) => isPageNumber)
   const settings = {
     ...(para.isUnmarked && { marL: 0, indent: 0 }),
     lvl: para.level || undefined,
+    ...(isAtRight && { algn: 'r' }),
     ...(isRtl && { algn: para.inherited?.align === 'c' ? 'ctr' : 'r', rtl: 1 }),
   }
-  const isPlain = !para.isUnmarked && !para.level && !isRtl && !isSpread
+  const isPlain = !para.isUnmarked && !para.level && !isRtl && !isAtRight && !isSpread
   const lookOf = (run: TextRun) =>
     el(
       'a:rPr',

@@ -35,7 +35,8 @@ export function layoutDesign(
   const contents = written.map(one =>
     hasMarks && 'text' in one && one.text ? { ...one, text: withoutOwnMarks(one.text) } : one,
   )
-  const filled = design.places.flatMap((look, i) => {
+  const order = context.isLeftwards ? fromTheRight(design.places, context) : design.places
+  const filled = order.flatMap((look, i) => {
     const content = contents[i]
     return content && Object.values(content).some(Boolean) ? [{ look, content }] : []
   })
@@ -84,6 +85,22 @@ export function layoutDesign(
     .filter(element => !onSlide.pictures.some(picture => picture === element))
     .map(element => (element.t === 'text' && element.inherits ? { ...element, tpl: true } : element))
   return { els: inShapes, bare: true, onSlide }
+}
+
+/**
+ * On a template whose people read from the left, the first of several places alike is the right one for an Arabic deck,
+ * unless they are numbered.
+ */
+function fromTheRight(places: PlaceLook[], { frame }: LayoutContext): PlaceLook[] {
+  const numbers = frame?.under.filter(
+    one => one.t === 'text' && /^\d{1,2}\.?$/.test(runsText(one.paras[0]?.runs ?? [])),
+  )
+  if (numbers && numbers.length > 1) return places
+  return places.map(look => {
+    const row = places.filter(other => isLike(look)(other) && Math.abs(other.box.y - look.box.y) < 6)
+    const isFromLeft = row.every(({ box }, i) => i === 0 || box.x > (row[i - 1]?.box.x ?? 0))
+    return (isFromLeft && row[row.length - 1 - row.indexOf(look)]) || look
+  })
 }
 
 function isQuotationMark(element: SlideElement): boolean {

@@ -162,7 +162,15 @@ function parasOf(
       ...(level && { level }),
       before,
       ...(isUnmarked && { isUnmarked }),
-      inherited: shapeOf(own, isUnmarked, number, measures),
+      // A number stands at the side of the words around it, but that of the page stays where it is.
+      inherited: shapeOf(
+        context.isLeftwards && look.mark?.type !== 'sldNum' && own.align !== 'c' && !/\p{L}/u.test(text)
+          ? { ...own, align: 'r' }
+          : own,
+        isUnmarked,
+        number,
+        measures,
+      ),
     }
   })
 }
