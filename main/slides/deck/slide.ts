@@ -6,12 +6,12 @@ import {
   slideTransitions,
 } from '../../../shared/slides/deck'
 import { ellipsize, fieldsOf, isRecord, oneOf } from '../../../shared/values'
+import { inUsualLayout, onOwnSlide, withoutHole } from './better-layout'
 import { isInDesign } from './design'
 import { compact, type Fields, letterSize, present, textField, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
 import { type DeckPage, type MediaCheck, Place } from './place'
-import { inUsualLayout, onOwnSlide, withoutHole } from './usual-layout'
 
 /** A slide as the model wrote it, with all that is wrong with it added to `errors`. */
 export function normalizeSlide(

@@ -20,6 +20,8 @@ import {
   wordsOn,
 } from '../../../shared/slides/themes'
 
+const otherRoles = ['cover', 'points', 'section', 'quote', 'agenda', 'references', 'blank', 'end'] as const
+
 /** Each of a template's frames with the deck's theme in the colours that show there. */
 export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrames {
   const themed = (frame: TemplateFrame): TemplateFrame => ({
@@ -27,28 +29,12 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
     title: frame.title && { ...frame.title, bold: frame.title.bold || isHeavy },
     theme: frame.colors && themeOn(frame.colors, deck, frames),
   })
-  const {
-    habits,
-    fonts,
-    marks,
-    table,
-    chart,
-    panel,
-    panels,
-    steps,
-    bubble,
-    bars,
-    plate,
-    isSquare,
-    content,
-    roomier = [],
-    ...others
-  } = frames
+  const { fonts, content, roomier = [] } = frames
   // A weight that stands in the name of a Latin typeface is lost on Chinese, which another one shows.
   const { latin = '', ea } = fonts.head
   const isHeavy = !ea && /bold|demi|black|heavy/i.test(latin) && hasChinese(titlesOf(deck))
-  const entries = Object.entries(others).map(([role, frame]) => [role, frame && themed(frame)])
-  return { fonts, content: themed(content), roomier: roomier.map(themed), ...Object.fromEntries(entries) }
+  const others = otherRoles.map(role => [role, frames[role] && themed(frames[role])])
+  return { fonts, content: themed(content), roomier: roomier.map(themed), ...Object.fromEntries(others) }
 }
 
 /** The deck's theme on a ground with these colours. */

@@ -1,7 +1,5 @@
 import type { Relationship } from '../../../../shared/office/relationships'
-import { el, elementPattern, escapeXml, namespaces } from '../../../../shared/office/write-xml'
-import type { LaidSlide } from '../../../../shared/slides/elements'
-import { runsText } from '../../../../shared/slides/paragraphs'
+import { el, elementPattern, namespaces } from '../../../../shared/office/write-xml'
 import { pageLike } from '../../../../shared/slides/template'
 import { type Link, OfficePackage, relationship } from '../../../shell/disk/office-package'
 import { withoutFacts } from '../../picture-facts'
@@ -13,6 +11,7 @@ import { slideList, writeSlides } from '../slide/write-slides'
 import { copyTemplateSlide } from './copy-slide'
 import { forgetPast } from './forget-past'
 import { inListedOrder, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
+import { renewFeet } from './renew-feet'
 
 /** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
 export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buffer): Promise<OfficePackage> {
@@ -61,39 +60,6 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   }
   return file
 }
-
-/**
- * As "Apply to all" does: a slide that is added later would have the title and the day of the old talk at its foot, and so
- * would its notes.
- */
-async function renewFeet(file: OfficePackage, slides: LaidSlide[]): Promise<void> {
-  const texts = slides.flatMap(({ els }) => els.filter(one => one.t === 'text'))
-  const mostUsed = (part: string) => {
-    const said = texts.flatMap(({ name, paras }) => (name === part ? paras.map(({ runs }) => runsText(runs)) : []))
-    const timesOf = (words: string) => said.filter(other => other === words).length
-    return escapeXml(said.toSorted((a, b) => timesOf(b) - timesOf(a))[0] ?? '')
-  }
-  const renewed: Record<string, string> = { ftr: mostUsed('Footer'), dt: mostUsed('Date'), hdr: '' }
-  for (const part of file.names.filter(name => /\/(slide|notes|handout)(Master|Layout)s\/[^/]+\.xml$/.test(name))) {
-    const xml = await file.text(part)
-    const ours = xml.replace(elementPattern('p:sp'), shape => {
-      const [, type = ''] = /<p:ph\b[^>]*\stype="(ftr|dt|hdr)"/.exec(shape) ?? []
-      const old = shape.match(wordsOfRun)?.join('') ?? ''
-      // Programs keep a date up to date themselves, and a word without a number only tells what is to stand there.
-      const isStanding = type === 'dt' ? /<a:fld\b/.test(shape) || !/\p{Nd}/u.test(old) : /^(©|\(c\))/i.test(old)
-      let words = renewed[type]
-      if (words === undefined || (isStanding && (type === 'dt' || !words))) return shape
-      return shape.replace(wordsOfRun, () => {
-        const text = words ?? ''
-        words = ''
-        return text
-      })
-    })
-    if (ours !== xml) file.putXml(part, ours)
-  }
-}
-
-const wordsOfRun = /(?<=<a:t>)[^<]+(?=<\/a:t>)/g
 
 async function putPresentation(
   file: OfficePackage,

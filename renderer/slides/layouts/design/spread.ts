@@ -19,7 +19,11 @@ const mostUnderHeading = 0.35
  * How a few points use large places: a little larger than these have them, and further apart. They keep the top edge,
  * and what stands over them as a heading grows with them. Nothing for what fills its place well.
  */
-export function spreadWords(words: PlacedWords[], context: LayoutContext, most = 24): ReadonlyMap<PlaceLook, Spread> {
+export function spreadWords(
+  words: PlacedWords[],
+  context: LayoutContext,
+  most = Infinity,
+): ReadonlyMap<PlaceLook, Spread> {
   const { m, page } = context
   const heightOf = (text: TextElement) => m.text(text.paras, text.w, text).h
   const linesOf = ({ paras, w, ...text }: TextElement) =>

@@ -106,23 +106,7 @@ async function readDesign(
     placeholders: placeholdersOf(child(rootOf(sheet.master.xml), 'cSld', 'spTree')),
     rels: sheet.master.rels,
   }
-  if (design.slide) {
-    const above = [placeholders, master.placeholders]
-    const asDrawn = readSlideDesign(design, layout, parts, above)
-    const ground = asDrawn && (await draw(asDrawn.behind))
-    const isOuter = [parts.slides[0], parts.slides.at(-1)].some(one => one?.part === design.slide)
-    const shift =
-      ground && content && !isOuter ? shiftToUsual(asDrawn.places, asDrawn.behind, content, ground) : undefined
-    const drawn = shift ? readSlideDesign(design, layout, parts, above, { shift }) : asDrawn
-    const cuts = ground && drawn && cutsToGround(design, drawn.places, ground)
-    const slide = cuts && cuts.size > 0 ? readSlideDesign(design, layout, parts, above, { shift, cuts }) : drawn
-    const isInCapitals = !isOuter && !!content?.title?.caps
-    const places = slide?.places.map(one => {
-      const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
-      return ground ? inkedToBeRead(look, ground, paletteOf(layout)) : look
-    })
-    return slide && places && { ...slide, places, frame: await frameOf(layout, slide, places, draw) }
-  }
+  if (design.slide) return onOldSlide(design, layout, parts, [placeholders, master.placeholders], content, draw)
   const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {
     const isShared = placeholders.some(other => other !== one && other.type === one?.type && other.idx === one.idx)
     const look = one && readPlaceLook(one, kind, master, layout.context, media)
@@ -162,6 +146,32 @@ async function readDesign(
     number: atFoot('number', 'sldNum') ?? (isNumbered ? undefined : usualNumber(content, layouts, media, ground)),
     date: atFoot('date', 'dt'),
   }
+}
+
+/** Drawn on one of the template's slides, with lines that end where longer words would run off what is behind them. */
+async function onOldSlide(
+  design: NamedDesign,
+  layout: TemplateLayout,
+  parts: TemplateParts,
+  above: Placeholder[][],
+  content: TemplateFrame | undefined,
+  draw: DrawGround,
+): Promise<DesignFrame | undefined> {
+  const asDrawn = readSlideDesign(design, layout, parts, above)
+  if (!asDrawn) return undefined
+  const ground = await draw(asDrawn.behind)
+  const isOuter = [parts.slides[0], parts.slides.at(-1)].some(one => one?.part === design.slide)
+  const shift = content && !isOuter ? shiftToUsual(asDrawn.places, asDrawn.behind, content, ground) : undefined
+  const drawn = shift ? readSlideDesign(design, layout, parts, above, { shift }) : asDrawn
+  const cuts = drawn && cutsToGround(design, drawn.places, ground)
+  const slide = cuts && cuts.size > 0 ? readSlideDesign(design, layout, parts, above, { shift, cuts }) : drawn
+  if (!slide) return undefined
+  const isInCapitals = !isOuter && !!content?.title?.caps
+  const places = slide.places.map(one => {
+    const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
+    return inkedToBeRead(look, ground, paletteOf(layout))
+  })
+  return { ...slide, places, frame: await frameOf(layout, slide, places, draw) }
 }
 
 /** Where only the layout that everybody uses has a place for it, the others were forgotten. */

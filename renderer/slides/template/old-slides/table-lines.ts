@@ -21,43 +21,24 @@ export function linesOf(rows: Element[][], style: Node, { pal, k }: PartContext)
       const place = child(style, part, 'tcStyle', 'tcBdr', side)
       return read(child(place, 'ln') ?? child(place, 'lnRef'))
     })
+  const at = (cell: Node, side: string) => read(child(cell, 'tcPr', side))
   // One of two neighbours may draw the line between them.
-  const chosen = (cells: [Node, string][], ...usual: Said[]) => {
-    const said = cells.map(([cell, side]) => read(child(cell, 'tcPr', side)))
-    const known = said.some(Boolean) ? said : usual
+  const chosen = (own: Said[], ...usual: Said[]) => {
+    const known = own.some(Boolean) ? own : usual
     return known.find(one => typeof one === 'object') ?? known.find(Boolean)
   }
   const [names = [], ...others] = rows
   const starts = others.map(([first]) => first)
   const [head, last, middle = []] = [names[0], starts.at(-1), others[0]]
-  const under = starts.slice(0, -1).map((cell): [Node, string] => [cell, 'lnB'])
-  const over = starts.slice(1).map((cell): [Node, string] => [cell, 'lnT'])
+  const between = [...starts.slice(0, -1).map(cell => at(cell, 'lnB')), ...starts.slice(1).map(cell => at(cell, 'lnT'))]
+  const inside = inStyle('wholeTbl', 'insideH')
   const found = {
-    above: chosen([[head, 'lnT']], ...inStyle('wholeTbl', 'top')),
-    underHead: chosen(
-      [
-        [head, 'lnB'],
-        [starts[0], 'lnT'],
-      ],
-      ...inStyle('firstRow', 'bottom'),
-      ...inStyle('wholeTbl', 'insideH'),
-    ),
-    rows: chosen([...under, ...over], ...inStyle('wholeTbl', 'insideH'), ...inStyle('band1H', 'top', 'bottom')),
-    below: chosen([[last, 'lnB']], ...inStyle('wholeTbl', 'bottom')),
-    columns: chosen(
-      [
-        [middle[0], 'lnR'],
-        [middle[1], 'lnL'],
-      ],
-      ...inStyle('wholeTbl', 'insideV'),
-    ),
-    sides: chosen(
-      [
-        [middle[0], 'lnL'],
-        [middle.at(-1), 'lnR'],
-      ],
-      ...inStyle('wholeTbl', 'left', 'right'),
-    ),
+    above: chosen([at(head, 'lnT')], ...inStyle('wholeTbl', 'top')),
+    underHead: chosen([at(head, 'lnB'), at(starts[0], 'lnT')], ...inStyle('firstRow', 'bottom'), ...inside),
+    rows: chosen(between, ...inside, ...inStyle('band1H', 'top', 'bottom')),
+    below: chosen([at(last, 'lnB')], ...inStyle('wholeTbl', 'bottom')),
+    columns: chosen([at(middle[0], 'lnR'), at(middle[1], 'lnL')], ...inStyle('wholeTbl', 'insideV')),
+    sides: chosen([at(middle[0], 'lnL'), at(middle.at(-1), 'lnR')], ...inStyle('wholeTbl', 'left', 'right')),
   }
   const said = Object.entries(found).flatMap(([place, rule]) => (rule ? [[place, rule] as const] : []))
   if (said.length === 0) return undefined

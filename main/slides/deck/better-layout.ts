@@ -1,3 +1,4 @@
+// Slides that do better in another layout than in the one they were written in.
 import type { PlaceContent } from '../../../shared/slides/deck'
 import type { NamedDesign } from '../../../shared/slides/template'
 import { asText, isRecord } from '../../../shared/values'
