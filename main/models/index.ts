@@ -22,6 +22,7 @@ export {
   lastUserText,
   noThought,
   parseToolArguments,
+  pastedText,
   replaceSystemText,
   roughContextTokens,
   stripThinkBlocks,

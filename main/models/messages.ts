@@ -43,6 +43,24 @@ export function taskWords(messages: readonly ProviderMessage[]): string {
   return [record, ...said].filter(Boolean).join('\n')
 }
 
+/** The newest long text that the user typed or pasted. */
+export function pastedText(messages: readonly ProviderMessage[]): string {
+  return (
+    messages
+      .filter(isUsers)
+      .map(typedIn)
+      .findLast(text => text.length >= longText) ?? ''
+  )
+}
+
+const longText = 1000
+
+function typedIn(message: ProviderMessage): string {
+  const text = ownText(message).replace(notesBefore, '')
+  const files = [...text.matchAll(filesBefore)]
+  return text.slice(files.map(([block]) => block).join('').length)
+}
+
 /** What the user typed, after the names of the files with it. */
 function wordsIn(message: ProviderMessage | undefined): string[] {
   const text = ownText(message).replace(notesBefore, '')

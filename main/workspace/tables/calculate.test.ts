@@ -12,7 +12,7 @@ function turnIn(files: Record<string, string>, commands = false) {
   const { base, context } = new Workspace(files)
   cpSync(join(wasm, 'emscripten-module.wasm'), join(base, 'engines/quickjs.wasm'))
   const turn = {
-    request: {},
+    request: { messages: [] },
     question: '',
     needs: new Set(),
     settings: { workspace: { commands } },
@@ -63,6 +63,22 @@ test('pasted numbers are reckoned by code, also where commands would be allowed 
   const offer = (question: string) => calculationTools(program).offer({ ...turn, roots: [], question })
   expect(offer(`what's the mean of these\n${'194.5\t20.79\n'.repeat(6)}`)).not.toBeNull()
   expect(offer('what is 194.5 + 20.79')).toBeNull()
+})
+
+test('a long table is pasted and reckoned with, also when a later question is about it', async () => {
+  const { program, turn } = turnIn({}, true)
+  const sales = Array.from({ length: 100 }, (_, i) => `${i}/5\t"Mesa, ""roble"""\t1.200,50 €`).join('\n')
+  const sumOf = async (...said: string[]) => {
+    const messages = said.map(content => ({ role: 'user' as const, content }))
+    const offer = await calculationTools(program).offer({ ...turn, request: { ...turn.request, messages } })
+    const code = 'tables[0].reduce((sum, row) => sum + (row[2] ?? 0), 0) + String(tables[0][1])'
+    return (await offer?.run({ args: { files: ['message'], code } } as unknown as ToolRun))?.text.split('\n')[0]
+  }
+  expect(await sumOf(`[Sent 2026-12-28 Monday 19:40, UTC+0]\nHow much?\n${sales}\nThanks`, 'And in May?')).toBe(
+    '1200501/5,Mesa, "roble",1200.5',
+  )
+  expect(await sumOf(sales.replaceAll('\t', ' '))).toMatch(/^01\/5 "Mesa/)
+  expect(await sumOf('How much?')).toBeUndefined()
 })
 
 test('a long table that the code comes to is whole as a file, and the model hears that it sees only a part', async () => {

@@ -1,5 +1,6 @@
 import { basename, join } from 'node:path'
 import { anyOf } from '../../../shared/any-of'
+import { csvRows } from '../../../shared/tables/csv'
 import { plainNumber, type Table, tablesIn } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
@@ -7,6 +8,7 @@ import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { ellipsize, valueText } from '../../../shared/values'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { readAttachment, type ToolFamily, type Turn } from '../../chat'
+import { pastedText } from '../../models'
 import { entriesIn, inThread, type Program } from '../../shell'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { fileAt } from '../disk/file-at'
@@ -45,6 +47,19 @@ const tableName = /\.(?:[ct]sv|xlsx?|ods)$/i
 /** Typed or pasted: more than anybody reckons in the head. */
 const holdsManyNumbers = (question: string) => (question.match(/(?<![\w.,])\d[\d.,]*/g)?.length ?? 0) >= 12
 
+/** By this name the code gets what the user has pasted: a model would have to write all of it again. */
+const message = 'message'
+
+/** The lines of a table that was copied from a spreadsheet, without the words around it; or all lines of another text. */
+function tableInMessage(text: string): Table {
+  const lines = text.split('\n')
+  const [first, last] = [lines.findIndex(isRow), lines.findLastIndex(isRow)]
+  if (first === last) return { name: message, rows: lines.map(line => [line]), separator: '\n' }
+  return { name: message, rows: csvRows(lines.slice(first, last + 1).join('\n'), '\t'), separator: '\t' }
+}
+
+const isRow = (line: string) => line.includes('\t')
+
 /** Commands run only in folders. */
 const runsCommands = ({ roots, settings }: Turn) => roots.length > 0 && settings.workspace.commands
 
@@ -59,9 +74,10 @@ export function calculationTools(program: Program): ToolFamily {
       const isAsked = needs.has('files') || needs.has('figures')
       const isWanted = isAsked || addsUp || holdsManyNumbers(question) || roots.some(holdsTables)
       const tables = request.tables ?? []
-      if (tables.length === 0 && (runsCommands(turn) || !isWanted)) return null
+      const isPasted = holdsManyNumbers(pastedText(request.messages))
+      if (tables.length === 0 && !isPasted && (runsCommands(turn) || !isWanted)) return null
       const takesTexts = isAsked || tables.some(({ name }) => !tableName.test(name))
-      const files = `Names of attached tables${takesTexts ? ' or long texts (a row for each line)' : ''}, or paths.`
+      const files = `Names of attached tables${takesTexts ? ' or long texts (a row for each line)' : ''}, or paths${isPasted ? `; "${message}": the long text that the user pasted` : ''}.`
       return { tools: [calculateToolDef(files)], run: ({ args }) => calculate(args ?? {}, turn, program) }
     },
   }
@@ -132,6 +148,8 @@ const longestRun = 15_000
 
 async function tablesOf(name: string, turn: Turn, { attachments }: Program): Promise<Table[]> {
   const sent = lastNamed(turn.request.tables ?? [], name)
+  const pasted = !sent && name === message && pastedText(turn.request.messages)
+  if (pasted) return [tableInMessage(pasted)]
   const file = await (sent ? readAttachment(sent.src, attachments) : fileAt(name, turn.roots, largestText))
   if (!file) throw new ToolInputError(translate('文件不存在或已被移动'))
   const { bytes } = file
