@@ -199,6 +199,32 @@ test('a title moves away from a line of the template; other words that one cross
   expect([heightOf(lined) > heightOf(plain), lined.warnings]).toEqual([true, []])
 })
 
+test('in a design of the template, too, words that one of its lines crosses are told', async () => {
+  const template = (line: string): TemplateParts => ({
+    ...templateOf(960, 540),
+    master: { part: 'm', rels: {}, xml: sheet('sldMaster', [line]) },
+    designs: [
+      {
+        name: 'Points',
+        part: 'l',
+        places: [
+          { kind: 'title', order: 0, letters: 40 },
+          { kind: 'content', order: 1, letters: 400 },
+        ],
+      },
+    ],
+  })
+  const slide: SlideSpec = {
+    layout: 'design',
+    design: 'Points',
+    title: 'Points',
+    places: [{ bullets: ['Many words '.repeat(12), 'And more of them'] }],
+  }
+  const crossed = await lay([slide], template(block([480, 90, 3, 440])))
+  expect(crossed.warnings).toEqual([expect.stringMatching(/^slide 1 \(design\): "Many words .* touches something/)])
+  expect((await lay([slide], template(block([0, 530, 960, 10])))).warnings).toEqual([])
+})
+
 test('a long title takes a line more of the page, in even lines, and never the logo over it', async () => {
   const long = 'Our nearest branch is two buses away for every fourth member'
   const titleUnder = async (...drawn: string[]) => {

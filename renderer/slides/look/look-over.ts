@@ -32,6 +32,7 @@ const free: SlideLayout[] = ['canvas', 'html']
 export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: GroundPainter): Promise<void> {
   const m = new TextMeasurer(laid.theme)
   const clearance = new Clearance(laid, painter)
+  const isTold = (i: number) => laid.warnings.some(text => text.startsWith(`slide ${i + 1} (`))
   await clearance.settleTitles()
   for (const [i, slide] of laid.slides.entries()) {
     const layout = deck.slides[i]?.layout ?? 'bullets'
@@ -52,6 +53,12 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       const looked = { slide, theme, m, ground: await seenUnder(), tell }
       tellOfFaintWords(looked, { least: 1.6, instead: 'choose another design' })
+      if (!isTold(i)) tellOfCollisions(looked)
+      const touching = isTold(i) ? undefined : await clearance.touching(slide)
+      if (touching)
+        tell(
+          `"${describeElement(touching)}" touches something that the template draws there — shorten it, or choose another design`,
+        )
       continue
     }
     fitToRules(slide, theme, m, free.includes(layout))
@@ -76,19 +83,19 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     tellOfFaintWords(looked)
     tellOfSmallLabels(looked)
     // What is too much for a slide comes out small and crowded: that has been said.
-    const isTold = () => laid.warnings.some(text => text.startsWith(`slide ${i + 1} (`))
-    if (isTold()) continue
+    if (isTold(i)) continue
     if (!isFree) {
       tellOfSmallWords(looked)
       tellOfCollisions(looked)
     }
-    const touching = isTold() ? undefined : await clearance.touching(slide)
+    const touching = isTold(i) ? undefined : await clearance.touching(slide)
     if (touching)
       tell(
         `"${describeElement(touching)}" touches something that the template draws there — shorter text or another layout may keep clear of it`,
       )
     if (clearance.hasEmptyPlate(slide)) tell('what the template draws for a title is empty — give it a title')
-    if (!isTold() && spacious.includes(layout)) tellOfEmptiness(looked)
+    // A last slide of points may stand on the house's own closing page.
+    if (!isTold(i) && !slide.bare && spacious.includes(layout)) tellOfEmptiness(looked)
   }
   m.done()
 }

@@ -33,6 +33,9 @@ const shrinkings: Shrinking[] = [
   ...[0.925, 0.85, 0.775, 0.7, 0.625, 0.55, 0.475, 0.4].map(scale => ({ scale, closer: scale > 0.9 ? 0.1 : 0.2 })),
 ]
 
+/** From line to line, as a share of the letters' own height. */
+const leastTitlePitch = 0.85
+
 export function placeWords(content: ColumnContent, look: PlaceLook, context: LayoutContext): PlacedWords {
   const { m } = context
   const [first] = look.levels
@@ -42,8 +45,10 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
   const { x, y, w, h, anchor, turn, downwards } = look.box
   const at = (step: number, spread?: Spread): TextElement => {
     const { scale, closer: usual } = spread ? { ...spread, closer: 0 } : (shrinkings[step] ?? { scale: 1, closer: 0 })
-    // The highlight of a line would cover the one above.
-    const shrinking = { scale, closer: look.highlight ? 0 : usual }
+    // The highlight of a line would cover the one above, and the letters of a title touch it.
+    const pitch = look.kind === 'title' && typeof first?.pitch === 'number' ? first.pitch : 1.1
+    const most = look.highlight ? 0 : Math.max(0, pitch - leastTitlePitch)
+    const shrinking = { scale, closer: Math.min(usual, Math.round(100 * most) / 100) }
     const paras = parasOf(content, look, { ...shrinking, apart: spread?.apart ?? 0, natural }, context)
     const size = (first?.size ?? 18) * shrinking.scale
     const line = paras[0]?.inherited?.line ?? size

@@ -35,6 +35,7 @@ test.each<[string, SlideElement[], string[]]>([
     ['a round shape at x 762, y 100 is cut by the edge of the page'],
   ],
   ['a large box with one line', [box({ h: 200 }), words(100)], ['the box at x 100, y 100 (200×200) is mostly empty']],
+  ['a row with one line', [box({ w: 600, h: 90 }), words(100)], []],
   ['a large box that is used from top to bottom', [box({ h: 200 }), words(100), words(100, { y: 200 })], []],
   ['ten faults', Array.from({ length: 10 }, () => words(0, { size: 9 })), Array(6).fill('"Hello" is 9 pt')],
 ])('%s', (_, els, expected) => {

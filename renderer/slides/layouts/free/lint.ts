@@ -102,7 +102,9 @@ function* emptiness(shape: Shape, els: SlideElement[], page: Box): Generator<Fin
     ]
   })
   const used = pathBounds(corners)
-  if (corners.length === 0 || areaOf(used) >= 0.4 * areaOf(shape) || used.h >= 0.6 * shape.h) return
+  // A row with one line needs some air.
+  const isRow = shape.h - used.h < 0.12 * page.h
+  if (corners.length === 0 || areaOf(used) >= 0.4 * areaOf(shape) || used.h >= 0.6 * shape.h || isRow) return
   const text = inPoints`the box at x ${shape.x}, y ${shape.y} (${shape.w}×${shape.h}) is mostly empty — what's in it fills ${(100 * used.h) / shape.h}% of its height; make it smaller or give it more`
   yield [inPoints`empty ${shape.x} ${shape.y}`, text]
 }

@@ -6,7 +6,7 @@ import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext, Logo } from '../context'
 import { placeWords } from '../design/placed-words'
 import { fitPlaceholder, type PlaceholderOptions, reserve, shrink } from './fit'
-import { bottomOf, isUpright, liesInside, limited, seenBox } from './geometry'
+import { bottomOf, isUpright, liesInside, limited, overlapOf, seenBox } from './geometry'
 import { white } from './ink'
 import { bar, type Layer, layers, rect } from './shapes'
 import { heading, headingIn, paragraph, spaced, type TextBlock, textAt } from './text'
@@ -51,7 +51,10 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   const { theme, frame, page } = context
   const asTyped = titleAsTyped(text, context)
   if (asTyped && frame?.body)
-    return { els: layers(frame.plate && { ...frame.plate }, asTyped), bottom: frame.body.y - 24 }
+    return {
+      els: layers(frame.plate && { ...frame.plate }, asTyped),
+      bottom: clearOf(asTyped, frame.body, context) - 24,
+    }
   const own = (place.turn ?? 0) % 90 === 0 ? place : onSlant(place, page)
   // Beside the content, a title has a narrow column of its own.
   const lines = own.w < 300 ? 7 : isUpright(page) ? 3 : 2
@@ -65,19 +68,28 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   })
   if (!fits) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
+  const title = textAt(
+    'Title',
+    { ...block, valign: box.anchor ?? 'middle', turn: box.turn, downwards: box.downwards, onPlate: !!frame?.plate },
+    box.x,
+    box.y,
+    color,
+  )
+  const top = frame?.body && title ? clearOf(title, frame.body, context) : 0
   return {
-    els: layers(
-      frame?.plate && { ...frame.plate },
-      textAt(
-        'Title',
-        { ...block, valign: box.anchor ?? 'middle', turn: box.turn, downwards: box.downwards, onPlate: !!frame?.plate },
-        box.x,
-        box.y,
-        color,
-      ),
-    ),
-    bottom: frame?.body ? Math.max(frame.body.y - 24, box === own ? 0 : bottomOf(box) - 6) : bottomOf(box) + 2,
+    els: layers(frame?.plate && { ...frame.plate }, title),
+    bottom: frame?.body ? Math.max(top - 24, box === own ? 0 : bottomOf(box) - 6) : bottomOf(box) + 2,
   }
+}
+
+/** Where content begins: at the top of its place, unless the words of a large title above would nearly touch it. */
+function clearOf(title: TextElement, body: Box, { m }: LayoutContext): number {
+  const { y, w, h, size, turn, valign = 'top' } = title
+  const isAbove = !turn && y + h < body.y + 12 && overlapOf({ ...title, y: body.y, h: body.h }, body).w > 0
+  if (!isAbove) return body.y
+  const words = m.text(title.paras, w, title).h
+  const foot = y + Math.max(0, h - words) * { top: 0, middle: 0.5, bottom: 1 }[valign] + words
+  return body.y - foot < 0.3 * size ? Math.max(body.y, foot + 0.5 * size) : body.y
 }
 
 /** As somebody gets it who types it into the template's place, unless it would come out much smaller there. */
