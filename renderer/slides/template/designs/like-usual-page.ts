@@ -17,12 +17,19 @@ export function likeUsualPage(
   const own = spanOf(others.map(({ box }) => box))
   if (!title || !usualTitle || !body || !own || own.w < 0.7 * body.w || own.h < 0.5 * body.h) return places
   if ([usualTitle, ...places].some(({ box }) => box.turn)) return places
+  // On a page that is drawn for something else, the title has another place for good.
+  const isAlike =
+    Math.abs(title.box.y - usualTitle.box.y) < 0.08 * ground.page.h &&
+    title.box.w > 0.75 * usualTitle.box.w &&
+    title.box.h < 2 * usualTitle.box.h &&
+    others.every(({ box }) => box.y > title.box.y + 0.5 * title.box.h)
+  if (!isAlike || ground.evenness(usualTitle.box) < plain - 0.25) return places
   // What begins right under the title stays there.
   const isUnderTitle = Math.abs(own.x - usualTitle.box.x) < 6
   const room = isUnderTitle ? { ...body, x: own.x, w: own.w } : body
   const isTitleInPlace = liesInside(title.outer, usualTitle.outer, 6) && liesInside(usualTitle.outer, title.outer, 6)
   const isInRoom = Math.abs(own.x - room.x) < 12 && own.y > room.y - 8
-  if ((isTitleInPlace && isInRoom) || Math.abs(title.box.y - usualTitle.box.y) > 0.15 * ground.page.h) return places
+  if (isTitleInPlace && isInRoom) return places
   const [across, down] = [room.w / own.w, (bottomOf(own) - room.y) / own.h]
   const moved = (box: Box) => ({
     x: room.x + (box.x - own.x) * across,

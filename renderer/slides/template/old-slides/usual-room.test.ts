@@ -56,7 +56,8 @@ test('a cover whose title and smaller lines were typed into one box keeps the lo
 })
 
 test('a layout that a finished deck never used has its title and its content where the slides have theirs', async () => {
-  const own = [placeholder('title', [40, 60, 600, 60]), placeholder('body', [100, 130, 760, 350])]
+  const own = [placeholder('title', [40, 60, 800, 60]), placeholder('body', [100, 130, 760, 350])]
+  const halves = [placeholder('title', [40, 200, 400, 100]), placeholder('body', [500, 60, 420, 400])]
   const slides = ['Owls', 'Bats', 'Cats', 'Moles', 'Mice'].map((text, i) => ({
     part: `s${i}`,
     layout: 'm/obj',
@@ -64,23 +65,23 @@ test('a layout that a finished deck never used has its title and its content whe
     xml: sheet('sld', [title(text), placeholder('body', undefined, 'They see at night')]),
   }))
   const parts = {
-    ...design('m', { obj: plain.obj, twoObj: own }),
+    ...design('m', { obj: plain.obj, twoObj: own, picTx: halves }),
     size: { cx: 12192000, cy: 6858000 },
     others: [],
     slides,
     media: {},
-    designs: [
-      {
-        name: 'Two',
-        part: 'm/twoObj',
-        places: ['title' as const, 'text' as const].map((kind, order) => ({ kind, order, letters: 99 })),
-      },
-    ],
+    designs: ['twoObj', 'picTx'].map(name => ({
+      name,
+      part: `m/${name}`,
+      places: ['title' as const, 'text' as const].map((kind, order) => ({ kind, order, letters: 99 })),
+    })),
   }
   const frames = await readTemplateFrames(parts, usualPage, paint)
-  const two = (await readDesigns(parts, { names: ['Two'], frames, page: usualPage }, paint)).get('Two')
-  expect(two?.places).toMatchObject([
+  const designs = await readDesigns(parts, { names: ['twoObj', 'picTx'], frames, page: usualPage }, paint)
+  expect(designs.get('twoObj')?.places).toMatchObject([
     { outer: near({ x: 40, y: 20, w: 880 }), isShared: true },
     { box: near({ x: frames.content.body?.x ?? 0 }), isShared: true },
   ])
+  // A page that is drawn for something else keeps its own places.
+  expect(designs.get('picTx')?.places).toMatchObject([{ outer: near({ y: 200 }) }, { outer: near({ x: 500 }) }])
 })
