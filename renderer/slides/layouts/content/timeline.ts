@@ -1,7 +1,7 @@
 import type { Step } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { reserve, shrinkToFloor, squeeze } from '../pieces/fit'
+import { holdWords, reserve, shrinkToFloor, squeeze } from '../pieces/fit'
 import { bottomOf, columnsIn, contentTop, isUpright, limited, rightOf, sum, tallest, withGap } from '../pieces/geometry'
 import { remarkUnder } from '../pieces/remark'
 import { type Layer, layers, line, type Point, rect, station, withStep } from '../pieces/shapes'
@@ -79,7 +79,7 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
   const [texts] = squeeze(
     { from: limited(look.size - 2, 14, 24), to: 11.5, step: 0.5 },
     size => steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent })),
-    tried => heightWith(above + mark + 14 + tallest(tried)) <= room.h,
+    tried => heightWith(above + mark + 14 + tallest(tried)) <= room.h && holdWords(tried, m),
   )
   const h = above + mark + 14 + tallest(texts)
   const start = contentTop(room, heightWith(h), 0.4)
