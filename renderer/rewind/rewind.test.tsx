@@ -67,6 +67,29 @@ test('what is offered depends on the message and on the files changed after it',
   }
 })
 
+test('a file that was written, moved and written again counts once', () => {
+  open('one')
+  const [, , , answer] = getStoreState().cache.c?.messages ?? []
+  const [write] = (answer?.role === 'assistant' && answer.variants[0]?.parts) || []
+  const call = (id: string, meta: object) => ({ ...write, id, meta: { kind: 'fs', ...meta } }) as ToolPart
+  const more = [
+    call('again', { op: 'write', path: '/b/a.txt', at: 170 }),
+    call('move', { op: 'move', path: '/a.txt', to: '/b/a.txt', at: 160 }),
+  ]
+  act(() =>
+    setStoreState(({ cache: { c } }) => {
+      const messages = c?.messages.map(message =>
+        message === answer && message.role === 'assistant'
+          ? { ...message, variants: message.variants.map(one => ({ ...one, parts: [...one.parts, ...more] })) }
+          : message,
+      )
+      return { cache: { c: { ...c, messages } as Conversation } }
+    }),
+  )
+  expect(document.body.textContent).toContain('之后改了 1 个文件')
+  expect(document.body.textContent).toContain('1 个文件和对话都回到')
+})
+
 test('arrows choose the message, digits what to do; a summary asks first what to keep', async () => {
   open(null)
   press('ArrowDown')

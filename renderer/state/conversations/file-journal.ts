@@ -8,7 +8,7 @@ export interface FileJournal {
   changes: RewindEntry[]
   /** The calls that made them, by their keys, each with the path that it is about. */
   calls: { key: string; path: string }[]
-  /** Every path touched. */
+  /** Every file touched, by the path that it had first. */
   files: string[]
   /** Commands run meanwhile. What they did can't be taken back. */
   commands: number
@@ -22,7 +22,7 @@ export function fileChangesAfter(conversation: Conversation, index: number): Fil
   return {
     changes: entries,
     calls: changes.map(({ key, entry: { path } }) => ({ key, path })),
-    files: [...new Set(entries.flatMap(pathsOf))],
+    files: [...lastTouches(entries).keys()],
     commands: calls.filter(part => toolMeta<CommandMeta>(part, 'cmd') && part.status !== 'denied').length,
   }
 }
@@ -52,11 +52,8 @@ export interface UserTurn {
 
 /** Oldest first. */
 export function userTurns(conversation: Conversation): UserTurn[] {
-  const lastTouched = new Map<string, number>()
-  for (const { entry } of changesBy(workOn(conversation))) {
-    for (const path of pathsOf(entry)) lastTouched.set(path, Math.max(entry.at, lastTouched.get(path) ?? 0))
-  }
-  const times = [...lastTouched.values()]
+  const entries = changesBy(workOn(conversation)).map(({ entry }) => entry)
+  const times = [...lastTouches(entries.sort((one, other) => one.at - other.at)).values()]
   return conversation.messages.flatMap((message, index) => {
     if (message.role !== 'user' || message.notice) return []
     return [{ message, index, filesAfter: times.filter(time => time > message.createdAt).length }]
@@ -78,8 +75,17 @@ function changesBy(calls: ToolPart[]): { key: string; entry: RewindEntry }[] {
   })
 }
 
-function pathsOf({ path, to }: RewindEntry): string[] {
-  return to ? [path, to] : [path]
+/** When each file was touched last, the oldest change first. One that was moved is the same file still. */
+function lastTouches(entries: RewindEntry[]): Map<string, number> {
+  const firstPaths = new Map<string, string>()
+  const touches = new Map<string, number>()
+  for (const { path, to, at } of entries) {
+    const file = firstPaths.get(path) ?? path
+    touches.set(file, at)
+    firstPaths.delete(path)
+    if (to) firstPaths.set(to, file)
+  }
+  return touches
 }
 
 function timeOf(part: ToolPart): number {
