@@ -19,6 +19,7 @@ export {
   appendSystemText,
   appendUserNote,
   appendUserText,
+  copiedTable,
   lastUserText,
   noThought,
   parseToolArguments,

@@ -55,6 +55,15 @@ export function pastedText(messages: readonly ProviderMessage[]): string {
 
 const longText = 1000
 
+/** The lines of a table that was copied from a spreadsheet, without the words around it. Empty where there is none. */
+export function copiedTable(text: string): string {
+  const lines = text.split('\n')
+  const [first, last] = [lines.findIndex(isRow), lines.findLastIndex(isRow)]
+  return first === last ? '' : lines.slice(first, last + 1).join('\n')
+}
+
+const isRow = (line: string) => line.includes('\t')
+
 function typedIn(message: ProviderMessage): string {
   const text = ownText(message).replace(notesBefore, '')
   const files = [...text.matchAll(filesBefore)]

@@ -26,3 +26,17 @@ test('a long table goes along with the first question only, where a tool has all
   const [whole] = (await sent('#error tools #say York.')) ?? []
   expect(whole).toContain(sales)
 })
+
+test('so does one that was pasted between other words', async () => {
+  const chat = await startChat({ families: [familyOf({ calculate: null })] })
+  const copied = rows.join('\n').replaceAll(',', '\t')
+  const question = { role: 'user' as const, content: `How much is it?\n${copied}\nThank you` }
+  await chat.ask('', { messages: [{ ...question, content: `${question.content} #say Much.` }] })
+  const answer = { role: 'assistant' as const, content: 'Much.' }
+  await chat.ask('', { messages: [question, answer, { role: 'user', content: '#say More.' }] })
+  const [first, later] = chat.service.requests.map(({ body }) => String(body.messages.find(isUsers)?.content))
+  expect(first).toContain(copied)
+  expect(later).toMatch(/^How much is it\?\n2026-01-01\tYork\t0\n.*York\t19\n…\n\[.*\["message"\].*\]\nThank you$/s)
+})
+
+const isUsers = ({ role }: { role: string }) => role === 'user'

@@ -1,4 +1,5 @@
 import type { ProviderMessage } from '../../../shared/chat'
+import { copiedTable, pastedText } from '../../models'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 
 /** A shorter table costs less than the steps in which the model would read it again. */
@@ -19,9 +20,12 @@ const wholeTexts = perTurn(() => new Map<string, string>())
  */
 export function shortenTables(turn: RunningTurn): void {
   const answered = turn.messages.findLastIndex(({ role }) => role === 'assistant')
+  const pasted = copiedTable(pastedText(turn.request.messages))
   const earlier = new Set(turn.messages.slice(0, answered).filter(({ role }) => role === 'user'))
   turn.dialogue.rewrite(messages =>
-    messages.map(message => (earlier.has(message) ? withTexts(message, text => shortened(text, turn)) : message)),
+    messages.map(message =>
+      earlier.has(message) ? withTexts(message, text => shortened(text, pasted, turn)) : message,
+    ),
   )
 }
 
@@ -42,7 +46,17 @@ function withTexts(message: ProviderMessage, change: (text: string) => string): 
   }
 }
 
-function shortened(text: string, turn: RunningTurn): string {
+function shortened(text: string, pasted: string, turn: RunningTurn): string {
+  const withShortFiles = shortenFiles(text)
+  const short =
+    pasted.length < longTable
+      ? withShortFiles
+      : withShortFiles.replace(pasted, () => beginningOf(pasted, ' with files: ["message"]'))
+  if (short !== text) wholeTexts(turn).set(short, text)
+  return short
+}
+
+function shortenFiles(text: string): string {
   let [short, at] = ['', 0]
   for (const { index, 0: tag, 1: name } of text.matchAll(opening)) {
     const start = index + tag.length
@@ -51,19 +65,16 @@ function shortened(text: string, turn: RunningTurn): string {
     short += text.slice(at, start) + beginningOf(text.slice(start, end))
     at = end
   }
-  if (at === 0) return text
-  short += text.slice(at)
-  wholeTexts(turn).set(short, text)
-  return short
+  return short + text.slice(at)
 }
 
 /** Of each sheet, under its name. */
-function beginningOf(table: string): string {
+function beginningOf(table: string, way = ''): string {
   const sheets = table.split(/^(?=--- 工作表：.* ---$)/m)
   const lines = Math.max(4, Math.floor(mostLines / sheets.length))
   const starts = sheets.map(sheet => {
     const all = sheet.trimEnd().split('\n')
     return all.length > lines ? `${all.slice(0, lines).join('\n')}\n…` : all.join('\n')
   })
-  return `${starts.join('\n\n').slice(0, mostLetters)}\n[Only the beginning of a long table. calculate has all of it: tables[0].slice(100, 200) reads on.]`
+  return `${starts.join('\n\n').slice(0, mostLetters)}\n[Only the beginning of a long table. calculate has all of it${way}: tables[0].slice(100, 200) reads on.]`
 }

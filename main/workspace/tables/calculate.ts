@@ -8,7 +8,7 @@ import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { ellipsize, valueText } from '../../../shared/values'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { readAttachment, type ToolFamily, type Turn } from '../../chat'
-import { pastedText } from '../../models'
+import { copiedTable, pastedText } from '../../models'
 import { entriesIn, inThread, type Program } from '../../shell'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { fileAt } from '../disk/file-at'
@@ -50,15 +50,12 @@ const holdsManyNumbers = (question: string) => (question.match(/(?<![\w.,])\d[\d
 /** By this name the code gets what the user has pasted: a model would have to write all of it again. */
 const message = 'message'
 
-/** The lines of a table that was copied from a spreadsheet, without the words around it; or all lines of another text. */
+/** The table in it, or a row for each line. */
 function tableInMessage(text: string): Table {
-  const lines = text.split('\n')
-  const [first, last] = [lines.findIndex(isRow), lines.findLastIndex(isRow)]
-  if (first === last) return { name: message, rows: lines.map(line => [line]), separator: '\n' }
-  return { name: message, rows: csvRows(lines.slice(first, last + 1).join('\n'), '\t'), separator: '\t' }
+  const table = copiedTable(text)
+  if (table) return { name: message, rows: csvRows(table, '\t'), separator: '\t' }
+  return { name: message, rows: text.split('\n').map(line => [line]), separator: '\n' }
 }
-
-const isRow = (line: string) => line.includes('\t')
 
 /** Commands run only in folders. */
 const runsCommands = ({ roots, settings }: Turn) => roots.length > 0 && settings.workspace.commands
