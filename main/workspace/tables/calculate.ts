@@ -90,7 +90,8 @@ function holdsTables(folder: string): boolean {
 
 async function calculate(args: Record<string, unknown>, turn: Turn, program: Program): Promise<ToolResult> {
   const names = [args.files].flat().map(valueText).filter(Boolean)
-  const meta: FileChangeMeta = { kind: 'fs', op: 'read', path: names.join(', ') }
+  const paths = names.filter(name => name !== message)
+  const meta: FileChangeMeta = { kind: 'fs', op: 'read', path: paths.join(', ') }
   try {
     const tables = (await Promise.all(names.map(name => tablesOf(name, turn, program)))).flat()
     const engineFile = join(program.appDir, 'engines/quickjs.wasm')
