@@ -22,6 +22,8 @@ interface ItemCardProps {
   controls?: ReactNode
   className?: string
   open?: boolean
+  /** An open card is scrolled into view, but not one that has been open since the page came. */
+  still?: boolean
   /** Opens and closes the card. Without this the card does neither. */
   onToggle?(): void
   /** Drawn only while the card is open, so a form in it starts afresh each time. */
@@ -32,7 +34,19 @@ interface ItemCardProps {
 const foldMs = 480
 
 export function ItemCard(props: ItemCardProps) {
-  const { icon, name, marks, description, problem, controls, className, open = false, onToggle, children } = props
+  const {
+    icon,
+    name,
+    marks,
+    description,
+    problem,
+    controls,
+    className,
+    open = false,
+    still,
+    onToggle,
+    children,
+  } = props
   const drawn = useLinger(open, foldMs)
   const head = (
     <>
@@ -49,7 +63,7 @@ export function ItemCard(props: ItemCardProps) {
   )
   return (
     <div
-      ref={useScrollIntoView(open)}
+      ref={useScrollIntoView(open && !still)}
       className={classNames('item-card', open && 'open', Boolean(problem) && 'broken', className)}
     >
       <div className="item-line">

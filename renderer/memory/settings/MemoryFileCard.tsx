@@ -18,7 +18,8 @@ type Draft = Pick<MemoryFile, 'body' | 'description'> & { from: MemoryFile }
 
 export function MemoryFileCard({ file }: { file: MemoryFile }) {
   const { path, body, description, lines, updatedAt } = file
-  const [open, setOpen] = useState(corePaths.includes(path))
+  const [toggled, setToggled] = useState<boolean>()
+  const open = toggled ?? corePaths.includes(path)
   const [draft, setDraft] = useState<Draft | null>(null)
   const FileIcon = memoryFileIcon(path)
   return (
@@ -29,7 +30,8 @@ export function MemoryFileCard({ file }: { file: MemoryFile }) {
       marks={<small>{`${translate('{0} 条@@lines', lines)} · ${relativeTime(updatedAt)}`}</small>}
       description={description}
       open={open}
-      onToggle={() => setOpen(!open)}
+      still={toggled === undefined}
+      onToggle={() => setToggled(!open)}
     >
       {draft ? (
         <Editor draft={draft} onChange={setDraft} />
