@@ -1,6 +1,6 @@
 import type { FailedModel, LearnJob, LearnReport, LearnResult, MemoryChange } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
-import { errorMessage } from '../../models'
+import { describeRequestError, errorMessage } from '../../models'
 import { log } from '../../shell'
 import { MemoryFullError } from '../files/memory-error'
 import type { MemoryStore } from '../files/memory-store'
@@ -24,7 +24,7 @@ export async function learnMemory(
     const { model } = call
     const ops = await askForOps(store, models, { ...job, model: call }, sensitive).catch(error => {
       log(`memory learn: ${model} failed:`, forLog(errorMessage(error), 1000))
-      failed.push({ model, error: errorMessage(error) })
+      failed.push({ model, error: describeRequestError(error) })
       lastError = error
     })
     if (ops) return takeAnswer(store, job, { model, ops, failed })

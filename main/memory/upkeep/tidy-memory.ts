@@ -6,7 +6,7 @@ import {
   type TidyResult,
 } from '../../../shared/memory'
 import { asText, isRecord, jsonIn } from '../../../shared/values'
-import { errorMessage } from '../../models'
+import { describeRequestError, errorMessage } from '../../models'
 import { log } from '../../shell'
 import { countFactLines } from '../files/fact-lines'
 import type { MemoryText } from '../files/memory-file'
@@ -32,7 +32,7 @@ export async function tidyMemoryFiles(
     result.checked++
     const rewrite = await rewriteFile(file, store, models, model).catch(error => {
       log(`memory tidy failed for ${file.path}`, forLog(errorMessage(error), 1000))
-      result.error = errorMessage(error)
+      result.error = describeRequestError(error)
     })
     if (rewrite === null) result.rejected++
     if (rewrite) writeRewrite(file, rewrite, store, result)

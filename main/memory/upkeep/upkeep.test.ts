@@ -53,7 +53,7 @@ test.each([
 test('other models stand in for one that fails, and the report tells how it went', async () => {
   const store = storeWith()
   const learn = (...answers: (string | Error)[]) => learnMemory(store, answering(...answers), job, false)
-  const failed = [{ model: 'first', error: 'Timed out' }]
+  const failed = [{ model: 'first', error: '连接超时，请检查网络或代理设置' }]
   expect(await learn(new Error('Timed out'), `[${add('a\nb')}]`)).toMatchObject({ model: 'second', failed })
   expect(store.getLastLearn()).toMatchObject({ ok: true, model: 'second', added: 2, removed: 0, failed })
 
