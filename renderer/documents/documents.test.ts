@@ -257,6 +257,25 @@ test('the preview of a Word document has the faces and first lines of its styles
   )
 })
 
+test('a table in a Word document has the head, the stripes and the lines of its style', () => {
+  const part = (type: string, fill: string, run = '') =>
+    `<w:tblStylePr w:type="${type}"><w:rPr>${run}</w:rPr><w:tcPr><w:shd w:fill="${fill}"/></w:tcPr></w:tblStylePr>`
+  const lines = '<w:tblPr><w:tblBorders><w:insideH w:color="4F81BD"/></w:tblBorders></w:tblPr>'
+  const style = `<w:style w:type="table" w:styleId="Grid">${lines}${part('firstRow', '203050', '<w:b/>')}${part('band1Horz', 'D3DFEE')}${part('firstCol', 'auto', '<w:b/>')}</w:style>`
+  const row = '<w:tr><w:tc><w:p/></w:tc><w:tc><w:p/></w:tc></w:tr>'
+  const looksWith = (look: string) => {
+    const table = `<w:tbl><w:tblPr><w:tblStyle w:val="Grid"/>${look}</w:tblPr>${row.repeat(3)}</w:tbl>`
+    const body = `<w:document><w:body>${table}</w:body></w:document>`
+    const html = docxToHtml(archive({ 'word/styles.xml': `<w:styles>${style}</w:styles>`, 'word/document.xml': body }))
+    return [...html.matchAll(/<td style="border-color:#4F81BD;?([^"]*)"/g)].map(([, css]) => css)
+  }
+  const head = 'background:#203050;color:#fff;font-weight:bold'
+  const bold = 'font-weight:bold'
+  expect(looksWith('')).toEqual([`${bold};${head}`, head, `background:#D3DFEE;${bold}`, 'background:#D3DFEE', bold, ''])
+  expect(looksWith('<w:tblLook w:val="0200"/>')).toEqual(Array(6).fill(''))
+  expect(looksWith('<w:tblLook w:firstRow="1" w:firstColumn="0" w:noHBand="1"/>')).toEqual([head, head, '', '', '', ''])
+})
+
 test('a Word document without another program is printed with its page breaks and page numbers', () => {
   const field = (kind: string, inner = '') => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>${inner}`
   const number = `${field('begin', '<w:r><w:instrText> PAGE </w:instrText></w:r>')}${field('separate', '<w:r><w:t>7</w:t></w:r>')}${field('end')}`

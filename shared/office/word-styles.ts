@@ -33,15 +33,18 @@ export interface WordStyles {
   plain: WordStyle
   /** A style with all that it inherits. */
   resolve(id: string | undefined): WordStyle
+  /** A style as it is written: those of tables say more than the others. */
+  elementOf(id: string | undefined): XmlElement | undefined
   /** Its id, by a name in small letters such as "heading 1". */
   named(name: string): string | undefined
 }
 
 export function readStyles(xml = ''): WordStyles {
   const document = parseXml(xml)
-  const styles = new Map(
-    allInside(document, 'w:style').map(style => [attributeOf(style.attributes, 'w:styleId') ?? '', readStyle(style)]),
+  const elements = new Map(
+    allInside(document, 'w:style').map(style => [attributeOf(style.attributes, 'w:styleId') ?? '', style]),
   )
+  const styles = new Map([...elements].map(([id, style]) => [id, readStyle(style)]))
   const [defaults] = allInside(document, 'w:docDefaults')
   const normal = [...styles.values()].find(({ name }) => name.toLowerCase() === 'normal')
   const [defaultSize = 21] = [normal?.size, numberOf(allInside(defaults, 'w:sz')[0])].filter(size => size !== undefined)
@@ -58,6 +61,7 @@ export function readStyles(xml = ''): WordStyles {
   return {
     defaultSize,
     defaultFaces: wordFaces(allInside(defaults, 'w:rFonts')[0]),
+    elementOf: id => elements.get(id ?? ''),
     plain: normal ?? { name: '' },
     named: wanted => [...styles].find(([, { name }]) => name.toLowerCase() === wanted)?.[0],
     resolve,

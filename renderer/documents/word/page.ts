@@ -9,6 +9,7 @@ import type { WordLists } from './lists'
 import { facesOf, linesOf, lookOf } from './looks'
 import type { wordPictures } from './pictures'
 import { drawnIn, shownIn, wrappers } from './shown'
+import { tableLook } from './table-looks'
 
 const revisions: Record<string, string> = { 'w:ins': 'ins', 'w:del': 'del' }
 
@@ -208,13 +209,14 @@ export class WordPage {
     const widths = shownIn(childOf(table, 'w:tblGrid')).map(({ attributes }) => Number(attributeOf(attributes, 'w:w')))
     const whole = widths.reduce((sum, width) => sum + width, 0)
     const hasLines = Boolean(childOf(table, 'w:tblPr', 'w:tblStyle') ?? childOf(table, 'w:tblPr', 'w:tblBorders'))
+    const styled = tableLook(table, rows, this.styles)
     const shown = rows.map((cells, i) =>
       cells
         .filter(({ goesOn }) => !goesOn)
         .map(cell => {
           const height = heightOf(cell, i, rows)
           const size = [cell.span > 1 && ` colspan="${cell.span}"`, height > 1 && ` rowspan="${height}"`]
-          return `<td${size.filter(Boolean).join('')} style="${cellLook(cell, whole, hasLines)}">${this.blocks(cell.element)}</td>`
+          return `<td${size.filter(Boolean).join('')} style="${[...styled(cell, i), cellLook(cell, whole, hasLines)].filter(Boolean).join(';')}">${this.blocks(cell.element)}</td>`
         })
         .join(''),
     )
