@@ -359,7 +359,7 @@ export interface ChartElement extends Photographed {
   zero?: string
   /** The language in whose way they are written. Default: English. */
   lang?: string
-  /** Their unit stands apart from them, as in "3 cm". */
+  /** Their unit stands apart from them, as in "3 cm", or not. Default: as is usual in that language. */
   isUnitApart?: boolean
   /** It has square bars and no grid. */
   isPlain?: boolean

@@ -109,10 +109,13 @@ export function numberLanguageIn(slides: readonly LaidSlide[]): string {
   return [latin, cyrillic, 'el-GR'].includes(main) ? main : 'en-US'
 }
 
-/** The deck itself writes "3 cm", and not "3cm". */
-export function writesApart(unit: string, slides: readonly LaidSlide[]): boolean {
-  const words = wordsIn(slides).split(/[ \u00a0\u202f]/)
-  return words.some((word, i) => /\d$/.test(words[i - 1] ?? '') && word.replace(/[),.;:!?]+$/, '') === unit)
+/** Whether the deck itself writes "3 cm" or "3cm", if it says any such thing. */
+export function writesApart(unit: string, slides: readonly LaidSlide[]): boolean | undefined {
+  const words = wordsIn(slides)
+    .split(/[ \u00a0\u202f]/)
+    .map(word => word.replace(/[),.;:!?]+$/, ''))
+  if (words.some((word, i) => word === unit && /\d$/.test(words[i - 1] ?? ''))) return true
+  return words.some(word => word.endsWith(unit) && /\d$/.test(word.slice(0, -unit.length))) ? false : undefined
 }
 
 function wordsIn(slides: readonly LaidSlide[]): string {

@@ -8,20 +8,32 @@ export const baseSize = 12
 export interface DrawnChart extends ChartSpec {
   /** The language in whose way its numbers are written. */
   lang: string
-  /** The unit stands apart from its number. */
+  /** The unit stands apart from its number, or touches it. Default: as is usual in that language. */
   isUnitApart?: boolean
   isPlain?: boolean
 }
 
 /**
- * "12%", "5 years", "£7.4m": where English is written, and in much of Asia, the sign of a currency stands first, and "R$"
- * always does.
+ * "12%", "5 years", "£7.4m", "71¢": the language tells on which side the sign of a currency or of percents stands, and
+ * whether it touches the number. "R$" always stands first.
  */
 export function withUnit(number: string, { unit = '', isUnitApart, lang }: DrawnChart): string {
-  const [, sign, rest = ''] = /^(R\$|\p{Sc})(.*)$/u.exec(unit) ?? []
-  if (sign === 'R$') return number.replace(/\d.*/, digits => `R$ ${digits}${rest}`)
-  if (sign && /^(en|zh|ja|ko)/.test(lang)) return number.replace(/\d.*/, digits => sign + digits + rest)
-  return number + (unit && (isUnitApart || /^\p{Script=Latin}{3}/u.test(unit)) ? ' ' : '') + unit
+  const [, sign = '', rest = ''] = /^(R\$|CHF|%|(?!¢)\p{Sc})(.*)$/u.exec(unit) ?? []
+  const usual = sign && placeOfSign(sign === '%' ? 'percent' : 'currency', lang)
+  if (usual && (usual.isFirst || sign === 'R$')) {
+    const gap = usual.isApart || /^[A-Z]/.test(sign) ? ' ' : ''
+    return number.replace(/\d.*/, digits => sign + gap + digits + rest)
+  }
+  const isApart = isUnitApart ?? (usual ? usual.isApart : standsApart.test(unit))
+  return number + (isApart ? ' ' : '') + unit
+}
+
+/** Measures and words, but not "3x", "5M" or "2bn". */
+const standsApart = /^(?!(?:bn|mn)$)(?:°[CF]|\p{Script=Latin}{2})/u
+
+function placeOfSign(style: 'currency' | 'percent', lang: string): { isFirst: boolean; isApart: boolean } {
+  const parts = new Intl.NumberFormat(lang, { style, currency: 'EUR' }).formatToParts(1).map(({ type }) => type)
+  return { isFirst: parts.at(-1) !== (style === 'percent' ? 'percentSign' : style), isApart: parts.includes('literal') }
 }
 
 export interface Words {

@@ -168,7 +168,15 @@ test('a ranking goes by magnitude, and long names have two lines before they are
   const cut = expect.stringMatching(/^long.{10,30}…$/)
   expect(texts()).toEqual([cut, cut, '−5 USD', 'B', '10 USD'])
   const sold = (unit: string, lang?: string) => draw([[-7.4]], { type: 'hbar', unit }, lang).texts()[1]
-  expect([sold('£m'), sold('€', 'de-DE'), sold('R$ mi', 'pt-BR')]).toEqual(['−£7.4m', '−7,4€', '−R$ 7,4 mi'])
+  expect([sold('£m'), sold('R$ mi', 'pt-BR'), sold('¢'), sold('CHF'), sold('°C'), sold('%')]).toEqual([
+    '−£7.4m',
+    '−R$ 7,4 mi',
+    '−7.4¢',
+    '−CHF 7.4',
+    '−7.4 °C',
+    '−7.4%',
+  ])
+  expect([sold('€', 'de-DE'), sold('%', 'de-DE'), sold('%', 'tr-TR')]).toEqual(['−7,4 €', '−7,4 %', '−%7,4'])
   expect(draw([[1, 2]], { type: 'hbar', axis: 'Funding' }).texts()).toEqual(['Funding', 'A', '1', 'B', '2'])
   const support = draw([[1, 2]], { type: 'hbar', labels: ['Customer service and support centre', 'B'] })
   expect(support.texts().slice(0, 2)).toEqual(['Customer service', 'and support centre'])

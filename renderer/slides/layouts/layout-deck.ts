@@ -106,7 +106,7 @@ export function layoutDeck(
       chart: sayingWhat(element.chart, els),
       lang,
       ...(template && { isPlain: true }),
-      ...(unit && writesApart(unit, result.slides) && { isUnitApart: true }),
+      isUnitApart: unit ? writesApart(unit, result.slides) : undefined,
     })
   }
   return result
