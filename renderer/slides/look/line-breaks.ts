@@ -2,7 +2,7 @@
 import type { TableElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import { paragraphShape, runsText, stressRuns } from '../../../shared/slides/paragraphs'
-import { columnLooks, tableLine } from '../../../shared/slides/tables'
+import { columnLooks, tableLine, tableRowLook } from '../../../shared/slides/tables'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
 import { wordsOfText } from '../layouts/pieces/text'
@@ -74,8 +74,9 @@ function withCells(table: TableElement, theme: DeckTheme, m: TextMeasurer): Tabl
     // Marks of stressed words have no spaces.
     return cell.replace(/ /g, space => (spaces.shift() ? '\u00a0' : space))
   }
-  const rows = table.rows.map(row => {
-    return { ...row, cells: row.cells.map((cell, i) => settled(cell, i, !!row.header || !!row.hi)) }
+  const rows = table.rows.map((row, index) => {
+    const { cells } = tableRowLook(table, index, theme)
+    return { ...row, cells: row.cells.map((cell, i) => settled(cell, i, !!cells[i]?.bold)) }
   })
   return { ...table, rows }
 }
