@@ -94,7 +94,7 @@ export interface SlideBase {
   /** The slide's points appear one click at a time. */
   build?: true
   transition?: SlideTransition
-  /** A picture that fills the slide behind the words: title, section, statement, quote, end, html and canvas only. */
+  /** A picture that fills the slide behind the words: title, section, statement, quote, end, html and canvas only. The last two also take a colour. */
   background?: string
 }
 

@@ -225,6 +225,25 @@ test.each<[unknown, string[]]>([
   expect(read(written).errors).toEqual(errors)
 })
 
+test('what a slide has no place for is told: figures, a highlight, a colour where a picture stands', () => {
+  const cards = [
+    { title: 'Rent', text: 'Most', amount: 773 },
+    { title: 'Books', text: 'Few: 331', amount: '331', number: 2 },
+  ]
+  expect(read({ layout: 'cards', title: 'T', cards }).notes).toEqual([
+    `slide 1 (cards): "773" (amount) isn't shown: the layout has no place for it`,
+  ])
+  const steps = [{ label: '2024' }, { label: '2025' }]
+  expect(read({ layout: 'timeline', title: 'T', highlight: 0, steps }).notes).toEqual([
+    'slide 1 (timeline): highlight has no effect: put **…** around the words to stress',
+  ])
+  const ofColor = { background: '#666600' }
+  expect(read({ html: '<p>x</p>', ...ofColor })).toMatchObject({ slide: ofColor, errors: [], notes: [] })
+  const section = read({ layout: 'section', title: 'T', ...ofColor })
+  expect(section.errors).toEqual([])
+  expect(section.notes).toEqual([expect.stringContaining('#666600 has no effect')])
+})
+
 const box = { x: 10, y: 10, w: 100, h: 50 }
 
 test.each<[object, object | string]>([

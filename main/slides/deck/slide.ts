@@ -5,12 +5,13 @@ import {
   slideLayouts,
   slideTransitions,
 } from '../../../shared/slides/deck'
-import { ellipsize, fieldsOf, isRecord, oneOf } from '../../../shared/values'
+import { asText, ellipsize, fieldsOf, isRecord, oneOf } from '../../../shared/values'
 import { inUsualLayout, onOwnSlide, withoutHole } from './better-layout'
 import { isInDesign } from './design'
-import { compact, type Fields, letterSize, present, textField, textOf } from './fields'
+import { compact, type Fields, letterSize, listOf, present, textField, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
+import { parseColor } from './paint'
 import { type DeckPage, type MediaCheck, Place } from './place'
 
 /** A slide as the model wrote it, with all that is wrong with it added to `errors`. */
@@ -52,7 +53,7 @@ export function normalizeSlide(
     kicker: boxed.includes(layout)
       ? textOf(written, 300, 'kicker', 'takeaway', ...('caption' in own ? [] : ['caption', 'source']))
       : '',
-    background: place.at('background').picture(present(written, ...(backgroundFields[layout] ?? []))),
+    background: backgroundOf(written, layout, place.at('background')),
     notes: textOf(written, 6000, 'notes', 'speaker_notes', 'script'),
     build: written.build === true || undefined,
     transition: oneOf(slideTransitions, written.transition),
@@ -61,6 +62,9 @@ export function normalizeSlide(
   if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
   if (letterSize(written) && !['table', 'canvas', 'html'].includes(layout))
     place.note('size has no effect: its letters are as large as the design has them')
+  const isMarked = [written, ...listOf(written.steps)].some(one => isRecord(one) && 'highlight' in one)
+  if (isMarked && (layout === 'timeline' || layout === 'pipeline'))
+    place.note('highlight has no effect: put **…** around the words to stress')
   for (const text of cutTexts(written, slide))
     place.note(`"${ellipsize(text, 40)}" is too long for its place, and its end was left out — say it in fewer words`)
   for (const [name, words] of errors.length > known ? [] : unplaced(written, slide)) {
@@ -85,8 +89,12 @@ function unplaced(written: Fields, slide: Fields): Unplaced[] {
   // Long ones may have been cut.
   const isPlaced = (text: string) => placed.includes(lettersOf(text).slice(0, 20))
   const isShown = (id: string) => !/^@?[iv]\d+$/i.test(id) || lines.includes(id.replace('@', ''))
-  const missingIn = (record: Fields): Unplaced[] =>
+  const isLost = (name: string, figure: string) =>
+    /\d/.test(figure) && !lettersOf(figure) && !counting.test(name) && !lines.some(line => line.includes(figure))
+  const missingIn = (record: Fields, isEntry = false): Unplaced[] =>
     Object.entries(record).flatMap(([name, value]): Unplaced[] => {
+      const figure = typeof value === 'object' ? '' : asText(value).trim()
+      if (isEntry && !unsaid.test(name) && isLost(name, figure)) return [[name, figure]]
       if (typeof value === 'string') {
         const isThere = ofMedia.test(name) ? isShown(value) : unsaid.test(name) || isPlaced(value)
         return isThere ? [] : [[name, value]]
@@ -95,7 +103,9 @@ function unplaced(written: Fields, slide: Fields): Unplaced[] {
       // Of a list that is too long, the end has been told of.
       if (texts.length > 0 && !texts.some(isPlaced)) return [[name, texts.join(', ')]]
       const entries = Array.isArray(value) ? value : [value]
-      return entries.filter(isRecord).flatMap(entry => (linesWithin(entry).some(isSaid) ? missingIn(entry) : []))
+      return entries
+        .filter(isRecord)
+        .flatMap(entry => (linesWithin(entry).some(isSaid) ? missingIn(entry, entries === value) : []))
     })
   const isSaid = (text: string) => !!lettersOf(text) && isPlaced(text)
   return missingIn(written).slice(0, 5)
@@ -106,6 +116,10 @@ const ofMedia = /^(image|picture|photo|video)$/i
 /** Fields that hold no words for the page. */
 const unsaid =
   /^(layout|design|type|kind|id|icon|theme|style|variant|align|transition|background|image|picture|photo|video|svg|mermaid|html|script|(font_?)?size|.*colou?r)$/i
+
+/** Fields of an entry that count it, which the layout does itself, or that say how it is drawn. */
+const counting =
+  /^(number|no|n|index|order|step|level|current|highlight|(border|line)?_?width|height|opacity|tension)$/i
 
 /** Marks and numbers are the layout's own. */
 const lettersOf = (text: string) => text.replace(/[^\p{L}\p{M}]/gu, '')
@@ -121,6 +135,15 @@ const backgroundFields: Partial<Record<SlideLayout, string[]>> = {
   end: ['background'],
   html: ['background'],
   canvas: ['background'],
+}
+
+function backgroundOf(written: Fields, layout: SlideLayout, place: Place): string | undefined {
+  const value = present(written, ...(backgroundFields[layout] ?? []))
+  const color = parseColor(value)
+  if (color === undefined) return place.picture(value)
+  if (!color || layout === 'html' || layout === 'canvas') return color
+  place.note(`${textField(value, 40)} has no effect: here it takes a picture, and only html and canvas slides a colour`)
+  return undefined
 }
 
 const titleOptional: SlideLayout[] = [

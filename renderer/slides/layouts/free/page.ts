@@ -3,8 +3,9 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
 import { bottomOf } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
-import { layers } from '../pieces/shapes'
+import { layers, rect } from '../pieces/shapes'
 import { slideTitle } from '../pieces/slide-title'
+import { canvasColor } from './canvas-context'
 
 /** What a slide on which the model places things itself has before the first of them. */
 export interface FreePage {
@@ -30,10 +31,11 @@ export function freePage(
   context: LayoutContext,
 ): FreePage {
   const title = text?.trim() ? slideTitle(text, context) : undefined
-  const picture = background && { ...coverImage(background, context.page, context), name: 'Background' }
+  const color = canvasColor(background, context.theme)
+  const ground = color ? rect(context.page, color) : background && coverImage(background, context.page, context)
   const bare = footer === false
   return {
-    els: layers(picture, title?.els),
+    els: layers(ground && { ...ground, name: 'Background' }, title?.els),
     titleTop: context.frame?.title?.y,
     titleBottom: title?.bottom,
     limit: bare ? context.page.h : footerTop(context),
