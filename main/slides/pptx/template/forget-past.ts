@@ -2,6 +2,7 @@
 // before. The new one goes to other people, so only what belongs to the look comes along.
 import { elementPattern } from '../../../../shared/office/write-xml'
 import type { Link, OfficePackage } from '../../../shell/disk/office-package'
+import { openWithObjectPictures } from './object-pictures'
 import { cleaned } from './presentation'
 
 const ofLook =
@@ -14,10 +15,10 @@ export const belongsToLook = ({ kind, external }: Link) => ofLook.test(kind) && 
 export async function forgetPast(file: OfficePackage, part: string, seen = new Set<string>()): Promise<void> {
   if (seen.has(part) || !/\.xml$/i.test(part) || !file.has(part)) return
   seen.add(part)
-  const links = await file.linksOf(part)
+  const { xml, links } = await openWithObjectPictures(file, part)
   const kept: Link[] = []
   for (const link of links) if (belongsToLook(link) && !(await isLeftover(file, link))) kept.push(link)
-  file.putXml(part, withoutPast(cleaned(await file.text(part)), links, kept))
+  file.putXml(part, withoutPast(cleaned(xml), links, kept))
   if (links.length > 0) file.setRelationships(part, kept)
   for (const link of kept) await forgetPast(file, link.part, seen)
 }

@@ -10,6 +10,7 @@ import { emuPerPoint } from '../slide/units'
 import { slideList, writeSlides } from '../slide/write-slides'
 import { copyTemplateSlide } from './copy-slide'
 import { forgetPast } from './forget-past'
+import { openWithObjectPictures } from './object-pictures'
 import { inListedOrder, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
 import { renewFeet } from './renew-feet'
 
@@ -20,7 +21,8 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   const copies = new Map(Object.entries(input.copies ?? {}))
   const links = new Map<string, Link[]>()
   for (const { slide, instead = [] } of copies.values())
-    for (const part of [slide, ...instead.map(one => one.part)]) links.set(part, await file.linksOf(part))
+    for (const part of [slide, ...instead.map(one => one.part)])
+      links.set(part, (await openWithObjectPictures(file, part)).links)
   for (const { kind, part } of presentation.links) if (kind === 'slide') file.delete(part)
   for (const name of file.names) if (/^ppt\/(slides|notesSlides|comments)\//i.test(name)) file.delete(name)
   await forgetPast(file, presentation.part)

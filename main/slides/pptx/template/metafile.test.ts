@@ -35,12 +35,16 @@ test('a metafile becomes an SVG in its colours and its size', () => {
 test('one of the older kind does too', () => {
   const shorts = (...values: number[]) => Buffer.from(new Uint16Array(values).buffer)
   const old = (kind: number, ...values: number[]) => shorts(3 + values.length, 0, kind, ...values)
-  const file = [
-    shorts(0xcdd7, 0x9ac6, 0, 0, 0, 1000, 500, 1440, 0, 0, 0, ...Array(9).fill(0)),
+  const head = [1, 9, 0x300, 0, 0, 0, 0, 0, 0]
+  const drawn = [
     ...[old(0x02fa, 5, 0, 0, 0, 0), old(0x02fc, 0, 0x00ff, 0, 0), old(0x012d, 0), old(0x012d, 1)], // no pen, a red brush
     old(0x0324, 3, 0, 0, 1000, 0, 500, 500),
   ]
-  expect(metafileToSvg(Buffer.concat(file))).toContain('<path d="M0 0L2000 0 1000 1000Z" fill="#FF0000"')
+  // Some have no size before them, but say how far their coordinates reach.
+  const sized = [shorts(0xcdd7, 0x9ac6, 0, 0, 0, 1000, 500, 1440, 0, 0, 0, ...head), ...drawn]
+  const plain = [shorts(...head), old(0x020b, 0, 0), old(0x020c, 500, 1000), ...drawn]
+  for (const file of [sized, plain])
+    expect(metafileToSvg(Buffer.concat(file))).toContain('<path d="M0 0L2000 0 1000 1000Z" fill="#FF0000"')
 })
 
 test('what is broken off shows as far as it goes, and what is no metafile, or draws nothing, is none', () => {

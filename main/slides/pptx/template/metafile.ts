@@ -325,7 +325,7 @@ class Drawing {
     head.setUint32(10, 14 + info.length, true)
     const file = Buffer.concat([new Uint8Array(head.buffer), info, bits]).toString('base64')
     const [x, y, w, h] = [24, 28, 72, 76].map(at => record.getInt32(at, true)) as [number, number, number, number]
-    const place = `transform="matrix(${this.matrix().map(round).join(' ')})" x="${x}" y="${y}" width="${w}" height="${h}"`
+    const place = `transform="matrix(${this.matrix().map(exact).join(' ')})" x="${x}" y="${y}" width="${w}" height="${h}"`
     this.shown.push(`<image ${place} preserveAspectRatio="none" href="data:image/bmp;base64,${file}"/>`)
   }
 
@@ -383,3 +383,5 @@ function textAt(record: DataView, at: number, length: number): string {
 }
 
 const round = (value: number) => Math.round(100 * value) / 100
+/** What a length of thousands is multiplied with. */
+const exact = (value: number) => Math.round(1e6 * value) / 1e6

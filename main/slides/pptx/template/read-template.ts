@@ -8,6 +8,7 @@ import { readOwnEnds } from './designs/own-ends'
 import { isUnstyled, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
 import { metafileToSvg } from './metafile'
+import { openWithObjectPictures } from './object-pictures'
 import {
   cleaned,
   inListedOrder,
@@ -62,7 +63,7 @@ async function readParts(
   if (!master) throw new Error('its slide master is empty')
   const isOf = (design: OpenPart, layout: string) => design.links.some(({ part }) => part === layout)
   const listed = inListedOrder(presentation, 'slide', 'p:sldId')
-  const examples = await openAll(file, listed.slice(0, mostSlides))
+  const examples = await openAll(file, listed.slice(0, mostSlides), openPart)
   const all = await Promise.all(
     examples.map(async slide => ({
       ...templatePart(slide),
@@ -149,9 +150,9 @@ async function readDesign(file: OfficePackage, master: OpenPart): Promise<Templa
   }
 }
 
-async function openAll(file: OfficePackage, parts: string[]): Promise<OpenPart[]> {
+async function openAll(file: OfficePackage, parts: string[], open = openWithObjectPictures): Promise<OpenPart[]> {
   const opened: OpenPart[] = []
-  for (const part of parts) opened.push(await openPart(file, part))
+  for (const part of parts) opened.push(await open(file, part))
   return opened.filter(({ xml }) => xml)
 }
 

@@ -15,8 +15,11 @@ const bounds = [0, 0, 0, 0]
 /** The same file as an enhanced metafile; nothing when it doesn't say how large its picture is. */
 export function wmfToEmf(bytes: Uint8Array): Uint8Array | undefined {
   const file = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
-  if (file.byteLength < 40 || file.getUint32(0, true) !== placeable) return undefined
-  const [left = 0, top = 0, right = 0, bottom = 0] = [6, 8, 10, 12].map(at => file.getInt16(at, true))
+  if (file.byteLength < 40) return undefined
+  const isPlaceable = file.getUint32(0, true) === placeable
+  const start = isPlaceable ? 40 : 18
+  const area = isPlaceable ? [6, 8, 10, 12].map(at => file.getInt16(at, true)) : windowOf(file)
+  const [left = 0, top = 0, right = 0, bottom = 0] = area
   const [w, h] = [Math.abs(right - left), Math.abs(bottom - top)]
   if (!w || !h) return undefined
   const scale = longest / Math.max(w, h)
@@ -44,16 +47,35 @@ export function wmfToEmf(bytes: Uint8Array): Uint8Array | undefined {
     { type: 11, values: size },
   ]
   const objects: boolean[] = []
-  for (let at = 40; at + 6 <= file.byteLength; ) {
-    const length = 2 * file.getUint32(at, true)
-    const kind = file.getUint16(at + 4, true)
-    if (kind === 0 || length < 6 || at + length > file.byteLength) break
-    const record = new DataView(bytes.buffer, bytes.byteOffset + at + 6, length - 6)
+  for (const [kind, record] of recordsIn(file, start)) {
     const made = translated(kind, record, objects)
     if (made) records.push(made)
-    at += length
   }
   return Buffer.concat([...records, { type: 14, values: [] }].map(written))
+}
+
+/** The number of each record's kind, and what it holds. */
+function* recordsIn(file: DataView, start: number): Generator<[kind: number, record: DataView]> {
+  for (let at = start; at + 6 <= file.byteLength; ) {
+    const length = 2 * file.getUint32(at, true)
+    const kind = file.getUint16(at + 4, true)
+    if (kind === 0 || length < 6 || at + length > file.byteLength) return
+    yield [kind, new DataView(file.buffer, file.byteOffset + at + 6, length - 6)]
+    at += length
+  }
+}
+
+/** Without the header that tells its size, a file shows what it first says that its coordinates reach over. */
+function windowOf(file: DataView): number[] {
+  const isMetafile = [1, 2].includes(file.getUint16(0, true)) && file.getUint16(2, true) === 9
+  let [x, y] = [0, 0]
+  for (const [kind, record] of isMetafile ? recordsIn(file, 18) : []) {
+    if (record.byteLength < 4) continue
+    const [down, across] = [record.getInt16(0, true), record.getInt16(2, true)]
+    if (kind === 0x020b) [x, y] = [across, down]
+    if (kind === 0x020c) return [x, y, x + across, y + down]
+  }
+  return []
 }
 
 function written({ type, values, rest = new Uint8Array() }: Record): Buffer {
