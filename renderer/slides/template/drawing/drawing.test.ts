@@ -66,6 +66,11 @@ describe('decorations', () => {
     ["a flow chart's connector is a circle", preset('flowChartConnector'), [svg('A 100 50')]],
     ['a star', preset('star4'), [svg('M 100 0 117.68 41.16 200 50')]],
     [
+      'a speech bubble has its tail',
+      preset('wedgeRoundRectCallout', fill('112233')),
+      [{ ...svg('L 83.33 100 58.33 112.5 33.33 100 L 16.67 100'), ...near({ x: 100, y: 100, w: 200, h: 112.5 }) }],
+    ],
+    [
       'of a rare shape the room it takes, and its words',
       preset('gear9', undefined, '', textBody('Lab')),
       [svg('A 100 50'), { t: 'text', size: 18, color: '#000000' }],

@@ -1,7 +1,10 @@
 import { lookUp } from '../../../../shared/look-up'
 import type { Size } from '../../../../shared/slides/elements'
 import { attribute, child, children, type Node } from '../nodes'
+import { callouts, tipOf } from './callouts'
+import { flowChartOutlines } from './flow-chart-outlines'
 import { ellipse, type Measures, type Outline, pathText, polygon } from './outline'
+import { rarerArrows } from './rarer-arrows'
 import { rarerOutlines } from './rarer-outlines'
 
 /** The radii go clockwise from the top left corner. */
@@ -41,6 +44,15 @@ function arrow({ w, h, handle, cut }: Measures, toLeft: boolean): string {
   return polygon(tail, top, neck, top, neck, 0, tip, h / 2, neck, h, neck, bottom, tail, bottom)
 }
 
+/** Two of the corners have the first handle, the other two the second. */
+function bySecondHandle(outline: (size: Size, first: number, second: number) => string, usual = [16667, 0]): Outline {
+  return measures => outline(measures, measures.cut(usual[0] ?? 0, 'adj1'), measures.cut(usual[1] ?? 0, 'adj2'))
+}
+
+/** The lengths go clockwise from the top left corner. */
+const snipped = ({ w, h }: Size, [a, b, c, d]: [number, number, number, number]) =>
+  polygon(a, 0, w - b, 0, w, b, w, h - c, w - c, h, d, h, 0, h - d, 0, a)
+
 const rect: Outline = ({ w, h }) => polygon(0, 0, w, 0, w, h, 0, h)
 const roundRect = adjustable(16667, (size, r) => rounded(size, [r, r, r, r]))
 const diamond: Outline = ({ w, h }) => polygon(w / 2, 0, w, h / 2, w / 2, h, 0, h / 2)
@@ -48,13 +60,18 @@ const diamond: Outline = ({ w, h }) => polygon(w / 2, 0, w, h / 2, w / 2, h, 0, 
 const outlines: Record<string, Outline> = {
   rect,
   flowChartProcess: rect,
-  snipRoundRect: rect,
+  snipRoundRect: bySecondHandle(
+    ({ w, h }, r, cut) => pathText('M', 0, r, 'A', r, r, '0 0 1', r, 0, 'H', w - cut, 'L', w, cut, 'V', h, 'H 0 Z'),
+    [16667, 16667],
+  ),
   roundRect,
   flowChartAlternateProcess: roundRect,
-  round2SameRect: adjustable(16667, (size, r) => rounded(size, [r, r, 0, 0]), 'adj1'),
+  round2SameRect: bySecondHandle((size, top, bottom) => rounded(size, [top, top, bottom, bottom])),
+  round2DiagRect: bySecondHandle((size, one, other) => rounded(size, [one, other, one, other])),
   round1Rect: adjustable(16667, (size, r) => rounded(size, [0, r, 0, 0])),
   snip1Rect: adjustable(16667, ({ w, h }, r) => polygon(0, 0, w - r, 0, w, r, w, h, 0, h)),
-  snip2SameRect: adjustable(16667, ({ w, h }, r) => polygon(r, 0, w - r, 0, w, r, w, h, 0, h, 0, r), 'adj1'),
+  snip2SameRect: bySecondHandle((size, top, bottom) => snipped(size, [top, top, bottom, bottom])),
+  snip2DiagRect: bySecondHandle((size, one, other) => snipped(size, [one, other, one, other]), [0, 16667]),
   ellipse,
   flowChartConnector: ellipse,
   triangle: ({ w, h, handle }) => polygon(w * handle('adj', 50000), 0, w, h, 0, h),
@@ -74,11 +91,22 @@ const outlines: Record<string, Outline> = {
   leftArrow: measures => arrow(measures, true),
 }
 
+const everyOutline = { ...rarerOutlines, ...rarerArrows, ...flowChartOutlines, ...callouts, ...outlines }
+
+/** Of the shapes without an outline here, those that are more like a circle than like a box. */
+const roundish = /gear|smiley|noSmoking|circular|Tape|funnel|swoosh/i
+
 /** The outline of one of PowerPoint's ready-made shapes, as SVG writes it. Of the rarest, about the room they take. */
 export function presetPath(prstGeom: Node, size: Size): string {
   const name = attribute(prstGeom, 'prst')
-  const outline = lookUp(outlines, name) ?? lookUp(rarerOutlines, name) ?? ellipse
+  const outline = lookUp(everyOutline, name) ?? (roundish.test(name ?? '') ? ellipse : rect)
   return outline(measuresOf(prstGeom, size))
+}
+
+/** Where a speech bubble ends outside its box, from its middle. */
+export function farTip(prstGeom: Node, size: Size): [x: number, y: number] | undefined {
+  const isBubble = /^(wedge|cloud).*Callout$/.test(attribute(prstGeom, 'prst') ?? '')
+  return isBubble ? tipOf(measuresOf(prstGeom, size)) : undefined
 }
 
 export function cornerRadius(prstGeom: Node, size: Size): number {

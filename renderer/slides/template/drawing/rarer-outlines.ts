@@ -1,4 +1,5 @@
 import type { Size } from '../../../../shared/slides/elements'
+import { tipOf } from './callouts'
 import { ellipse, ellipseIn, type Measures, type Outline, pathText, polygon } from './outline'
 
 /** Corners on two ellipses in turn, the first at the top. `stretch` makes those of an uneven number touch the box. */
@@ -106,6 +107,10 @@ const wave: Outline = ({ w, h, handle }) => {
   return pathText('M', 0, y, 'C', swing(0, w, y), 'L', w, h - y, 'C', swing(w, 0, h - y), 'Z')
 }
 
+/** As wide as the signs of sums are. */
+const bar = (w: number, y: number, half: number) =>
+  polygon(0.13255 * w, y - half, 0.86745 * w, y - half, 0.86745 * w, y + half, 0.13255 * w, y + half)
+
 export const rarerOutlines: Record<string, Outline> = {
   star4: star(4, 12500),
   star5: star(5, 19098, [1.05146, 1.10557]),
@@ -118,9 +123,23 @@ export const rarerOutlines: Record<string, Outline> = {
   star24: star(24, 37500),
   star32: star(32, 37500),
   cloud,
-  cloudCallout: cloud,
+  cloudCallout: measures => {
+    const { w, h } = measures
+    const [dx, dy] = tipOf(measures)
+    const length = Math.hypot(dx, dy)
+    // From the edge of the cloud to the tip, ever smaller.
+    let from = Math.min(1, 0.5 / Math.hypot(dx / w, dy / h)) * length
+    const bubbles = [1800, 1200, 600].map(size => {
+      const r = (Math.min(w, h) * size) / 21600
+      const at = (from + r) / length
+      from += 2.2 * r
+      return ellipseIn(w / 2 + dx * at - r, h / 2 + dy * at - r, 2 * r, 2 * r)
+    })
+    return cloud(measures) + bubbles.join('')
+  },
   sun,
   wave,
+  doubleWave: wave,
   flowChartPunchedTape: wave,
   heart: ({ w, h }) => {
     const [wide, near, top] = [(w * 49) / 48, (w * 10) / 48, -h / 3]
@@ -157,6 +176,31 @@ export const rarerOutlines: Record<string, Outline> = {
     ...[8472, 0, 12860, 6080, 11050, 6797, 16577, 12007, 14767, 12877, 21600, 21600],
     ...[10012, 14915, 12222, 13987, 5022, 9705, 7602, 8382, 0, 3890],
   ),
+  irregularSeal1: drawnIn(
+    21600,
+    ...[10800, 5800, 14522, 0, 14155, 5325, 18380, 4457, 16702, 7315, 21097, 8137, 17607, 10475, 21600, 13290],
+    ...[16837, 12942, 18145, 18095, 14020, 14457, 13247, 19737, 10532, 14935, 8485, 21600, 7715, 15627, 4762, 17617],
+    ...[5667, 13937, 135, 14587, 3722, 11775, 0, 8615, 4627, 7617, 370, 2295, 7312, 6320, 8352, 2295],
+  ),
+  irregularSeal2: drawnIn(
+    21600,
+    ...[11462, 4342, 14790, 0, 14525, 5777, 18007, 3172, 16380, 6532, 21600, 6645, 16985, 9402, 18270, 11290],
+    ...[16380, 12310, 18877, 15632, 14640, 14350, 14942, 17370, 12180, 15935, 11612, 18842, 9872, 17370, 8700, 19712],
+    ...[7527, 18125, 4917, 21600, 4805, 18240, 1285, 17825, 3330, 15370, 0, 12877, 3935, 11592, 1172, 8270],
+    ...[5372, 7817, 4502, 3625, 8550, 6382, 9722, 1887],
+  ),
+  mathPlus: ({ w, h, cut }) => {
+    const [half, x, y] = [cut(23520, 'adj1') / 2, w / 2, h / 2]
+    const [across, down] = [0.36745 * w, 0.36745 * h]
+    const upper = [x - across, y - half, x - half, y - half, x - half, y - down, x + half, y - down, x + half, y - half]
+    const lower = [x + half, y + half, x + half, y + down, x - half, y + down, x - half, y + half, x - across, y + half]
+    return polygon(...upper, x + across, y - half, x + across, y + half, ...lower)
+  },
+  mathMinus: ({ w, h, handle }) => bar(w, h / 2, (h * handle('adj1', 23520)) / 2),
+  mathEqual: ({ w, h, handle }) => {
+    const [half, gap] = [(h * handle('adj1', 23520)) / 2, (h * handle('adj2', 11760)) / 2]
+    return bar(w, h / 2 - gap - half, half) + bar(w, h / 2 + gap + half, half)
+  },
   donut: measures => {
     const [{ w, h }, r] = [measures, measures.cut(25000)]
     return ellipse(measures) + ellipseIn(r, r, w - 2 * r, h - 2 * r)

@@ -7,7 +7,7 @@ import type { PictureFill, TemplateFill } from './fills'
 import { pathText } from './outline'
 import { fillChild, opacityOf, readLine, readPicture, shapeFill, svgPaint, type TemplateLine } from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
-import { cornerRadius, presetPath } from './preset-path'
+import { cornerRadius, farTip, presetPath } from './preset-path'
 import { shapeTextElement } from './text'
 import type { PartContext } from './theme'
 
@@ -78,7 +78,7 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
     if (geometry === 'roundRect') return { t: 'rect', ...plain, radius: cornerRadius(preset, box) }
   }
   const path = outlineOf(spPr, box, context)
-  return path ? drawnShape(path, box, fill, line) : undefined
+  return path ? drawnShape(path, box, fill, line, farTip(preset, box)) : undefined
 }
 
 function lineElement(
@@ -102,20 +102,29 @@ function lineElement(
 }
 
 /**
- * A shape that is drawn as a picture, with room for the outline and for the corners that turning swings out of the box.
+ * A shape that is drawn as a picture, with room for the outline, for the corners that turning swings out of the
+ * box and for the tip of a speech bubble, which is given from the middle.
  */
 export function drawnShape(
   d: string,
   box: Box & Partial<Placement>,
   fill?: TemplateFill,
   line?: TemplateLine,
+  [tipX, tipY]: [x: number, y: number] = [0, 0],
 ): DrawElement {
   const { rot = 0, flipH, flipV } = box
-  const [cos, sin] = turnOf(rot).map(Math.abs) as [number, number]
-  const margin = 2 * (line?.w ?? 0)
-  const [w, h] = [box.w * cos + box.h * sin + margin, box.w * sin + box.h * cos + margin]
+  const [cos, sin] = turnOf(rot)
+  const margin = line?.w ?? 0
+  const [across, down] = [flipH ? -tipX : tipX, flipV ? -tipY : tipY]
+  const room = (length: number, tip: number): [before: number, after: number] => [
+    Math.max(length / 2, -tip) + margin,
+    Math.max(length / 2, tip) + margin,
+  ]
+  const [left, right] = room(box.w * Math.abs(cos) + box.h * Math.abs(sin), across * cos - down * sin)
+  const [top, bottom] = room(box.w * Math.abs(sin) + box.h * Math.abs(cos), across * sin + down * cos)
+  const [w, h] = [left + right, top + bottom]
   const transform = pathText(
-    ...['translate(', w / 2, h / 2, ') rotate(', rot, ') scale(', flipH ? -1 : 1, flipV ? -1 : 1],
+    ...['translate(', left, top, ') rotate(', rot, ') scale(', flipH ? -1 : 1, flipV ? -1 : 1],
     ...[') translate(', -box.w / 2, -box.h / 2, ')'],
   )
   const { attr, defs } = svgPaint(fill)
@@ -133,5 +142,5 @@ export function drawnShape(
     defs,
     path,
   )
-  return { t: 'draw', kind: 'svg', x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h, code }
+  return { t: 'draw', kind: 'svg', x: box.x + box.w / 2 - left, y: box.y + box.h / 2 - top, w, h, code }
 }
