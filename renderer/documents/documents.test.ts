@@ -257,7 +257,7 @@ test('the preview of a Word document has the faces and first lines of its styles
   )
 })
 
-test('a table in a Word document has the head, the stripes and the lines of its style', () => {
+test('a table in a Word document has the look of its style, and whole words where there is room', () => {
   const part = (type: string, fill: string, run = '') =>
     `<w:tblStylePr w:type="${type}"><w:rPr>${run}</w:rPr><w:tcPr><w:shd w:fill="${fill}"/></w:tcPr></w:tblStylePr>`
   const lines = '<w:tblPr><w:tblBorders><w:insideH w:color="4F81BD"/></w:tblBorders></w:tblPr>'
@@ -272,6 +272,16 @@ test('a table in a Word document has the head, the stripes and the lines of its 
   const head = 'background:#203050;color:#fff;font-weight:bold'
   const bold = 'font-weight:bold'
   expect(looksWith('')).toEqual([`${bold};${head}`, head, `background:#D3DFEE;${bold}`, 'background:#D3DFEE', bold, ''])
+  const tableOf = (...words: string[]) => {
+    const cells = words.map(word => `<w:tc><w:p><w:r><w:t>${word}</w:t></w:r></w:p></w:tc>`).join('')
+    const body = `<w:document><w:body><w:tbl><w:tr>${cells}</w:tr></w:tbl></w:body></w:document>`
+    return docxToHtml(archive({ 'word/document.xml': body }))
+  }
+  expect(tableOf('Descripción del tablero de roble macizo para el dormitorio', '1.316,00 €')).toMatch(
+    /^<table class="whole-words">/,
+  )
+  for (const many of [Array(12).fill('Cantidad'), [`https://a.b/${'c'.repeat(80)}`]])
+    expect(tableOf(...many)).toMatch(/^<table>/)
   expect(looksWith('<w:tblLook w:val="0200"/>')).toEqual(Array(6).fill(''))
   expect(looksWith('<w:tblLook w:firstRow="1" w:firstColumn="0" w:noHBand="1"/>')).toEqual([head, head, '', '', '', ''])
 })

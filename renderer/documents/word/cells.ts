@@ -1,5 +1,5 @@
 import { numberOf, valueIn } from '../../../shared/office/word-styles'
-import { attributeOf, childOf, type XmlElement } from '../../../shared/office/xml'
+import { attributeOf, childOf, textInside, type XmlElement } from '../../../shared/office/xml'
 import { luminance } from '../../../shared/slides/colors'
 import { shownIn } from './shown'
 
@@ -22,6 +22,21 @@ export function cellsOf(row: XmlElement): Cell[] {
     column += span
     return cell
   })
+}
+
+/** In letters, with what stands around those of each column. */
+const paperWidth = 80
+const cellPadding = 3
+
+/** Whether no word has to be broken for the columns to fit on the paper. Chinese may break anywhere. */
+export function hasRoomForWords(rows: Cell[][]): boolean {
+  const widths: number[] = []
+  for (const { element, column } of rows.flat()) {
+    for (const word of textInside(element).split(/[\s\u2e80-\uffff]+/)) {
+      widths[column] = Math.max(widths[column] ?? 0, word.length + cellPadding)
+    }
+  }
+  return widths.reduce((sum, width) => sum + width, 0) <= paperWidth
 }
 
 /** How many rows a cell takes, its own one included. */

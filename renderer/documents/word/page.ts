@@ -4,7 +4,7 @@ import { escapeXml } from '../../../shared/office/write-xml'
 import { attributeOf, childOf, elementsOf, textInside, type XmlElement } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import { TextBudget } from '../text-budget'
-import { cellLook, cellsOf, heightOf } from './cells'
+import { cellLook, cellsOf, hasRoomForWords, heightOf } from './cells'
 import type { WordLists } from './lists'
 import { facesOf, linesOf, lookOf } from './looks'
 import type { wordPictures } from './pictures'
@@ -221,8 +221,7 @@ export class WordPage {
         .join(''),
     )
     const content = shown.map(cells => `<tr>${cells}</tr>`).join('')
-    const hasLongWord = /[!-ɏ]{24}/.test(content.replace(/<[^>]*>/g, ' '))
-    return `<table${hasLongWord ? '' : ' class="short-words"'}>${content}</table>`
+    return `<table${hasRoomForWords(rows) ? ' class="whole-words"' : ''}>${content}</table>`
   }
 }
 
