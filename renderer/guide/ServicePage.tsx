@@ -47,12 +47,23 @@ interface ServiceTileProps {
 function ServiceTile({ guide, preset, name, hint, color }: ServiceTileProps) {
   const chosen = guide.answers.service === preset
   const isAccount = preset === accountPresetId
+  const choose = () => guide.change({ service: preset })
   return (
     <label
       className={classNames('guide-tile', isAccount ? 'whole' : hint && 'half', chosen && 'on')}
       onDoubleClick={() => setTimeout(() => guide.goTo('key'), 120)}
     >
-      <input type="radio" name="service" checked={chosen} onChange={() => guide.change({ service: preset })} />
+      <input
+        type="radio"
+        name="service"
+        checked={chosen}
+        onChange={choose}
+        onKeyDown={event => {
+          if (event.key !== 'Enter' || chosen) return // goes on
+          event.preventDefault()
+          choose()
+        }}
+      />
       {isAccount ? <SparkLogo size={26} /> : <i className="guide-tile-dot" style={{ '--c': color }} />}
       <span>
         {translate(name)}

@@ -29,7 +29,8 @@ test('a service needs what it is reached by, and Later ends the guide without on
   await goOn('连接一个模型服务')
   expect(screen.queryByText('Tavrin 账号')).toBeNull()
   expect(next().disabled).toBe(true)
-  fireEvent.click(screen.getByLabelText(/中转站/))
+  expect(fireEvent.keyDown(screen.getByLabelText(/中转站/), { key: 'Enter' })).toBe(false) // it does not go on as well
+  expect(next().disabled).toBe(false)
   await goOn('填入接口地址和 Key')
   fireEvent.change(screen.getByLabelText('API Key'), { target: { value: 'key' } })
   expect(next().disabled).toBe(true)
