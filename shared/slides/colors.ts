@@ -65,3 +65,8 @@ export function mixColor(a: string, b: string, weight: number): string {
   const other = channelsOf(b)
   return colorOfChannels(channelsOf(a).map((value, i) => value * weight + (other[i] ?? 0) * (1 - weight)))
 }
+
+/** The main colours that Office, LibreOffice and WPS begin with: a template that has them has set no colours, but only used some. */
+const officeBlues = ['#4472C4', '#4F81BD', '#5B9BD5', '#156082', '#18A303', '#4874CB']
+
+export const isOfficeBlue = (color = '') => officeBlues.includes(color)

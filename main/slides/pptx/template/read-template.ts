@@ -1,12 +1,12 @@
 import { fileExt, pictureTypes } from '../../../../shared/file-types'
 import { lookUp } from '../../../../shared/look-up'
-import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../../../../shared/office/xml'
-import { isHexColor } from '../../../../shared/slides/colors'
+import { attributeOf } from '../../../../shared/office/xml'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
 import { readOwnEnds } from './designs/own-ends'
 import { isUnstyled, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
+import { mainColors } from './main-colors'
 import { metafileToSvg } from './metafile'
 import { openWithObjectPictures } from './object-pictures'
 import {
@@ -41,13 +41,12 @@ export async function readPptxTemplate(bytes: Buffer, name: string, chosen?: num
   const masters = await openAll(file, presentation.masters)
   const looks = await namesOf(file, masters)
   const parts = await readParts(file, presentation, masters, looks, chosen)
-  const [theme] = allInside(parseXml(parts.theme), 'a:themeElements')
   return {
     name,
     bytes,
     parts,
     masters: looks,
-    colors: { accent: colorOf(theme, 'a:accent1'), accent2: colorOf(theme, 'a:accent2') },
+    colors: mainColors(parts),
     fonts: typefacesIn(parts),
   }
 }
@@ -178,10 +177,4 @@ async function picturesOf(file: OfficePackage, parts: TemplatePart[]): Promise<T
         `data:${type};base64,${Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64')}`
   }
   return media
-}
-
-function colorOf(theme: XmlElement | undefined, role: string): string | undefined {
-  const [given] = elementsOf(childOf(theme, 'a:clrScheme', role))
-  const color = `#${attributeOf(given?.attributes ?? '', given?.name === 'a:srgbClr' ? 'val' : 'lastClr')}`
-  return isHexColor(color) ? color.toUpperCase() : undefined
 }

@@ -120,6 +120,18 @@ test('a template is read in the order of its own lists, and told to the model', 
   expect(Object.values(media)).toEqual(['logo', 'theirs'].map(bytes => `data:image/png;base64,${btoa(bytes)}`))
 })
 
+test('the colours told are those of the slides, where nobody has chosen any for the theme', async () => {
+  const written =
+    '<a:srgbClr val="c6f135"/>'.repeat(4) +
+    '<a:srgbClr val="123440"/>'.repeat(9) +
+    '<a:srgbClr val="E4572E"/>'.repeat(3)
+  const loaded = await readPptxTemplate(
+    template({ more: { 'ppt/slides/slide1.xml': `<p:sld>${written}</p:sld>` } }),
+    'a.pptx',
+  )
+  expect(loaded.colors).toEqual({ accent: '#C6F135', accent2: '#E4572E' })
+})
+
 test('the typefaces told are those that its slides write in, and the theme has for their language', async () => {
   const theme = themeXml.replaceAll('<a:font script="Hans"', '<a:font script="Jpan" typeface="游明朝"/>$&')
   const told = async (run: string, text: string) => {

@@ -105,8 +105,3 @@ function hslToRgb(hue: number, saturation: number, lightness: number): Channels 
   }
   return [channel(0), channel(8), channel(4)]
 }
-
-/** The main colours that Office, LibreOffice and WPS begin with: a template that has them has set no colours, but only used some. */
-const officeBlues = ['#4472C4', '#4F81BD', '#5B9BD5', '#156082', '#18A303', '#4874CB']
-
-export const isOfficeBlue = (color = '') => officeBlues.includes(color)

@@ -1,5 +1,5 @@
+import { isOfficeBlue } from '../../../../shared/slides/colors'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
-import { isOfficeBlue } from '../drawing/colors'
 import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import type { ExampleSlide } from '../old-slides/example-slide'

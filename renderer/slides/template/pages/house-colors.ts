@@ -1,8 +1,8 @@
+import { isOfficeBlue } from '../../../../shared/slides/colors'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../../shared/slides/template'
 import type { Palette } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground'
-import { isOfficeBlue } from '../drawing/colors'
 import type { TemplateLayout } from '../layouts'
 import { headingOf } from '../old-slides/headings'
 import {
