@@ -201,6 +201,8 @@ export interface ColumnContent extends FigureContent {
   text?: string
   chart?: ChartSpec
   caption?: string
+  /** Of the letters of words in a template's design, which are never smaller than the design has them. */
+  size?: number
 }
 
 export interface TableSpec {

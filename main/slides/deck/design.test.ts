@@ -157,6 +157,16 @@ test('without the picture that a finished slide is made around, another of its d
   })
 })
 
+test('letters may be larger than in the design, on a whole slide or in one place', () => {
+  const places = ['One', { table: { rows: [['a']] } }, { text: 'Words', size: 30 }]
+  const { notes, ...slide } = read({ layout: 'design', design: 'Chart & words', title: 'T', size: '24 pt', places })
+  expect(notes).toEqual([])
+  expect(slide).toMatchObject({
+    places: [{ text: 'One', size: 24 }, { table: { size: 24 } }, { text: 'Words', size: 30 }],
+  })
+  expect(read(slide)).toEqual({ ...slide, notes })
+})
+
 test('a cover and an end stand on those of a finished deck, where what they say has its place there', () => {
   const slideOf = (number: number, letters: number): NamedDesign => {
     const text: DesignPlace = { kind: 'text', order: 1, letters }

@@ -10,7 +10,7 @@ import {
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
 import { asText, isRecord, oneOf } from '../../../shared/values'
 import { normalizeColumnContent } from './content'
-import { type Fields, given, present, textField, textOf } from './fields'
+import { type Fields, given, letterSize, present, textField, textOf } from './fields'
 import { inFittingPlaces, isEmpty, isPicture } from './fitting-places'
 import { layoutNamed } from './layout-needs'
 import type { DeckPage, Place } from './place'
@@ -55,7 +55,7 @@ export function normalizeDesign(
   const contents = written.map((content, i): PlaceContent => {
     const where = place.at(`place ${i + 1}`)
     const layout = hasRoom && isRecord(content) && placedLayout(content, where)
-    return layout || contentFor(content, rest[i], where)
+    return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
   })
   const places = withoutEmptyEnd(
     inFittingPlaces(
@@ -95,7 +95,7 @@ const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu
 
 /** What a slide says besides its content. */
 const aside =
-  /^(layout|type|design|places|name|title|subtitle|date|notes|speaker_notes|script|build|transition|background|template|look|footer)$/
+  /^(layout|type|design|places|name|title|subtitle|date|notes|speaker_notes|script|build|transition|background|template|look|footer|(font_?)?size)$/i
 
 /** One entry for each place. They come as a list, by names, or in the fields that other layouts have. */
 function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
@@ -127,7 +127,7 @@ const contentNames = ['chart', 'table', 'image', 'video', 'equation', 'bullets',
 
 /** And not several things by their names, one of which may be "text". */
 export function isContent(value: Fields): boolean {
-  return !!present(value, ...contentNames) && Object.keys(value).every(name => contentNames.includes(name))
+  return !!present(value, ...contentNames) && Object.keys(value).every(name => [...contentNames, 'size'].includes(name))
 }
 
 function byName(written: Fields, places: DesignPlace[]): unknown[] {
@@ -149,6 +149,13 @@ function contentFor(written: unknown, place: DesignPlace | undefined, where: Pla
   if (isRecord(written) && Object.keys(written).length === 0) return {}
   const isId = place?.kind === 'picture' && /^@?[iv]\d+$/i.test(asText(written))
   return normalizeColumnContent(isId ? { [asText(written).match(/v/i) ? 'video' : 'image']: written } : written, where)
+}
+
+/** Letters may be larger than the design has them: in one place, or on the whole slide. */
+function inSize(content: ColumnContent, ...written: Fields[]): ColumnContent {
+  const size = written.map(letterSize).find(Boolean)
+  if (size && content.table) return { ...content, table: { size, ...content.table } }
+  return size && (content.text || content.bullets) ? { ...content, size } : content
 }
 
 function withoutEmptyEnd(contents: PlaceContent[]): PlaceContent[] {

@@ -60,8 +60,10 @@ export function normalizeSlide(
   })
   tellLacks(layout, slide, place)
   if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
-  if (letterSize(written) && !['table', 'canvas', 'html'].includes(layout))
-    place.note('size has no effect: its letters are as large as the design has them')
+  if (letterSize(written) && !['table', 'canvas', 'html', 'design'].includes(layout))
+    place.note(
+      `size has no effect: its letters are as large as the ${page?.designs?.length ? 'layout has them — one of the designs takes a size' : 'design has them'}`,
+    )
   const isMarked = [written, ...listOf(written.steps)].some(one => isRecord(one) && 'highlight' in one)
   if (isMarked && (layout === 'timeline' || layout === 'pipeline'))
     place.note('highlight has no effect: put **…** around the words to stress')

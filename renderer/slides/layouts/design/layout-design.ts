@@ -48,7 +48,9 @@ export function layoutDesign(
   const spreads = design.filled ? undefined : spreadWords(words, context)
   const isQuote = titled && !design.filled && (hasMarks || /^["\p{Pi}„「『]/u.test(title ?? ''))
   const spreadOf = (own: PlacedWords) =>
-    isQuote && own.look.kind === 'title' ? enlargedQuote(own, context) : spreads?.get(own.look)
+    askedFor(own, words) ??
+    (isQuote && own.look.kind === 'title' ? enlargedQuote(own, context) : spreads?.get(own.look))
+  tellOfSizes(typed, words, spreadOf, context)
   const texts = new Map(words.map(own => [own.look, drawn(own, words, spreadOf(own), context)]))
   const inPlace = (placed: PlacedLayout, look: PlaceLook) => {
     const els = placeLayout(placed, look, context, layoutSlide)
@@ -164,6 +166,24 @@ const isLike = (look: PlaceLook) => (other: PlaceLook) =>
   other.levels[0]?.size === look.levels[0]?.size &&
   Math.abs(other.box.w - look.box.w) < 12 &&
   Math.abs(other.box.h - look.box.h) < 12
+
+/** Places that are alike have words of one size, also when they are to be larger. */
+function askedFor({ look, asked }: PlacedWords, all: PlacedWords[]): Spread | undefined {
+  const alike = all.flatMap(one => (one.asked && isLike(look)(one.look) ? one.asked : []))
+  return asked && alike.reduce((least, one) => (one.scale < least.scale ? one : least), asked)
+}
+
+function tellOfSizes(
+  typed: { content: ColumnContent }[],
+  words: PlacedWords[],
+  spreadOf: (own: PlacedWords) => Spread | undefined,
+  { warn }: LayoutContext,
+): void {
+  const sizes = words.map(own => own.at(own.step, spreadOf(own)).size)
+  const short = typed.findIndex(({ content }, i) => (content.size ?? 0) > (sizes[i] ?? 0) + 1)
+  const [wanted, size = 0] = [typed[short]?.content.size, sizes[short]]
+  if (wanted) warn(`there is no room for letters of ${wanted} pt, so some have ${Math.round(size)} pt — fewer words?`)
+}
 
 /** Places that are alike have words of one size. */
 function drawn(own: PlacedWords, all: PlacedWords[], spread: Spread | undefined, context: LayoutContext): TextElement {

@@ -9,7 +9,7 @@ import { design, paint } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
 
 /** The pieces of such words, each with its weight, its typeface, its size and its line's height. */
-async function shownInPlace(levels: string, bullets: BulletItem[]) {
+async function shownInPlace(levels: string, bullets: BulletItem[], size?: number) {
   const words = `<p:txBody><a:bodyPr/><a:lstStyle>${levels}</a:lstStyle><a:p/></p:txBody>`
   const body = shape(xfrm([40, 100, 880, 80]), words, '<p:ph type="body"/>')
   const parts = {
@@ -22,7 +22,7 @@ async function shownInPlace(levels: string, bullets: BulletItem[]) {
     designs: [{ name: 'Points', part: 'points', places: [{ kind: 'text' as const, order: 0, letters: 99 }] }],
   }
   const filled = await readDesigns(parts, { names: ['Points'], frames: {}, page: usualPage }, paint)
-  const slides = [{ layout: 'design' as const, design: 'Points', places: [{ bullets }] }]
+  const slides = [{ layout: 'design' as const, design: 'Points', places: [{ bullets, size }] }]
   const deck = { title: 'Talk', theme: 'clarity' as const, slides }
   const theme = pickDeckTheme(deck)
   const options = { page: usualPage, drawings: new Map(), html: new Map(), designs: { filled } }
@@ -51,6 +51,14 @@ test("points in a design are drawn as the file has each level, with lines a fift
     ['and strong', '700', 'Verdana', '10px', '12px'],
   ])
   expect(document.body.innerHTML).toContain('font-variant-caps:small-caps;letter-spacing:3px')
+})
+
+test('words are as large as was asked, but not smaller than the design has them', async () => {
+  const sizeOf = async (asked: number) => {
+    const [[, , , size] = []] = await shownInPlace(look(1, 'sz="2000"', 'Georgia'), ['Large'], asked)
+    return Number.parseFloat(size ?? '')
+  }
+  expect([await sizeOf(28), await sizeOf(12)]).toEqual([28, 20])
 })
 
 test('where all words are bold, those around stressed ones are not', async () => {

@@ -18,6 +18,8 @@ export interface PlacedWords {
   /** They are points, or several paragraphs. */
   isList: boolean
   at(step: number, spread?: Spread): TextElement
+  /** How large the model wants them, as far as there is room. */
+  asked?: Spread
 }
 
 /** Shares of the letters' size: how large few words are, and what is added between them. */
@@ -80,21 +82,26 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
           }),
     }
   }
-  const fits = (step: number) => {
-    const text = at(step)
+  const fits = (step: number, spread?: Spread) => {
+    const text = at(step, spread)
     const measured = m.text(text.paras, w, text)
-    const isOneLine = text.paras.length === 1 && measured.h < 1.5 * text.line
+    const isOneLine = !spread && text.paras.length === 1 && measured.h < 1.5 * text.line
     return (measured.h <= h + 2 || isOneLine) && holdsWords(text, context)
   }
   const found = shrinkings.findIndex((_, step) => fits(step))
   const step = found < 0 ? shrinkings.length - 1 : found
-  const size = (first?.size ?? 18) * (shrinkings[step]?.scale ?? 1)
+  const own = first?.size ?? 18
+  const size = own * (shrinkings[step]?.scale ?? 1)
+  const larger = Array.from({ length: Math.max(0, Math.ceil((content.size ?? 0) - own)) }, (_, less) => {
+    return { scale: ((content.size ?? 0) - less) / own, apart: 0 }
+  })
   return {
     look,
+    asked: larger.find(spread => fits(0, spread)),
     step,
     at,
     isList: look.kind !== 'title' && (!!content.bullets || at(0).paras.length > 1),
-    isTooSmall: found < 0 || size < Math.min(first?.size ?? 18, look.kind === 'title' ? 16 : 11),
+    isTooSmall: found < 0 || size < Math.min(own, look.kind === 'title' ? 16 : 11),
   }
 }
 

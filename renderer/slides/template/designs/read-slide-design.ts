@@ -102,7 +102,7 @@ export function readSlideDesign(
     filled(words, pictures) {
       const held = pictures.map((picture, i) => (holdsPicture(leaves[orders[i] ?? -1]?.node) ? picture : undefined))
       const contents = words.map((text, i) => text ?? held[i])
-      const copy = kept(contents, withWords)
+      const copy = kept(contents, (shape, text) => withWords(shape, text, context.k))
       const shapes = children(copy).filter(({ localName }) => !/^(nvGrpSpPr|grpSpPr)$/.test(localName))
       const bg = child(cSld, 'bg')
       return {

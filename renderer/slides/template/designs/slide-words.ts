@@ -61,15 +61,15 @@ export function asLevel(shape: Element, { paragraph, run } = spokenIn(shape)): N
   return level
 }
 
-/** Puts new words in place of all that a shape says, in the look of the first of them. */
-export function withWords(shape: Element, text: TextElement): void {
+/** Puts new words in place of all that a shape says, in the look of the first of them. `k`: points of the page an EMU. */
+export function withWords(shape: Element, text: TextElement, k: number): void {
   const body = child(shape, 'txBody')
   if (!body) return
   const first = spokenIn(shape)
   const others = underFigure(shape) ?? first
   const { scale = 1, closer = 0, own: { color } = {} } = text.inherits ?? {}
   const make = (name: string) => shape.ownerDocument.createElementNS(drawing, `a:${name}`)
-  const lookOf = ({ bold, italic }: TextRun, run: Node) => {
+  const lookOf = ({ bold, italic }: TextRun, run: Node, size: number | undefined) => {
     const look = (child(run, 'rPr')?.cloneNode(true) ?? make('rPr')) as Element
     for (const link of children(look, 'hlinkClick', 'hlinkMouseOver', 'extLst')) link.remove()
     // Old words may have been faint on purpose. New ones are to be read, as their picture shows them.
@@ -77,10 +77,11 @@ export function withWords(shape: Element, text: TextElement): void {
     if (color) inColor(look, color)
     if (bold !== undefined && bold !== !!text.bold) look.setAttribute('b', bold ? '1' : '0')
     if (italic) look.setAttribute('i', '1')
+    if (size) look.setAttribute('sz', String(Math.round(size / (127 * k))))
     if (text.caps) look.setAttribute('cap', text.caps === 'small' ? 'small' : 'all')
     return look
   }
-  const paragraphs = text.paras.map(({ runs }, i) => {
+  const paragraphs = text.paras.map(({ runs, inherited }, i) => {
     const { paragraph, run } = i > 0 ? others : first
     const written = make('p')
     const settings = child(paragraph, 'pPr')
@@ -90,7 +91,7 @@ export function withWords(shape: Element, text: TextElement): void {
         if (i > 0) written.append(make('br'))
         const [piece, words] = [make('r'), make('t')]
         words.textContent = line
-        piece.append(lookOf(one, run), words)
+        piece.append(lookOf(one, run, scale > 1 ? inherited?.size : undefined), words)
         written.append(piece)
       }
     }
