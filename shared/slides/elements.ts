@@ -129,6 +129,7 @@ export interface TextElement extends ElementBase, Box {
 /** What words say themselves in a place that would give them something else. */
 export interface OwnLook {
   color?: string
+  bold?: boolean
   face?: { latin?: string; ea?: string }
 }
 

@@ -156,6 +156,8 @@ export interface NamedDesign {
   slide?: string
   /** Its people set their cover or their last page on it, over a plainer layout. */
   end?: 'cover' | 'last'
+  /** It stands for a layout that nobody is told of. */
+  isUntold?: boolean
   /** Those of its shapes that no new slide has. */
   gone?: number[]
   /** In the order in which they are read: the title first, if there is one. */
@@ -199,11 +201,15 @@ export interface TemplatePart {
 }
 
 /** What people do on each of the template's slides, because its layouts don't. */
+export type TitleStyle = Pick<LevelLook, 'bold' | 'italic'>
+
 export interface SlideHabits {
   /** By the paths of layouts. */
   grounds: Record<string, TemplateGround>
   /** For titles and for all else: the typefaces of the layouts, and those that the slides have in their place. */
   faces: Record<'head' | 'body', { usual: TemplateFaces; written: TemplateFaces }>
+  /** What nearly all titles of content are, and their layout's is not. */
+  titles?: TitleStyle
   /** The colours of titles and of all else, where the layouts have others. */
   inks: { title?: string; text?: string }
 }

@@ -11,7 +11,7 @@ import { marksOn } from './marks'
 import { chartColorsOf } from './old-slides/charts'
 import { contentsFrame } from './old-slides/contents-page'
 import { groundsOf } from './old-slides/grounds'
-import { inksBeside } from './old-slides/headings'
+import { inksBeside, titlesStyle } from './old-slides/headings'
 import { numberPlate } from './old-slides/plates'
 import { colorsOfBars, tableLookOf } from './old-slides/tables'
 import { typefacesOf } from './old-slides/typefaces'
@@ -42,6 +42,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     grounds: groundsOf(layouts, slides, examples),
     faces: typefacesOf(chosen, slides),
     inks: inksBeside(chosen, examples.contents),
+    titles: titlesStyle(chosen, examples.contents),
   }
   const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw), draw)
   const [pages, others] = await Promise.all([

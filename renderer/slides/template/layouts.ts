@@ -246,7 +246,8 @@ function readLayout(
     },
     near({ type, idx }) {
       const alike = [...ofType(type), ...(titleTypes.includes(type) ? ofType(...titleTypes) : [])]
-      return boxOf(alike.find(one => idx && one.idx === idx) ?? alike[0])
+      const ofMaster = titleTypes.includes(type) ? master.placeholders.find(one => one.type === 'title') : undefined
+      return boxOf(alike.find(one => idx && one.idx === idx) ?? alike[0] ?? ofMaster)
     },
     context,
   }

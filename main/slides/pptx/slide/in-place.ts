@@ -61,7 +61,7 @@ function writeParagraph(
       'a:rPr',
       {
         ...languageOf(run.text, words, context.languages),
-        b: run.bold === false ? 0 : run.bold && !(isBold && !para.level) && 1,
+        b: run.bold === false ? 0 : (own?.bold || (run.bold && !(isBold && !para.level))) && 1,
         // Arabic and Hebrew words aren't slanted or spaced, whatever the template does with others.
         i: run.italic ? 1 : isRtl && 0,
         sz: isLarger && para.inherited && centipoints(para.inherited.size, context),

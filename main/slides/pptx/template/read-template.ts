@@ -3,7 +3,7 @@ import { lookUp } from '../../../../shared/look-up'
 import { attributeOf } from '../../../../shared/office/xml'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
-import { readOwnEnds } from './designs/own-ends'
+import { readOwnEnds, withOwnCover } from './designs/own-ends'
 import { isUnstyled, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
 import { mainColors } from './main-colors'
@@ -99,7 +99,7 @@ async function readParts(
     ...shown(first),
     others: others.map(shown),
     spare: spare.map(shown),
-    designs: onSlides.length > 0 ? onSlides : [...ownEnds, ...readDesigns(named, presentation.size)],
+    designs: onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, readDesigns(named, presentation.size), named),
     slides: slides.map(slide => sharing(media)(withDrawn(slide, media))),
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,

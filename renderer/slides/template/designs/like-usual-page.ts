@@ -9,7 +9,7 @@ import { plain } from '../settle/title-room'
 export function likeUsualPage(
   places: PlaceLook[],
   { body }: TemplateFrame,
-  usualTitle: PlaceLook | undefined,
+  usualTitle: Pick<PlaceLook, 'box' | 'outer'> | undefined,
   ground: Ground,
 ): PlaceLook[] {
   const title = places.find(({ kind }) => kind === 'title')
@@ -47,7 +47,7 @@ export function likeUsualPage(
   })
 }
 
-const boxWithin = ({ box: { x, y, w, h, anchor } }: PlaceLook) => ({ x, y, w, h, anchor })
+const boxWithin = ({ box: { x, y, w, h, anchor } }: Pick<PlaceLook, 'box'>) => ({ x, y, w, h, anchor })
 
 /** With the margins that its words have now. */
 function around({ x, y, w, h }: Box, { box, outer }: PlaceLook): Box {

@@ -115,14 +115,14 @@ test('on a finished slide a new picture lies under the words, as the old one did
   )
 })
 
-test('a layout that no slide uses has the colours of those that all slides write in, and their number if it was forgotten', async () => {
+test('a layout that no slide uses has the colours that all slides write in, their slanted titles, and their number if it was forgotten', async () => {
   const number = placeholder('sldNum', [40, 500, 100, 20], '1')
   const ownNumber = words('1', [800, 500, 100, 20]).replace(/<a:r>(.*?)<\/a:r>/, '<a:fld type="slidenum">$1</a:fld>')
   const others = { twoObj: plain.obj, picTx: plain.obj, vertTx: plain.obj }
   const layouts = { obj: [...plain.obj, number], tx: [...plain.obj, ownNumber], ...others }
   const written = (text: string, color: string) => text.replaceAll('<a:r>', `<a:r><a:rPr>${fill(color)}</a:rPr>`)
   const shapes = [
-    written(placeholder('title', undefined, 'Owls at night'), '002B71'),
+    written(placeholder('title', undefined, 'Owls at night'), '002B71').replace('<a:rPr>', '<a:rPr i="1">'),
     written(placeholder('body', undefined, 'They hear what they hunt'), '001A45'),
     number,
   ]
@@ -139,6 +139,7 @@ test('a layout that no slide uses has the colours of those that all slides write
   const designs = await readDesigns(parts, { names: ['twoObj', 'tx'], frames, page: usualPage }, paint)
   const unused = designs.get('twoObj')
   expect(unused?.places.map(({ levels }) => levels[0]?.color)).toEqual(['#002B71', '#001A45'])
+  expect(unused?.places.map(({ levels }) => !!levels[0]?.italic)).toEqual([true, false])
   expect(unused?.number).toMatchObject({ isLoose: true, box: { y: 500 } })
   // Another writes it itself.
   expect(designs.get('tx')).toMatchObject({ number: undefined, frame: { num: { x: 800, isFilled: true } } })

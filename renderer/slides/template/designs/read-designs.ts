@@ -9,13 +9,14 @@ import type {
   TemplateGround,
   TemplateParts,
 } from '../../../../shared/slides/template'
+import { boxOf } from '../../layouts/pieces/geometry'
 import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../../look/colors-on'
 import type { DrawGround, Ground } from '../../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, rootOf } from '../nodes'
 import { onGround } from '../old-slides/grounds'
 import { standingFooter } from '../old-slides/old-words'
-import { allAsWritten, asWritten } from '../old-slides/typefaces'
+import { allAsWritten, asWritten, inStyle } from '../old-slides/typefaces'
 import { given, paletteOf } from '../palette'
 import { panelLook } from '../panels'
 import { type Placeholder, placeholdersOf } from '../placeholders'
@@ -107,10 +108,11 @@ async function readDesign(
     rels: sheet.master.rels,
   }
   if (design.slide) return onOldSlide(design, layout, parts, [placeholders, master.placeholders], content, draw)
+  const isInner = !/^(title|secHead)$/.test(layout.type)
   const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {
     const isShared = placeholders.some(other => other !== one && other.type === one?.type && other.idx === one.idx)
     const look = one && readPlaceLook(one, kind, master, layout.context, media)
-    return look && { ...asWritten(look, habits?.faces), isShared }
+    return look && { ...inStyle(asWritten(look, habits?.faces), isInner ? habits?.titles : undefined), isShared }
   }
   const ofType = (type: string) => placeholders.find(one => one.type === type)
   const behind = habits?.grounds[layout.part]
@@ -128,8 +130,9 @@ async function readDesign(
     return covers.length === 0 && layout.type !== 'title' ? inkedLike(ink, look, ground) : look
   })
   // In a finished deck, only the slides tell where the company has things.
-  const isIdle = covers.length === 0 && parts.slides.length >= 5 && !/^(title|secHead)$/.test(layout.type)
-  const usualTitle = layouts.find(({ part }) => part === content?.part)?.looksWith(media).title
+  const isIdle = covers.length === 0 && parts.slides.length >= 5 && isInner
+  const usualTitle =
+    layouts.find(({ part }) => part === content?.part)?.looksWith(media).title ?? asPlace(content?.title)
   const places = isIdle && content ? likeUsualPage(asMade, content, usualTitle, ground) : asMade
   const atFoot = (kind: PlaceLook['kind'], type: string) =>
     layout.type !== 'title' || covers.some(({ xml }) => xml.includes(`type="${type}"`))
@@ -216,6 +219,11 @@ function inColor(color: string, look: PlaceLook): PlaceLook {
 /** Where people type their titles so, nothing but the old words says it. */
 function inCapitals(look: PlaceLook): PlaceLook {
   return { ...look, levels: look.levels.map(level => ({ ...level, caps: level.caps || true })) }
+}
+
+/** A layout without a title leaves it to its slides where that stands. */
+function asPlace(title: TemplateFrame['title']): Pick<PlaceLook, 'box' | 'outer'> | undefined {
+  return title && { box: title, outer: boxOf(title) }
 }
 
 /** The slide then says itself where the place is. */

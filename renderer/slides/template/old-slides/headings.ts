@@ -1,5 +1,5 @@
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { FrameBox, SlideHabits } from '../../../../shared/slides/template'
+import type { FrameBox, SlideHabits, TitleStyle } from '../../../../shared/slides/template'
 import { sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from './designed-slide'
@@ -42,6 +42,14 @@ export function inksBeside({ part, title, body }: TemplateLayout, slides: Design
     usualInk(ofLayout),
   ]
   return { title: heading === title?.color ? undefined : heading, text: text === body?.color ? undefined : text }
+}
+
+/** Where people make each title bold or slanted by hand. */
+export function titlesStyle({ title }: TemplateLayout, slides: DesignedSlide[]): TitleStyle {
+  const titles = slides.flatMap(slide => headingOf(slide) ?? [])
+  const areMost = (style: 'bold' | 'italic') =>
+    !title?.[style] && titles.length >= 4 && titles.filter(({ box }) => box[style]).length >= 0.8 * titles.length
+  return { ...(areMost('bold') && { bold: true }), ...(areMost('italic') && { italic: true }) }
 }
 
 export function longest(words: SlideWord[]): SlideWord | undefined {

@@ -1,7 +1,7 @@
 // A theme's typefaces are often those that its program began with, while all words of the template are in the company's.
 import { isChineseFace } from '../../../../shared/slides/fonts'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
-import type { FrameLooks, PlaceLook, SlideHabits, TemplateFaces } from '../../../../shared/slides/template'
+import type { FrameLooks, PlaceLook, SlideHabits, TemplateFaces, TitleStyle } from '../../../../shared/slides/template'
 import { sum } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from './designed-slide'
@@ -38,6 +38,17 @@ export function asWritten(look: PlaceLook, faces: SlideHabits['faces'] | undefin
     face: { ...level.face, ...given({ ...face, cs: face.latin }) },
   }))
   return { ...look, levels, own: { ...look.own, face } }
+}
+
+/** Its title is bold or slanted where nearly all titles are. */
+export function inStyle(look: PlaceLook, { bold, italic }: TitleStyle = {}): PlaceLook {
+  if (look.kind !== 'title' || (!bold && !italic)) return look
+  const style = { ...(bold && { bold }), ...(italic && { italic }) }
+  return {
+    ...look,
+    levels: look.levels.map(level => ({ ...level, ...style })),
+    own: { ...look.own, ...(bold && { bold }) },
+  }
 }
 
 export function allAsWritten(looks: FrameLooks, faces: SlideHabits['faces'] | undefined): FrameLooks {

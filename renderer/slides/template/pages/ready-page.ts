@@ -6,7 +6,7 @@ import { looksIn } from '../designs/frame-looks'
 import type { TemplateLayout } from '../layouts'
 import { onGround } from '../old-slides/grounds'
 import { usesCapitals } from '../old-slides/headings'
-import { allAsWritten, asWritten } from '../old-slides/typefaces'
+import { allAsWritten, asWritten, inStyle } from '../old-slides/typefaces'
 import { withoutStrays } from '../old-slides/untitled'
 import { inUsualRoom, usualRoom } from '../old-slides/usual-room'
 import { filledWith, settle } from '../settle/settle'
@@ -17,7 +17,7 @@ import type { House } from './house'
 export function readierOf(
   house: House,
   usual: TemplateFrame,
-  { grounds, faces }: NonNullable<TemplateFrames['habits']>,
+  { grounds, faces, titles }: NonNullable<TemplateFrames['habits']>,
   colorsOf: (layout: TemplateLayout) => Palette,
   draw: DrawGround,
 ): (plain: TemplateFrame) => Promise<TemplateFrame> {
@@ -42,15 +42,16 @@ export function readierOf(
     const isOwn = isInner && !frame.copy?.xml
     const points = layout.pointsWith(house.media)
     const looks = allAsWritten(layout.looksWith(house.media), faces)
+    const styled = looks.title && { ...looks, title: inStyle(looks.title, titles) }
     const heading =
-      settled.title && (isInner || frame.part === usual.part) && isInCapitals
-        ? { ...settled.title, caps: true }
+      settled.title && (isInner || frame.part === usual.part)
+        ? { ...settled.title, ...titles, ...(isInCapitals && { caps: true }) }
         : settled.title
     return {
       ...settled,
       title: heading,
       points: isOfLayout ? pointsIn(settled, points && asWritten(points, faces)) : undefined,
-      looks: isOwn ? looksIn(settled, looks, await draw(settled.under)) : undefined,
+      looks: isOwn ? looksIn(settled, styled ?? looks, await draw(settled.under)) : undefined,
     }
   }
 }

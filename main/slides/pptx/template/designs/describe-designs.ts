@@ -5,7 +5,7 @@ const mostDesigns = 30
 
 /** What the model is told of the designs that it can fill. */
 export function describeDesigns(designs: NamedDesign[]): string[] {
-  const usable = designs.filter(({ places }) => places.length > 0)
+  const usable = designs.filter(({ places, isUntold }) => places.length > 0 && !isUntold)
   if (usable.length === 0) return []
   const lines = new Map<string, string[]>()
   for (const { name, places } of usable.slice(0, mostDesigns)) {

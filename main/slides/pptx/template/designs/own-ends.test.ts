@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { background, fill, picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
-import { readOwnEnds } from './own-ends'
+import { readOwnEnds, withOwnCover } from './own-ends'
 
 const styles = `<p:txStyles><p:titleStyle><a:lvl1pPr algn="ctr"><a:defRPr sz="4000"/></a:lvl1pPr></p:titleStyle></p:txStyles>`
 const places = [placeholder('title', [40, 200, 880, 100]), placeholder('body', [40, 320, 880, 100])]
@@ -48,4 +48,14 @@ test('a cover and a last page that people set on the slides themselves are desig
   expect(describeDesigns([cover ?? [], last ?? []].flat()).join('\n')).toContain(
     'Take for the cover "slide 1" and for the last page "slide 5", and no other design',
   )
+  // Who asks for the layout that was made for covers gets theirs, too.
+  const forCover = { part: 'first', rels: {}, xml: '<p:sldLayout type="title">' }
+  const layouts = ['first', 'layout'].map(part => ({ name: part, part, places: [] }))
+  const all = withOwnCover([cover ?? []].flat(), layouts, [{ theme: '', master: forCover, layouts: [forCover] }])
+  expect(all.map(({ name, slide }) => [name, slide])).toEqual([
+    ['slide 1', 's1'],
+    ['first', 's1'],
+    ['layout', undefined],
+  ])
+  expect(describeDesigns(all).join('\n')).not.toContain('"first"')
 })

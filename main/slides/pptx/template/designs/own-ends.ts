@@ -28,13 +28,28 @@ export function readOwnEnds(
     const own = read.find(({ slide }) => slide.part === part)
     if (!design || !own || !saysLittle(own.leaves)) return []
     const inner = read.slice(1, -1)
-    // What the usual pages have as well makes no cover.
-    const isOwn = (kind: 'ground' | 'title') => !!own[kind] && !inner.some(other => other[kind] === own[kind])
+    // What the usual pages have as well makes no cover. The first page of a part may look the same.
+    const isOwn = (kind: 'ground' | 'title') =>
+      !!own[kind] && inner.filter(other => other[kind] === own[kind]).length <= inner.length / 5
     const isBehind = ({ picture, box }: Leaf, order: number) =>
       !!picture && box.w * box.h > 0.2 * size.cx * size.cy && !design.places.some(place => place.order === order)
     if (!isOwn('ground') && !isOwn('title') && !own.leaves.some(isBehind)) return []
     return { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) }
   })
+}
+
+/** Whoever asks for a layout that was made for covers gets the cover that the company's people made of it. */
+export function withOwnCover(ends: NamedDesign[], designs: NamedDesign[], sheets: TemplateDesign[]): NamedDesign[] {
+  const own = ends.find(({ end }) => end === 'cover')
+  if (!own) return [...ends, ...designs]
+  const layouts = sheets.flatMap(sheet => sheet.layouts)
+  const isForCover = ({ part }: NamedDesign) =>
+    layouts.some(layout => layout.part === part && /<p:sldLayout\s[^<>]*\btype="title"/.test(layout.xml))
+  const { end: _, ...cover } = own
+  return [
+    ...ends,
+    ...designs.map(design => (isForCover(design) ? { ...cover, name: design.name, isUntold: true } : design)),
+  ]
 }
 
 /** Its own background, with the picture in it. */
@@ -108,7 +123,8 @@ function ownTitle(xml: string, leaves: Leaf[], chain: Chain, { cx, cy }: Templat
   const run = childOf(paragraph, 'a:r', 'a:rPr')
   const box = frameOf(childOf(title, 'p:spPr', 'a:xfrm'))
   const [size, color] = [numberIn(run, 'sz'), JSON.stringify(elementsOf(childOf(run, 'a:solidFill')))]
-  const [bold, align] = [said(run, 'b'), said(childOf(paragraph, 'a:pPr'), 'algn')]
+  const [bold, italic] = [said(run, 'b'), said(run, 'i')]
+  const align = said(childOf(paragraph, 'a:pPr'), 'algn')
   const isMoved = !!box && !!above.box && Math.abs(box.x - above.box.x) / cx + Math.abs(box.y - above.box.y) / cy > 0.08
   const isOther =
     isMoved ||
@@ -117,5 +133,5 @@ function ownTitle(xml: string, leaves: Leaf[], chain: Chain, { cx, cy }: Templat
     (color !== '[]' && color !== JSON.stringify(elementsOf(above.color))) ||
     (!!bold && isOn(bold) !== above.isBold) ||
     (!!align && align !== above.align)
-  return isOther ? JSON.stringify([isMoved && box, size, color, bold, align]) : ''
+  return isOther ? JSON.stringify([isMoved && box, size, color, bold, italic, align]) : ''
 }
