@@ -48,7 +48,7 @@ export function inksBeside({ part, title, body }: TemplateLayout, slides: Design
 export function titlesStyle({ title }: TemplateLayout, slides: DesignedSlide[]): TitleStyle {
   const titles = slides.flatMap(slide => headingOf(slide) ?? [])
   const areMost = (style: 'bold' | 'italic') =>
-    !title?.[style] && titles.length >= 4 && titles.filter(({ box }) => box[style]).length >= 0.8 * titles.length
+    !title?.[style] && titles.length >= 3 && titles.filter(({ box }) => box[style]).length >= 0.8 * titles.length
   return { ...(areMost('bold') && { bold: true }), ...(areMost('italic') && { italic: true }) }
 }
 
