@@ -72,8 +72,9 @@ test('a cover set on a slide keeps its title as it looks there, in the box that 
   expect(copy?.xml).not.toContain('Old')
 })
 
-test('on a finished slide a new picture lies under the words, as the old one did, and these can be read', async () => {
+test('on a finished slide a new picture lies under the words, as the old one did, and these can be read, but for an ornament', async () => {
   const pale = words('Old owls', [100, 100, 400, 60]).replace(/<a:rPr.*?\/>/, `<a:rPr>${fill('FFFF88')}</a:rPr>`)
+  const ornament = words('Q', [100, 100, 400, 400], 300).replace(/<a:rPr(.*?)\/>/, `<a:rPr$1>${fill('FFFFCC')}</a:rPr>`)
   const cut = '<a:srcRect l="50000"/>'
   const parts = {
     ...design('m', { title: [] }),
@@ -84,7 +85,7 @@ test('on a finished slide a new picture lies under the words, as the old one did
         part: 's1',
         layout: 'm/title',
         rels,
-        xml: sheet('sld', [pictureShape('photo', [0, 300, 960, 100], cut), pale]),
+        xml: sheet('sld', [pictureShape('photo', [0, 300, 960, 100], cut), pale, ornament]),
       },
     ],
     media: { 'photo.png': 'data:,' },
@@ -96,12 +97,14 @@ test('on a finished slide a new picture lies under the words, as the old one did
         places: [
           { kind: 'title' as const, order: 1, letters: 30 },
           { kind: 'picture' as const, order: 0, letters: 0 },
+          { kind: 'text' as const, order: 2, letters: 1 },
         ],
       },
     ],
   }
   const designs = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
-  const { places: [title, photo] = [], filled } = designs.get('slide 1') ?? {}
+  const { places: [title, photo, letter] = [], filled } = designs.get('slide 1') ?? {}
+  expect(letter?.levels[0]?.color).toBe('#FFFFCC')
   const color = title?.levels[0]?.color ?? ''
   expect(contrast(color, '#FFFFFF')).toBeGreaterThan(4.5)
   const box = { x: 0, y: 0, w: 9, h: 9 }

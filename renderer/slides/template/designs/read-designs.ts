@@ -208,7 +208,9 @@ function inkedLike(ink: string | undefined, look: PlaceLook, ground: Ground): Pl
 /** Nobody could read the old words there, either. The new ones are in another of the house's colours. */
 function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles = [] }: Palette): PlaceLook {
   const [color, isTitle] = [look.levels[0]?.color, look.kind === 'title']
-  const isLost = !!color && !look.highlight && ground.readable(color, look.box, 1.5) < 0.5
+  // A letter as high as half the page is an ornament behind the words.
+  const isOrnament = (look.levels[0]?.size ?? 0) > 0.4 * ground.page.h
+  const isLost = !!color && !look.highlight && !isOrnament && ground.readable(color, look.box, 1.5) < 0.5
   return isLost ? inColor(clearest([...(isTitle ? titles : []), ...texts], ground, look.box, forWords), look) : look
 }
 
