@@ -1,6 +1,6 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
-import type { ImageElement } from '../../../../shared/slides/elements'
-import { stressRuns } from '../../../../shared/slides/paragraphs'
+import type { ImageElement, SlideElement } from '../../../../shared/slides/elements'
+import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext, Logo } from '../context'
 import { shrink } from '../pieces/fit'
 import { dateElement } from '../pieces/footer'
@@ -17,13 +17,16 @@ type Cover = SlideOf<'title'>
 const x = 88
 
 export const layoutTitle: Layout<'title'> = (slide, context) => {
-  const { frame, theme } = context
+  const { frame, theme, page } = context
   if (frame?.role === 'cover' && frame.title) {
     const { venue } = slide
     const [date, ...more] = given(slide.date).flatMap(text => text.split(/ [·|] /))
     // "City, date" asks for both.
     const isForBoth = /^\P{N}+[,|·]\P{N}+$/u.test(frame.date?.words ?? '')
-    const day = dateElement(isForBoth ? given(venue, date).join(', ') : date, context)
+    const placed = layers(dateElement(isForBoth ? given(venue, date).join(', ') : date, context))
+    // "03/12/2026" in a corner is no line of a cover for which "March 12, 2026" was written.
+    const isInCorner = (frame.date?.y ?? 0) > 0.85 * page.h && /\d\/\d/.test(placed.map(wordsOf).join(''))
+    const day = placed.length === 0 || (isInCorner && /\p{L}/u.test(date ?? '')) ? undefined : placed
     const occasion = day ? given(isForBoth ? undefined : venue, ...more).join('  ·  ') : occasionOf(slide)
     const lines = given(slide.authors, slide.affiliation, occasion)
     const { els } = templateTitleSlide({ ...slide, lines }, frame.title, context)
@@ -32,6 +35,9 @@ export const layoutTitle: Layout<'title'> = (slide, context) => {
   const draw = theme.band && !slide.background ? bandCover : openCover
   return { els: layers(draw(slide, context)), bare: true }
 }
+
+const wordsOf = (element: SlideElement) =>
+  element.t === 'text' ? element.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
 
 function bandCover(slide: Cover, context: LayoutContext): Layer {
   const { theme, page } = context

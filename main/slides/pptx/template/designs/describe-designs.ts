@@ -13,11 +13,13 @@ export function describeDesigns(designs: NamedDesign[]): string[] {
     lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(name)])
   }
   const isOfSlides = usable.some(({ slide, end }) => slide && !end)
+  const usual =
+    usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
   const ends = usable.flatMap(({ name, end }) => (end ? `for the ${ownPages[end]} ${JSON.stringify(name)}` : []))
   return [
     isOfSlides &&
       "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with a picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone, so send the user's or make one; only layout title keeps the pictures of their cover), and another design if not.",
-    `  Its own designs, to be filled as its people do: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image} or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty. Tables and texts take the size of their letters: {text, size: 24}. Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout on its own goes into the usual design${usable.some(hasSubtitle) ? ', also with subtitle under its title' : ''}. In brackets: about how many letters look right there.`,
+    `  Its own designs, to be filled as its people do: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image} or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty. Tables and texts take the size of their letters: {text, size: 24}. Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout on its own goes into the usual design${usual && hasSubtitle(usual) ? ', also with subtitle under its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there.`,
     ends.length > 0 &&
       `  Take ${ends.join(' and ')}, and no other design: so its people set them. What they say now stands in quotes, and none of it stays.`,
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
@@ -29,6 +31,13 @@ const ownPages = { cover: 'cover', last: 'last page' }
 /** One line between the title and the content. */
 function hasSubtitle({ places: [, line, content] }: NamedDesign): boolean {
   return line?.kind === 'text' && line.letters >= 60 && line.letters <= 150 && content?.kind === 'content'
+}
+
+/** On slides of other layouts, long titles are set smaller than large ones of the design's own, unless they stand upright. */
+function shrinksTitles({ places }: NamedDesign, designs: NamedDesign[]): boolean {
+  const letters = places.find(({ kind }) => kind === 'title')?.letters ?? 0
+  const isEastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(JSON.stringify(designs))
+  return letters >= 18 && letters < 36 && !isEastAsian
 }
 
 const kinds: Record<DesignPlaceKind, string> = {

@@ -37,12 +37,13 @@ export function letterRows({ w, h }: Box, size: number) {
 
 /**
  * What can be read at a glance, and not what fills the place to its edges. A title that has room for two lines looks
- * best on one, if that is long.
+ * best on one, if that is long, and an upright one always.
  */
 export function lettersIn(box: Box, size: number, prompt: string, isTitle = false): number {
   const rows = letterRows(box, size)
   const { perLine } = rows
-  const lines = isTitle && rows.lines === 2 && perLine > 40 ? 1 : rows.lines
+  const isUpright = box.h > 3 * box.w
+  const lines = isTitle && (isUpright || (rows.lines === 2 && perLine > 40)) ? 1 : rows.lines
   const isEastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(prompt)
   const letters = Math.min(400, 0.85 * perLine * Math.min(lines, 12)) * (isEastAsian ? 0.5 : 1)
   return letters > 40 ? Math.round(letters / 10) * 10 : Math.max(2, Math.floor(letters))
