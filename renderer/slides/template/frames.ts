@@ -21,8 +21,8 @@ import { colorsIn } from './pages/house-colors'
 import { asOpening, pagesBeside } from './pages/pages-beside'
 import { readierOf } from './pages/ready-page'
 import { chooseUsualPage } from './pages/usual-page'
-import { isSquare, panelColor } from './palette'
-import { panelLook } from './panels'
+import { isSquare, paletteOf, panelColor } from './palette'
+import { panelLook, withoutLoudFills } from './panels'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
 
 type Ready = (plain: TemplateFrame) => Promise<TemplateFrame>
@@ -116,18 +116,17 @@ async function boxesOf(
   parts: TemplateParts,
   { page, layouts, layoutOf, oldSlides }: House,
   ofMaster: TemplateLayout[],
-  { under, body = page }: TemplateFrame,
+  { under, body = page, colors }: TemplateFrame,
   draw: DrawGround,
 ): Promise<Pick<TemplateFrames, 'panel' | 'panels' | 'steps' | 'bubble' | 'bars' | 'plate' | 'isSquare'>> {
-  const drawings = [
-    ...oldSlides.map(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? [])),
-    ...ofMaster.map(({ deco, plates }) => [...deco, ...plates]),
-  ]
+  const onSlides = oldSlides.map(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? []))
+  const drawings = [...onSlides, ...ofMaster.map(({ deco, plates }) => [...deco, ...plates])]
+  const house = [...(colors?.accents ?? []), ...ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)]
   const shapes = drawnShapes(parts, layoutOf)
   const paper = (await draw(under)).main(body)
   return {
     panel: panelColor(oldSlides),
-    panels: filledBoxes(shapes, page, paper) ?? panelLook(drawings, page, paper),
+    panels: filledBoxes(shapes, page, paper) ?? withoutLoudFills(panelLook(drawings, page, paper), onSlides, house),
     steps: stepLook(shapes, page),
     bubble: quoteLook(shapes, page),
     bars: colorsOfBars(ofMaster),

@@ -1,5 +1,5 @@
 // The boxes in which a template's designs and slides have figures and remarks: a new slide's look like these.
-import { colorDistance } from '../../../shared/slides/colors'
+import { chroma, colorDistance, hueDistance } from '../../../shared/slides/colors'
 import type { Box, RectElement, SlideElement } from '../../../shared/slides/elements'
 import type { PanelLook } from '../../../shared/slides/themes'
 import { areaOf, bottomOf, rightOf } from '../layouts/pieces/geometry'
@@ -14,6 +14,19 @@ export function panelLook(sheets: SlideElement[][], page: Box, paper: string): P
   // Several in a row say more than one alone, and a bar along each is never by chance.
   const worth = (look: PanelLook) => (look.h ? 2 : 0) + (look.edge ? 1 : 0)
   return found.toSorted((a, b) => worth(b) - worth(a) || weightOf(b) - weightOf(a))[0]
+}
+
+/** Loud colours that one slide alone has in its boxes, and that are none of the house's, were picked by hand: no model. */
+export function withoutLoudFills(
+  look: PanelLook | undefined,
+  slides: SlideElement[][],
+  house: string[],
+): PanelLook | undefined {
+  const isOwn = (fill: string) =>
+    chroma(fill) < 60 ||
+    house.some(color => hueDistance(color, fill) < 0.08) ||
+    slides.filter(els => JSON.stringify(els).includes(fill)).length !== 1
+  return look?.fills.every(isOwn) ? look : look && { ...look, fills: [] }
 }
 
 function isPanel(one: RectElement, page: Box, paper: string): boolean {

@@ -63,9 +63,8 @@ export function placeholderBox(
   ]
   const outline = firstOf(shapes, shape => child(shape, 'spPr', 'prstGeom'))
   const inside = insideInsets(roomInShape(box, outline), bodies, context, smallestBox)
-  const isDownwards = firstOf(bodies, body => attribute(body, 'vert')) === 'eaVert' && inside.h > inside.w
   return {
-    ...(isDownwards ? { ...seenBox({ ...inside, turn: 90 }), turn: 90, downwards: true } : inside),
+    ...asWordsRun(inside, bodies),
     ...(kind !== 'body' && box.rot && { turn: box.rot }),
     size: firstOf(runs, run => sizeOf(run, context)),
     color: firstOf(runs, run => colorOf(run, context)),
@@ -78,6 +77,12 @@ export function placeholderBox(
     align: firstOf(bodies, isCentred) ? 'c' : (firstOf([child(sample ?? paragraph, 'pPr'), ...levels], alignOf) ?? 'l'),
     anchor: firstOf(bodies, anchorOf) ?? (kind === 'title' ? 'middle' : 'top'),
   }
+}
+
+/** Chinese or Japanese words may run from top to bottom in a narrow box: it is that of lines which are turned. */
+export function asWordsRun(inside: Box, bodies: Node[]): Pick<FrameBox, keyof Box | 'turn' | 'downwards'> {
+  const isDownwards = firstOf(bodies, body => attribute(body, 'vert')) === 'eaVert' && inside.h > inside.w
+  return isDownwards ? { ...seenBox({ ...inside, turn: 90 }), turn: 90, downwards: true } : inside
 }
 
 /** Neither a letter nor what stands for a sign that got lost. */

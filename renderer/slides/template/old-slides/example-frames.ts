@@ -173,8 +173,10 @@ function bodyOf(slide: DesignedSlide, title: FrameBox, text: FrameBox | undefine
   // A title in the middle says little of where the text begins.
   const aligned = title.align === 'c' && look ? Math.max(36, Math.min(heading.x, look.x)) : heading.x
   // After a number or a mark, a heading begins further in than what stands under it.
-  const isBefore = ({ box }: SlideLook) =>
-    rightOf(box) < heading.x + 8 && box.y < bottomOf(heading) && bottomOf(box) > heading.y
+  const isBefore = ({ box }: SlideLook) => {
+    const gap = heading.x - rightOf(box)
+    return gap > -8 && gap < 48 && box.y < bottomOf(heading) && bottomOf(box) > heading.y
+  }
   const margin = looks.some(isBefore) ? Math.min(aligned, slide.start ?? aligned) : aligned
   const left = isBeside ? Math.max(rightOf(heading) + 24, layout.masterBody?.x ?? 0) : margin
   const x = left < 0.3 * page.w ? left : 48

@@ -22,6 +22,7 @@ import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, descendants, firstOf, flag, rootOf, withoutAlternatives } from '../nodes'
 import {
+  asWordsRun,
   isOnPage,
   type Places,
   placeholderBox,
@@ -182,8 +183,10 @@ function slideWord(
   const placeholder = placeholderOf(shape)
   const inherited = placeholder && layout.near(placeholder)
   const [own, settings] = [nodeBox(shape, mapping), child(body, 'bodyPr')]
-  const turned = own?.rot && titleTypes.includes(placeholder?.type ?? '') && { turn: own.rot }
-  const place = own ? { ...insideInsets(own, [settings], context, smallestBox), ...turned } : inherited
+  const isTitle = titleTypes.includes(placeholder?.type ?? '')
+  const inside = own && insideInsets(own, [settings], context, smallestBox)
+  const turned = isTitle && own?.rot && { turn: own.rot }
+  const place = inside ? { ...(isTitle ? asWordsRun(inside, [settings]) : inside), ...turned } : inherited
   if (!place || !isOnPage(place, context.page)) return undefined
   const size = Math.max(...looks.map(look => sizeOf(look, context) ?? 0)) || inherited?.size || 18
   const face = (script: 'latin' | 'ea') =>
@@ -197,9 +200,8 @@ function slideWord(
     ...place,
     size,
     color:
-      (titleTypes.includes(placeholder?.type ?? '')
-        ? usualColor(runs, inherited?.color, context)
-        : firstOf(telling, look => colorOf(look, context))) ?? inherited?.color,
+      (isTitle ? usualColor(runs, inherited?.color, context) : firstOf(telling, look => colorOf(look, context))) ??
+      inherited?.color,
     bold: firstOf(telling, boldOf) ?? inherited?.bold,
     italic: flag(child(longest, 'rPr'), 'i') ?? inherited?.italic,
     caps: firstOf(looks, capsOf) ?? inherited?.caps,

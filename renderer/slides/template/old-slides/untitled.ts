@@ -3,8 +3,8 @@
 import { chroma } from '../../../../shared/slides/colors'
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { TemplateFrame } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import { areaOf, bottomOf, isAlongSide, liesInside, overlapOf, rightOf, seenBox } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { children, placeholderMark } from '../nodes'
 import { lookOf, type SlideLook, type SlideWord, standingAlone } from './example-slide'
@@ -25,7 +25,7 @@ export function withoutTitle(
   page: Size,
   others: SlideElement[],
 ): SlideLook[] {
-  const plate = plateOf(looks, title, page) ?? bandOf(looks, title.box, page, others)
+  const plate = plateOf(looks, title, page) ?? bandOf(looks, title.box, page, others) ?? stripOf(looks, title.box)
   const marks = looks.filter(look => isOrnament(look, title.box) && !isPartOfDrawing(look, looks))
   const goes = (look: SlideLook) =>
     look === plate || marks.includes(look) || marks.some(mark => isBesideAlike(mark.box, look.box))
@@ -48,6 +48,14 @@ function bandOf(looks: SlideLook[], title: Box, page: Size, others: SlideElement
   )
   const drawn = [...looks.flatMap(look => (look === band ? [] : look.els)), ...others].filter(one => !isFlag(one))
   return band && !drawn.some(one => 'x' in one && one.h > 8 && holds(band.box, one)) ? band : undefined
+}
+
+/** A strip for nothing but a title that stands upright. */
+function stripOf(looks: SlideLook[], title: FrameBox): SlideLook | undefined {
+  const seen = seenBox(title)
+  return title.turn
+    ? looks.find(({ box, hasPicture }) => !hasPicture && isAlongSide(box) && liesInside(seen, box, 4))
+    : undefined
 }
 
 /** In its strong colour, it does as well without the band under it. */

@@ -19,7 +19,9 @@ export function usualRoom(contents: DesignedSlide[], oldSlides: ExampleSlide[], 
       const isOther = words.some(word => word === heading || atFoot.test(word.ph))
       const isKept = slide.looks.some(kept => kept === look || kept === whole)
       const box = isOther || isKept ? undefined : (whole ?? look)?.box
-      return box && box.y < 0.9 * page.h ? box : []
+      // A small mark in the margin beside the title, as on a ruler along the page, is no content.
+      const isBeside = !!box && !!heading && rightOf(box) <= heading.box.x && box.w < 0.12 * page.w
+      return box && box.y < 0.9 * page.h && !isBeside ? box : []
     })
     return spanOf(drawn) ?? []
   })

@@ -1,7 +1,7 @@
 // What is left for the content of a slide.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, isAlongSide, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, isAlongSide, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 
 /** From the edge of a card or a band. */
@@ -60,8 +60,11 @@ function beside(body: FrameBox, title: Box, under: SlideElement[]): FrameBox {
   const isLeft = title.x + title.w / 2 < body.x + body.w / 2
   const lines = under.flatMap(one => (one.t === 'line' && Math.abs(one.x1 - one.x2) < 1 ? one.x1 : []))
   const near = lines.filter(at => Math.abs(at - (isLeft ? body.x : rightOf(body))) < footGap)
-  const x = isLeft ? Math.max(body.x, rightOf(title) + 20, ...near.map(at => at + footGap)) : body.x
-  const right = isLeft ? rightOf(body) : Math.min(rightOf(body), title.x - 20, ...near.map(at => at - footGap))
+  // The strip on which it stands is wider than its words.
+  const strip = under.flatMap(one => ('x' in one && isAlongSide(one) && liesInside(title, one, 4) ? one : []))
+  const [from, to] = [Math.min(title.x, ...strip.map(one => one.x)), Math.max(...[title, ...strip].map(rightOf))]
+  const x = isLeft ? Math.max(body.x, to + 20, ...near.map(at => at + footGap)) : body.x
+  const right = isLeft ? rightOf(body) : Math.min(rightOf(body), from - 20, ...near.map(at => at - footGap))
   return { ...body, x, w: right - x }
 }
 
