@@ -215,7 +215,7 @@ test.each<[string, SlideElement, ...(string | RegExp)[]]>([
   [
     'a table with a short row',
     { t: 'table', ...box, cols: [10, 20], size: 10, pad: 2, rows: [{ cells: ['**42** ms'], h: 9, hi: true }] },
-    /(b="1" dirty="0"><a:solidFill><a:srgbClr val="1F4E8C".*){2} ms<.*<a:tc>/,
+    /(b="1" i="0" dirty="0"><a:solidFill><a:srgbClr val="1F4E8C".*){2} ms<.*<a:tc>/,
     'cx="381000"',
   ],
 ])('%s', async (_, element, ...pieces) => {

@@ -165,7 +165,8 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
     ...(ownFace && language.lang === 'zh-CN' && { lang: 'en-US' }),
     sz: fontSize(run.size ?? look.size, look, context),
     b: isBold !== inherited?.bold && (isBold ? 1 : 0),
-    i: run.italic && 1,
+    // A template's own text boxes may be in italics.
+    i: run.italic ? 1 : !look.fills && 0,
     u: run.underline && 'sng',
     strike: run.strike && 'sngStrike',
     // The letters of an Arabic word are joined.
