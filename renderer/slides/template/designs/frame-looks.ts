@@ -1,6 +1,7 @@
+import { luminance } from '../../../../shared/slides/colors'
 import type { FrameBox, FrameLooks, PlaceLook, TemplateFrame } from '../../../../shared/slides/template'
 import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
-import { forLargeWords } from '../../look/colors-on'
+import { forLargeWords, isStrong } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
 
 /** Those that stand as free and can be read as well as their designer thought. */
@@ -22,9 +23,26 @@ export function looksIn(
   return {
     title: own,
     subtitle: isClear ? looks.subtitle : undefined,
-    footer: asDesigned(looks.footer, foot, forLargeWords),
-    // Only the spot of the number itself has to be free.
-    number: num && asDesigned(looks.number, { ...num, ...looks.number?.box }, forLargeWords),
-    date: asDesigned(looks.date, date, forLargeWords),
+    ...feetOn(ground, {
+      footer: asDesigned(looks.footer, foot, forLargeWords),
+      // Only the spot of the number itself has to be free.
+      number: num && asDesigned(looks.number, { ...num, ...looks.number?.box }, forLargeWords),
+      date: asDesigned(looks.date, date, forLargeWords),
+    }),
   }
+}
+
+type Feet = Pick<FrameLooks, 'footer' | 'number' | 'date'>
+
+/** Black on a strong colour was left there by a program: what stands at the foot is white on it. */
+export function feetOn(ground: Ground, { footer, number, date }: Feet): Feet {
+  const inked = (look: PlaceLook | undefined) => {
+    const isBlack = luminance(look?.levels[0]?.color ?? '#000000') < 0.02
+    return look && !look.plate && isBlack && isStrong(ground.main(look.box)) ? inColor('#FFFFFF', look) : look
+  }
+  return { footer: inked(footer), number: inked(number), date: inked(date) }
+}
+
+export function inColor(color: string, look: PlaceLook): PlaceLook {
+  return { ...look, levels: look.levels.map(level => ({ ...level, color })), own: { ...look.own, color } }
 }

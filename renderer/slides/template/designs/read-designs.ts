@@ -21,7 +21,7 @@ import { given, paletteOf } from '../palette'
 import { panelLook } from '../panels'
 import { type Placeholder, placeholdersOf } from '../placeholders'
 import { settle } from '../settle/settle'
-import { looksIn } from './frame-looks'
+import { feetOn, inColor, looksIn } from './frame-looks'
 import { cutsToGround } from './kept-to-ground'
 import { likeUsualPage, shiftToUsual } from './like-usual-page'
 import { type MasterPlaces, readPlaceLook } from './place-look'
@@ -145,9 +145,11 @@ async function readDesign(
     frame: { ...frame, num: layout.num?.isFilled ? layout.num : undefined },
     panels: panelsOf(layouts, ground),
     places,
-    footer: footer && { ...footer, sample: standingWords(footer.sample) },
-    number: atFoot('number', 'sldNum') ?? (isNumbered ? undefined : usualNumber(content, layouts, media, ground)),
-    date: atFoot('date', 'dt'),
+    ...feetOn(ground, {
+      footer: footer && { ...footer, sample: standingWords(footer.sample) },
+      number: atFoot('number', 'sldNum') ?? (isNumbered ? undefined : usualNumber(content, layouts, media, ground)),
+      date: atFoot('date', 'dt'),
+    }),
   }
 }
 
@@ -212,10 +214,6 @@ function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles = [] }: 
   const isOrnament = (look.levels[0]?.size ?? 0) > 0.4 * ground.page.h
   const isLost = !!color && !look.highlight && !isOrnament && ground.readable(color, look.box, 1.5) < 0.5
   return isLost ? inColor(clearest([...(isTitle ? titles : []), ...texts], ground, look.box, forWords), look) : look
-}
-
-function inColor(color: string, look: PlaceLook): PlaceLook {
-  return { ...look, levels: look.levels.map(level => ({ ...level, color })), own: { ...look.own, color } }
 }
 
 /** Where people type their titles so, nothing but the old words says it. */
