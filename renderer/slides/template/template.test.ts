@@ -201,6 +201,34 @@ test('boxes for figures are square or round, alike among equals and with a bar a
     h: expect.closeTo(130),
   })
   expect(panels?.radius).toBe(undefined)
+  const loud = ['00FFFF', 'FF99CC', '00FF00'].map((color, i) => block([40 + 300 * i, 120, 280, 130], color))
+  const byHand = { shapes: [placeholder('title', undefined, 'Why'), ...loud] }
+  expect((await framesOf(design('m', plain), [first, byHand])).panels?.fills).toEqual([])
+})
+
+test('titles run down the strip that the slides have for them, which a slide without a title lacks', async () => {
+  const titled = (title: string) => {
+    const upright = placeholder('title', [824, 40, 68, 360], title).replace('<a:bodyPr', '<a:bodyPr vert="eaVert"')
+    return {
+      shapes: [block([820, 20, 74, 400], 'A03020'), upright, words('水乡手艺人，每年四册', [60, 100, 600, 200])],
+    }
+  }
+  const cover = { shapes: [placeholder('title', undefined, '春季书目')] }
+  const { content } = await framesOf(design('m', plain), [cover, ...['重点书目', '一本书的来路', '读者'].map(titled)])
+  expect(content.title).toMatchObject({ turn: 90, downwards: true, ...near({ w: 360, h: 68 }) })
+  expect((content.body?.x ?? 0) + (content.body?.w ?? 0)).toBeCloseTo(800)
+  expect([content.under.length, content.untitled?.under.length]).toEqual([1, 0])
+})
+
+test('what a program left black at the foot is white on a strong colour', async () => {
+  const feet = [placeholder('ftr', [300, 495, 300, 30]), placeholder('sldNum', [700, 495, 200, 30])]
+  const layout = { obj: [...plain.obj, placeholder('ftr'), placeholder('sldNum')] }
+  const looksOn = async (color: string) => {
+    const { looks } = (await framesOf(design('m', layout, [block([0, 490, 960, 50], color), ...feet]))).content
+    return [looks?.footer, looks?.number].map(look => look?.own?.color)
+  }
+  expect(await looksOn('B9252E')).toEqual(['#FFFFFF', '#FFFFFF'])
+  expect(await looksOn('EEEEEE')).toEqual([undefined, undefined])
 })
 
 test('where layouts give words no look, titles have that of the finished slides, whatever those are drawn on', async () => {
