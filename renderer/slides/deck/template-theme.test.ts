@@ -45,3 +45,9 @@ test("a template's white boxes are taken over on white paper only if they have a
     inThemeOf(deck, { ...frames, panels: { fills: ['#FFFFFF'], stroke, strokeW: 3 } }).content.theme?.panel?.stroke
   expect([boxIn('#0D84A1'), boxIn('#F4F4F4')]).toEqual(['#0D84A1', undefined])
 })
+
+test("a template's boxes have the colour that the deck wants for them, and words that can be read on it", () => {
+  const panels = { fills: ['#102030'], ink: '#FFFFFF', radius: 6 }
+  const { panel } = inThemeOf({ ...deck, style: { surface: '#FFE0C0' } }, { ...frames, panels }).content.theme ?? {}
+  expect(panel).toEqual({ fills: ['#FFE0C0'], ink: undefined, radius: 6 })
+})

@@ -54,13 +54,15 @@ export function themeOn(
     plate,
     isSquare,
   }
+  // The house's boxes, in the colour that the deck wants for them.
+  const boxes = panels && deck.style?.surface ? { ...panels, fills: [theme.surface], ink: undefined } : panels
   // On another ground than the usual one, they might not show.
   const isSeen = ({ fills, stroke }: { fills: string[]; stroke?: string }) =>
     fills.every(fill => colorDistance(fill, theme.bg) > 8) || (!!stroke && contrast(stroke, theme.bg) >= 2.5)
   return {
     ...theme,
     ...own,
-    ...(panels && isSeen(panels) && { panel: panels }),
+    ...(boxes && isSeen(boxes) && { panel: boxes }),
     ...(steps && isSeen(steps) && { steps }),
     ...(bubble && isSeen({ fills: [bubble.fill] }) && { quote: bubble }),
     ...(bars?.head && bars.onHead && isSeen({ fills: [bars.head] }) && { bar: { fill: bars.head, ink: bars.onHead } }),

@@ -1,5 +1,6 @@
 import type { TitleLook } from '../../../../shared/slides/deck'
 import type { Box, ImageElement, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
+import { hasChinese } from '../../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { DeckTheme } from '../../../../shared/slides/themes'
@@ -66,7 +67,11 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
     lines,
     keepsSize: true,
   })
-  if (!fits) context.warn(tooLongForTemplate)
+  // Some houses write a title as one column of Chinese letters, beside the content.
+  const inColumn = own.w < 2.6 * (own.size ?? 0) && hasChinese(text) ? Math.floor(own.h / (1.45 * (own.size ?? 1))) : 0
+  if (inColumn && text.trim().length > inColumn)
+    context.warn(`the title stands in one column here, which has room for ${inColumn} letters — shorten it`)
+  else if (!fits) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
   const title = textAt(
     'Title',
