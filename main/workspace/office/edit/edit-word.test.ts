@@ -100,6 +100,44 @@ test('a paragraph that is split, or joined to another, keeps the look of each wo
   expect(parts()).toEqual([['Thank you.'], ['We raised ', 'b£1,240', '. ', 'The choir sang ', 'iwell', '.'], []])
 })
 
+test('a citation or reference whose whole text is deleted goes itself, so that Word does not write it again', async () => {
+  const run = (inner: string) => `<w:r>${inner}</w:r>`
+  const words = (text: string) => run(`<w:t xml:space="preserve">${text}</w:t>`)
+  const mark = (kind: string) => run(`<w:fldChar w:fldCharType="${kind}"/>`)
+  const field = (code: string, text: string) =>
+    `${mark('begin')}${run(`<w:instrText> ${code} </w:instrText>`)}${mark('separate')}${words(text)}${mark('end')}`
+  const body = [
+    `${words('It grew, see ')}${field('REF fig', 'Figure 1')}${words(', fast ')}${field('ADDIN CITE', '(Lee, 2015)')}${words('.')}`,
+    `${words('Old ')}<w:fldSimple w:instr="REF b">${words('Table 2')}</w:fldSimple>${words(' stays')}`,
+    `${words('Name: ')}${field('FORMTEXT', 'Ann')}`,
+    `${words('Gone ')}${field('ADDIN CITE', '(Kim, 2016)')}`,
+    words('End'),
+  ]
+  const file = wordFile(`<w:body>${body.map(line => `<w:p>${line}</w:p>`).join('')}</w:body>`)
+  const edits = [
+    ['grew, see Figure 1, fast', 'grew fast'],
+    ['Old Table 2 stays', 'Old stays'],
+    ['Name: Ann', 'Name: '],
+    ['Gone (Kim, 2016)\n', ''],
+  ]
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': file })
+    for (const [old_string, new_string] of edits) {
+      expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string, track })).toMatchObject({
+        ok: true,
+      })
+    }
+    const written = bodyOf(readFileSync(space.path('a.docx')))
+    const left = written.replace(/<w:del\s.*?<\/w:del>/g, '')
+    expect(left.match(/(?<=<w:instrText> )\w+/g)).toEqual(['ADDIN', 'FORMTEXT'])
+    expect(left.match(/w:fldCharType="\w+/g)).toHaveLength(6)
+    expect(left).not.toContain('fldSimple')
+    expect(left.split('</w:p>')).toHaveLength(track ? 6 : 5)
+    const refused = written.match(/(?<=<w:delInstrText[^>]*>)[^<]+/g)?.map(code => code.trim())
+    expect(refused).toEqual(track ? ['REF fig', 'REF b', 'ADDIN CITE'] : undefined)
+  }
+})
+
 test('who wants to see what was changed gets tracked changes, which Word takes or refuses', async () => {
   const written = ['I dont like it', 'Second<w:br/>line', 'Third', 'Last']
     .map(

@@ -145,8 +145,11 @@ export class Paragraphs {
 
   private isGone({ name, inner, lines, start, end }: Holder, removed: ReadonlySet<number>): boolean {
     if (name !== 'p') return inner.length > 0 && inner.every(one => this.isGone(one, removed))
-    const isMore = /<w:(?:drawing|pict|object|sectPr|fldChar|footnoteReference|commentReference)\b/
-    return lines.length > 0 && lines.every(line => removed.has(line)) && !isMore.test(this.xml.slice(start, end))
+    const own = this.xml.slice(start, end)
+    const isMore = /<w:(?:drawing|pict|object|sectPr|footnoteReference|commentReference)\b/.test(own)
+    // One that reaches into other paragraphs keeps its ends.
+    const isPartOfField = own.split('w:fldCharType="begin"').length !== own.split('w:fldCharType="end"').length
+    return lines.length > 0 && lines.every(line => removed.has(line)) && !isMore && !isPartOfField
   }
 
   private additions(line: number, fate: Fate): Change[] {

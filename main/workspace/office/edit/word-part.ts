@@ -3,6 +3,7 @@ import type { OfficePackage } from '../../../shell/disk/office-package'
 import { lineRuns } from '../../files/edit/line-runs'
 import type { Revisions } from './revisions'
 import { type Change, changed, isMostlyOf, type Piece, rewritten, textOf, wordsOf } from './text-pieces'
+import { emptiedFields } from './word-fields'
 import { fatesOf, markLook, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
 
 /** A part of a Word file that holds text: its body, a header, the footnotes. */
@@ -34,6 +35,7 @@ export class WordPart {
       this.lines.map(({ text }) => text),
       text.split('\n'),
     )
+    const texts = new Map<number, string>()
     const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {
       const next = fates[i + 1]?.next
       if ((next ?? '') === text) return []
@@ -42,6 +44,7 @@ export class WordPart {
       const runs = now.slice(pieces.length).map(({ text, look, start }) => {
         return text && `<w:r>${look ?? runLook(this.xml, start)}${wordMarkup(text)}</w:r>`
       })
+      for (const piece of now.slice(0, pieces.length)) texts.set(piece.start, piece.text)
       return now.slice(0, pieces.length).flatMap((piece, at) => {
         const old = pieces[at]?.text ?? ''
         const joined = at === pieces.length - 1 ? runs.join('') : ''
@@ -56,7 +59,9 @@ export class WordPart {
     const lines = isLonger
       ? new Paragraphs(this.xml, this.lines, titleStyles(this.styles), revisions).changes(fates)
       : []
-    return changed(this.xml, [...words, ...lines])
+    const all = this.lines.flatMap(({ pieces }) => pieces)
+    const now = all.map(({ start, text }) => texts.get(start) ?? text)
+    return changed(this.xml, [...words, ...emptiedFields(this.xml, all, now, revisions), ...lines])
   }
 
   /** The pieces of the lines below that have become a part of this one. */
