@@ -179,7 +179,14 @@ function columnOfFields(column: Fields, place: Place): ColumnContent | null {
   const cards = listOf(present(column, 'metrics', 'cards', 'steps'))
     .map(cardLine)
     .filter(Boolean)
-  return pointsOf(cards.slice(0, 12)) ?? wordsOf(present(column, 'text', 'content', 'paragraph', 'markdown'))
+  const words = present(column, 'text', 'content', 'paragraph', 'markdown') ?? quoteIn(column)
+  return pointsOf(cards.slice(0, 12)) ?? wordsOf(words)
+}
+
+/** Who said it stands below. */
+function quoteIn(column: Fields): string {
+  const [quote, author] = [textOf(column, 600, 'quote', 'statement'), textOf(column, 160, 'author', 'source')]
+  return quote && author ? `${quote}\n— ${author.replace(/^[-–—―]\s*/, '')}` : quote
 }
 
 function captionedContent(column: Fields, place: Place): ColumnContent | null {

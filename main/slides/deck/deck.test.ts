@@ -67,6 +67,7 @@ test('a new deck takes its title from its cover, and goes on without a few wrong
       { what: 'slide 4 as you wrote it', n: 4, at: 2, why: ['slide 4 (bullets): bullets are needed'] },
     ],
     notes: [
+      'style.background does nothing in a template: the page is its own',
       'style.title does nothing in a template: titles look as it has them',
       'style.titleAlign does nothing in a template: titles look as it has them',
     ],

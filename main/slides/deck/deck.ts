@@ -53,6 +53,7 @@ function unusedInTemplate({ accent, style = {} }: DeckLook): string[] {
   const ofTitles = (['title', 'titleColor', 'titleAlign'] as const).filter(name => style[name])
   return [
     accent ? ["accent does nothing in a template: its colours are the template's"] : [],
+    style.background ? ['style.background does nothing in a template: the page is its own'] : [],
     ofTitles.map(name => `style.${name} does nothing in a template: titles look as it has them`),
   ].flat()
 }

@@ -157,6 +157,15 @@ test('without the picture that a finished slide is made around, another of its d
   })
 })
 
+test('a quote may stand in a place for content', () => {
+  const quoted = { layout: 'quote', quote: 'It rained.', author: '— Ann' }
+  expect(read({ layout: 'design', design: 'Title only', title: 'T', places: ['', quoted] })).toMatchObject({
+    places: [{}, { text: 'It rained.\n— Ann' }],
+    errors: [],
+    notes: [],
+  })
+})
+
 test('letters may be larger than in the design, on a whole slide or in one place', () => {
   const places = ['One', { table: { rows: [['a']] } }, { text: 'Words', size: 30 }]
   const { notes, ...slide } = read({ layout: 'design', design: 'Chart & words', title: 'T', size: '24 pt', places })
