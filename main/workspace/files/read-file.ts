@@ -28,6 +28,7 @@ import { ToolInputError } from '../tool-failure'
 import { existingToolPath } from '../tool-path'
 import { type FileTool, type FileToolContext, looked } from './file-tool'
 import { onOneLine } from './on-one-line'
+import { markOfPage } from './page-marks'
 import { isDocument } from './search/search-folders'
 
 const pictureExtensions = new Set('png jpg jpeg gif webp tif tiff bmp avif heic ico'.split(' '))
@@ -158,7 +159,8 @@ function partOf(path: string, text: string, args: Record<string, unknown>, words
     total,
     [wordsTold(words), shown, sums].filter(Boolean).join(''),
   )
-  const body = lines.join('\n').slice(0, mostLetters)
+  const page = isDocument(path) && markOfPage(all.slice(0, start - 1), lines[0])
+  const body = (page ? `${page}\n…\n` : '') + lines.join('\n').slice(0, mostLetters)
   const tail = tooLong ? tailOfLongLine(start, mostLetters, end < total) : more ? tailOfPart(end, ranged) : ''
   return looked(`${header}${hint}\n\n${body}${tail}`, { op: 'read', path, count: total })
 }

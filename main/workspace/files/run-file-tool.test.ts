@@ -659,6 +659,24 @@ test('documents are searched like texts, and words that stand apart are found, t
   expect([apart?.includes(paper), apart?.includes('c.txt'), apart?.includes('a.txt')]).toEqual([true, true, false])
 })
 
+test('what is found or read within a document tells on which page it stands', async () => {
+  const space = new Workspace({ 'a.pdf': '%PDF', 'b.pptx': 'PK', 'notes.md': '--- Page 9 ---\nfish' })
+  const pages = ['--- 第 1 页 ---', 'one fish', '', '--- 第 2 页 ---', 'two', 'red fish', 'end']
+  space.context.extract = async path => (path.endsWith('pdf') ? pages.join('\n') : '--- 幻灯片 3 ---\nfish')
+  const found = (await space.run('search_files', { query: 'fish' })).text.replaceAll(space.path('/'), '')
+  expect(found.split('\n').slice(1).sort()).toEqual([
+    'a.pdf:2 [第 1 页]: one fish',
+    'a.pdf:6 [第 2 页]: red fish',
+    'b.pptx:2 [幻灯片 3]: fish',
+    'notes.md:2: fish',
+  ])
+  const from = async (offset: number, path = 'a.pdf') =>
+    (await space.run('read_file', { path, offset })).text.split('\n\n').slice(1).join('\n\n')
+  expect(await from(6)).toBe('--- 第 2 页 ---\n…\nred fish\nend')
+  expect(await from(4)).toBe('--- 第 2 页 ---\ntwo\nred fish\nend')
+  expect(await from(2, 'notes.md')).toBe('fish')
+})
+
 test('a text under a wrong name, or a move that fails, changes nothing', async () => {
   const space = new Workspace({ 'folder/a.txt': 'old' })
   const path = 'folder/a.txt'

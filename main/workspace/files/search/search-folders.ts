@@ -7,6 +7,7 @@ import { decodeTextBytes, looksBinary } from '../../../shell/disk/text-encoding'
 import { isOpen } from '../../disk/is-open'
 import { entersWorktrees } from '../../git/own-worktrees'
 import { onOneLine } from '../on-one-line'
+import { pageBegunBy } from '../page-marks'
 import { skippedFolders } from './skipped-folders'
 
 export interface SearchRequest {
@@ -122,13 +123,15 @@ export function holdsAll(query: string, path: string, text: string): boolean {
   return words.length > 1 && words.every(word => text.includes(word) || name.includes(word))
 }
 
-/** With their place, as `read_file` counts them. The query is `searchable`. */
+/** With their place, as `read_file` counts them, and the page of a document. The query is `searchable`. */
 export function linesWith(query: string, path: string, text: string): string[] {
-  return text
-    .split('\n')
-    .flatMap((line, i) =>
-      searchable(line).includes(query) ? `${onOneLine(path)}:${i + 1}: ${line.trim().slice(0, 200)}` : [],
-    )
+  const hasPages = isDocument(path)
+  let page = ''
+  return text.split('\n').flatMap((line, i) => {
+    const begun = hasPages && pageBegunBy(line)
+    if (begun) page = ` [${begun}]`
+    return searchable(line).includes(query) ? `${onOneLine(path)}:${i + 1}${page}: ${line.trim().slice(0, 200)}` : []
+  })
 }
 
 /** Null when the file is too large, no text, or can't be read. */
