@@ -43,7 +43,7 @@ test.each([
   ['> [!note]\n>\n> - a', '<p><strong>说明</strong></p>\n<ul>'],
   ['> [!42] is the answer', '<p>[!42] is'],
   ['- [x] done', '<li class="task-item"><span class="task done"'],
-  ['| a | b |\n|---|---|\n| x | 1.5 kg |', '<td align="right">1.5 kg</td>'],
+  ['| a | b |\n|---|---|\n| 4 °C | 1.5 kg |', '<td>4 °C</td>\n<td align="right">1.5 kg</td>'],
   ['| a | b |\n|---|---|\n| $P(A|B)$ | last |', '<td>last</td>'],
   ['| a | b |\n|---|---|\n| `ps | grep x` | last |', '<td><code>ps | grep x</code></td>'],
   ['|a|b|\n|-|-|\n|$5|$x|', '<td>$x</td>'],

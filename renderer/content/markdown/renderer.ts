@@ -121,10 +121,10 @@ export function citationNumber(label: string): string | null {
   return /^[0-9]{1,3}$/.test(text) ? text : null
 }
 
-/** Columns of figures stand right, as in a printed table, unless the table says otherwise. */
+/** Columns of figures stand right, as in a printed table, unless the table says otherwise. The first names the rows. */
 function withNumbersRight(table: Tokens.Table): Tokens.Table {
   const align = table.align.map((side, column) => {
-    return side ?? (areNumbers(table.rows.map(row => row[column]?.text ?? '')) ? 'right' : null)
+    return side ?? (column > 0 && areNumbers(table.rows.map(row => row[column]?.text ?? '')) ? 'right' : null)
   })
   const aligned = (cell: Tokens.TableCell, column: number) => ({ ...cell, align: align[column] ?? null })
   return { ...table, align, header: table.header.map(aligned), rows: table.rows.map(row => row.map(aligned)) }
