@@ -416,3 +416,14 @@ test('a quote has marks once, and a chart says what it measures, once', () => {
     'Money',
   ])
 })
+
+test("a comparison can be read on a company's strong boxes, also where nothing told the colour of words in them", () => {
+  const title = { x: 50, y: 20, w: 800, h: 60 }
+  const theme: DeckTheme = { ...pickDeckTheme({}), bg: '#FFFFFF', text: '#000000', panel: { fills: ['#C00000'] } }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, under: [], theme }
+  const columns = ['Keep', 'Change'].map(heading => ({ heading, points: ['The **ten-day** rule'] }))
+  const slide = { layout: 'comparison' as const, title: 'x', columns }
+  const { slides } = lay([slide], {}, { fonts: { head: {}, body: {} }, content })
+  const inBoxes = slides[0]?.els.flatMap(one => (one.t === 'text' && /Heading|Points/.test(one.name ?? '') ? one : []))
+  expect(inBoxes?.map(({ color }) => color)).toEqual(Array(4).fill('#FFFFFF'))
+})

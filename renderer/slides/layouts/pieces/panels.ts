@@ -47,16 +47,22 @@ export function inkOn(i: number, theme: DeckTheme): PanelInk {
 }
 
 /** On a strong colour, stressed words and bullets have the colour of all words there. */
-export function panelWords({ panel }: DeckTheme, ...words: Layer[]): SlideElement[] {
-  const ink = panel?.ink
+export function panelWords(theme: DeckTheme, ...words: Layer[]): SlideElement[] {
+  const { panel, text } = theme
+  const { fills = [], ink } = panel ?? {}
+  // Where the template has no words in its boxes, their colour tells what can be read on them.
+  const isStrong = fills.length > 0 && fills.every(fill => contrast(text, fill) < 4.5)
+  const onStrong = isStrong ? inkOn(0, theme).text : undefined
+  const usual = ink ?? onStrong
+  const isLost = (color = text) => !!ink || color === text || fills.every(fill => contrast(color, fill) < 3)
   return layers(...words).map(element => {
-    if (!ink || element.t !== 'text') return element
+    if (!usual || element.t !== 'text') return element
     const paras = element.paras.map(para => ({
       ...para,
-      ...(para.bullet && { markColor: ink }),
-      runs: para.runs.map(run => ({ ...run, color: undefined })),
+      ...(para.bullet && { markColor: usual }),
+      runs: para.runs.map(run => ({ ...run, color: isLost(run.color) ? undefined : run.color })),
     }))
-    return { ...element, color: ink, paras }
+    return { ...element, color: isLost(element.color) ? usual : element.color, paras }
   })
 }
 
