@@ -124,16 +124,19 @@ async function readDesign(
     if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
     const own = lookOf(kind, placeholders[order])
     const look = own && box ? withHeight(box.h * layout.context.k, own) : own
-    if (!look) return []
-    if (behind) return inkedOn(behind, look, ground, paletteOf(layout))
-    const ink = habits?.inks[kind === 'title' ? 'title' : 'text']
-    return covers.length === 0 && layout.type !== 'title' ? inkedLike(ink, look, ground) : look
+    return look ?? []
   })
   // In a finished deck, only the slides tell where the company has things.
   const isIdle = covers.length === 0 && parts.slides.length >= 5 && isInner
   const usualTitle =
     layouts.find(({ part }) => part === content?.part)?.looksWith(media).title ?? asPlace(content?.title)
-  const places = isIdle && content ? likeUsualPage(asMade, content, usualTitle, ground) : asMade
+  const placed = isIdle && content ? likeUsualPage(asMade, content, usualTitle, ground) : asMade
+  const places = placed.map(look => {
+    if (look.kind === 'room') return look
+    if (behind) return inkedOn(behind, look, ground, paletteOf(layout))
+    const ink = habits?.inks[look.kind === 'title' ? 'title' : 'text']
+    return covers.length === 0 && layout.type !== 'title' ? inkedLike(ink, look, ground) : look
+  })
   const atFoot = (kind: PlaceLook['kind'], type: string) =>
     layout.type !== 'title' || covers.some(({ xml }) => xml.includes(`type="${type}"`))
       ? lookOf(kind, ofType(type))
