@@ -267,7 +267,8 @@ const lines: Record<RetoldTool, Line<never>> = {
 function lineFor(tool: string, card: string): Line<never> | undefined {
   if (card === 'mcp') return mcp
   if (card === 'computer') return computer // also by the service's own tools
-  return card === 'other' ? undefined : lookUp(lines, tool) // "other": refused before the tool had a card of its own
+  // Refused before the tool had a card of its own, or never run.
+  return card === 'other' || card === 'held' ? undefined : lookUp(lines, tool)
 }
 
 function sizeOf({ w, h }: { w?: number; h?: number }): string {

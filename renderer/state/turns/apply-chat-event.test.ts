@@ -98,7 +98,7 @@ const cases: [string, TurnEvent[], object][] = [
     {
       status: 'stopped',
       parts: [
-        { status: 'denied', approval: { title: 'Delete it?' } },
+        { status: 'denied', meta: { kind: 'held' }, approval: { title: 'Delete it?' } }, // nobody has refused it
         { status: 'error', meta: { kind: 'cmd', output: 'half', error: '已停止' } },
         { status: 'error', meta: { kind: 'mcp', title: 'History', error: '已停止' } },
       ],

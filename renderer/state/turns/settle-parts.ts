@@ -47,11 +47,14 @@ function stopRunningGenJobs(part: GenPart, now: number): GenPart {
   return jobs === part.jobs ? part : { ...part, jobs }
 }
 
+/** Nobody has answered the question: the user hasn't refused what it asks. */
+const notRun = { status: 'denied', meta: { kind: 'held' } } as const
+
 function stopTool(part: ToolPart, now: number, ended: Ended): ToolPart {
   if (part.status === 'done' && ended === 'turn') return part
   const sub = part.sub && stopStreamingVariant(part.sub, now, ended)
   const stopped = sub === part.sub ? part : { ...part, sub }
-  if (part.status === 'waiting') return { ...stopped, status: 'denied', endedAt: now }
+  if (part.status === 'waiting') return { ...stopped, ...notRun, endedAt: now }
   if (part.status !== 'running') return stopped
   return { ...without(stopped, 'output'), status: 'error', endedAt: now, meta: stopCard(part) }
 }
@@ -90,7 +93,7 @@ export function settleQuestions(conversation: Conversation, open: readonly OpenQ
         part.sub && inside !== part.sub.parts ? { ...part, sub: { ...part.sub, parts: inside ?? [] } } : part
       if (part.status !== 'waiting') return settled
       const asked = open.find(question => question.requestId === requestId && question.callId === part.id)
-      return asked ? { ...settled, approval: asked.approval } : { ...without(settled, 'approval'), status: 'denied' }
+      return asked ? { ...settled, approval: asked.approval } : { ...without(settled, 'approval'), ...notRun }
     })
   const messages = withParts(conversation.messages, (parts, { status }) =>
     status === 'streaming' ? parts : settle(parts),
@@ -110,6 +113,6 @@ function interruptedPart(part: MessagePart, now: number): MessagePart {
   const sub = part.sub && stopStreamingVariant(part.sub, now)
   const settled = sub === part.sub ? part : { ...part, sub }
   if (part.status === 'running') return { ...without(settled, 'approval'), status: 'error' }
-  if (part.status === 'waiting') return { ...without(settled, 'approval'), status: 'denied' }
+  if (part.status === 'waiting') return { ...without(settled, 'approval'), ...notRun }
   return settled
 }
