@@ -90,19 +90,28 @@ export function inTwo(label: string, fonts: string): string[] {
 }
 
 /** Small values keep three digits: error rates of 0.004 and 0.012 would else read "0" and "0.01". */
-export function formatChartNumber(value: number, lang: string): string {
+export function formatChartNumber(value: number, chart: Pick<DrawnChart, 'lang' | 'series'>): string {
   const size = Math.abs(value)
-  if (size >= 1000) return withAllDigits(Math.round(value), lang)
-  return withAllDigits(size < 0.1 ? Number(value.toPrecision(3)) : twoDecimals(value), lang)
+  if (size >= 1000) return withAllDigits(Math.round(value), chart.lang)
+  if (size < 0.1 && size > 0) return withAllDigits(Number(value.toPrecision(3)), chart.lang)
+  return withAllDigits(twoDecimals(value), chart.lang, decimalsOf(chart))
+}
+
+/** Beside "6.4" stands "9.0". */
+function decimalsOf({ series }: Pick<DrawnChart, 'series'>): number {
+  const values = series.flatMap(({ values }) => values)
+  const isMixed = values.some(value => Math.abs(value) >= 1000 || (value !== 0 && Math.abs(value) < 0.1))
+  return isMixed ? 0 : Math.max(0, ...values.map(value => `${twoDecimals(value)}`.split('.')[1]?.length ?? 0))
 }
 
 /** "135K", or as the language has it. */
-export function shortChartNumber(value: number, lang: string): string {
+export function shortChartNumber(value: number, { lang }: Pick<DrawnChart, 'lang'>): string {
   return value.toLocaleString(lang, { notation: 'compact', maximumSignificantDigits: 3 }).replace('-', '−')
 }
 
 /** On one axis, "8 000" stands beside "10 000", also where a text would have "8000". */
-export function withAllDigits(value: number, lang: string): string {
+export function withAllDigits(value: number, lang: string, decimals = 0): string {
+  const digits = decimals ? { minimumFractionDigits: decimals } : { maximumSignificantDigits: 12 }
   // As a sign, a hyphen would be too short.
-  return value.toLocaleString(lang, { maximumSignificantDigits: 12, useGrouping: 'always' }).replace('-', '−')
+  return value.toLocaleString(lang, { ...digits, useGrouping: 'always' }).replace('-', '−')
 }

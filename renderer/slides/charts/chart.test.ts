@@ -46,6 +46,15 @@ test('bars stand on zero with room for their numbers, which only few of them hav
   expect(draw([[50]], { axis: 'Players' }).ticks.at(-1)).toBe('60')
 })
 
+test('numbers side by side have as many decimals', () => {
+  const numbers = (...values: number[]) => draw([values]).texts('[font-weight="600"]')
+  expect([numbers(6.4, 9, 0), numbers(12, 3), numbers(2400.5, 0.5)]).toEqual([
+    ['6.4', '9.0', '0.0'],
+    ['12', '3'],
+    ['2,401', '0.5'],
+  ])
+})
+
 test('numbers that would touch over their bars are shortened, or left to the axis', () => {
   const thousands = (count: number) => Array.from({ length: 2 }, () => Array(count).fill(135_000))
   const numbers = (count: number, lang?: string) => draw(thousands(count), {}, lang).texts('[font-weight="600"]')[0]

@@ -22,7 +22,7 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const fonts = theme.body.css
   const { labels, series, highlight, axis = '' } = chart
   const values = series.flatMap(one => labels.map((_, i) => one.values[i] ?? 0))
-  const written = (value: number) => withUnit(formatChartNumber(value, chart.lang), chart)
+  const written = (value: number) => withUnit(formatChartNumber(value, chart), chart)
   const names = labels.map(text => ({ text, ...labelWords(text === highlight, theme) }))
   const widths = names.map(({ text, weight }) => chartTextWidth(text, fonts, baseSize, weight))
   const left = Math.min(0.36 * w, Math.max(...widths, 30) + 14)

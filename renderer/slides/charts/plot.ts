@@ -83,13 +83,13 @@ export const groupShare = ({ series }: ChartSpec) => (series.length > 1 ? 0.74 :
  * unit stands behind each of them.
  */
 function numbersOver(chart: DrawnChart, slot: number, fonts: string, isPlain: boolean): Plot['written'] {
-  const { type, labels, series, lang } = chart
+  const { type, labels, series } = chart
   if (type !== 'bar' || labels.length * series.length > 16) return undefined
   const room = series.length > 1 ? (groupShare(chart) * slot) / series.length : 0.96 * slot
   const values = series.flatMap(series => series.values)
   return [formatChartNumber, shortChartNumber]
     .map(format => (value: number) => {
-      const number = format(value, lang)
+      const number = format(value, chart)
       return isPlain && shortUnit(chart) ? withUnit(number, chart) : number
     })
     .find(write => widestOf(values.map(write), fonts, smallSize, 600) <= room)

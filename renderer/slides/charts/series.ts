@@ -64,7 +64,7 @@ function line(plot: Plot, values: number[], index: number, picked: boolean): str
 
 /** Over its point, but inside the picture however long the unit is. */
 function lastValue({ value, cx, cy }: Point, { chart, theme, width }: Plot): string {
-  const text = withUnit(formatChartNumber(value, chart.lang), chart)
+  const text = withUnit(formatChartNumber(value, chart), chart)
   const most = width - chartTextWidth(text, theme.body.css, baseSize, 700) / 2
   return chartText(text, Math.min(cx, most), cy - 10, { fill: theme.accent, weight: 700, anchor: 'middle' })
 }
