@@ -1,6 +1,6 @@
+import { type LineRun, lineRuns } from '../../../../shared/line-runs'
 import { translate } from '../../../../shared/texts/translate'
 import type { DiffRow } from '../../../../shared/workspace'
-import { type LineRun, lineRuns } from './line-runs'
 
 export interface LineDiff {
   diff: DiffRow[]

@@ -1,3 +1,4 @@
+import { lineRuns } from '../../../../shared/line-runs'
 import { type PlainSigns, plainMarks, plainSpaces } from '../../../../shared/plain-signs'
 import { translate } from '../../../../shared/texts/translate'
 import { escapeForPattern } from '../../../../shared/values'
@@ -6,7 +7,6 @@ import { contentHashOf } from '../../disk/content-hash'
 import { ToolInputError } from '../../tool-failure'
 import { editMissHint } from './edit-miss-hint'
 import { type LineDiff, lineDiff } from './line-diff'
-import { lineRuns } from './line-runs'
 
 /**
  * What a tool wants of a file. `bytes` is what it holds now; null for one that is new, or too large to be read. One that

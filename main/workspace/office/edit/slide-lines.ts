@@ -1,7 +1,7 @@
+import { lineRuns } from '../../../../shared/line-runs'
 import { escapeXml } from '../../../../shared/office/write-xml'
 import { decodeEntities } from '../../../../shared/office/xml'
 import { translate } from '../../../../shared/texts/translate'
-import { lineRuns } from '../../files/edit/line-runs'
 import { ToolInputError } from '../../tool-failure'
 import { changed, type Piece, rewritten, textOf } from './text-pieces'
 

@@ -1,6 +1,7 @@
 /** What changing a text does to the markup around it, in Word files and in slides. */
+
+import { lineRuns, wordsOf } from '../../../../shared/line-runs'
 import { translate } from '../../../../shared/texts/translate'
-import { lineRuns } from '../../files/edit/line-runs'
 import { ToolInputError } from '../../tool-failure'
 
 /** A piece of the text, and the markup that holds it. */
@@ -13,10 +14,6 @@ export interface Piece {
 }
 
 export const textOf = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join('')
-
-/** Chinese is written without spaces: each of its letters counts as a word, also behind a number. */
-export const wordsOf = (text: string) =>
-  text.match(/\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{M}\p{N}])+|./gsu) ?? []
 
 /** Whether a text has most of its words from there. */
 export function isMostlyOf(text: string, words: ReadonlySet<string>): boolean {

@@ -1,7 +1,7 @@
+import { lineRuns, wordsOf } from '../../../../shared/line-runs'
 import { escapeXml } from '../../../../shared/office/write-xml'
-import { lineRuns } from '../../files/edit/line-runs'
 import type { Revisions } from './revisions'
-import { type Change, isMostlyOf, type Piece, rewritten, wordsOf } from './text-pieces'
+import { type Change, isMostlyOf, type Piece, rewritten } from './text-pieces'
 
 /** A line of a document's text, and what ended it. The last one may be open. */
 export interface WordLine {

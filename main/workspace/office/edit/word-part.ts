@@ -1,8 +1,8 @@
+import { lineRuns, wordsOf } from '../../../../shared/line-runs'
 import { decodeEntities } from '../../../../shared/office/xml'
 import type { OfficePackage } from '../../../shell/disk/office-package'
-import { lineRuns } from '../../files/edit/line-runs'
 import type { Revisions } from './revisions'
-import { type Change, changed, isMostlyOf, type Piece, rewritten, textOf, wordsOf } from './text-pieces'
+import { type Change, changed, isMostlyOf, type Piece, rewritten, textOf } from './text-pieces'
 import { emptiedFields } from './word-fields'
 import { fatesOf, markLook, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
 

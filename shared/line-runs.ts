@@ -14,6 +14,10 @@ export function lineRuns(before: readonly string[], after: readonly string[]): L
   return comparison.runs
 }
 
+/** Chinese is written without spaces: each of its letters counts as a word, also behind a number. */
+export const wordsOf = (text: string) =>
+  text.match(/\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{M}\p{N}])+|./gsu) ?? []
+
 class Comparison {
   readonly runs: LineRun[] = []
   /** Equal lines have the same number. */

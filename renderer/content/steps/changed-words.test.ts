@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import type { DiffRow } from '../../../shared/workspace'
+import { changedWords } from './changed-words'
+
+test('in a changed line, only the words that came or went are marked', () => {
+  const marked = (...lines: string[]) => {
+    const rows = lines.map(line => ({ t: line[0], s: line.slice(1) }) as DiffRow)
+    const words = changedWords(rows)
+    return rows.map((_, i) =>
+      words
+        .get(i)
+        ?.map(({ text, changed }) => (changed ? `[${text}]` : text))
+        .join(''),
+    )
+  }
+  expect(marked(' a', '-As you see, the biomass grew a lot.', '+The biomass grew.', ' z')).toEqual([
+    undefined,
+    '[As you see, the] biomass grew[ a lot].',
+    '[The] biomass grew.',
+    undefined,
+  ])
+  expect(marked('-付款期限为30天', '-x = 1', '+付款期限为60天', '+x = 2')).toEqual([
+    '付款期限为[30]天',
+    'x = [1]',
+    '付款期限为[60]天',
+    'x = [2]',
+  ])
+  expect(marked('-one thing', '+quite another', '-left alone')).toEqual([undefined, undefined, undefined])
+  expect(marked('-one', '-two', '+one two')).toEqual([undefined, undefined, undefined]) // which stands for which?
+})
