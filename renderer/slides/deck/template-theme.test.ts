@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { TemplateFrame } from '../../../shared/slides/template'
+import { TextMeasurer } from '../layouts/pieces/measurer'
+import { heading, plain } from '../layouts/pieces/text'
 import { inThemeOf } from './template-theme'
 
 const fonts = { head: { latin: "O'Face", ea: '宋体' }, body: { latin: 'Lato' } }
@@ -50,4 +52,18 @@ test("a template's boxes have the colour that the deck wants for them, and words
   const panels = { fills: ['#102030'], ink: '#FFFFFF', radius: 6 }
   const { panel } = inThemeOf({ ...deck, style: { surface: '#FFE0C0' } }, { ...frames, panels }).content.theme ?? {}
   expect(panel).toEqual({ fills: ['#FFE0C0'], ink: undefined, radius: 6 })
+})
+
+test('where titles have a typeface of their own that is never bold, headings and large figures are not bold in it', () => {
+  const looks = (bold: boolean) => {
+    const title = { x: 0, y: 0, w: 600, h: 60, bold }
+    const { theme } = inThemeOf(deck, { ...frames, content: { ...frames.content, title } }).content
+    const m = theme && new TextMeasurer(theme)
+    return [16, 40].map(size => m?.text(plain('Words'), 200, { ...heading, size, line: size }))
+  }
+  expect(looks(false)).toMatchObject([
+    { font: 'body', bold: true },
+    { font: 'head', bold: false },
+  ])
+  expect(looks(true)).toMatchObject([heading, heading])
 })

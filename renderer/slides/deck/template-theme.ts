@@ -41,7 +41,7 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
 export function themeOn(
   colors: GroundColors,
   deck: DeckSpec,
-  { fonts, marks, table, chart, panel, panels, steps, bubble, bars, plate, isSquare }: TemplateFrames,
+  { content, fonts, marks, table, chart, panel, panels, steps, bubble, bars, plate, isSquare }: TemplateFrames,
 ): DeckTheme {
   const theme = templateTheme(deck, colors, fonts, panel)
   const own = {
@@ -53,6 +53,7 @@ export function themeOn(
     rule: [theme.accentOfShapes, theme.accent].find(color => color && contrast(color, theme.bg) >= 2),
     plate,
     isSquare,
+    isHeadLight: !!content.title && !content.title.bold && fonts.head.latin !== fonts.body.latin,
   }
   // The house's boxes, in the colour that the deck wants for them.
   const boxes = panels && deck.style?.surface ? { ...panels, fills: [theme.surface], ink: undefined } : panels

@@ -25,7 +25,8 @@ export class TextMeasurer {
   }
 
   /** The paragraphs as they wrap in that width. */
-  text(paras: TextPara[], w: number, style: TextStyle): TextBlock {
+  text(paras: TextPara[], w: number, wanted: TextStyle): TextBlock {
+    const style = this.asInHouse(wanted)
     const line = Math.max(style.line, Math.round(leastPitch(this.theme[style.font ?? 'body']) * style.size))
     const html = paragraphsHtml(paras, { ...style, line, color: '#000000' }, this.theme)
     return { ...style, line, paras, w, h: paras.length > 0 ? this.sizeOf(html, px(w)).h : 0 }
@@ -38,7 +39,7 @@ export class TextMeasurer {
 
   /** The width of the longest paragraph, when none wraps. */
   width(paras: TextPara[], style: Omit<TextStyle, 'line'>): number {
-    const look = { ...style, line: style.size, color: '#000000', nowrap: true }
+    const look = { ...this.asInHouse(style), line: style.size, color: '#000000', nowrap: true }
     return this.sizeOf(paragraphsHtml(paras, look, this.theme), 'max-content').w
   }
 
@@ -64,6 +65,12 @@ export class TextMeasurer {
 
   done(): void {
     this.box.remove()
+  }
+
+  /** Where titles are never bold, headings have the typeface of the text, and large figures the titles' weight. */
+  private asInHouse<Style extends Pick<TextStyle, 'size' | 'font' | 'bold'>>(style: Style): Style {
+    if (!this.theme.isHeadLight || style.font !== 'head' || !style.bold) return style
+    return { ...style, ...(style.size >= 28 ? { bold: false } : { font: 'body' }) }
   }
 
   private sizeOf(html: string, width: string): Size {
