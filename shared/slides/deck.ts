@@ -232,9 +232,13 @@ export interface ComparisonColumn {
   good?: true
 }
 
+/** Stands for an empty one that was asked for. */
+export const noTag = ' '
+
 export interface Card {
   title: string
   text?: string
+  /** Without one it is numbered, unless this is `noTag`. */
   tag?: string
   image?: string
 }

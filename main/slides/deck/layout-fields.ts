@@ -1,4 +1,10 @@
-import { type LayoutFields, type PlacedLayout, placedLayouts, type SlideLayout } from '../../../shared/slides/deck'
+import {
+  type LayoutFields,
+  noTag,
+  type PlacedLayout,
+  placedLayouts,
+  type SlideLayout,
+} from '../../../shared/slides/deck'
 import { translate } from '../../../shared/texts/translate'
 import { fieldsOf, isRecord, oneOf } from '../../../shared/values'
 import { normalizeCanvasElement } from './canvas-element'
@@ -111,7 +117,9 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     cards: entries(place, present(slide, 'cards', 'items'), 6, 'title', (card, i) => ({
       title: textOf(card, 120, 'title', 'heading', 'name', 'value'),
       text: linesOfField(card, 400, 'text', ...bodyNames, 'points', 'bullets', 'items'),
-      tag: textOf(card, 80, 'tag', 'label', 'number', ...(present(card, 'title', 'heading', 'name') ? ['value'] : [])),
+      tag:
+        textOf(card, 80, 'tag', 'label', 'number', ...(present(card, 'title', 'heading', 'name') ? ['value'] : [])) ||
+        (typeof card.tag === 'string' ? noTag : ''),
       image: place.at(`card ${i + 1}`).picture(card.image),
     })).filter(({ title }) => title),
   }),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { noTag } from '../../../shared/slides/deck'
 import { talk } from './deck.fixture'
 import { htmlMediaIds, rewriteHtmlMedia } from './deck-media'
 import { normalizeSlide } from './slide'
@@ -223,6 +224,13 @@ test.each<[unknown, string[]]>([
   ],
 ])('every fault of a slide is told at once: %j', (written, errors) => {
   expect(read(written).errors).toEqual(errors)
+})
+
+test('an empty tag of a card is another thing than none, also when the slide is read again', () => {
+  const cards = [{ title: 'Rent', tag: '' }, { title: 'Books' }]
+  const { slide } = read({ layout: 'cards', title: 'T', cards })
+  expect(slide).toMatchObject({ cards: [{ title: 'Rent', tag: noTag }, { title: 'Books' }] })
+  expect(read(slide).slide).toEqual(slide)
 })
 
 test('what a slide has no place for is told: figures, a highlight, a colour where a picture stands', () => {

@@ -51,7 +51,12 @@ const mainColor = ({ accent, accentOfShapes = accent }: DeckTheme) => accentOfSh
 /** A house in a cool colour mostly keeps a warm one for the one thing that counts. */
 function signalOf({ isPlain }: ColoredChart, theme: DeckTheme): string | undefined {
   const second = theme.series[1]
-  const isSignal = isPlain && second && isWarm(second) && !isWarm(mainColor(theme)) && contrast(second, theme.bg) >= 1.8
+  const isSignal =
+    isPlain &&
+    second &&
+    isWarm(second) &&
+    ![mainColor(theme), theme.bg].some(isWarm) &&
+    contrast(second, theme.bg) >= 1.8
   return isSignal ? second : undefined
 }
 

@@ -1,5 +1,6 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
 import type { Box, Size, SlideElement, TemplateCopy } from '../../../shared/slides/elements'
+import type { DeckLanguages } from '../../../shared/slides/language'
 import type { DesignFrame, FilledSlide, TemplateFrame } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
@@ -27,6 +28,7 @@ export interface LayoutContext {
   drawings: ReadonlyMap<string, string>
   /** The deck is written in Chinese. */
   cjk: boolean
+  languages: DeckLanguages
   /** The deck is in Arabic, Hebrew or the like. */
   isLeftwards?: boolean
   logo?: Logo

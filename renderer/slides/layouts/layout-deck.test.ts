@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChartSpec, DeckSpec, SlideOf, SlideSpec } from '../../../shared/slides/deck'
+import { type ChartSpec, type DeckSpec, noTag, type SlideOf, type SlideSpec } from '../../../shared/slides/deck'
 import { type Box, type LaidSlide, type SlideElement, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { columnLooks } from '../../../shared/slides/tables'
@@ -415,6 +415,37 @@ test('a quote has marks once, and a chart says what it measures, once', () => {
     undefined,
     'Money',
   ])
+})
+
+test("a quote in a company's template has the marks of the deck's language", () => {
+  const body = { x: 50, y: 100, w: 860, h: 380 }
+  const content: TemplateFrame = {
+    part: 'a',
+    name: 'a',
+    role: 'content',
+    title: { ...body, y: 20, h: 60 },
+    body,
+    under: [],
+  }
+  const quoteIn = (quote: string, notes: string) => {
+    const { slides } = lay([{ layout: 'quote', quote, notes }], {}, { fonts: { head: {}, body: {} }, content })
+    return [wordsOf(slides[0], 'Mark'), wordsOf(slides[0], 'Quote')]
+  }
+  expect(quoteIn('Sklo!', 'Stará pec už nestačí, a proto chceme novou pro celou huť, která je úspornější.')).toEqual([
+    undefined,
+    '„Sklo!“',
+  ])
+  expect(quoteIn('Glass!', 'The old furnace is not enough for what we want to do.')).toEqual(['“', 'Glass!'])
+})
+
+test('cards are numbered, unless they are to have no tags', () => {
+  const tagsOf = (tag?: string) => {
+    const cards = ['One', 'Two'].map(title => ({ title, tag }))
+    return lay([{ layout: 'cards', title: 'x', cards }]).slides[0]?.els.flatMap(({ name = '' }) =>
+      ['Tag', 'Number'].includes(name) ? name : [],
+    )
+  }
+  expect([tagsOf()?.length, tagsOf(noTag)]).toEqual([2, []])
 })
 
 test("a comparison can be read on a company's strong boxes, also where nothing told the colour of words in them", () => {

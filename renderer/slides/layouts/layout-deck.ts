@@ -11,7 +11,7 @@ import type {
   TextPlace,
 } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
-import { numberLanguageIn, writesApart } from '../../../shared/slides/language'
+import { languagesIn, numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { DeckDesigns, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
@@ -66,6 +66,7 @@ export function layoutDeck(
     drawings,
     logo,
     cjk: isChinese(deck),
+    languages: languagesIn([{ els: [], notes: wordsOf(deck) }]),
     isLeftwards: isLeftwards(deck),
     keep,
     today,
@@ -284,12 +285,13 @@ function isForeign(blank: TemplateFrame | undefined, { under, untitled = { under
   return isOfOtherColor || blank.under.length < untitled.under.length
 }
 
-/** Points may be indented under a title. */
+/** Points may be indented under a title, but never begin left of it. */
 const ofWords: SlideSpec['layout'][] = ['bullets', 'agenda', 'references', 'statement', 'quote']
 
 function contentFrameOf({ layout }: SlideSpec, frame: TemplateFrame | undefined, page: Box): ContentFrame {
   const body = frame?.body
-  const { x, w } = (!ofWords.includes(layout) && frame?.sides) || body || page
+  const isInLine = !ofWords.includes(layout) || (!!body && !!frame?.sides && body.x < frame.sides.x)
+  const { x, w } = (isInLine && frame?.sides) || body || page
   return body ? { x, w, bottom: body.y + body.h } : { x: 56, w: page.w - 112, bottom: page.h - 46 }
 }
 
@@ -297,6 +299,9 @@ function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {
   const w = Math.min(150, (30 * natural.w) / natural.h)
   return { src, w, h: (w * natural.h) / natural.w }
 }
+
+/** All that it says, without the names of its fields. */
+const wordsOf = ({ slides }: DeckSpec) => JSON.stringify(slides).replace(/"\w+":/g, ' ')
 
 const isLeftwards = ({ slides }: DeckSpec) => runsLeftwards(slides.flatMap(({ title }) => title ?? []).join(' '))
 

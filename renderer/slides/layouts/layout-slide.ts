@@ -26,6 +26,7 @@ import { layoutQuote } from './pages/quote'
 import { layoutSection } from './pages/section'
 import { layoutStatement } from './pages/statement'
 import { layoutTitle } from './pages/title'
+import { bottomOf, spanOf } from './pieces/geometry'
 import { layers, withStep } from './pieces/shapes'
 import { takeawayBox } from './pieces/takeaway'
 
@@ -70,5 +71,9 @@ export function layoutSlide(slide: SlideSpec, context: LayoutContext): Placed {
   const bottom = contentFrame.bottom - takeaway.taken
   const { els, bare } = layout(slide, { ...context, contentFrame: { ...contentFrame, bottom } })
   const last = Math.max(0, ...els.map(({ step = 0 }) => step))
-  return { els: layers(els, withStep(last + 1, context, takeaway.at(contentFrame.bottom - takeaway.h))), bare }
+  const lowest = contentFrame.bottom - takeaway.h
+  // At the foot of the page it would be far from the few cards that it sums up.
+  const end = spanOf(els.flatMap(one => ('h' in one && !one.tpl ? [one] : [])))
+  const y = slide.layout === 'cards' && end ? Math.min(bottomOf(end) + 20, lowest) : lowest
+  return { els: layers(els, withStep(last + 1, context, takeaway.at(y))), bare }
 }

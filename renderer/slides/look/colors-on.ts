@@ -1,4 +1,12 @@
-import { channelsOf, chroma, colorDistance, contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import {
+  channelsOf,
+  chroma,
+  colorDistance,
+  contrast,
+  hueDistance,
+  luminance,
+  mixColor,
+} from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import type { GroundColors } from '../../../shared/slides/template'
 import type { Ground } from './ground'
@@ -39,7 +47,11 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents, written, of
   const [, second = text] = ordered
   // A darker tone of orange on a blue that is neither dark nor pale would be a muddy brown.
   const isStrongGround = chroma(background) > 60 && luminance(background) > 0.2 && luminance(background) < 0.45
-  const isMuddy = (accent: string) => isStrongGround && contrast(accent, background) < forLargeWords
+  // So is a darker tone of a yellow page on it, where black is what can be read.
+  const isOfGround = (accent: string) => isYellow(background) && hueDistance(accent, background) < 0.03
+  const isMuddy = (accent: string) =>
+    (isStrongGround && contrast(accent, background) < forLargeWords) ||
+    (isOfGround(accent) && contrast(accent, background) < forWords)
   // Where a house's yellow or turquoise is too pale for words, its second colour or black is, and never an ochre.
   const asWords = (accent: string) => {
     if (written?.includes(accent) && contrast(accent, background) >= asWritten) return accent

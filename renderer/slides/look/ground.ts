@@ -140,6 +140,26 @@ export class Ground {
     return { ...box, h: Math.max(h, 5 * grain) }
   }
 
+  /** How far the sides of a box are from the next edges that are drawn beside it, or at the left from the page's own. */
+  marginsOf(box: Box): { left: number; right?: number } {
+    const middle = grain * Math.round((box.x + box.w / 2) / grain)
+    const nextEdge = (step: number) => {
+      let x = middle + step
+      while (x > 0 && x < this.page.w - grain && !this.isEdge({ ...box, x, w: grain })) x += step
+      return x
+    }
+    const [left, right] = [nextEdge(-grain), nextEdge(grain) + grain]
+    return { left: box.x - Math.max(0, left), right: right < this.page.w - grain ? right - box.x - box.w : undefined }
+  }
+
+  /** Along most of an upright strip, the ground changes its colour. */
+  private isEdge(strip: Box): boolean {
+    const pixels = this.pixelsIn(strip)
+    const step = (i: number) => Math.abs((this.rgba[i - 4] ?? 0) - (this.rgba[i + 4] ?? 0))
+    const changes = pixels.filter(i => Math.max(step(4 * i), step(4 * i + 1), step(4 * i + 2)) > softStep / 2)
+    return changes.length > 0.6 * pixels.length
+  }
+
   /** A box with the free ground above it, up to `most`, but for the page's margin. */
   withRoomAbove(box: Box, most: number, margin = 24, least = 0.95): Box {
     const evenness = this.fieldOf(box)

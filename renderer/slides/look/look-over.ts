@@ -1,6 +1,6 @@
 // The one look at a slide after it has been laid out: what a designer would not let pass is mended here, or told to the
 // model by slide and element.
-import type { DeckSpec, SlideLayout } from '../../../shared/slides/deck'
+import type { DeckSpec, SlideLayout, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, LayoutResult, SlideElement } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../shared/slides/prompts'
@@ -95,7 +95,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       )
     if (clearance.hasEmptyPlate(slide)) tell('what the template draws for a title is empty — give it a title')
     // A last slide of points may stand on the house's own closing page.
-    if (!isTold(i) && !slide.bare && spacious.includes(layout)) tellOfEmptiness(looked)
+    if (!isTold(i) && !slide.bare && spacious.includes(layout) && !isRowOfSteps(deck.slides[i])) tellOfEmptiness(looked)
   }
   m.done()
 }
@@ -143,6 +143,9 @@ const spacious: SlideLayout[] = [
   'pipeline',
   'cards',
 ]
+
+/** Three steps and more stand in one row, which gets no higher with others. */
+const isRowOfSteps = (slide?: SlideSpec) => !!slide && 'steps' in slide && slide.steps.length > 2
 
 function tellOfEmptiness({ slide, ground, tell }: Looked): void {
   const title = slide.els.find(({ name }) => name === 'Title')

@@ -23,6 +23,7 @@ import { readierOf } from './pages/ready-page'
 import { chooseUsualPage } from './pages/usual-page'
 import { isSquare, paletteOf, panelColor } from './palette'
 import { panelLook, withoutLoudFills } from './panels'
+import { withEvenMargins } from './settle/body-room'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
 
 type Ready = (plain: TemplateFrame) => Promise<TemplateFrame>
@@ -67,7 +68,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
 async function usualPages(usual: TemplateFrame, ofMaster: TemplateLayout[], ready: Ready, draw: DrawGround) {
   const frame = await ready(usual)
   const ground = await draw(frame.under)
-  const content = withLowerBody(frame, ground)
+  const content = withEvenMargins(withLowerBody(frame, ground), ground)
   const higher = withHigherBody(content, ground)
   const forPoints = content.points || usual.copy?.xml ? undefined : ofMaster.find(isForPoints(usual))
   const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))

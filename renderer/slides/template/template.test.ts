@@ -533,6 +533,12 @@ test('the body ends above a badge that lies inside it', async () => {
   expect(content.body?.h).toBeLessThanOrEqual(320)
 })
 
+test('content ends as far from a band at the right as it begins from the edge of the page', async () => {
+  const { content } = await framesOf(design('m', plain, [block([800, 0, 160, 540])]))
+  const end = (content.body?.x ?? 0) + (content.body?.w ?? 0)
+  expect([content.body?.x, end > 750, end <= 764]).toEqual([40, true, true])
+})
+
 test('over a rule that runs through its place, a title has a whole line, and boxes below end where the rule does', async () => {
   const odd = { obj: [placeholder('title', [40, 20, 600, 80]), placeholder('body', [70, 130, 620, 350])] }
   const { master, ...others } = design('m', odd, [block([40, 80, 600, 4])])

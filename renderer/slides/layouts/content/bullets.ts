@@ -48,9 +48,11 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
     ? { ...room, y: room.y + used, h: left - used }
     : { ...room, x: room.x + w + 32, w: room.w - w - 32, h: left }
   const figure = media && placeMedia(media, place, context)
-  // At the foot of an upright page it would be far from what it sums up.
+  // At the foot of a company's page, or an upright one, it would be far from what it sums up.
   const lowest = bottomOf(room) - kicker.h
-  const takeaway = kicker.at(isUpright(room) && !media ? Math.min(room.y + used + 12, lowest) : lowest)
+  const takeaway = kicker.at(
+    (context.frame || isUpright(room)) && !media ? Math.min(room.y + used + 12, lowest) : lowest,
+  )
   return { els: layers(title, withStep(count + 1, context, takeaway), figure, content) }
 }
 

@@ -1,5 +1,5 @@
 import { twoDigits } from '../../../../shared/format'
-import type { Card } from '../../../../shared/slides/deck'
+import { type Card, noTag } from '../../../../shared/slides/deck'
 import type { Box, Size } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
@@ -80,7 +80,7 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
     })
   const airy = tryOut(false)
   const usual = airy[1] ? airy : tryOut(false, closePad)
-  const large = pictureH || cards.some(({ tag }) => isLabel(tag)) ? undefined : tryOut(true)
+  const large = pictureH || cards.some(({ tag }) => tag === noTag || isLabel(tag)) ? undefined : tryOut(true)
   // Before the words get smaller, the numbers do.
   const isRoomy = large?.[1] && large[0].size >= Math.min(15, usual[0].size)
   const [{ measured, design, needed }, fits] = isRoomy ? large : usual
@@ -135,7 +135,7 @@ function measureCards(
   )
   const titles = isInLine ? tried : titlesAt(usual)
   // Numbers that nobody asked for are worth less than words that can be read.
-  const tagOf = ({ tag }: Card, i: number) => tag?.trim() || (air < pad ? '' : twoDigits(i + 1))
+  const tagOf = ({ tag }: Card, i: number) => tag?.trim() ?? (air < pad ? '' : twoDigits(i + 1))
   const measured = cards.map((card, i) => ({
     image: card.image,
     label: m.text(plain(tagOf(card, i)), w, labelStyle),

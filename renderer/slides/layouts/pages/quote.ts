@@ -25,6 +25,9 @@ const quoteMarkFace: FontTriple = {
   css: "Georgia, 'Times New Roman', 'DejaVu Serif', serif",
 }
 
+/** What a large mark takes at the left of its words. */
+const markW = 58
+
 export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const { m, theme, page, frame } = context
   const { background } = slide
@@ -35,7 +38,10 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const title = slide.title && !background ? slideTitle(slide.title, context) : undefined
   const area = (frame || title) && !background ? areaUnder(title, context) : { ...page, x: 120, w: page.w - 240 }
   const room = narrowed(area, 900)
-  const quoted = withoutOwnMarks(slide.quote)
+  const bare = withoutOwnMarks(slide.quote)
+  // Readers of „Czech“ or «French» would take a large “ for a mistake in their company's slides.
+  const isMarked = !beginsWithMark(bare) && (!frame || /^[“「]/.test(inQuotes(bare, context)))
+  const quoted = isMarked ? bare : inQuotes(slide.quote, context)
   const words = quoted.replace(/(?<=\p{L})-(?=\p{L})/gu, '\u2011') // in large letters, half a word stands out
   const [wide] = shrink(
     { from: title ? 32 : 36, to: 18 },
@@ -43,8 +49,12 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
     ({ h, size, line }) => h <= Math.min(size > 28 ? 3 * line + 1 : 250, area.h - 50),
   )
   // Its lines stand in the middle together, and have more room than they take: then they can end where one would pause.
-  const inset = (room.w - narrowestFor(wide, m)) / 2
-  const [x, w] = [room.x + inset, room.w - inset]
+  const isLine = !!frame && wide.h < 1.5 * wide.line
+  const narrow = isLine ? m.width(wide.paras, wide) : narrowestFor(wide, m)
+  // In a company's template, the mark at the left counts, too.
+  const shift = frame && isMarked ? markW / 2 : 0
+  const inset = (room.w - narrow) / 2
+  const [x, w] = [room.x + inset + shift, isLine ? Math.max(room.w - inset, 1.06 * narrow) : room.w - inset]
   const quote = m.text(wide.paras, w, wide)
   const author = m.text(plain(slide.author && `— ${slide.author}`), w, { size: 18, line: 25 })
   const label = m.text(background ? plain(slide.title) : [], w, { size: 14, line: 20, bold: true, letter: 0.5 })
@@ -56,7 +66,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
     background && photoVeil(background, context, 0.6),
     title?.els,
     textAt('Label', label, x, y - 40, ink.muted),
-    !beginsWithMark(quoted) && textAt('Mark', mark, x - 58, y - 22, ink.accent),
+    isMarked && textAt('Mark', mark, x - markW, y - 22, ink.accent),
     // Should it need one more line in another typeface, it grows upwards and not into its author.
     textAt('Quote', { ...quote, valign: 'bottom' }, x, y, ink.text),
     textAt('Author', author, x, y + quote.h + 26, ink.muted),
@@ -78,7 +88,7 @@ function quoteInField(slide: SlideOf<'quote'>, look: QuoteLook, context: LayoutC
   const most = area.h - tail - withGap(18, said) - 2 * pad
   const [quote] = shrink(
     { from: 30, to: 16 },
-    size => m.words(inQuotes(slide.quote), room.w - 2 * pad, { ...spaced(size, 1.35), bold: isBold, align }),
+    size => m.words(inQuotes(slide.quote, context), room.w - 2 * pad, { ...spaced(size, 1.35), bold: isBold, align }),
     ({ h, line }) => h <= Math.min(most, 4 * line + 1),
   )
   const h = Math.max(quote.h + 2 * pad, Math.min(most, 150))
@@ -123,7 +133,7 @@ function quoteInTemplate({ quote, author }: SlideOf<'quote'>, box: FrameBox, con
   const drawn = context.frame?.under.flatMap(one => (one.t === 'text' ? one.paras : [])) ?? []
   const hasMarks = drawn.some(({ runs }) => beginsWithMark(runsText(runs)))
   const words = {
-    title: hasMarks ? withoutOwnMarks(quote) : inQuotes(quote),
+    title: hasMarks ? withoutOwnMarks(quote) : inQuotes(quote, context),
     subtitle: author && `— ${author}`,
     mostLines: 6,
   }
@@ -141,9 +151,9 @@ const quotationMarks: [languages: string, marks: string][] = [
   ['ja', '「」'],
 ]
 
-function inQuotes(words: string): string {
+function inQuotes(words: string, { languages }: LayoutContext): string {
   if (beginsWithMark(words)) return words
-  const { lang } = languageOf(words, words, { latin: 'en-US', cyrillic: 'ru-RU', main: 'en-US' })
+  const { lang } = languageOf(words, words, languages)
   const [, marks = '“”'] = quotationMarks.find(([all]) => all.split(' ').includes(lang.split('-')[0] ?? '')) ?? []
   const half = marks.length / 2
   return marks.slice(0, half) + words + marks.slice(half)

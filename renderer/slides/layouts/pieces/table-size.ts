@@ -1,6 +1,7 @@
 import type { TableSpec } from '../../../../shared/slides/deck'
 import type { Size, TableElement, TableRow, TextPara } from '../../../../shared/slides/elements'
 import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
+import { columnLooks } from '../../../../shared/slides/tables'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { type Fitted, shrinkToFloor, smallestSize } from './fit'
@@ -109,7 +110,22 @@ export function withHigherRows(table: SizedTable, most: number): SizedTable {
 
 /** As a company's people make them: figures end near the end of their column, but not close to the next one's words. */
 export function withFiguresAtEnds(table: SizedTable): SizedTable {
-  return { ...table, spare: table.spare?.map((free, i, all) => (i < all.length - 1 ? Math.min(free, 40) : 0)) }
+  const spare = table.spare?.map((free, i, all) => (i < all.length - 1 ? Math.min(free, 40) : 0))
+  return withFiguresBetween(table) ?? { ...table, spare }
+}
+
+/** Figures between two columns of words stand about as near to the first, which they belong to, as the last is wide. */
+function withFiguresBetween(table: SizedTable): SizedTable | undefined {
+  const { cols, spare = [] } = table
+  const looks = columnLooks({ ...table, x: 0, y: 0 })
+  if (looks.map(({ align }) => align).join('') !== 'lrl') return undefined
+  const free = sum(spare)
+  const shares = [0.25, 0.3, 0.45]
+  return {
+    ...table,
+    cols: cols.map((width, i) => width - (spare[i] ?? 0) + (shares[i] ?? 0) * free),
+    spare: [0, 0.15 * free, 0],
+  }
 }
 
 /** The size to start from: the fewer rows, the larger. */

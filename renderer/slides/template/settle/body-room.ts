@@ -1,7 +1,7 @@
 // What is left for the content of a slide.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, isAlongSide, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, isAlongSide, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 
 /** From the edge of a card or a band. */
@@ -42,6 +42,20 @@ export function aboveFoot(body: FrameBox | undefined, { under }: TemplateFrame, 
     return isBelow && x < rightOf(body) && x + w > body.x ? y - gap : []
   })
   return { ...body, h: Math.min(bottomOf(body), bottomOf(clear), ...drawn) - body.y }
+}
+
+/** The same with its content as far from the edge of a panel or a band at the right as from what is at the left. */
+export function withEvenMargins(frame: TemplateFrame, ground: Ground): TemplateFrame {
+  const { title, body, sides } = frame
+  // Beside a title that runs down a strip, content stands as near to it as to a picture.
+  if (!body || title?.turn || (title && isAlongSide(title))) return frame
+  const evenly = <Sides extends Pick<Box, 'x' | 'w'>>(one: Sides): Sides => {
+    const { left, right = left } = ground.marginsOf({ ...boxOf(body), x: one.x, w: one.w })
+    const lacking = Math.min(left, 0.08 * ground.page.w) - right
+    // What is further in is a line between columns, or a drawing on which words are meant to stand.
+    return lacking > 4 && lacking < 0.15 * one.w ? { ...one, w: one.w - lacking } : one
+  }
+  return { ...frame, body: evenly(body), sides: sides && evenly(sides) }
 }
 
 /** What is left for the content, under the title or beside it. */

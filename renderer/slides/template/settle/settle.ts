@@ -68,7 +68,10 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   const body = place(frame.role === 'content' ? aboveFoot(sheet, frame, ground) : sheet, forWords)
   const isFree = (box: Box) => [ownTitle, body].every(one => !one || areaOf(overlapOf(seenBox(one), box)) === 0)
   const upright = frame.foot?.turn && isFree(seenBox(frame.foot)) ? place(frame.foot, atEase) : undefined
-  const sides = body && frame.role === 'content' ? (own.sides ?? inLineWithTitle(body, frame, ground)) : undefined
+  const sides =
+    body && frame.role === 'content'
+      ? (own.sides ?? inLineWithTitle(body, { ...frame, title: ownTitle }, ground))
+      : undefined
   return {
     ...frame,
     sides,
