@@ -1,4 +1,5 @@
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
+import { showsOldTalk } from '../../../../shared/slides/old-pictures'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplatePart } from '../../../../shared/slides/template'
 import { areaOf, bottomOf, boxOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
@@ -238,6 +239,9 @@ export function lookOf(node: Element, context: PartContext, held?: SlideWord[]):
   if (node.localName === 'graphicFrame' || descendants(node, 'cNvPr').some(isCustomerLogo)) return undefined
   if (held && descendants(node, 'prstTxWarp').some(isBent)) return undefined
   const copy = node.cloneNode(true) as Element
+  if (isOfOldTalk(copy, context)) return undefined
+  for (const shape of [...descendants(copy, 'pic'), ...descendants(copy, 'sp')])
+    if (isOfOldTalk(shape, context)) shape.remove()
   for (const name of ['graphicFrame', 'contentPart']) for (const inner of descendants(copy, name)) inner.remove()
   // What stands there was not read.
   for (const versions of descendants(copy, 'AlternateContent')) removeWords(versions)
@@ -259,6 +263,9 @@ export function lookOf(node: Element, context: PartContext, held?: SlideWord[]):
   }
 }
 
+/** From this share of the page on, a photograph sets a mood. */
+export const smallPicture = 0.08
+
 function removeWords(shape: Element): void {
   for (const words of ['r', 'fld', 'br'].flatMap(name => descendants(shape, name))) words.remove()
 }
@@ -267,6 +274,15 @@ function removeWords(shape: Element): void {
 function isCustomerLogo(shape: Element): boolean {
   const said = ['name', 'descr', 'title'].map(name => shape.getAttribute(name)).join(' ')
   return /logo|标志|标识|商标|ロゴ/i.test(said) && /customer|client|kunde|klant|客户|客戶|顧客|お客/i.test(said)
+}
+
+/** A picture, or a shape that is filled with one. */
+function isOfOldTalk(shape: Element, { page, k }: PartContext): boolean {
+  if (!child(shape, 'blipFill') && !child(shape, 'spPr', 'blipFill')) return false
+  const [box, head] = [nodeBox(shape, slideMapping(k)), firstOf(children(shape), one => child(one, 'cNvPr'))]
+  const share = box ? visibleShare(box, page) : 0
+  const said = ['name', 'descr', 'title'].map(name => head?.getAttribute(name) ?? '').join('\n')
+  return share < 0.8 && showsOldTalk(said, share < smallPicture)
 }
 
 /** Words drawn as a picture: nothing is left of it without them. */

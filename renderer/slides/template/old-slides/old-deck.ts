@@ -1,6 +1,7 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { namesSpeaker } from '../../../../shared/slides/names'
 import { areaOf, bottomOf, overlapOf, rightOf } from '../../layouts/pieces/geometry'
-import type { ExampleSlide, SlideLook, SlidePiece, SlideWord } from './example-slide'
+import { type ExampleSlide, type SlideLook, type SlidePiece, type SlideWord, smallPicture } from './example-slide'
 import { isContents, isFarewell, isOfOneTalk, isStamp, isUnfinished, sectionNumber, wordmark } from './old-words'
 
 /** From this share on, a picture lies behind the whole slide. */
@@ -47,7 +48,12 @@ export class OldDeck {
     const returning = slides.flatMap(({ pieces }, i) =>
       pieces.filter(one => saidIn(one) && this.returns(one, i) && !one.words.some(word => isPassing(word, page))),
     )
-    const others = returning.filter(({ words }) => !words.some(({ text }) => talk && text.includes(talk)))
+    // A house has its own name in the margin there.
+    const isInMiddle = ({ box }: SlideWord) => box.y > 0.2 * page.h && bottomOf(box) < 0.85 * page.h
+    const onCover = this.wordsOn(0).flatMap(word => (isInMiddle(word) ? word.text : []))
+    const others = returning.filter(
+      ({ words }) => !words.some(({ text }) => (talk && text.includes(talk)) || namesSpeaker(text, onCover)),
+    )
     const isHouse = others.length === 0 && wordmark.test(talk ?? '')
     this.names = new Set((isHouse ? returning : others).map(saidIn))
   }
@@ -199,7 +205,10 @@ export class OldDeck {
     const inner = this.drawn.filter((_, i) => !this.isOuter(i))
     const saysMuch = this.wordsOn(slide).length > 4
     const isShown = look.hasPicture && !look.edge && size > 0.05
-    const often = (isShown || saysMuch) && !isOuter ? Math.max(2, inner.length / 3) : 2
+    if (this.isOfSpeaker(look, slide)) return undefined
+    // Who leads a chapter may be in the corner of each of its slides.
+    const isOfSome = look.hasPicture && size < wholePage && this.isGiven
+    const often = isOuter ? 2 : Math.max(2, isOfSome ? inner.length / 2 : isShown || saysMuch ? inner.length / 3 : 2)
     if (this.timesOf(look, isOuter ? this.drawn : inner) >= often) return look
     // The last slide of a template is often its only page of content, and the picture there an example.
     if (isShown && slide > 0 && !this.thanks(slide)) return undefined
@@ -226,6 +235,14 @@ export class OldDeck {
     const middle = (look.box.y + look.box.h / 2) / h
     const count = this.looks.filter(others => others.some(other => isAlike(look, other))).length
     return (middle < 0.2 || middle > 0.85) && count >= Math.max(3, 0.6 * this.slides.length)
+  }
+
+  /** Beside the thanks that end a talk are the face and the codes of whoever gave it. */
+  private isOfSpeaker({ hasPicture, share, box, els }: SlideLook, slide: number): boolean {
+    const isUpright = hasPicture && share < smallPicture && box.w <= 1.1 * box.h
+    if (!this.isGiven || slide !== this.slides.length - 1 || !isUpright) return false
+    const isOn = (looks: SlideLook[]) => looks.some(other => picturesIn(other) === picturesIn({ els }))
+    return !isOn(this.looks[0] ?? []) && this.looks.filter(isOn).length < this.slides.length / 2
   }
 
   /** More is said there than on a cover: what is drawn between the words belongs to them. */
@@ -317,7 +334,8 @@ function keyOf({ els, box }: SlideLook): string {
 export const isLike = (look: SlideLook) => (other: SlideLook) =>
   keyOf(look) === keyOf(other) && isNear(look.box, other.box)
 
-const picturesIn = ({ els }: SlideLook) => JSON.stringify(els.map(one => (one.t === 'image' ? one.src : '')))
+const picturesIn = ({ els }: Pick<SlideLook, 'els'>) =>
+  JSON.stringify(els.map(one => (one.t === 'image' ? one.src : '')))
 
 function takesPlaceOf(other: SlideLook, look: SlideLook): boolean {
   return other.hasPicture && picturesIn(other) !== picturesIn(look) && covers(other.box, look.box)

@@ -173,6 +173,34 @@ describe('example slides', () => {
     expect(content.copy?.xml).not.toContain('"other"')
   })
 
+  test('who gave the old talk, and what a picture is said to show, stays out of a new one, with face, name and address', async () => {
+    const said = (name: string, what: string, at: At) => picture(name, at).replace('name=""', `name="" descr="${what}"`)
+    const corner: At = [860, 440, 100, 100]
+    const inner = ['Jane Doe, Owls', 'jane.doe@owl.com'].flatMap((who, half) =>
+      ['A', 'B', 'C', 'D', 'E'].map((text, i) => ({
+        shapes: [
+          picture('photo', [20, 500, 80, 30]),
+          said('old', 'Screenshot 2024-03-01', [700, 0, 260, 60]),
+          ...(half === 0 && i > 0 ? [picture('other', corner)] : []),
+          heading(text),
+          words(`${text}?`, [50, 100, 700, 300]),
+          words(i % 2 ? who : 'Jane Doe, Owls', [300, 510, 200, 20], 10),
+        ],
+      })),
+    )
+    const first = {
+      shapes: [...cover.shapes, words('Jane Doe', [50, 360, 400, 30]), said('old', 'Bar chart', [480, 0, 480, 540])],
+    }
+    const last = {
+      shapes: [...thanks.shapes, picture('photo', [20, 20, 80, 30]), picture('other', [100, 300, 90, 100])],
+    }
+    const frames = await framesOf(design('m', plain), [first, ...inner, last])
+    const pages = [frames.content, frames.cover, frames.end].map(frame => frame?.copy?.xml ?? '')
+    expect(pages[0]).toContain('"photo"')
+    expect(pages[2]).toContain('"photo"')
+    expect(pages.join()).not.toMatch(/"old"|"other"|Doe|@/)
+  })
+
   const squares = `<p:grpSp><p:grpSpPr/>${block([880, 480, 10, 10], 'AA0003')}</p:grpSp>`
   const stamp = words('NUR FÜR UNS', [800, 20, 100, 20], 10).replace('<a:xfrm ', '<a:xfrm rot="600000" ')
 

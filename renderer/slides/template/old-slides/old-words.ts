@@ -1,14 +1,13 @@
 // What the words of an old slide tell of: the house whose template it is, or the one talk that was given with it.
-import { namesUndertaking } from '../../../../shared/slides/undertakings'
+import { namesUndertaking } from '../../../../shared/slides/names'
 
 /** Dates, versions and whom a talk was for. */
 const passing =
   /\p{Nd}|[〇零一二三四五六七八九]{4}|(prepared|proposal|offer) for |(angebot|erstellt) für |(proposition|offre) pour |propuesta para /iu
 /** Who spoke: "University · A. Novak". */
 const speaker = /(^|[·|,–]\s*)\p{Lu}\.\s?\p{Lu}\p{Ll}+$/u
-/** Two or three names, as houses may have them, too. */
-const person = /^(\p{Lu}[\p{L}’'-]*\.? ){1,2}\p{Lu}[\p{L}’'-]+$|^[\u3400-\u9fff\uac00-\ud7af]{2,4}$/u
-export const isPerson = (text: string) => person.test(text)
+const spokenBy =
+  /(presented|prepared|created) by|(vorgestellt|präsentiert|erstellt) von|(présenté|préparé|réalisé) par|(presentado|preparado|apresentado) por|(presentato|preparato) da|\b(speaker|presenter|referent(in)?|author|autor(in)?|auteur|relatore|ponente):|докладчик|汇报人|匯報人|报告人|報告人|主讲|主講|発表者|발표자/i
 /** What the company's own year of birth stands in, or that of its rights. */
 const founded =
   /(©|\(c\)|copyright) ?\d{4}( ?[–-] ?\d{4})?|\b1[5-9]\d\d\b|(since|seit|depuis|desde|sinds|sedan|dal|est\.?|founded|gegründet) (en |in |im jahr )?\d{4}/gi
@@ -82,6 +81,7 @@ export function isOfOneTalk(text: string): boolean {
     sample.test(text) ||
     titleHere.test(text) ||
     speaker.test(text) ||
+    spokenBy.test(text) ||
     namesUndertaking(text) ||
     passing.test(text.replace(founded, ''))
   )

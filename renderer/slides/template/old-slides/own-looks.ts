@@ -2,13 +2,14 @@
 // too. What belongs to the look has to be told from what the old slides show, which must not get into a new deck.
 import { luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { isPerson } from '../../../../shared/slides/names'
 import type { FrameBox } from '../../../../shared/slides/template'
 import { bottomOf } from '../../layouts/pieces/geometry'
 import type { DesignedSlide } from './designed-slide'
 import type { ExampleSlide, SlidePiece, SlideWord } from './example-slide'
 import { firstWord } from './headings'
 import { OldDeck, saidIn, wholePage } from './old-deck'
-import { isMeeting, isPerson, isSecret, isStamp, isUnfinished, standingFooter } from './old-words'
+import { isMeeting, isSecret, isStamp, isUnfinished, standingFooter } from './old-words'
 import { labelsOf } from './plates'
 
 export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide[] {

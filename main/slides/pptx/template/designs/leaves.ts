@@ -20,6 +20,8 @@ export interface Leaf {
   size: number
   /** Relationship id of the picture in it. */
   picture?: string
+  /** What its people or programs wrote about it. */
+  said: string
   /** Of a shape that is drawn by hand. */
   outline?: string
   isTitle: boolean
@@ -57,7 +59,9 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
   const picture = blip && attributeOf(blip.attributes, 'r:embed')
   const type = attributeOf(place?.attributes ?? '', 'type') ?? ''
   const isDate = allInside(body, 'a:fld').some(field => attributeOf(field.attributes, 'type')?.startsWith('datetime'))
+  const [head] = elementsOf(element).flatMap(one => childOf(one, 'p:cNvPr') ?? [])
   const known = {
+    said: ['name', 'descr', 'title'].map(name => attributeOf(head?.attributes ?? '', name) ?? '').join('\n'),
     box,
     words,
     size: numberIn(run, 'sz') || inherited?.size || 1800,

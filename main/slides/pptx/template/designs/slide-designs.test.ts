@@ -109,3 +109,26 @@ test('what the old talk was about is no name of the house, and a photograph that
     '收购蓝鲸科技公司',
   ])
 })
+
+test('a picture on a few slides of a finished deck is no look of its house, as one on most slides is', () => {
+  const slides = Array.from({ length: 10 }, (_, i) => ({
+    part: `slide${i + 1}`,
+    layout: 'blank',
+    rels: { logo: 'logo.png', chat: 'chat.png', face: 'face.png' },
+    xml: sheet('sld', [
+      block([0, 0, 960, 10]),
+      words(`Owls ${'abcdefghij'[i]}`, [60, 20, 640, 60], 40),
+      words('Why?', [60, 100 + 30 * i, 300, 60], 14),
+      picture('logo', [880, 20, 60, 30]),
+      ...(i === 3 || i === 4 ? [picture('chat', [400, 100, 400, 400]), picture('face', [880, 460, 60, 60])] : []),
+    ]),
+  }))
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, {
+    cx: 12192000,
+    cy: 6858000,
+  })
+  const [usual, shown] = [designs[2], designs[3]]
+  expect([usual?.places.map(({ kind }) => kind), usual?.gone]).toEqual([['title', 'text'], undefined])
+  expect([shown?.places.map(({ kind }) => kind), shown?.gone]).toEqual([['title', 'text', 'picture'], [5]])
+})

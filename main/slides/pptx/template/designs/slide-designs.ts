@@ -1,8 +1,9 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
+import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../../shared/slides/names'
+import { showsOldTalk } from '../../../../../shared/slides/old-pictures'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
-import { namesUndertaking } from '../../../../../shared/slides/undertakings'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
 import { iconsOfOldWords } from './old-icons'
 import { lettersIn, type ReadPlace, withSmallOnes } from './places'
@@ -37,20 +38,26 @@ export function designsOn(read: ReadSlide[], size: TemplateParts['size'], last =
   const shown = read.flatMap(({ slide, leaves }) => [
     ...new Set(leaves.flatMap(({ picture }) => (picture === undefined ? [] : (slide.rels[picture] ?? [])))),
   ])
+  const shareOf = ({ box }: Leaf) => (box.w * box.h) / size.cx / size.cy
+  // On a few slides of a talk that was given is what these tell of, unless it lies behind all of them.
+  const often = (leaf: Leaf) => (read.length > 8 && shareOf(leaf) < 0.8 ? read.length / 2 : 2)
   const isPadded = read.some(({ leaves }, i) =>
     leaves.some(leaf => leaf.words.startsWith('0') && isPageNumber(leaf, i, read)),
   )
   const seen = new Set<string>()
   return read.flatMap(({ slide, leaves }, i): NamedDesign[] => {
+    const timesOf = ({ picture = '' }: Leaf) => shown.filter(other => other === slide.rels[picture]).length
     const isKnown = (leaf: Leaf) => {
       if (leaf.picture === undefined) return true
-      const part = slide.rels[leaf.picture] ?? ''
-      return shown.filter(other => other === part).length > 1 || ([0, last].includes(i) && isAtEdges(leaf.box, size))
+      if (shareOf(leaf) < 0.8 && showsOldTalk(leaf.said, shareOf(leaf) < 0.08)) return false
+      return timesOf(leaf) >= often(leaf) || ([0, last].includes(i) && isAtEdges(leaf.box, size))
     }
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
+    const isStamp = (leaf: Leaf) => leaf.kind === 'picture' && shareOf(leaf) < 0.08 && timesOf(leaf) > 1
     // What stood at the foot of the old talk, and words on its photographs.
-    const isGone = (leaf: Leaf) => !isKept(leaf) && (leaf.isAtFoot || (leaf.kind === 'words' && !isKnown(leaf)))
+    const isGone = (leaf: Leaf) =>
+      !isKept(leaf) && (leaf.isAtFoot || isStamp(leaf) || (leaf.kind === 'words' && !isKnown(leaf)))
     const others = read.flatMap(other => (other.slide === slide ? [] : [other.leaves]))
     const icons = iconsOfOldWords(leaves, others, size)
     const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || icons.includes(order) ? order : []))
@@ -116,7 +123,8 @@ function isDrawnOnSlides(sheets: TemplateDesign[], read: ReadSlide[]): boolean {
 }
 
 /**
- * The company's name stands in one place in the margin of many slides, and stays wherever it is.
+ * The company's name stands in one place in the margin of many slides, and stays wherever it is. Any other line that
+ * returns may be about the old talk, or name who gave it.
  */
 function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string> {
   const counts = new Map<string, number>()
@@ -128,12 +136,10 @@ function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string
   const often = [...counts].flatMap(([place, count]): string[] => (count >= 3 ? [JSON.parse(place)[0]] : []))
   const title = slides[0]?.toSorted((one, other) => other.size - one.size).find(({ kind }) => kind === 'words')?.words
   const isOfTalk = (words: string) => !!title && (words.includes(title) || title.includes(words))
-  return new Set(often.filter(words => houseName.test(words) && !namesUndertaking(words) && !isOfTalk(words)))
+  const onCover = slides[0]?.flatMap(({ words, box }) => (box.y > 0.2 * cy && box.y < 0.85 * cy ? words : [])) ?? []
+  const isOfHouse = (words: string) => namesHouse(words) && !namesUndertaking(words) && !namesSpeaker(words, onCover)
+  return new Set(often.filter(words => isOfHouse(words) && !isOfTalk(words)))
 }
-
-/** Any other line that returns may be about the old talk, or name who gave it. */
-const houseName =
-  /公司|集团|集團|大学|大學|学院|医院|银行|研究[院所]|株式会社|회사|대학교|©|www\.|\p{L}\.(com|org|net|edu|eu|de|fr|es|it|nl|cn|jp|br)\b|\b(gmbh|ag|kg|inc|ltd|llc|plc|corp|s\.?a|s\.?l|s\.?p\.?a|sas|b\.?v|ab|oy|universi\p{L}+|institu\p{L}+|group|partners|foundation)\b/iu
 
 /** What fills the page or reaches over its corner frames it. */
 function isAtEdges({ x, y, w, h }: Box, { cx, cy }: TemplateParts['size']): boolean {

@@ -1,0 +1,25 @@
+const undertaking =
+  /(?<!\p{L})([Pp]ro(ject|jekt|jet|yecto|getto|jeto|sjekt)|[Пп]роект) (?!Management|Office)["„“«']?\p{Lu}|^\p{Lu}\S* ([Pp]roject|[Tt]akeover)$/u
+const deal =
+  /\b(acquisition|merger|take-?over|buy-?out|due diligence|übernahme|adquisición|aquisição|acquisizione|overname)\b|项目(?!管理|部|办)|收购|并购|併購|買収|プロジェクト|프로젝트|인수합병|مشروع|استحواذ|поглощени|слияни/iu
+
+/** What many a talk has on each page, such as "Project Falcon" or whom a company is to buy. No house has it for good. */
+export const namesUndertaking = (text: string) => undertaking.test(text) || deal.test(text)
+
+const houseName =
+  /公司|集团|集團|大学|大學|学院|医院|银行|研究[院所]|株式会社|회사|대학교|©|www\.|\p{L}\.(com|org|net|edu|eu|de|fr|es|it|nl|cn|jp|br)\b|\b(gmbh|ag|kg|inc|ltd|llc|plc|corp|s\.?a|s\.?l|s\.?p\.?a|sas|b\.?v|ab|oy|universi\p{L}+|institu\p{L}+|group|partners|foundation)\b/iu
+
+/** It can be told from a person's by its form, by what the house is, or by its address. */
+export const namesHouse = (text: string) => houseName.test(text) && !ownAddress.test(text)
+
+/** As jane.doe@… has it. */
+const ownAddress = /\p{L}[._]\p{L}+@/u
+/** Two or three names, as houses may have them, too. */
+const person = /^(\p{Lu}[\p{L}’'-]*\.? ){1,2}\p{Lu}[\p{L}’'-]+$|^[\u3400-\u9fff\uac00-\ud7af]{2,4}$/u
+export const isPerson = (text: string) => person.test(text)
+
+/** Who gave a talk has a line on its cover, and may follow with a house: "Jane Doe, Owl Ltd". */
+export function namesSpeaker(said: string, onCover: string[]): boolean {
+  const [name = ''] = said.split(/\s*[,|·•–—]\s*|\s-\s/)
+  return ownAddress.test(said) || (isPerson(name) && !namesHouse(name) && onCover.some(text => text.includes(name)))
+}
