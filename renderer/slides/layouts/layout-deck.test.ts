@@ -438,6 +438,20 @@ test("a quote in a company's template has the marks of the deck's language", () 
   expect(quoteIn('Glass!', 'The old furnace is not enough for what we want to do.')).toEqual(['“', 'Glass!'])
 })
 
+test('what sums cards up stands right below them, also where a company has its titles at the foot', () => {
+  const body = { x: 50, y: 40, w: 860, h: 360 }
+  const title = { ...body, y: 440, h: 60 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
+  const cards = ['One', 'Two'].map(title => ({ title }))
+  const { slides } = lay(
+    [{ layout: 'cards', title: 'x', cards, kicker: 'So' }],
+    {},
+    { fonts: { head: {}, body: {} }, content },
+  )
+  const words = named(slides[0], 'Takeaway')
+  expect(words?.t === 'text' && words.y < 340).toBe(true)
+})
+
 test('cards are numbered, unless they are to have no tags', () => {
   const tagsOf = (tag?: string) => {
     const cards = ['One', 'Two'].map(title => ({ title, tag }))

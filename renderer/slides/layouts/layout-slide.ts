@@ -73,7 +73,7 @@ export function layoutSlide(slide: SlideSpec, context: LayoutContext): Placed {
   const last = Math.max(0, ...els.map(({ step = 0 }) => step))
   const lowest = contentFrame.bottom - takeaway.h
   // At the foot of the page it would be far from the few cards that it sums up.
-  const end = spanOf(els.flatMap(one => ('h' in one && !one.tpl ? [one] : [])))
+  const end = spanOf(els.flatMap(one => ('h' in one && !one.tpl && one.name !== 'Title' ? [one] : [])))
   const y = slide.layout === 'cards' && end ? Math.min(bottomOf(end) + 20, lowest) : lowest
   return { els: layers(els, withStep(last + 1, context, takeaway.at(y))), bare }
 }
