@@ -33,6 +33,8 @@ export interface TemplateParts extends TemplateDesign {
   spare?: TemplateDesign[]
   /** What can be chosen by name. */
   designs?: NamedDesign[]
+  /** Where most of its slides have a line of their own under the title, in EMU. */
+  line?: Box
   /** XML of the styles that its tables refer to. */
   tableStyles?: string
   /** Data URLs of its pictures, by their paths. */

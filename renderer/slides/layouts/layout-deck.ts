@@ -20,11 +20,11 @@ import { messageOf } from '../../../shared/values'
 import { houseBox } from './content/house-steps'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
 import { designFeet } from './design/feet'
-import { placeWords } from './design/placed-words'
 import { inHouseStyle } from './free/house-style'
 import { asHouseEnd } from './house-ends'
 import { layoutSlide } from './layout-slide'
 import { dayElement, footerElements } from './pieces/footer'
+import { clearOfLine, lineUnderTitle } from './pieces/line-under-title'
 import { sayingWhat } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
 import { coverImage } from './pieces/media'
@@ -85,7 +85,12 @@ export function layoutDeck(
     const layIn = (frame?: TemplateFrame): Attempt => {
       const warnings: string[] = []
       const warn = (text: string) => warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
-      const inFrame = { frame, contentFrame: contentFrameOf(slide, frame, page), theme: frame?.theme ?? theme, warn }
+      const inFrame = {
+        frame: clearOfLine(frame, slide),
+        contentFrame: contentFrameOf(slide, frame, page),
+        theme: frame?.theme ?? theme,
+        warn,
+      }
       return { frame, warnings, laid: laySlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
     }
     const { words } = template?.content.date ?? {}
@@ -188,10 +193,10 @@ function subtitleOf({ layout, subtitle }: SlideSpec, els: SlideElement[], contex
   const { frame, warn } = context
   if (!subtitle || !frame || frame.role !== 'content' || layout === 'design') return undefined
   const look = frame.looks?.subtitle
-  const isFree = els.some(({ name, ...one }) => name === 'Title' && one.t === 'text' && one.inherits)
+  const line = look && lineUnderTitle(subtitle, look, els, context)
   if (!look) warn(`"${subtitle}" isn't shown: the template has no place for a subtitle there`)
-  else if (!isFree) warn(`"${subtitle}" isn't shown: the title needs its place, too — shorten the title`)
-  return look && isFree && { ...placeWords({ text: subtitle }, look, context).at(0), name: 'Subtitle' }
+  else if (!line) warn(`"${subtitle}" isn't shown: the title needs its place, too — shorten the title`)
+  return line
 }
 
 function inAccentOfShapes(element: SlideElement, { accent, accentOfShapes }: DeckTheme): SlideElement {

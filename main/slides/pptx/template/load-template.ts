@@ -64,7 +64,7 @@ export function describeTemplate(id: string, { name, parts, masters, colors, fon
   const isDated = parts.slides.some(({ xml }) => xml.includes('type="dt"'))
   return [
     `- ${id} "${name}" — ${facts}`,
-    ...describeDesigns(parts.designs ?? []),
+    ...describeDesigns(parts.designs ?? [], !!parts.line),
     isDated && '  Its slides have the date at their foot: give the day of the talk as date on the first slide.',
   ]
     .filter(Boolean)

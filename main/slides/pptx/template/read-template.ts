@@ -3,6 +3,7 @@ import { lookUp } from '../../../../shared/look-up'
 import { attributeOf } from '../../../../shared/office/xml'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
+import { lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
 import { isUnstyled, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
@@ -100,6 +101,7 @@ async function readParts(
     others: others.map(shown),
     spare: spare.map(shown),
     designs: onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, readDesigns(named, presentation.size), named),
+    line: lineUnderTitles([first, ...others], slides, presentation.size),
     slides: slides.map(slide => sharing(media)(withDrawn(slide, media))),
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,

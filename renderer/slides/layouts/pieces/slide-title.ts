@@ -31,7 +31,7 @@ export function underTitle(text: string, gap: number, context: LayoutContext): [
 /** Some templates leave much free between a title and the words below it, which would make a chart or a diagram flat. */
 export function upToTitle(room: Box, title: SlideElement[], { frame, m }: LayoutContext): Box {
   const words = title.find(({ name }) => name === 'Title')
-  if (!frame || words?.t !== 'text' || words.turn || isUpright(room)) return room
+  if (!frame || words?.t !== 'text' || words.turn || isUpright(room) || frame.looks?.subtitle?.isLoose) return room
   const { paras, w, valign = 'top' } = words
   const { h } = m.text(paras, w, words)
   const end = words.y + h + { top: 0, middle: 0.5, bottom: 1 }[valign] * Math.max(0, words.h - h)

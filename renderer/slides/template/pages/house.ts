@@ -1,8 +1,9 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { TemplateParts } from '../../../../shared/slides/template'
+import type { PlaceLook, TemplateParts } from '../../../../shared/slides/template'
 import { readLayouts, type TemplateLayout } from '../layouts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { type ExampleSlide, readExampleSlide } from '../old-slides/example-slide'
+import { lineLook } from '../old-slides/line-look'
 import { withoutContent } from '../old-slides/own-looks'
 import { type Examples, isGeneric, sortExamples } from '../old-slides/sort-examples'
 
@@ -18,6 +19,8 @@ export interface House {
   /** The same without what they were about. */
   slides: DesignedSlide[]
   examples: Examples
+  /** For a line under the title, which its slides have in a box of their own. */
+  line?: PlaceLook
 }
 
 export function readHouse(parts: TemplateParts, page: Box): House {
@@ -28,7 +31,8 @@ export function readHouse(parts: TemplateParts, page: Box): House {
     layouts.find(layout => layout.part === part) ?? { ...first, part: part || first.part }
   const oldSlides = parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout)))
   const slides = withoutContent(oldSlides, page)
-  return { page, media: parts.media, layouts, layoutOf, oldSlides, slides, examples: sortExamples(slides) }
+  const line = parts.line && lineLook(parts.line, oldSlides, page.w / parts.size.cx)
+  return { page, media: parts.media, layouts, layoutOf, oldSlides, slides, examples: sortExamples(slides), line }
 }
 
 /** A layout for a title alone leaves its slides the room that others of its master have, and not what that began with. */

@@ -1,4 +1,4 @@
-import type { PlaceLook, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { FrameLooks, PlaceLook, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
 import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
 import type { Palette } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground'
@@ -51,9 +51,17 @@ export function readierOf(
       ...settled,
       title: heading,
       points: isOfLayout ? pointsIn(settled, points && asWritten(points, faces)) : undefined,
-      looks: isOwn ? looksIn(settled, styled ?? looks, await draw(settled.under)) : undefined,
+      looks: withLine(
+        frame.role === 'content' ? house.line : undefined,
+        isOwn ? looksIn(settled, styled ?? looks, await draw(settled.under)) : undefined,
+      ),
     }
   }
+}
+
+/** Where the layout has no place for it, a line under the title is as on the template's own slides. */
+function withLine(line: PlaceLook | undefined, looks: FrameLooks | undefined): FrameLooks | undefined {
+  return line && !looks?.subtitle ? { ...looks, subtitle: line } : looks
 }
 
 /** What its layout draws behind a title, while that stands where the layout has it. */

@@ -3,8 +3,8 @@ import { ellipsize } from '../../../../../shared/values'
 
 const mostDesigns = 30
 
-/** What the model is told of the designs that it can fill. */
-export function describeDesigns(designs: NamedDesign[]): string[] {
+/** What the model is told of the designs that it can fill. `hasLine`: its slides have one under their titles. */
+export function describeDesigns(designs: NamedDesign[], hasLine = false): string[] {
   const usable = designs.filter(({ places, isUntold }) => places.length > 0 && !isUntold)
   if (usable.length === 0) return []
   const lines = new Map<string, string[]>()
@@ -19,7 +19,7 @@ export function describeDesigns(designs: NamedDesign[]): string[] {
   return [
     isOfSlides &&
       "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with a picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone, so send the user's or make one; only layout title keeps the pictures of their cover), and another design if not.",
-    `  Its own designs, to be filled as its people do: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image} or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty. Tables and texts take the size of their letters: {text, size: 24}. Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout on its own goes into the usual design${usual && hasSubtitle(usual) ? ', also with subtitle under its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there.`,
+    `  Its own designs, to be filled as its people do: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image} or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty. Tables and texts take the size of their letters: {text, size: 24}. Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout on its own goes into the usual design${hasLine || (usual && hasSubtitle(usual)) ? ', also with subtitle under its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there.`,
     ends.length > 0 &&
       `  Take ${ends.join(' and ')}, and no other design: so its people set them. What they say now stands in quotes, and none of it stays.`,
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),

@@ -25,6 +25,8 @@ export interface Leaf {
   /** Of a shape that is drawn by hand. */
   outline?: string
   isTitle: boolean
+  /** It fills a place of its layout. */
+  isPlaced: boolean
   isAtFoot: boolean
 }
 
@@ -66,6 +68,7 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     words,
     size: numberIn(run, 'sz') || inherited?.size || 1800,
     isTitle: titleTypes.includes(type),
+    isPlaced: !!place,
     isAtFoot: ['ftr', 'dt'].includes(type) || isDate,
   }
   if (element.name === 'p:graphicFrame') {

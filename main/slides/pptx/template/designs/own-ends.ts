@@ -18,8 +18,7 @@ export function readOwnEnds(
 ): NamedDesign[] {
   if (slides.length < 5) return []
   const read = slides.map(slide => {
-    const chain = chainOf(slide.layout, sheets)
-    const leaves = withOneTitle(leavesOf(treeOf(slide.xml), mark => inheritedBy(mark, chain)))
+    const { chain, leaves } = leavesInPlace(slide, sheets)
     return { slide, leaves, ground: groundOf(slide), title: ownTitle(slide.xml, leaves, chain, size) }
   })
   const designs = designsOn(read, size, slides.length - 1)
@@ -36,6 +35,12 @@ export function readOwnEnds(
     if (!isOwn('ground') && !isOwn('title') && !own.leaves.some(isBehind)) return []
     return { ...design, end: i === 0 ? ('cover' as const) : ('last' as const) }
   })
+}
+
+/** With the places that they inherit. */
+export function leavesInPlace({ layout, xml }: TemplateParts['slides'][number], sheets: TemplateDesign[]) {
+  const chain = chainOf(layout, sheets)
+  return { chain, leaves: withOneTitle(leavesOf(treeOf(xml), mark => inheritedBy(mark, chain))) }
 }
 
 /** Whoever asks for a layout that was made for covers gets the cover that the company's people made of it. */

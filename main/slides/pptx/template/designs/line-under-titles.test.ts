@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { type At, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import { lineUnderTitles } from './line-under-titles'
+
+const bar: At = [40, 90, 880, 36]
+
+function lineOf(...lines: [text: string, at: At][]) {
+  const layout = { part: 'layout', rels: {}, xml: sheet('sldLayout', [placeholder('title', [40, 20, 880, 60])]) }
+  const sheets = [{ theme: '', master: { part: 'master', rels: {}, xml: sheet('sldMaster', []) }, layouts: [layout] }]
+  const pages = [['Cover', bar] as const, ...lines].map(([text, at], i) => ({
+    part: `s${i}`,
+    layout: 'layout',
+    rels: {},
+    xml: sheet('sld', [
+      placeholder('title', undefined, `Page ${i}`),
+      words(text, at),
+      words('More', [40, 200, 880, 40]),
+    ]),
+  }))
+  return lineUnderTitles(sheets, pages, { cx: 12192000, cy: 6858000 })
+}
+
+test('slides have a line under their titles if most say something else in the same place there', () => {
+  const low: At = [40, 300, 880, 36]
+  const narrow: At = [40, 90, 300, 36]
+  const near: At = [42, 88, 880, 36]
+  expect(lineOf(['Owls hunt', bar], ['Bats sleep', near], ['Cats eat', bar], ['Mice', low], ['Moles', low])).toEqual({
+    x: 508000,
+    y: 1143000,
+    w: 11176000,
+    h: 457200,
+  })
+  const none: [string, At][][] = [
+    [
+      ['Owls hunt', bar],
+      ['Bats sleep', bar],
+    ],
+    [
+      ['Owls Ltd', bar],
+      ['Owls Ltd', bar],
+      ['Owls Ltd', bar],
+    ],
+    [
+      ['Owls hunt', narrow],
+      ['Bats sleep', narrow],
+      ['Cats eat', narrow],
+    ],
+    [['Owls', bar], ['Bats', bar], ['Cats', bar], ...['a', 'b', 'c', 'd'].map((text): [string, At] => [text, low])],
+  ]
+  expect(none.map(lines => lineOf(...lines))).toEqual(none.map(() => undefined))
+})
