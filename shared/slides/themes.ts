@@ -135,6 +135,8 @@ export interface PanelLook {
   edge?: { side: 'left' | 'top'; size: number; colors: string[] }
   /** How high they are in a row. */
   h?: number
+  /** The house has all content in such boxes, and never on the bare page. */
+  holdsAll?: boolean
 }
 
 /** Shapes for steps that follow each other. */

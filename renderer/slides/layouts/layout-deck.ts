@@ -29,6 +29,7 @@ import { sayingWhat } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
 import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
+import { onCards, withRoomForCard } from './pieces/on-cards'
 import { inOutline } from './pieces/outline'
 import { type Layer, layers } from './pieces/shapes'
 import { readable } from './pieces/table-size'
@@ -154,7 +155,7 @@ function crowding({ laid, warnings }: Attempt): number {
 
 function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
   const { frame, theme } = context
-  const { els: placed, bare, onSlide } = placedOrEmpty(slide, context)
+  const { els: placed, bare, onSlide } = placedOrEmpty(slide, withRoomForCard(slide, context))
   const copy = onSlide?.copy ?? frame?.copy
   if (onSlide) context.keep(onSlide.copy)
   const els = layers(placed, subtitleOf(slide, placed, context))
@@ -172,7 +173,7 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const notes = slide.notes?.trim()
   const isFree = slide.layout === 'canvas' || slide.layout === 'html'
   const drawn = isFree ? els : els.map(element => withCornersOf(theme, inAccentOfShapes(element, theme)))
-  const own = inReadingOrder(slide, { els: drawn, bare }, footer, context).map(keptOnOneLine)
+  const own = inReadingOrder(slide, { els: onCards(drawn, slide, context), bare }, footer, context).map(keptOnOneLine)
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   return {
     els: layers(

@@ -3,6 +3,7 @@ import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shar
 import type { DrawGround } from '../look/ground'
 import { drawnShapes } from './forms/drawn-shapes'
 import { filledBoxes } from './forms/filled-boxes'
+import { hasContentOnCards } from './forms/on-cards'
 import { quoteLook } from './forms/quotes'
 import { stepLook } from './forms/steps'
 import { layoutFrame, roles } from './layout-roles'
@@ -125,9 +126,13 @@ async function boxesOf(
   const house = [...(colors?.accents ?? []), ...ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)]
   const shapes = drawnShapes(parts, layoutOf)
   const paper = (await draw(under)).main(body)
+  const panels = filledBoxes(shapes, page, paper) ?? withoutLoudFills(panelLook(drawings, page, paper), onSlides, house)
+  // What stands on a strong colour, or on several, is chosen by hand.
+  const isCalm = panels?.fills.length === 1 && !panels.ink
+  const holdsAll = isCalm && hasContentOnCards(oldSlides, parts, page, paper)
   return {
     panel: panelColor(oldSlides),
-    panels: filledBoxes(shapes, page, paper) ?? withoutLoudFills(panelLook(drawings, page, paper), onSlides, house),
+    panels: panels && { ...panels, ...(holdsAll && { holdsAll }) },
     steps: stepLook(shapes, page),
     bubble: quoteLook(shapes, page),
     bars: colorsOfBars(ofMaster),

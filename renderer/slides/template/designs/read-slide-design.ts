@@ -186,7 +186,7 @@ function leavesOf(tree: Element, mapping: Mapping): Leaf[] {
 }
 
 /** Of a table or a chart. */
-function frameBox(node: Element, mapping: Mapping): Box {
+export function frameBox(node: Element, mapping: Mapping): Box {
   const [at, size] = ['off', 'ext'].map(name => child(node, 'xfrm', name))
   const length = (holder: Node, name: string) => whole(holder, name) ?? 0
   return mapping({ x: length(at, 'x'), y: length(at, 'y'), w: length(size, 'cx'), h: length(size, 'cy'), ...unturned })
