@@ -16,12 +16,15 @@ function colorOf(theme: XmlElement | undefined, role: string): string | undefine
   return isHexColor(color) ? color.toUpperCase() : undefined
 }
 
+/** LibreOffice gives them to each new shape, as its fill and its line. */
+const unchosen = ['#729FCF', '#3465A4']
+
 /** Those that are no greys, the commonest first. What is seen once or twice is an exception. */
 function strongColors(slides: TemplateParts['slides']): string[] {
   const times = new Map<string, number>()
   for (const [, digits = ''] of slides.flatMap(({ xml }) => [...xml.matchAll(/<a:srgbClr val="(\w{6})"/g)])) {
     const color = `#${digits.toUpperCase()}`
-    if (chroma(color) > 60) times.set(color, (times.get(color) ?? 0) + 1)
+    if (chroma(color) > 60 && !unchosen.includes(color)) times.set(color, (times.get(color) ?? 0) + 1)
   }
   const often = [...times].filter(([, count]) => count > 2).toSorted(([, one], [, other]) => other - one)
   return often.map(([color]) => color)

@@ -123,7 +123,7 @@ test('a template is read in the order of its own lists, and told to the model', 
 test('the colours told are those of the slides, where nobody has chosen any for the theme', async () => {
   const written =
     '<a:srgbClr val="c6f135"/>'.repeat(4) +
-    '<a:srgbClr val="123440"/>'.repeat(9) +
+    ['123440', '729FCF'].map(usual => `<a:srgbClr val="${usual}"/>`.repeat(9)) +
     '<a:srgbClr val="E4572E"/>'.repeat(3)
   const loaded = await readPptxTemplate(
     template({ more: { 'ppt/slides/slide1.xml': `<p:sld>${written}</p:sld>` } }),
