@@ -61,12 +61,13 @@ test('passing failures are tried again unseen, three times', async () => {
   expect(failed.at(-1)).toMatchObject({ type: 'error', message: expect.stringMatching(/（已自动重试 3 次）。$/) })
 })
 
-test('what was shown already stays, and is not asked for again', async () => {
+test('what was shown already stays, is not asked for again, and counts as used', async () => {
   const chat = await startChat()
   const events = await chat.ask('#say The first half #cut')
   expect(textIn(events)).toBe('The first half')
   expect(events.at(-1)).toMatchObject({ type: 'error', kind: 'network' })
   expect(chat.service.requests).toHaveLength(1)
+  expect(chat.program.usage.get().recent).toMatchObject([{ kind: 'chat', output: 4, estimated: true }])
 })
 
 test('a stop ends the wait for another try', async () => {

@@ -54,6 +54,8 @@ import { recordStepUsage } from './step-usage'
  * ask again without it. Each can act only a few times in a turn, so that it always comes to an end.
  */
 export async function recover(turn: RunningTurn, step: ModelStep, error: unknown): Promise<Move> {
+  // Services also charge for an answer that breaks off: the user is to find it in their usage.
+  if (step.result.emitted && !turn.signal.aborted) recordStepUsage(turn, step)
   for (const wayOut of waysOut) {
     const move = await wayOut(turn, step, error)
     if (move) return move
