@@ -226,9 +226,22 @@ export interface TemplateGround {
   text?: string
 }
 
+export type TitleCounting = 'plain' | 'padded' | 'wide' | 'chinese' | 'roman' | 'letters'
+
+/** How the titles of content are numbered. */
+export interface TitleCount {
+  counting: TitleCounting
+  /** What stands around the number, such as "Part " and ". ". */
+  before: string
+  after: string
+  /** All slides of a part have the same number. */
+  isByPart: boolean
+}
+
 /** The designs found in a template: one for each role that a slide can have. */
 export interface TemplateFrames {
   habits?: SlideHabits
+  count?: TitleCount
   fonts: { head: TemplateFaces; body: TemplateFaces }
   /** Of points and of sub-points. */
   marks?: (BulletMark | undefined)[]

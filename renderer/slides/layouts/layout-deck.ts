@@ -23,6 +23,7 @@ import { designFeet } from './design/feet'
 import { inHouseStyle } from './free/house-style'
 import { asHouseEnd } from './house-ends'
 import { layoutSlide } from './layout-slide'
+import { titleNumbers } from './numbered-titles'
 import { dayElement, footerElements } from './pieces/footer'
 import { clearOfLine, lineUnderTitle } from './pieces/line-under-title'
 import { sayingWhat } from './pieces/measured'
@@ -74,14 +75,16 @@ export function layoutDeck(
   }
   const designOf = (slide: SlideSpec) => (slide.layout === 'design' ? designs?.filled.get(slide.design) : undefined)
   const zero = ownZeroOf(deck.slides)
+  const numbered = template && titleNumbers(template, deck.slides)
   let part = 0
   for (const [i, written] of deck.slides.entries()) {
     const asWritten = { slide: written, html: html.get(i) }
     const { slide: styled, ...imported } = template ? inHouseStyle(asWritten, template.content, page) : asWritten
     const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1 }
-    const slide = template ? asHouseEnd(styled, ends, template, designOf(styled)) : styled
-    if (slide.layout === 'section') part++
-    const design = designOf(slide)
+    const housed = template ? asHouseEnd(styled, ends, template, designOf(styled)) : styled
+    if (housed.layout === 'section') part++
+    const design = designOf(housed)
+    const slide = numbered && i > 0 ? numbered(housed, part, design) : housed
     const own = { build: !!slide.build, part, ...imported, design }
     const layIn = (frame?: TemplateFrame): Attempt => {
       const warnings: string[] = []

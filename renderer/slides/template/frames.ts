@@ -15,6 +15,7 @@ import { groundsOf } from './old-slides/grounds'
 import { inksBeside, titlesStyle } from './old-slides/headings'
 import { numberPlate } from './old-slides/plates'
 import { colorsOfBars, tableLookOf } from './old-slides/tables'
+import { titleCount } from './old-slides/title-numbers'
 import { typefacesOf } from './old-slides/typefaces'
 import { withPointsInLine } from './old-slides/usual-room'
 import { type House, readHouse } from './pages/house'
@@ -54,6 +55,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const { higher, ...usualOnes } = pages
   return {
     habits,
+    count: titleCount(examples.contents),
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(chosen.marks, slides, parts.media),
     table: tableLookOf(parts, layoutOf, ofMaster),
