@@ -242,6 +242,8 @@ export interface AskPart {
 export interface ResumePart {
   type: 'resume'
   at: number
+  /** Its request had failed. Otherwise, the program had ended. */
+  failed?: true
 }
 
 /** A file sent with a message. */

@@ -7,7 +7,7 @@ import { Button } from '../kit/Button'
 import { Collapse } from '../kit/Collapse'
 import { DownIcon, ErrorIcon, HideImageIcon, NewChatIcon, RetryIcon, SwitchIcon } from '../kit/icons'
 import { ScrollingText } from '../kit/ScrollingText'
-import { modelMenuBus, newChat, openSettings, regenerateReply } from '../state'
+import { modelMenuBus, newChat, openSettings, regenerateReply, resumeTask, useStore } from '../state'
 import { type ErrorKind, errorView } from './classify-error'
 import './ErrorCard.css'
 
@@ -15,13 +15,21 @@ import './ErrorCard.css'
 export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
   const { kind, message, detail } = errorView(v)
   const [open, setOpen] = useState(false)
+  const convId = useStore(state => state.currentId)
+  const canGoOn = useStore(({ resumable }) => lookUp(resumable, v.id) !== undefined) && convId !== null
   return (
     <div className={`error-card err-${kind}`} role="alert">
       {kind === 'vision' ? <HideImageIcon /> : <ErrorIcon />}
       <b>{translate(lookUp(errorTitles, kind) ?? errorTitles.other)}</b>
       <p>{message}</p>
+      {canGoOn && <p>{translate('前面做完的步骤都在，点「接着做」就从那里继续，不用重来。')}</p>}
       {v.errorTaskId && <TaskIdChip id={v.errorTaskId} />}
       <div className="error-acts">
+        {canGoOn && (
+          <Button size="sm" variant="primary" onClick={() => resumeTask({ convId, msgId, variantId: v.id })}>
+            {translate('接着做')}
+          </Button>
+        )}
         {(lookUp(actions, kind) ?? ['retry']).map(name => {
           const { label, icon, ghost, run } = buttons[name]
           return (

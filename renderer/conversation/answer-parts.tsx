@@ -40,10 +40,10 @@ const partViews: { [Type in MessagePart['type']]?: PartView<Extract<MessagePart,
   ask: (part, _i, { isLast }) => <VideoAskCard key={part.id} part={part} live={isLast} />,
   steer: part => <SteerNote part={part} />,
   note: part => <AgentNotes part={part} />,
-  resume: () => (
+  resume: ({ failed }) => (
     <p className="resume-mark">
       <RetryIcon />
-      {translate('Tavrin 重新打开，接着上次的进度做')}
+      {translate(failed ? '出错之后，接着前面的进度做' : 'Tavrin 重新打开，接着上次的进度做')}
     </p>
   ),
 }

@@ -46,13 +46,13 @@ export interface ListedModel {
   caps?: ModelCaps
 }
 
-/** An answer that was cut off when the program closed, and can go on. */
+/** An answer that was cut off when the program closed or its request failed, and can go on. */
 export interface ResumableTask {
   requestId: string
   target: ReplyTarget
   step: number
   updatedAt: number
-  left?: 'quit' | 'update' | 'shutdown'
+  left?: 'quit' | 'update' | 'shutdown' | 'failure'
   resumed: number
   ask: string
 }

@@ -8,8 +8,13 @@ import { fillMissingToolResults, log, type TurnCheckpoint } from '../../shell'
 import { wrapSteerMessage } from '../requests/steering'
 import type { RunningTurn } from './running-turn'
 
+/** The request fails for good. What was done before is kept, so that going on repeats none of it and pays only for the rest. */
+export function keepFailedTask(turn: RunningTurn): void {
+  if (!turn.sub && turn.step > 0) saveProgress(turn, turn.step, true, 'failure')
+}
+
 /** Keeps what the turn would need to go on after a restart. `step` is the one to run next. */
-export function saveProgress(turn: RunningTurn, step: number, now = false): void {
+export function saveProgress(turn: RunningTurn, step: number, now = false, left?: 'failure'): void {
   const { request, sub, engine } = turn
   const { messages, taskStart } = turn.dialogue
   if (sub) {
@@ -18,7 +23,7 @@ export function saveProgress(turn: RunningTurn, step: number, now = false): void
   }
   const { requestId, convId, target, model, ask = '' } = request
   if (!convId || !target || turn.isMedia) return
-  const unread = [...engine.steering.waiting(requestId)]
+  const unread = left ? [] : [...engine.steering.waiting(requestId)] // the page gives it back to the user
   const checkpoint: TurnCheckpoint = {
     v: 1,
     requestId,
@@ -32,6 +37,7 @@ export function saveProgress(turn: RunningTurn, step: number, now = false): void
     updatedAt: Date.now(),
     ...(turn.resumed && { resumed: turn.resumed }),
     ...(unread.length && { unread }),
+    ...(left && { left }),
   }
   engine.program.checkpoints.save(checkpoint, now)
   engine.steering.onChange(requestId, () => saveProgress(turn, step))
@@ -52,7 +58,8 @@ export function resumeTask(turn: RunningTurn): void {
   turn.resumed = left.resumed ?? 1
   const whole = fillMissingToolResults(left.messages, (callId, tool) => cutOffText(turn, callId, tool))
   const messages = left.model === request.model ? whole : withPlainCallIds(whole)
-  turn.dialogue.replace(withNote(withSystemOf(turn.messages, messages)), left.taskStart)
+  const note = left.left === 'failure' ? goesOn : resumed
+  turn.dialogue.replace(withNote(withSystemOf(turn.messages, messages), note), left.taskStart)
   turn.step = Math.max(0, Math.min(left.step, turn.limits.steps - 1))
   const calls = messages.slice(turn.dialogue.taskStart).flatMap(callsIn)
   for (const { function: call } of calls) turn.calledTools.add(call.name)
@@ -96,8 +103,11 @@ function cutOffAgentText({ engine, convId }: RunningTurn, callId: string): strin
 const resumed =
   "[Tavrin: Tavrin closed (or stopped working) in the middle of this task and has just started again. Carry on from where you were — what you did so far is above, calls that were cut off say so. Don't repeat work that is done, and check before redoing a call that changed something.]"
 
-function withNote(messages: ProviderMessage[]): ProviderMessage[] {
-  const note = ownNote(resumed)
+const goesOn =
+  "[Tavrin: the request to the model failed in the middle of this task. Carry on from where you were — what you did so far is above. Don't repeat work that is done.]"
+
+function withNote(messages: ProviderMessage[], text: string): ProviderMessage[] {
+  const note = ownNote(text)
   const last = messages.at(-1)
   if (last?.role !== 'user') return [...messages, { role: 'user', content: note, _tavrin: true }]
   const content =

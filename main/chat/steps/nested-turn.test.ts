@@ -1,7 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { ResumableTask } from '../../../shared/channels/chat'
 import type { ProviderMessage, TurnEvent } from '../../../shared/chat'
 import type { AgentRun } from '../../agents'
 import { familyOf, scripted, startChat, textIn } from '../engine.fixture'
@@ -225,4 +226,22 @@ test('a task that the program’s end cut off goes on where it was', async () =>
   await expect(after.page.invoke('tasks:resumable')).resolves.toMatchObject([{ requestId: 'next' }])
   await after.page.invoke('tasks:forget', 'next')
   await expect(after.page.invoke('tasks:resumable')).resolves.toEqual([])
+})
+
+test('a task whose service failed in the middle goes on with another model, and repeats nothing', async () => {
+  const write = vi.fn(() => ({ ok: true, text: 'written', meta: { kind: 'fs' } }))
+  const chat = await startChat({ families: [familyOf({ write })] })
+  const script = '#call write {} #then #say Half #cut'
+  expect((await chat.ask(script)).at(-1)).toMatchObject({ type: 'error', kind: 'network' })
+  const [task] = (await chat.page.invoke('tasks:resumable')) as ResumableTask[]
+  expect(task).toMatchObject({ step: 1, left: 'failure' })
+
+  await chat.ask(script, { resume: task?.requestId, model: 'practice-small' })
+  expect(write).toHaveBeenCalledTimes(1)
+  expect(chat.service.requests.at(-1)?.body.messages.slice(1)).toMatchObject([
+    { role: 'assistant' },
+    { role: 'tool', content: 'written' },
+    { role: 'user', content: expect.stringContaining('the request to the model failed') },
+  ])
+  await expect(chat.page.invoke('tasks:resumable')).resolves.toMatchObject([{ left: 'failure' }]) // it was cut off again
 })

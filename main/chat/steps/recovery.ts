@@ -45,6 +45,7 @@ import { noToolsNotice, renewOffer, withdrawTools } from '../calls/tool-offers'
 import { restoreTables } from '../media/long-tables'
 import { generateInsteadOfChat } from '../media/media-roads'
 import { leaveOutFiles } from '../media/refused-files'
+import { keepFailedTask } from '../state/resume'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep, Move } from '../state/turn-course'
 import { recordStepUsage } from './step-usage'
@@ -265,6 +266,7 @@ function learnWindow(turn: RunningTurn, error: unknown): number | undefined {
 }
 
 function giveUp(turn: RunningTurn, { startedAt }: ModelStep, error: unknown): Move {
+  keepFailedTask(turn)
   const { request, messages, retries, step, settings, think } = turn
   const model = modelLabelOf(request.model, settings.providers)
   const info = classifyChatError(error, { model, thinking: think?.minMaxTokens !== undefined })

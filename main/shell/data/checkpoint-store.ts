@@ -32,8 +32,8 @@ export interface TurnCheckpoint {
   resumed?: number
   /** What the user had said into the turn and the model had not read yet. */
   unread?: SteerMessage[]
-  /** Why the program ended meanwhile. Absent after a crash. */
-  left?: QuitReason
+  /** Why the program ended meanwhile, or that the request failed. Absent after a crash. */
+  left?: QuitReason | 'failure'
 }
 
 /** A checkpoint without its messages; `size` is the length of the stored text. */

@@ -13,6 +13,7 @@ import { renewPreview } from '../renew-preview'
 import { updateSettings } from '../settings'
 import { applyChatEvent, innermostEvent } from './apply-chat-event'
 import { endTurn, isTerminalEvent } from './end-turn'
+import { offerToGoOn } from './failed-tasks'
 import { effortRequests, liveRequests, reattachBuffers, requestModels } from './live-requests'
 import { notifyWaiting } from './notify-turn'
 import { dropSteerItem } from './steering'
@@ -50,7 +51,7 @@ function takeIn(event: ChatEvent): void {
   const ends = isTerminalEvent(event)
   const save = isPrecious(event) ? 'now' : 'later'
   updateVariant(target, variant => applyChatEvent(variant, event, event.at), ends ? undefined : save)
-  if (ends) writeEnd(event.requestId, target.convId)
+  if (ends) void writeEnd(event, target)
   learnFrom(event)
   if (event.type === 'steer') dropSteerItem(target.convId, event.id)
   const inner = innermostEvent(event)
@@ -61,10 +62,14 @@ function takeIn(event: ChatEvent): void {
 }
 
 /** A program that is killed before this is written takes the turn up again. */
-function writeEnd(requestId: string, convId: string): void {
-  saveConversationNow(convId)
-    .then(() => ipcClient.tasksForget(requestId))
-    .catch(error => console.error('save failed', error))
+async function writeEnd({ type, requestId }: ChatEvent, target: ReplyTarget): Promise<void> {
+  try {
+    await saveConversationNow(target.convId)
+    if (type === 'error') await offerToGoOn(requestId, target)
+    else await ipcClient.tasksForget(requestId)
+  } catch (error) {
+    console.error('save failed', error)
+  }
 }
 
 /** Cards of tools whose results the model goes on with by their ids. */

@@ -3,6 +3,7 @@ import type { ReplyTarget } from '../../../shared/chat'
 import { lookUp } from '../../../shared/look-up'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
+import type { ModelChoice } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { updateVariant, variantAt } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
@@ -10,7 +11,7 @@ import { ipcClient } from '../ipc'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
-import { startTurn } from './start-turn'
+import { faultOf, startTurn } from './start-turn'
 import { syncAgentsState } from './sync-agents'
 
 const dayMs = 24 * 60 * 60 * 1000
@@ -29,11 +30,11 @@ export async function resumeInterruptedTasks(): Promise<void> {
 }
 
 /**
- * Whether a task goes on by itself: not what the user quit on purpose, and not again and again what may itself have
- * made the program crash.
+ * Whether a task goes on by itself: not what the user quit on purpose or what had failed, and not again and again what
+ * may itself have made the program crash.
  */
 function resumesByItself({ left, resumed, updatedAt }: ResumableTask): boolean {
-  if (left === 'quit' || Date.now() - updatedAt > dayMs) return false
+  if (left === 'quit' || left === 'failure' || Date.now() - updatedAt > dayMs) return false
   return resumed < (left ? 3 : 1)
 }
 
@@ -47,12 +48,15 @@ export async function resumeTask(target: ReplyTarget): Promise<boolean> {
   // Asked again: a second click, or a message sent in the meantime, may have come first.
   if (!variantAt(target) || !lookUp(getStoreState().resumable, variantId) || getStoreState().streaming[convId])
     return false
-  if (!variantAt(target)?.interrupted) {
+  const { interrupted, status } = variantAt(target) ?? {}
+  if (!interrupted && status !== 'error') {
     forgetResumable(variantId) // its end was written, but not yet noted, when the program was killed
     return false
   }
-  if (!chats(convId)) {
-    showToast(translate('这个对话现在的模型只会做图片或视频，换一个再接着做'), 'error')
+  const choice = choiceOf(convId)
+  const fault = faultIn(choice)
+  if (fault) {
+    showToast(fault, 'error')
     return false
   }
   setStoreState(({ resumable }) => ({ resumable: without(resumable, variantId) }))
@@ -61,8 +65,10 @@ export async function resumeTask(target: ReplyTarget): Promise<boolean> {
     target,
     variant => ({
       ...without(variant, 'interrupted', 'error', 'errorKind', 'errorDetail', 'finishedAt'),
+      // By now, it may be another.
+      ...(choice && { model: choice.model.id, providerName: choice.provider.name }),
       status: 'streaming',
-      parts: [...variant.parts, { type: 'resume', at: Date.now() }],
+      parts: [...variant.parts, { type: 'resume', at: Date.now(), ...(status === 'error' && { failed: true }) }],
     }),
     'now',
   )
@@ -70,11 +76,15 @@ export async function resumeTask(target: ReplyTarget): Promise<boolean> {
   return true
 }
 
-/** The user may have chosen a model that makes pictures since. It would draw what the task was about. */
-function chats(convId: string): boolean {
+function choiceOf(convId: string): ModelChoice | undefined {
   const { settings, cache } = getStoreState()
-  const choice = settings && resolveModelChoice(settings, cache[convId]?.modelRef)
-  return !choice || isChatModel(choice.model)
+  return (settings && resolveModelChoice(settings, cache[convId]?.modelRef)) ?? undefined
+}
+
+/** Why a model can't go on. One that makes pictures would draw what the task was about. */
+function faultIn(choice: ModelChoice | undefined): string | undefined {
+  if (choice && !isChatModel(choice.model)) return translate('这个对话现在的模型只会做图片或视频，换一个再接着做')
+  return faultOf(choice)
 }
 
 export function forgetResumable(variantId: string): void {

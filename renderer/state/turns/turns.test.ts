@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WorkflowRunView } from '../../../shared/agents'
-import type { ChatEvent, TurnEvent } from '../../../shared/chat'
+import type { ChatEvent, ChatRequest, ReplyTarget, TurnEvent } from '../../../shared/chat'
 import type { AnswerMessage, Conversation, MessageVariant, ToolPart } from '../../../shared/conversation'
 import type { BackgroundGenEvent } from '../../../shared/generation'
 import type { ConversationCron, ScheduledTask } from '../../../shared/schedule'
@@ -577,6 +577,29 @@ test('an interrupted answer goes on where it stopped, but not again and again', 
   }
   expect(stored(convId)).toEqual(['long task', 'streaming: first half|tool|resume'])
   expect(JSON.stringify(practice.disk.get(convId))).toContain('"bg":{"id":"server","running":false,"stopped":true}')
+})
+
+test('an answer that failed after some work can go on from there, and one without any is just asked again', async () => {
+  const page = await loadPage()
+  const failure = { type: 'error', kind: 'network', message: 'offline', detail: '' } as const
+  const { request, convId } = await ask(page, 'long task')
+  const { requestId, target } = request
+  const task = { requestId, target, step: 2, updatedAt: 0, ask: '', resumed: 0, left: 'failure' }
+  practice.main.answers.tasksResumable = () => [task]
+  tell(request, text('first half'), failure)
+  await pass()
+  expect(practice.main.callsOf('tasksForget')).toEqual([])
+  await page.resumeTask(request.target as ReplyTarget)
+  await pass()
+  expect(requests().at(-1)).toMatchObject({ resume: requestId, target })
+  expect(stored(convId)).toEqual(['long task', 'streaming: first half|resume'])
+
+  const next = requests().at(-1) as ChatRequest
+  practice.main.answers.tasksResumable = () => [{ ...task, requestId: next.requestId, step: 0 }]
+  tell(next, failure)
+  await pass()
+  expect(practice.main.callsOf('tasksForget')).toEqual([[next.requestId]])
+  expect(page.getStoreState().resumable).toEqual({})
 })
 
 test('a video made in the background finds its card, also in a conversation that is not open', async () => {

@@ -1,0 +1,11 @@
+import type { ReplyTarget } from '../../../shared/chat'
+import { ipcClient } from '../ipc'
+import { setStoreState } from '../renderer-store'
+
+/** After a failed answer: what was done for it is kept, and its card offers to go on from there. */
+export async function offerToGoOn(requestId: string, { variantId }: ReplyTarget): Promise<void> {
+  const tasks = await ipcClient.tasksResumable()
+  const task = tasks.find(({ target, step }) => target.variantId === variantId && step > 0)
+  if (task) setStoreState(({ resumable }) => ({ resumable: { ...resumable, [variantId]: task } }))
+  else await ipcClient.tasksForget(requestId)
+}
