@@ -51,7 +51,7 @@ test('windows are told top-most first, with their menus, and as the window manag
   await xdotool(`windowminimize ${(await windowOf('Other'))?.hwnd}`)
   await expect.poll(() => windowOf('Other')).toMatchObject({ min: true })
   await focus('Other')
-  await expect.poll(async () => (await helper.at({ x: 350, y: 250 }))?.cls).toBe('Other')
+  expect((await helper.at({ x: 350, y: 250 }))?.cls).toBe('Other') // no longer on its way there
 
   await helper.ask('move', 500, 400, 0)
   await helper.ask('button', 'left', 'down', 1, 'ctrl') // its menu, which has no class

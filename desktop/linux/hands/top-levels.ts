@@ -67,11 +67,26 @@ export class TopLevels {
   async focus(window: number): Promise<boolean> {
     const { client, root, atom } = this.x11
     client.SendClientMessage(root, window, atom._NET_ACTIVE_WINDOW, 32, [pager, 0, 0])
+    let isFront = false
     for (const end = Date.now() + 1200; Date.now() < end; ) {
-      if ((await this.front())?.hwnd === window) return true
+      isFront = (await this.front())?.hwnd === window
+      if (isFront && (await this.isUnfolded(window))) return true
       await wait(20)
     }
-    return false
+    return isFront
+  }
+
+  /**
+   * Some window managers let a minimised window fly to its place as a mere title bar. It has the focus by then, but a
+   * press on where it will be misses it.
+   */
+  private async isUnfolded(window: number): Promise<boolean> {
+    const heightOf = async (id: number) =>
+      (await call<{ height: number }>(done => this.x11.client.GetGeometry(id, done))).height
+    const frame = await this.frameOf(window)
+    if (frame === undefined) return false
+    const [outer, inner] = await Promise.all([heightOf(frame), heightOf(window)])
+    return outer >= inner
   }
 
   /** Answers a quick test of whether the app that has the keyboard now still has it. */
