@@ -16,6 +16,8 @@ const named = (name: string) => Object.assign(new Error('it took too long'), { n
 test.each<[Error, string, string, boolean]>([
   [said(429, 'You exceeded your current quota'), 'balance', 'The account is out of balance', false],
   [said(429, 'Rate limit reached'), 'quota', 'Rate limited', true],
+  [new HttpError(429, 'Too many requests per day', 1_500_000), 'quota', 'in about 25 minutes', true],
+  [new HttpError(429, 'Too many requests per day', 7_300_000), 'quota', 'in about 3 hours', true],
   [said(500, 'The server is overloaded'), 'server', 'The model service ran into', true],
   [said(500, 'Internal error'), 'server', 'The model service ran into', false],
   [new HttpError(503, ''), 'server', 'The model service ran into', true],

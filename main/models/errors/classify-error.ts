@@ -31,6 +31,7 @@ export function classifyChatError(error: unknown, { model, thinking = false }: F
     text: `${serverText} ${message}`,
     name: model ? translate('「{0}」', model) : translate('当前模型'),
     thinking,
+    wait: http?.retryAfter ?? 0,
   }
   const detail = technicalReason(error)
   const info = firstFitting(sureRules, failure) ??
@@ -57,6 +58,8 @@ interface Failure {
   text: string
   name: string
   thinking: boolean
+  /** How long the service asks us to wait, in milliseconds. */
+  wait: number
 }
 
 type Sorted = Pick<ChatErrorInfo, 'kind' | 'message'>
@@ -75,6 +78,16 @@ const picturesRefused = anyOf(
   /image_url[^.]{0,40}(invalid|unsupported|not allowed)|unknown variant \W{0,2}image_url/,
 )
 const otherInterface = /接口不存在|invalid url|no route|unsupported endpoint|not supported for chat|不支持[该此]?接口/i
+
+const minuteMs = 60_000
+
+/** Who tries again every few seconds is only refused again. */
+function waitText(wait: number): string {
+  const minutes = Math.ceil(wait / minuteMs)
+  return minutes < 100
+    ? translate('这个服务的请求次数用完了，要过约 {0} 分钟才能再用。不想等就先换一个模型。', minutes)
+    : translate('这个服务的请求次数用完了，要过约 {0} 小时才能再用。不想等就先换一个模型。', Math.ceil(minutes / 60))
+}
 
 const serverTrouble = () => translate('模型服务暂时出了问题，稍后再试一次。')
 
@@ -132,7 +145,7 @@ const rules: Rule[] = [
   {
     kind: 'quota',
     refusal: 'busy',
-    message: () => translate('请求太频繁被限流了，稍等几秒再试。'),
+    message: ({ wait }) => (wait > minuteMs ? waitText(wait) : translate('请求太频繁被限流了，稍等几秒再试。')),
   },
   {
     kind: 'model',
