@@ -1,3 +1,4 @@
+import { finiteNumber } from '../../../shared/values'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'
@@ -181,8 +182,8 @@ export class ChatCompletionsAnswer {
 
 /** Some services refuse inside an answer that is a success. */
 export function errorIn(chunk: Pick<Chunk, 'error'>): HttpError {
-  const code = chunk.error?.code
-  return new HttpError(typeof code === 'number' && code >= 400 ? code : 400, JSON.stringify(chunk))
+  const code = finiteNumber(chunk.error?.code) ?? 0
+  return new HttpError(Math.max(code, 400), JSON.stringify(chunk))
 }
 
 const unnamedMedia = (data: unknown) => `data:application/octet-stream;base64,${data}`

@@ -85,6 +85,7 @@ test('refusals keep their status, also in the middle of an answer', async () => 
   const { error, result } = await ask('#say A start. #error busy')
   expect(error).toMatchObject({ status: 503 })
   expect(result.content).toBe('A start.')
+  expect((await read([{ error: { message: 'no', code: '503' } }])).error).toMatchObject({ status: 503 })
   expect((await read([{ error: { message: 'no', code: 'x1' } }])).error).toEqual(
     new HttpError(400, '{"error":{"message":"no","code":"x1"}}'),
   )
@@ -126,6 +127,30 @@ test.each<[string, object[][], [id: unknown, name: string, args: string][]]>([
     [
       ['x', 'a', '{"n":1}'],
       ['y', 'a', '{"n":2}'],
+    ],
+  ],
+  [
+    'all under one index and without id',
+    [
+      [{ index: 0, function: { name: 'a', arguments: '{"n":1}' } }],
+      [{ index: 0, function: { name: 'read_file', arguments: '{"n":2}' } }],
+    ],
+    [
+      [expect.any(String), 'a', '{"n":1}'],
+      [expect.any(String), 'read_file', '{"n":2}'],
+    ],
+  ],
+  [
+    'all under one id, with an index that is a text',
+    [
+      [{ index: '0', id: 'x', function: { name: 'a', arguments: '' } }],
+      [{ index: '0', function: { arguments: '{"n":1}' } }],
+      [{ index: '1', id: 'x', function: { name: 'a', arguments: '' } }],
+      [{ index: '1', function: { arguments: '{"n":2}' } }],
+    ],
+    [
+      ['x', 'a', '{"n":1}'],
+      [expect.stringMatching(/^call_/), 'a', '{"n":2}'],
     ],
   ],
   [

@@ -1,6 +1,6 @@
 import type { SignedThinking } from '../../../shared/chat'
 import type { ToolCall } from '../../../shared/tool'
-import { jsonIn } from '../../../shared/values'
+import { finiteNumber, jsonIn } from '../../../shared/values'
 import type { ModelCall } from '../model-call'
 import type { AnswerWriter } from '../stream/answer-writer'
 import { CallIds } from '../stream/call-ids'
@@ -38,7 +38,7 @@ export class ToolCallAssembly {
 
   push(deltas: CallDelta[]): void {
     for (const [position, delta] of deltas.entries()) {
-      const index = typeof delta.index === 'number' ? delta.index : position
+      const index = finiteNumber(delta.index) ?? position
       this.add(this.openCall(index, delta), delta)
     }
   }
@@ -57,10 +57,11 @@ export class ToolCallAssembly {
     this.cards.close()
   }
 
-  /** Some services give all calls of an answer the same index: then a new id and name begin the next one. */
+  /** Some services give all calls of an answer the same index: then a name with a new id, or with none, begins the next. */
   private openCall(index: number, { id, function: part }: CallDelta): OpenCall {
     const open = this.calls.findLast(call => call.index === index)
-    const isNext = open?.sentId && id && id !== open.sentId && part?.name && jsonIn(open.arguments) !== undefined
+    const isOther = open?.sentId ? id && id !== open.sentId : !id && part?.arguments
+    const isNext = open && isOther && part?.name && jsonIn(open.arguments) !== undefined
     if (open && !isNext) return open
     const call = { index, id: '', name: '', arguments: '', shown: false }
     this.calls.push(call)

@@ -33,6 +33,7 @@ test.each<[RefusalKind | null, number, object | string]>([
   ['large', 413, '<h1>Request Entity Too Large</h1>'],
   ['large', 429, said('Request too large for practice on tokens per min (TPM): Limit 30000, Requested 40000.')],
   ['memory', 500, { error: 'model requires more system memory (41.3 GiB) than is available (13.2 GiB)' }],
+  ['trouble', 400, { error: { message: 'Something broke while processing.', type: 'server_error' } }],
   ['trouble', 502, '<h1>Bad gateway</h1>'],
   [null, 0, 'getaddrinfo ENOTFOUND api.test'],
 ])('%s: %i %j', (kind, status, body) => {

@@ -137,4 +137,6 @@ const signs: Sign[] = [
       /is not a valid model id|supported api model names are/,
     ),
   },
+  // In the middle of an answer it comes without a status.
+  { kind: 'trouble', pattern: /(internal|server)_error|internal server error/i },
 ]
