@@ -60,6 +60,7 @@ export function setUpAreas(program: Program): void {
     chat.planTools,
     chat.moreTools,
     memory.memoryTools(openMemory),
+    memory.lookBackTools(program),
     generation.generationTools(workshop),
     skills.skillTools(turnSkills),
     studio.studioTools(filming, slides.offersSlides),

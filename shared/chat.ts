@@ -58,6 +58,8 @@ export interface ChatRequest {
   /** The tables and Word files the user sent. */
   tables?: SentFile[]
   documents?: SentFile[]
+  /** Present when the messages don't hold all of the chat. */
+  earlier?: EarlierPart
   /** The model worked with the computer in one of the last answers. */
   computerUsed?: boolean
   /** The tools called for earlier answers of the conversation. */
@@ -84,6 +86,16 @@ export interface ChatRequest {
   taskId?: string
   /** The prompt on a timer that the turn answers: it waits no longer. */
   cronId?: string
+}
+
+/** The part of a chat that the model no longer reads: it is summarised, or there is no room for it. */
+export interface EarlierPart {
+  /** Id of its last message. */
+  upTo: string
+  /** Names of what was attached there. */
+  files: string[]
+  /** The newest long text that the user pasted there. */
+  pasted?: string
 }
 
 /** A slide deck made in the conversation. */

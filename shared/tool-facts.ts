@@ -45,6 +45,7 @@ const tools = {
   memory_view: { feature: 'memory', agents: 'none', tempting: false, writes: false, retold: false },
   memory_edit: { feature: 'memory', agents: 'none', tempting: false, writes: false, retold: false },
   search_chats: { feature: 'memory', agents: 'none', tempting: false, writes: false, retold: true },
+  look_back: { feature: 'other', agents: 'none', tempting: false, writes: false, retold: false },
   generate_image: { feature: 'image', agents: 'changing', tempting: true, writes: false, retold: true },
   generate_video: { feature: 'video', agents: 'changing', tempting: true, writes: false, retold: true },
   use_skill: { feature: 'skills', agents: 'looking', tempting: false, writes: false, retold: true },

@@ -1,2 +1,3 @@
 export { setup } from './setup'
+export { lookBackTools } from './turn/look-back'
 export { memoryTools } from './turn/tools'

@@ -58,7 +58,16 @@ function showsWork(question: string, answer: string): boolean {
 /** What our tools bring. All others may bring anything, and the calls of an agent count for themselves. */
 const results = {
   pages: ['web_search', 'fetch_url'],
-  text: ['read_file', 'list_directory', 'search_files', 'memory_view', 'memory_edit', 'search_chats', 'agent'],
+  text: [
+    'read_file',
+    'list_directory',
+    'search_files',
+    'memory_view',
+    'memory_edit',
+    'search_chats',
+    'look_back',
+    'agent',
+  ],
   files: ['write_file', 'make_file', 'edit_file', 'move_file', 'create_directory', 'delete_file'],
   pictures: ['generate_image', 'draw_figure', 'make_slides', 'pdf_figures', 'pdf_page'],
   videos: ['generate_video', 'edit_video', 'make_subtitles', 'render_animation'],

@@ -79,6 +79,8 @@ test('a long table is pasted and reckoned with, also when a later question is ab
   )
   expect(await sumOf(sales.replaceAll('\t', ' '))).toMatch(/^01\/5 "Mesa/)
   expect(await sumOf('How much?')).toBeUndefined()
+  turn.request.earlier = { upTo: 'q1', files: [], pasted: sales } // summarised meanwhile
+  expect(await sumOf('And in June?')).toMatch(/^120050/)
 })
 
 test('a long table that the code comes to is whole as a file, and the model hears that it sees only a part', async () => {

@@ -50,6 +50,9 @@ const holdsManyNumbers = (question: string) => (question.match(/(?<![\w.,])\d[\d
 /** By this name the code gets what the user has pasted: a model would have to write all of it again. */
 const message = 'message'
 
+/** In a long chat the message itself may no longer be sent. */
+const pastedIn = ({ request }: Turn) => pastedText(request.messages) || (request.earlier?.pasted ?? '')
+
 /** The table in it, or a row for each line. */
 function tableInMessage(text: string): Table {
   const table = copiedTable(text)
@@ -71,7 +74,7 @@ export function calculationTools(program: Program): ToolFamily {
       const isAsked = needs.has('files') || needs.has('figures')
       const isWanted = isAsked || addsUp || holdsManyNumbers(question) || roots.some(holdsTables)
       const tables = request.tables ?? []
-      const isPasted = holdsManyNumbers(pastedText(request.messages))
+      const isPasted = holdsManyNumbers(pastedIn(turn))
       if (tables.length === 0 && !isPasted && (runsCommands(turn) || !isWanted)) return null
       const takesTexts = isAsked || tables.some(({ name }) => !tableName.test(name))
       const files = `Names of attached tables${takesTexts ? ' or long texts (a row for each line)' : ''}, or paths${isPasted ? `; "${message}": the long text that the user pasted` : ''}.`
@@ -146,7 +149,7 @@ const longestRun = 15_000
 
 async function tablesOf(name: string, turn: Turn, { attachments }: Program): Promise<Table[]> {
   const sent = lastNamed(turn.request.tables ?? [], name)
-  const pasted = !sent && name === message && pastedText(turn.request.messages)
+  const pasted = !sent && name === message && pastedIn(turn)
   if (pasted) return [tableInMessage(pasted)]
   const file = await (sent ? readAttachment(sent.src, attachments) : fileAt(name, turn.roots, largestText))
   if (!file) throw new ToolInputError(translate('文件不存在或已被移动'))

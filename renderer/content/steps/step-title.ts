@@ -103,6 +103,7 @@ const titles: Record<ToolName | OwnStep, (call: Call) => string> = {
   memory_view: () => translate('正在查看记忆'),
   memory_edit: () => translate('正在更新记忆'),
   search_chats: () => translate('正在搜索以前的对话'),
+  look_back: () => translate('翻看前面的对话'),
   workflow: () => translate('运行工作流'),
   structured_output: () => translate('交出结果'),
   cron_create: scheduling,

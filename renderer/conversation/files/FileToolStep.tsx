@@ -26,7 +26,7 @@ export const FileToolStep = memo(function FileToolStep({ part }: { part: ToolPar
 
   let detail: ReactNode = <Places path={path} to={to} />
   const query = textArg(args, 'query')
-  if (name === 'search_files') detail = query && translate('「{0}」', query)
+  if (name === 'search_files' || name === 'look_back') detail = query && translate('「{0}」', query)
   else if (!path) detail = name === 'list_directory' && baseName(folders[0] ?? '')
   return (
     <ToolStep

@@ -23,6 +23,7 @@ export const fileTools: Record<string, FileToolWords> = {
   list_directory: { icon: FolderIcon, done: '浏览', doing: '正在浏览', wanted: '浏览@@wanted', count: '{0} 项' },
   read_file: { icon: TextFileIcon, done: '读取', doing: '正在读取', count: '{0} 行' },
   search_files: { icon: SearchIcon, done: '搜索', doing: '正在搜索', count: '{0} 处' },
+  look_back: { icon: SearchIcon, done: '翻看前面的对话', doing: '正在翻看前面的对话' },
   calculate: { icon: CalculateIcon, done: '计算', doing: '正在计算' },
   move_file: { icon: MoveIcon, done: '移动', doing: '正在移动', wanted: '移动@@wanted' },
   create_directory: { icon: NewFolderIcon, done: '新建文件夹', doing: '正在新建文件夹' },

@@ -12,7 +12,7 @@ import {
 import { sentNotePattern } from '../../../shared/sent-note'
 import { type Settings, settingsDefaults } from '../../../shared/settings'
 import type { ToolMeta } from '../../../shared/tool'
-import { buildChatMessages } from './chat-messages'
+import { buildChatMessages, messagesLeftOut } from './chat-messages'
 
 let count = 0
 
@@ -38,7 +38,7 @@ interface Given extends Partial<Omit<Conversation, 'messages'>> {
   see?: boolean
 }
 
-function build(
+function turnWith(
   history: Message[],
   { settings, modelId = 'model-a', historyCap = 64_000, see = false, ...given }: Given = {},
 ) {
@@ -53,14 +53,11 @@ function build(
     ...given,
   }
   const flags = { vision: true, see, nativeVideo: false, local: false, serverWeb: false, research: false }
-  const messages = buildChatMessages(history, {
-    settings: { ...settingsDefaults, ...settings },
-    conversation,
-    modelId,
-    platform: 'linux',
-    historyCap,
-    flags,
-  })
+  return { settings: { ...settingsDefaults, ...settings }, conversation, modelId, platform: 'linux', historyCap, flags }
+}
+
+function build(history: Message[], given: Given = {}) {
+  const messages = buildChatMessages(history, turnWith(history, given))
   const system = messages[0]?.role === 'system' ? String(messages[0].content) : ''
   const all = messages.filter(({ role }) => role !== 'system').map(({ content }) => content)
   return { system, all, said: all.map(withoutTime) }
@@ -112,6 +109,18 @@ test.each<[string, Given, unknown[]]>([
   ['what fits', { historyCap: 25 }, ['question 2', 'answer 2', 'now']],
 ])('the window holds %s', (_, given, expected) => {
   expect(build([...exchange(1), ...exchange(2), sent('now')], given).said).toEqual(expected)
+})
+
+test('the program knows which messages the model no longer has, summarised, folded or too long ago', () => {
+  const history = [...exchange(1), sent('lost'), answered(), ...exchange(2), ...exchange(3), sent('now')]
+  const about = { text: 'About it.', count: 2, at: 0, model: 'm' }
+  const [from = '', to = ''] = [history[4]?.id, history[5]?.id]
+  const leftOut = (given: Given) =>
+    messagesLeftOut(history, turnWith(history, given)).map(({ id }) => history.findIndex(one => one.id === id))
+  expect(leftOut({})).toEqual([])
+  expect(leftOut({ summary: { ...about, upTo: to } })).toEqual([0, 1, 4, 5])
+  expect(leftOut({ folds: [{ ...about, id: 'f', from, to }] })).toEqual([4, 5])
+  expect(leftOut({ historyCap: 1 })).toEqual([0, 1, 4, 5, 6, 7])
 })
 
 test('a summary stands for the messages it covers, as long as its last one is there', () => {

@@ -40,6 +40,16 @@ export function buildChatMessages(history: Message[], context: MessagesContext):
   return [...system, ...(makesMedia ? plainMessages(window, context) : notedMessages(window, history, context))]
 }
 
+/** What the messages for the turn don't hold: it is summarised, or there is no room for it. */
+export function messagesLeftOut(history: Message[], context: MessagesContext): Message[] {
+  const folded = applyFolds(history, context.conversation.folds)
+  const kept = withoutEmptyExchanges(folded, false)
+  const sent = new Set(windowOf(folded, kept, context).window)
+  const worth = new Set(kept)
+  const empty = new Set(folded.filter(message => !worth.has(message)))
+  return history.filter(message => !sent.has(message) && !empty.has(message))
+}
+
 const earlierPart = 'The earlier part of this conversation, summarised (the original messages are not included):'
 const foldedPart =
   "A part of this conversation, summarised at the user's request (its original messages are not included):"

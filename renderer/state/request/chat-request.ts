@@ -1,4 +1,4 @@
-import type { ChatRequest, DirectGeneration, PictureEdit, ReplyTarget } from '../../../shared/chat'
+import type { ChatRequest, DirectGeneration, EarlierPart, PictureEdit, ReplyTarget } from '../../../shared/chat'
 import {
   activeVariant,
   attachmentUrl,
@@ -21,7 +21,7 @@ import { firstCharacters } from '../../../shared/values'
 import { allowedOf } from '../conversations/choices'
 import { answersIn } from '../conversations/message-parts'
 import { thinkFields } from '../models/effort'
-import { buildChatMessages } from './chat-messages'
+import { buildChatMessages, messagesLeftOut } from './chat-messages'
 import { toolsCalled } from './honesty-note'
 import {
   collectMadeFiles,
@@ -99,15 +99,9 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
   const flags = turnFlagsOf(turn)
   const power = powerOf(turn)
   const { historyCap } = power
-  const messages = buildChatMessages(history, {
-    settings,
-    conversation,
-    modelId: model.id,
-    platform,
-    flags,
-    historyCap,
-    answer: conversation.messages[history.length],
-  })
+  const context = { settings, conversation, modelId: model.id, platform, flags, historyCap }
+  const messages = buildChatMessages(history, { ...context, answer: conversation.messages[history.length] })
+  const earlier = isMediaModel(model.id) ? undefined : earlierPart(messagesLeftOut(history, context))
   const edit = asked && pictureEdit(asked)
   return {
     requestId,
@@ -131,6 +125,7 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
     ...(conversation.noMemory && { incognito: true }),
     ...(!isMediaModel(model.id) &&
       chatFields(turn, resume ? historyWith(conversation, target) : history, asked, flags)),
+    ...(earlier && { earlier }),
     ...(usedComputerRecently(history) && { computerUsed: true }),
     toolsBefore: toolsCalled(history),
     ...(edit && { edit }),
@@ -174,6 +169,17 @@ function chatFields(
     ...(conversation.ultracode && { ultracode: true }),
     ...(asked?.ultracode && !asked.scheduled && { ultracodeAsked: true }),
   }
+}
+
+/** As long as a table that code reckons with. */
+const longText = 1000
+
+function earlierPart(messages: Message[]): EarlierPart | undefined {
+  const sent = messages.filter(message => message.role === 'user')
+  const pasted = sent.findLast(({ text }) => text.length >= longText)?.text
+  const files = sent.flatMap(({ attachments = [] }) => attachments.map(({ name }) => name))
+  const upTo = messages.at(-1)?.id
+  return upTo === undefined ? upTo : { upTo, files: [...new Set(files)].slice(-30), ...(pasted && { pasted }) }
 }
 
 function pictureEdit({ text, attachments = [] }: SentMessage): PictureEdit | undefined {
