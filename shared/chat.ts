@@ -412,6 +412,8 @@ export interface ChatErrorInfo {
 export type ChatErrorKind =
   /** The model can't see pictures. */
   | 'vision'
+  /** A request with pictures was refused, and nothing says why. */
+  | 'pictures'
   /** More than the model can read at once. */
   | 'context'
   /** Blocked by the service's content policy. */

@@ -19,7 +19,7 @@ export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
   const canGoOn = useStore(({ resumable }) => lookUp(resumable, v.id) !== undefined) && convId !== null
   return (
     <div className={`error-card err-${kind}`} role="alert">
-      {kind === 'vision' ? <HideImageIcon /> : <ErrorIcon />}
+      {kind === 'vision' || kind === 'pictures' ? <HideImageIcon /> : <ErrorIcon />}
       <b>{translate(lookUp(errorTitles, kind) ?? errorTitles.other)}</b>
       <p>{message}</p>
       {canGoOn && <p>{translate('前面做完的步骤都在，点「接着做」就从那里继续，不用重来。')}</p>}
@@ -81,6 +81,7 @@ const buttons: Record<ErrorAction, ErrorButton> = {
 /** Kinds that are not named here can only be tried again. */
 const actions: Partial<Record<ErrorKind, ErrorAction[]>> = {
   vision: ['switchModel', 'retryWithoutImages'],
+  pictures: ['switchModel', 'retryWithoutImages', 'retry'],
   context: ['newChat', 'retry'],
   auth: ['checkSettings', 'retry'],
   model: ['checkSettings', 'retry'],
@@ -93,6 +94,7 @@ const actions: Partial<Record<ErrorKind, ErrorAction[]>> = {
 
 const errorTitles: Record<ErrorKind, string> = {
   vision: '这个模型看不了图片',
+  pictures: '服务没有收下带图片的请求',
   context: '对话太长了',
   filter: '被内容审核拦下了',
   auth: 'API Key 有问题',

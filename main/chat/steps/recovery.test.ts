@@ -45,6 +45,13 @@ test.each([
   expect(chat.service.requests).toHaveLength(1)
 })
 
+test('a request with pictures that is refused for no known reason can be sent without them', async () => {
+  const picture = { type: 'image_url', image_url: { url: 'data:image/png;base64,iVBORw0KGgo=' } } as const
+  const chat = await startChat()
+  const events = await chat.ask('', { messages: [{ role: 'user', content: [textPart('#error request'), picture] }] })
+  expect(events.at(-1)).toMatchObject({ type: 'error', kind: 'pictures' })
+})
+
 test('passing failures are tried again unseen, three times', async () => {
   const chat = await startChat()
   const events = await chat.ask('#error busy 3 #say Here I am.')

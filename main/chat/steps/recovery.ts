@@ -269,10 +269,14 @@ function giveUp(turn: RunningTurn, { startedAt }: ModelStep, error: unknown): Mo
   keepFailedTask(turn)
   const { request, messages, retries, step, settings, think } = turn
   const model = modelLabelOf(request.model, settings.providers)
-  const info = classifyChatError(error, { model, thinking: think?.minMaxTokens !== undefined })
+  const pictures = countPictures(messages)
+  const info = classifyChatError(error, {
+    model,
+    thinking: think?.minMaxTokens !== undefined,
+    pictures: pictures > 0,
+  })
   // The user is told that it is known now.
   if (info.kind === 'context' && !takenIn(turn).overflowed) learnWindow(turn, error)
-  const pictures = countPictures(messages)
   log(
     'request failed:',
     request.model,

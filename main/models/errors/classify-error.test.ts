@@ -26,6 +26,8 @@ test.each<[Error, string, string, boolean]>([
   [said(400, '`max_tokens` exceed context limit: 188240 + 21333 > 200000'), 'context', 'This is more than', false],
   [said(400, 'prompt is too long'), 'context', 'The conversation is longer', false],
   [said(400, 'image_url is not allowed here'), 'vision', "“M” can't see images", false],
+  [said(400, 'image_url is only supported by certain models.'), 'vision', "“M” can't see images", false],
+  [said(404, 'No endpoints found that support image input'), 'vision', "“M” can't see images", false],
   [said(400, 'The total length of all messages is too long.'), 'context', 'The conversation is longer', false],
   [said(400, 'Invalid model: large'), 'model', "The server can't find", false],
   [said(400, 'The supported API model names are a or b, but you passed c.'), 'model', "The server can't find", false],

@@ -14,10 +14,15 @@ interface FailedRequest {
   model?: string
   /** The thinking fields of the request asked for a longer answer. */
   thinking?: boolean
+  /** It held pictures. */
+  pictures?: boolean
 }
 
 /** Sorts a failure by what the user can do about it. */
-export function classifyChatError(error: unknown, { model, thinking = false }: FailedRequest = {}): ChatErrorInfo {
+export function classifyChatError(
+  error: unknown,
+  { model, thinking = false, pictures = false }: FailedRequest = {},
+): ChatErrorInfo {
   const http = error instanceof HttpError ? error : null
   const message = errorMessage(error)
   const serverText = http ? serverErrorText(http.body) : ''
@@ -31,6 +36,7 @@ export function classifyChatError(error: unknown, { model, thinking = false }: F
     text: `${serverText} ${message}`,
     name: model ? translate('「{0}」', model) : translate('当前模型'),
     thinking,
+    pictures,
     wait: http?.retryAfter ?? 0,
   }
   const detail = technicalReason(error)
@@ -58,6 +64,7 @@ interface Failure {
   text: string
   name: string
   thinking: boolean
+  pictures: boolean
   /** How long the service asks us to wait, in milliseconds. */
   wait: number
 }
@@ -75,7 +82,8 @@ interface Rule {
 const picturesRefused = anyOf(
   /image input is not supported|mmproj|does not accept images|不支持(图片|图像|视觉|多模态)/,
   /not support(ed)?[^.]{0,30}(image|vision|multi-?modal)|(image|vision|multimodal)[^.]{0,30}not (be )?support/,
-  /image_url[^.]{0,40}(invalid|unsupported|not allowed)|unknown variant \W{0,2}image_url/,
+  /image_url[^.]{0,40}(invalid|unsupported|not allowed|only supported)|unknown variant \W{0,2}image_url/,
+  /no (endpoints|models|providers)[^.]{0,20} support image|not a multimodal model|at most 0 image/,
 )
 const otherInterface = /接口不存在|invalid url|no route|unsupported endpoint|not supported for chat|不支持[该此]?接口/i
 
@@ -169,6 +177,14 @@ const rules: Rule[] = [
     message: () => translate('这次要发的内容太大，服务没有收下。去掉大的图片或文件，或者开一个新对话再试。'),
   },
   { kind: 'server', refusal: 'trouble', message: serverTrouble },
+  {
+    // They are sent again with every question: without a way to leave them out, the chat would be stuck.
+    kind: 'pictures',
+    refusal: 'value',
+    when: ({ status, pictures }) => pictures && [400, 415, 422].includes(status),
+    message: ({ name }) =>
+      translate('可能是其中一张图片有问题，也可能是{0}看不了图片。去掉图片再问一次，或者换一个模型。', name),
+  },
   {
     kind: 'other',
     refusal: 'value',
