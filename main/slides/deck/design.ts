@@ -37,7 +37,7 @@ export function normalizeDesign(
   slide: Fields,
   place: Place,
   placedLayout: (written: Fields, place: Place) => PlacedLayout | null,
-): (Partial<LayoutFields['design']> & { title: string }) | null {
+): (Partial<LayoutFields['design']> & { title: string; subtitle?: string }) | null {
   const { designs = [] } = place.page
   const asked = textOf(slide, 200, 'design', 'name') || textOf(slide, 200, 'layout')
   const design = designNamed(asked, designs) ?? designAround(slide, designs)
@@ -46,7 +46,10 @@ export function normalizeDesign(
     return place.fault(`the template has no design "${asked}"${known && ` — its designs: ${known}`}`)
   }
   const rest = design.places.filter(({ kind }) => kind !== 'title')
-  const written = contentsOf(slide, rest)
+  // A cover has a place for it, and so has one of the template's own slides.
+  const isUnderTitle = !!place.page.hasLine && !design.slide && rest.some(({ kind }) => kind !== 'text')
+  const subtitle = isUnderTitle ? textField(slide.subtitle, 200) : ''
+  const written = contentsOf(subtitle ? { ...slide, subtitle: undefined } : slide, rest)
   const hasTitle = rest.length < design.places.length
   // Some write the title among the rest, or only there.
   const isAmongThem = hasTitle && (slide.title ? written[0] === slide.title : typeof written[0] === 'string')
@@ -72,6 +75,7 @@ export function normalizeDesign(
   return {
     design: design.name,
     title: title && !hasTitle ? '' : title,
+    ...(subtitle && { subtitle }),
     places,
     ...(date && { date }),
     ...(slide.footer === false && { footer: false }),

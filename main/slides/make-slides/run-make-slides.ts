@@ -61,7 +61,7 @@ async function readDeck(args: Fields, context: SlidesContext): Promise<Normalize
           ({ parts }) => parts,
           () => undefined,
         ))
-      return parts ? { ...pageLike(parts.size), designs: parts.designs } : usualPage
+      return parts ? { ...pageLike(parts.size), designs: parts.designs, hasLine: !!parts.line } : usualPage
     },
   })
   if (verdict.ok) return verdict

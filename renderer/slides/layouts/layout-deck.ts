@@ -22,8 +22,8 @@ import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from '.
 import { designFeet } from './design/feet'
 import { inHouseStyle } from './free/house-style'
 import { asHouseEnd } from './house-ends'
+import { HouseTitles } from './house-titles'
 import { layoutSlide } from './layout-slide'
-import { titleNumbers } from './numbered-titles'
 import { dayElement, footerElements } from './pieces/footer'
 import { clearOfLine, lineUnderTitle } from './pieces/line-under-title'
 import { sayingWhat } from './pieces/measured'
@@ -75,7 +75,7 @@ export function layoutDeck(
   }
   const designOf = (slide: SlideSpec) => (slide.layout === 'design' ? designs?.filled.get(slide.design) : undefined)
   const zero = ownZeroOf(deck.slides)
-  const numbered = template && titleNumbers(template, deck.slides)
+  const titles = template && new HouseTitles(template, deck.slides, m)
   let part = 0
   for (const [i, written] of deck.slides.entries()) {
     const asWritten = { slide: written, html: html.get(i) }
@@ -83,8 +83,8 @@ export function layoutDeck(
     const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1 }
     const housed = template ? asHouseEnd(styled, ends, template, designOf(styled)) : styled
     if (housed.layout === 'section') part++
-    const design = designOf(housed)
-    const slide = numbered && i > 0 ? numbered(housed, part, design) : housed
+    const asMade = designOf(housed)
+    const [slide, design] = titles?.on(housed, i + 1, part, asMade) ?? [housed, asMade]
     const own = { build: !!slide.build, part, ...imported, design }
     const layIn = (frame?: TemplateFrame): Attempt => {
       const warnings: string[] = []
@@ -99,15 +99,16 @@ export function layoutDeck(
     }
     const { words } = template?.content.date ?? {}
     const date = words && design?.date ? { ...design.date.box, words } : undefined
-    const designed = design && { ...design.frame, date, looks: { date: design.date } }
-    const isUsual = !!template && [template.content, template.points].includes(chooseFrame(slide, template))
-    const chosen = designed ?? (isUsual ? designs?.usual : undefined)
+    const designed = design && { ...design.frame, date, looks: { ...design.frame.looks, date: design.date } }
+    const isPlain = !!template && [template.content, template.points].includes(chooseFrame(slide, template))
+    const chosen = designed ?? (isPlain ? designs?.usual : undefined)
     const { frame, warnings, laid } = chosen || !template ? layIn(chosen) : leastCrowded(slide, template, layIn)
     result.slides.push(zero ? { ...laid, els: laid.els.map(element => countedWith(zero, element)) } : laid)
     result.warnings.push(...warnings)
     if (frame?.copy) keep(frame.copy)
   }
   m.done()
+  result.warnings.push(...(titles?.warnings ?? []))
   const lang = numberLanguageIn(result.slides)
   for (const { els, element } of result.slides.flatMap(({ els }) => els.map(element => ({ els, element })))) {
     if (element.t !== 'chart') continue
@@ -193,9 +194,9 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
 }
 
 /** Covers and the like have their own. */
-function subtitleOf({ layout, subtitle }: SlideSpec, els: SlideElement[], context: LayoutContext): Layer {
+function subtitleOf({ subtitle }: SlideSpec, els: SlideElement[], context: LayoutContext): Layer {
   const { frame, warn } = context
-  if (!subtitle || !frame || frame.role !== 'content' || layout === 'design') return undefined
+  if (!subtitle || !frame || frame.role !== 'content') return undefined
   const look = frame.looks?.subtitle
   const line = look && lineUnderTitle(subtitle, look, els, context)
   if (!look) warn(`"${subtitle}" isn't shown: the template has no place for a subtitle there`)

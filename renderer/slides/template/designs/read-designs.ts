@@ -70,8 +70,10 @@ export async function readPlainFrame(
   const plain = { ...frame, foot: foot && { ...foot, words }, under: underlay(bg, deco) }
   const settled = await settle(onGround(plain, layout, habits?.grounds[part]), paletteOf(layout), draw)
   const ground = await draw(settled.under)
+  const looks = looksIn(settled, allAsWritten(layout.looksWith(parts.media), habits?.faces), ground)
+  const line = usual.looks?.subtitle
   return {
-    frame: { ...settled, looks: looksIn(settled, allAsWritten(layout.looksWith(parts.media), habits?.faces), ground) },
+    frame: { ...settled, looks: line?.isLoose && !looks?.subtitle ? { ...looks, subtitle: line } : looks },
     panels: panelsOf(layouts, ground),
   }
 }

@@ -1,0 +1,66 @@
+import type { SlideLayout, SlideSpec } from '../../../shared/slides/deck'
+import type { DesignFrame, TemplateFrames } from '../../../shared/slides/template'
+import { designWithLine, houseLine, sayingInLine } from './pieces/line-under-title'
+import type { TextMeasurer } from './pieces/measurer'
+import { numbersIn, withNumber } from './values/title-count'
+
+/** They stand before or after the content, or between its parts. */
+const beside: SlideLayout[] = ['title', 'agenda', 'section', 'statement', 'image', 'quote', 'references', 'end']
+
+/** Gives the slides of one deck, one after another, what the company's own have at their titles. */
+export class HouseTitles {
+  /** Slides that lack the line which the company's own have under their titles. */
+  private readonly unsaid: number[] = []
+  private readonly isNumbered: boolean
+  private count = 0
+
+  constructor(
+    private readonly template: TemplateFrames,
+    slides: SlideSpec[],
+    private readonly m: TextMeasurer,
+  ) {
+    // Numbers that the model wrote itself stay.
+    this.isNumbered = !!template.count && slides.filter(slide => this.hasNumber(slide)).length < 3
+  }
+
+  /** `number`: of the slide in its deck. `part`: how many parts have begun. */
+  on(slide: SlideSpec, number: number, part: number, design: DesignFrame | undefined): [SlideSpec, typeof design] {
+    if (number === 1 || !this.isUsualPage(slide, design)) return [slide, design]
+    const line = houseLine(this.template.content)
+    const titled = this.isNumbered ? this.numbered(slide, part) : slide
+    if (!line || design?.filled) return [titled, design]
+    const said = sayingInLine(titled, line, this.m)
+    if (!said.subtitle && slide.layout !== 'html' && slide.layout !== 'canvas') this.unsaid.push(number)
+    return [said, design && said.subtitle ? designWithLine(design, line) : design]
+  }
+
+  private isUsualPage({ layout, title }: SlideSpec, design: DesignFrame | undefined): boolean {
+    const { content, cover, section, quote, end } = this.template
+    const ends = [cover, section, quote, end].flatMap(frame => frame?.part ?? [])
+    const isEnd = !!design && design.frame.part !== content.part && ends.includes(design.frame.part)
+    const hasTitle = !design || design.places[0]?.kind === 'title'
+    return !!title && hasTitle && !isEnd && !beside.includes(layout)
+  }
+
+  private numbered(slide: SlideSpec, part: number): SlideSpec {
+    const { count } = this.template
+    this.count++
+    if (!count || this.hasNumber(slide)) return slide
+    return { ...slide, title: withNumber(slide.title ?? '', count.isByPart && part > 0 ? part : this.count, count) }
+  }
+
+  private hasNumber({ title = '' }: SlideSpec): boolean {
+    const { count } = this.template
+    const signOf = (after = '') => after.normalize('NFKC').trim()
+    return numbersIn(title).some(one => one.counting === count?.counting && signOf(one.after) === signOf(count.after))
+  }
+
+  get warnings(): string[] {
+    const slides = this.unsaid.length > 1 ? 'slides' : 'slide'
+    return this.unsaid.length > 0
+      ? [
+          `${slides} ${this.unsaid.join(', ')}: the company's own slides all say their point in a bar under the title — give subtitle`,
+        ]
+      : []
+  }
+}
