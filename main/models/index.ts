@@ -2,7 +2,7 @@ export { streamChatCompletion } from './chat-completions/chat-completions'
 export { answerIn, type OneAnswer } from './chat-completions/one-answer'
 export { postCompletion } from './chat-completions/post-completion'
 export { completeOnce, type OneShotServices } from './complete-once'
-export { classifyChatError, modelLabelOf, taskIdOf } from './errors/classify-error'
+export { classifyChatError, isPictureRefused, modelLabelOf, taskIdOf } from './errors/classify-error'
 export { HttpError, serverErrorText } from './errors/http-error'
 export {
   describeRequestError,

@@ -7,6 +7,7 @@ import {
   textPart,
 } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
+import type { ChatBody } from '../../../tests/services/model'
 import { setup as setupLocal } from '../../local'
 import { effortRefusedHosts, noCacheMarkHosts, noStreamOptionsHosts } from '../../models/service/refusals'
 import { familyOf, startChat, textIn } from '../engine.fixture'
@@ -50,6 +51,19 @@ test('a request with pictures that is refused for no known reason can be sent wi
   const chat = await startChat()
   const events = await chat.ask('', { messages: [{ role: 'user', content: [textPart('#error request'), picture] }] })
   expect(events.at(-1)).toMatchObject({ type: 'error', kind: 'pictures' })
+})
+
+test('a model that can’t see is sent no pictures of earlier questions, and refuses them once at most', async () => {
+  const answer = (_: string, { messages }: ChatBody) =>
+    JSON.stringify(messages).includes('image_url') ? '#error vision' : '#say Yes.'
+  const chat = await startChat({ answer })
+  const picture = { type: 'image_url', image_url: { url: 'data:image/png;base64,iVBORw0KGgo=' } } as const
+  const shown: ProviderMessage = { role: 'user', content: [textPart('Look'), picture] }
+  const later: ProviderMessage[] = [shown, { role: 'assistant', content: 'A lake.' }, { role: 'user', content: 'Big?' }]
+  expect(noticesIn(await chat.ask('', { messages: later }))).toHaveLength(1)
+  expect(textIn(await chat.ask('', { messages: later }))).toBe('Yes.')
+  expect(chat.service.requests).toHaveLength(3)
+  expect((await chat.ask('', { messages: [shown] })).at(-1)).toMatchObject({ kind: 'vision' }) // the user has to say
 })
 
 test('passing failures are tried again unseen, three times', async () => {

@@ -20,6 +20,7 @@ import {
   isNoteAfterResultRefused,
   isOldThinkingRefused,
   isOneToolFaulted,
+  isPictureRefused,
   isServerToolRefused,
   isStreamOptionsRefused,
   isThoughtDemanded,
@@ -42,6 +43,7 @@ import {
 } from '../../models'
 import { log } from '../../shell'
 import { noToolsNotice, renewOffer, withdrawTools } from '../calls/tool-offers'
+import { leaveOutEarlierPictures } from '../media/earlier-pictures'
 import { restoreTables } from '../media/long-tables'
 import { generateInsteadOfChat } from '../media/media-roads'
 import { leaveOutFiles } from '../media/refused-files'
@@ -238,6 +240,13 @@ const waysOut: WayOut[] = [
     const message = faultedToolNotice(error) ?? noToolsNotice(turn)
     if (message) turn.notice(message)
     else log('tools not supported by', turn.request.model, '— memory tools left out')
+    return 'again'
+  },
+
+  function earlierPicturesRefused(turn, _, error) {
+    if (!isPictureRefused(error) || !leaveOutEarlierPictures(turn)) return null
+    log('pictures refused by', ...where(turn), '— asking again without those of earlier questions')
+    turn.notice(translate('这个模型看不了图片，前面的图片没有发给它'))
     return 'again'
   },
 

@@ -3,6 +3,7 @@ import { giveWay } from '../../shell'
 import { runToolCalls } from '../calls/tool-calls'
 import type { Engine } from '../engine'
 import { checkAnswer, explainCutAnswer, explainEmptyAnswer, silentEnd } from '../honesty/answer-checks'
+import { leaveOutRefusedPictures } from '../media/earlier-pictures'
 import { generateDirectly } from '../media/media-roads'
 import { resumeTask, saveProgress } from '../state/resume'
 import { perTurn, RunningTurn } from '../state/running-turn'
@@ -35,6 +36,7 @@ async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {
   if (turn.signal.aborted) return { type: 'aborted' }
   turn.dialogue.beginTask()
   resumeTask(turn)
+  leaveOutRefusedPictures(turn)
   const end = (await generateDirectly(turn)) ?? (await runSteps(turn))
   if (end.type === 'done') {
     turn.dialogue.keepAnswer()

@@ -85,6 +85,11 @@ const picturesRefused = anyOf(
   /image_url[^.]{0,40}(invalid|unsupported|not allowed|only supported)|unknown variant \W{0,2}image_url/,
   /no (endpoints|models|providers)[^.]{0,20} support image|not a multimodal model|at most 0 image/,
 )
+/** The model can't see pictures, and its service says so. */
+export function isPictureRefused(error: unknown): boolean {
+  return error instanceof HttpError && picturesRefused.test(serverErrorText(error.body))
+}
+
 const otherInterface = /接口不存在|invalid url|no route|unsupported endpoint|not supported for chat|不支持[该此]?接口/i
 
 const minuteMs = 60_000
