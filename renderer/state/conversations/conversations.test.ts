@@ -233,6 +233,25 @@ test('a fold replaces messages in what is sent, and gives the first one back to 
   expect(sent).not.toContain('q3')
 })
 
+test('a chat that the model cannot read at once is summarised part by part', async () => {
+  const page = await loadPage()
+  page.newChat()
+  for (const n of [1, 2, 3, 4]) {
+    await page.sendMessage(`q${n} ${'long '.repeat(1200)}`)
+    await pass()
+    answer(text(`a${n}`))
+    await pass()
+  }
+  practice.main.answers.chatComplete = () => `${summaryText} ${summarised().length}`
+  expect(await page.summarizeUpTo(opened(page).id, idOf(opened(page), 6))).toBe(true)
+  expect(summarised().map(asked => asked.match(/\b[qa]\d\b|many things\. \d/g)?.join(' '))).toEqual([
+    'q1 a1',
+    'many things. 1 q2 a2',
+    'many things. 2 q3 a3',
+  ])
+  expect(opened(page).summary).toMatchObject({ text: `${summaryText} 3`, count: 6 })
+})
+
 test('a summary that comes too late, or says nothing, changes nothing', async () => {
   const page = await loadPage()
   const conversation = await talk(page, 2)

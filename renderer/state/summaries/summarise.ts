@@ -1,10 +1,13 @@
+import { resolveContextWindow } from '../../../shared/models/context-window'
+import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
+import { estimateTokens } from '../../../shared/models/token-estimate'
 import type { ModelChoice } from '../../../shared/providers'
 import { ipcClient } from '../ipc'
 import { modelCall } from '../models/light-model'
 import type { HistoryMessage } from '../request/history'
-import { buildSummaryPrompt } from './summary-prompt'
+import { buildSummaryPrompt, messageAsSummaryText } from './summary-prompt'
 
 export interface Summary {
   text: string
@@ -21,6 +24,8 @@ interface SummaryJob {
   note?: string
   timeoutMs: number
   maxTokens?: number
+  /** Tokens of messages and summary that the model reads at once. Absent: by its window. */
+  room?: number
 }
 
 export function canSummarise(choice: ModelChoice | null | undefined): choice is ModelChoice {
@@ -29,11 +34,34 @@ export function canSummarise(choice: ModelChoice | null | undefined): choice is 
   return isChatModel(model) && !needsApiKey(provider)
 }
 
-/** Nothing when the model answered with next to nothing. */
-export async function summarise(
+/**
+ * A few messages at a time where the model can't read all at once: a long chat that was imported, or led with another
+ * model, would never be summarised. Nothing when it answered with next to nothing.
+ */
+export async function summarise(choice: ModelChoice, job: SummaryJob): Promise<Summary | undefined> {
+  const { messages, previous, room = roomOf(choice) } = job
+  const costs = messages.map(message => estimateTokens(messageAsSummaryText(message)) + 4)
+  let text = previous
+  let from = 0
+  do {
+    const size = partSize(messages, costs, from, room - estimateTokens(text ?? ''))
+    text = await summarisePart(choice, { ...job, previous: text, messages: messages.slice(from, from + size) })
+    if (!text) return undefined
+    from += size
+  } while (from < messages.length)
+  return { text, model: choice.model.id }
+}
+
+/** Estimates may be a third too low, and the summary needs its place. */
+function roomOf({ provider, model }: ModelChoice): number {
+  const { tokens } = resolveContextWindow(model, isLocalEndpoint(provider.baseURL, provider.preset))
+  return Math.max(2000, tokens * 0.65 - 3000)
+}
+
+async function summarisePart(
   choice: ModelChoice,
   { convId, previous, messages, note, timeoutMs, maxTokens }: SummaryJob,
-): Promise<Summary | undefined> {
+): Promise<string | undefined> {
   const answer = await ipcClient.chatComplete({
     ...modelCall(choice),
     messages: buildSummaryPrompt(previous, messages, note),
@@ -43,5 +71,18 @@ export async function summarise(
     ...(maxTokens && { maxTokens }),
   })
   const text = answer.trim()
-  return text.length < 20 ? undefined : { text, model: choice.model.id }
+  return text.length < 20 ? undefined : text
+}
+
+/** How many messages go together. A question is not parted from its answer. */
+function partSize(messages: HistoryMessage[], costs: number[], from: number, room: number): number {
+  let size = 1
+  let cost = costs[from] ?? 0
+  while (from + size < messages.length) {
+    cost += costs[from + size] ?? 0
+    if (cost > room) break
+    size++
+  }
+  const endsOnQuestion = from + size < messages.length && messages[from + size - 1]?.role === 'user'
+  return endsOnQuestion && size > 1 ? size - 1 : size
 }

@@ -21,27 +21,6 @@ export async function summarizeLocally(
   const costs = messages.map(message => estimateTokens(messageAsSummaryText(message)) + 4)
   const rounds = costs.reduce((sum, cost) => sum + cost, 0) / Math.max(1000, budget - 1900)
   if (!status?.reachable || budget < 4000 || rounds > 8) return undefined
-  let text = previous
-  for (let from = 0; from < messages.length; ) {
-    const size = summaryChunkSize(messages, costs, from, budget - 400 - estimateTokens(text ?? ''))
-    const chunk = messages.slice(from, from + size)
-    const job = { convId, previous: text, messages: chunk, timeoutMs: 300_000, maxTokens: 2600 }
-    text = (await summarise(helper, job))?.text
-    if (!text) return undefined
-    from += size
-  }
-  return text
-}
-
-/** How many messages go together. A question is not parted from its answer. */
-function summaryChunkSize(messages: HistoryMessage[], costs: number[], from: number, budget: number): number {
-  let size = 1
-  let cost = costs[from] ?? 0
-  while (from + size < messages.length) {
-    cost += costs[from + size] ?? 0
-    if (cost > budget) break
-    size++
-  }
-  const endsOnQuestion = from + size < messages.length && messages[from + size - 1]?.role === 'user'
-  return endsOnQuestion && size > 1 ? size - 1 : size
+  const job = { convId, previous, messages, timeoutMs: 300_000, maxTokens: 2600, room: budget - 400 }
+  return (await summarise(helper, job))?.text
 }
