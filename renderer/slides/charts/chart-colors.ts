@@ -30,7 +30,7 @@ type ColoredChart = ChartSpec & { isPlain?: boolean }
 export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number, label?: string): string {
   const { series, highlight } = chart
   const colors = (series.length > 1 && theme.chart?.series) || theme.series
-  const usual = colors[index % colors.length] ?? theme.accent
+  const usual = (series.length === 1 && brightBeside(theme)) || (colors[index % colors.length] ?? theme.accent)
   const kind = highlighted(chart)
   const name = kind === 'series' ? series[index]?.name : label
   if (!kind || name === undefined) return usual
@@ -46,7 +46,16 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
 export const pickedColor = (chart: ColoredChart, theme: DeckTheme) =>
   theme.chart?.picked ?? signalOf(chart, theme) ?? mainColor(theme)
 
-const mainColor = ({ accent, accentOfShapes = accent }: DeckTheme) => accentOfShapes
+const mainColor = (theme: DeckTheme) => brightBeside(theme) ?? theme.accentOfShapes ?? theme.accent
+
+/** Where a house writes in a colour that is nearly black, its bars have the bright cool one that goes with it. */
+function brightBeside({ accent, accentOfShapes: main = accent, series, chart, bg }: DeckTheme): string | undefined {
+  const [, second] = series
+  const isBright = !!second && !isWarm(second) && chroma(second) > 120 && hueDistance(main, second) > 0.1
+  return isBright && chart && !chart.series && luminance(main) < 0.03 && contrast(second, bg) >= 2.7
+    ? second
+    : undefined
+}
 
 /** A house in a cool colour mostly keeps a warm one for the one thing that counts. */
 function signalOf({ isPlain }: ColoredChart, theme: DeckTheme): string | undefined {
@@ -69,6 +78,9 @@ function isWarm(color: string): boolean {
 /** In a company's template, what steps back is pale, but no grey: its second colour where that goes with the first. */
 function houseTone(theme: DeckTheme, place: number): string {
   const main = mainColor(theme)
+  // On yellow beside black, a tone of either would be a third colour.
+  const isOnColor = chroma(theme.bg) > 80 && chroma(main) < 30
+  if (isOnColor && place === 0 && contrast('#FFFFFF', theme.bg) >= 1.5) return '#FFFFFF'
   const [, second = main] = theme.series
   const base = hueDistance(main, second) < 0.17 && chroma(second) > 40 ? second : main
   return mixColor(base, theme.bg, place === 0 ? 0.5 : 0.7)

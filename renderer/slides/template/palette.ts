@@ -53,11 +53,17 @@ export function withDrawn(
   muted: string[],
   beside?: string,
 ): Palette {
-  // The dull tones of a picture are brighter where they are to show on a dark page.
-  const shown = seen.map(color =>
-    lighterUntil(color, tone => luminance(page) > 0.1 || contrast(tone, page) >= forWords),
+  const isDark = luminance(page) < 0.1
+  // What a picture shows dimly on a dark page, the slides themselves may write in its full colour.
+  const asDrawn = (color: string) =>
+    isDark
+      ? drawn.find(own => hueDistance(own, color) < 0.08 && contrast(own, page) > contrast(color, page))
+      : undefined
+  // Its dull tones are brighter where they are to show there.
+  const shown = seen.map(
+    color => asDrawn(color) ?? lighterUntil(color, tone => !isDark || contrast(tone, page) >= forWords),
   )
-  const all = [...shown, ...drawn.filter(color => luminance(color) < 0.7)]
+  const all = [...shown, ...drawn.filter(color => isDark || luminance(color) < 0.7)]
   const accents = distinct([all, drawn, muted].find(colors => colors.length > 0) ?? []).slice(0, 4)
   const [main] = accents
   if (!main) return own

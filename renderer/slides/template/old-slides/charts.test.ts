@@ -12,6 +12,12 @@ const chart = (...series: string[]) =>
 test.each([
   ['several series', [chart(look('7A1F35'), look('B58B4B'))], { series: ['#7A1F35', '#B58B4B'] }],
   ["last year's grey beside this year's blue", [chart(look('A7B4C0'), look('12508F'))], { quiet: '#A7B4C0' }],
+  ['pale and full blue', [chart(look('0A4F8F'), look('7FB0DB'))], { quiet: '#7FB0DB', picked: '#0A4F8F' }],
+  [
+    'a colour for each bar, all but one alike',
+    [chart(look('2A6FDB') + '3E6470 3E6470 C6F135'.split(' ').map(point).join(''))],
+    { quiet: '#3E6470', picked: '#C6F135' },
+  ],
   ['one bar that counts', [chart(look('404040') + point('F08300'))], { quiet: '#404040', picked: '#F08300' }],
   ['a colour for each bar', [chart(look('404040') + point('F08300') + point('00AA00'))], undefined],
 ])('of charts with %s, new ones take the colours', (_, charts, colors) => {

@@ -1,5 +1,5 @@
 // A template's own charts say in which colours its people draw series, and what they do to the bars that step back.
-import { chroma } from '../../../../shared/slides/colors'
+import { chroma, hueDistance, luminance } from '../../../../shared/slides/colors'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { ChartColors } from '../../../../shared/slides/themes'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
@@ -25,13 +25,24 @@ function colorsIn(chart: Element, pal: TemplatePalette): ChartColors {
   const fillOf = (node: Node) => colorChild(child(node, 'spPr', 'solidFill'), pal)?.c
   const series = descendants(chart, 'ser')
   const fills = series.flatMap(one => fillOf(one) ?? [])
-  const [usual, second] = fills
-  if (fills.length > 1) {
-    // Beside last year's grey, this year's colour is what counts.
-    const isPair = fills.length === 2 && !!usual && !!second && chroma(usual) < 50 && chroma(second) > 80
-    return { series: fills, ...(isPair && { quiet: usual, picked: second }) }
-  }
+  if (fills.length > 1) return { series: fills, ...pairIn(fills) }
+  const [usual] = fills
   const ofPoints = series.flatMap(one => descendants(one, 'dPt').flatMap(point => fillOf(point) ?? []))
-  const [picked] = ofPoints
-  return usual && picked && ofPoints.length === 1 && picked !== usual ? { quiet: usual, picked } : {}
+  const timesOf = (color: string) => ofPoints.filter(other => other === color).length
+  const singles = [...new Set(ofPoints)].filter(color => timesOf(color) === 1)
+  const others = [...new Set(ofPoints.filter(color => !singles.includes(color)))]
+  const [quiet = usual, ...more] = others
+  const [picked] = singles
+  const isOne = singles.length === 1 && more.length === 0
+  return isOne && quiet && picked && picked !== quiet ? { quiet, picked } : {}
+}
+
+/** Beside last year's grey, this year's colour is what counts, and beside a pale tone the full one. */
+function pairIn([first, second, ...others]: string[]): Pick<ChartColors, 'quiet' | 'picked'> | undefined {
+  if (!first || !second || others.length > 0) return undefined
+  if (chroma(first) < 50 && chroma(second) > 80) return { quiet: first, picked: second }
+  const [full, pale] = luminance(first) < luminance(second) ? [first, second] : [second, first]
+  const isTone = hueDistance(full, pale) < 0.08 && luminance(pale) > luminance(full) + 0.15
+  const isFaint = luminance(pale) > 0.5 && chroma(pale) < 60 && chroma(full) > 80
+  return isTone || isFaint ? { quiet: pale, picked: full } : undefined
 }
