@@ -54,7 +54,9 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   const shape = { size: smaller(text.size), line: smaller(text.line), rtl, align, indent }
   if (!numbered && !para.bullet) return { ...shape, mark: null }
   const at = para.markAt ?? indent - (numbered ? 24 : markRoom)
-  const color = para.markColor ?? ownMark?.color ?? (numbered || sub ? theme.muted : theme.accent)
+  // On a company's plain page, the numbers of steps have the colour of its words.
+  const quiet = numbered && theme.isOpen ? theme.text : theme.muted
+  const color = para.markColor ?? ownMark?.color ?? (numbered || sub ? quiet : theme.accent)
   const look = ownMark && !numbered ? { ...ownMark, font: ownMarkFont(ownMark.text) } : markOf(para, theme)
   return { ...shape, mark: { ...look, at, color } }
 }

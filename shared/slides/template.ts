@@ -17,7 +17,9 @@ import type {
   PanelLook,
   Plate,
   QuoteLook,
+  QuoteWords,
   StepLook,
+  SubheadLook,
   TableLook,
 } from './themes'
 
@@ -254,10 +256,13 @@ export interface TemplateFrames {
   isSquare?: boolean
   /** Boxes for figures, parts and remarks. */
   panels?: PanelLook
+  /** The headings over its columns. */
+  subhead?: SubheadLook
   /** What steps stand in. */
   steps?: StepLook
   /** And quotes, where no layout is for them. */
   bubble?: QuoteLook
+  quoteWords?: QuoteWords
   /** Its layouts have the headings of columns in bars. */
   bars?: Pick<TableLook, 'head' | 'onHead'>
   /** Behind the numbers of points and parts. */

@@ -50,10 +50,16 @@ export interface DeckTheme {
   plate?: NumberPlate
   /** A template's own boxes for figures and parts. */
   panel?: PanelLook
+  /** A template without any boxes: figures, parts and remarks stand on the page itself. */
+  isOpen?: boolean
+  /** The headings that a template has over its columns. */
+  subhead?: SubheadLook
   /** How a template's own slides draw steps. */
   steps?: StepLook
   /** And what somebody said. */
   quote?: QuoteLook
+  /** The words of it, where the template writes them on the page itself. */
+  quoteWords?: QuoteWords
   /** A template's headings of columns and boxes are bars in this colour, with words in this one. */
   bar?: { fill: string; ink: string }
   /** What the tables of a template look like. */
@@ -119,6 +125,8 @@ export interface NumberPlate extends Plate {
   fills: string[]
   /** Of the number. */
   color: string
+  /** As the first is written: 1, 01 or 一. */
+  one?: string
 }
 
 /** Boxes for figures, parts and remarks. */
@@ -137,6 +145,12 @@ export interface PanelLook {
   h?: number
   /** The house has all content in such boxes, and never on the bare page. */
   holdsAll?: boolean
+}
+
+export interface SubheadLook {
+  color: string
+  font: 'head' | 'body'
+  bold: boolean
 }
 
 /** Shapes for steps that follow each other. */
@@ -176,6 +190,12 @@ export interface QuoteLook {
   ink: string
   isBold: boolean
   align?: 'c'
+}
+
+export interface QuoteWords {
+  color: string
+  italic?: boolean
+  font: 'head' | 'body'
 }
 
 export interface BulletMark {

@@ -19,6 +19,7 @@ import {
   type TableLook,
   wordsOn,
 } from '../../../shared/slides/themes'
+import { asWritten } from '../look/colors-on'
 
 const otherRoles = ['cover', 'points', 'section', 'quote', 'agenda', 'references', 'blank', 'end'] as const
 
@@ -41,7 +42,22 @@ export function inThemeOf(deck: DeckSpec, frames: TemplateFrames): TemplateFrame
 export function themeOn(
   colors: GroundColors,
   deck: DeckSpec,
-  { content, fonts, marks, table, chart, panel, panels, steps, bubble, bars, plate, isSquare }: TemplateFrames,
+  {
+    content,
+    fonts,
+    marks,
+    table,
+    chart,
+    panel,
+    panels,
+    subhead,
+    steps,
+    bubble,
+    quoteWords,
+    bars,
+    plate,
+    isSquare,
+  }: TemplateFrames,
 ): DeckTheme {
   const theme = templateTheme(deck, colors, fonts, panel)
   const own = {
@@ -64,7 +80,10 @@ export function themeOn(
     ...theme,
     ...own,
     ...(boxes && isSeen(boxes) && { panel: boxes }),
+    isOpen: !panels && !panel && !deck.style?.surface,
+    subhead: subhead && contrast(subhead.color, theme.bg) >= asWritten ? subhead : undefined,
     ...(steps && isSeen(steps) && { steps }),
+    quoteWords: quoteWords && contrast(quoteWords.color, theme.bg) >= 3 ? quoteWords : undefined,
     ...(bubble && isSeen({ fills: [bubble.fill] }) && { quote: bubble }),
     ...(bars?.head && bars.onHead && isSeen({ fills: [bars.head] }) && { bar: { fill: bars.head, ink: bars.onHead } }),
   }

@@ -9,7 +9,9 @@ import { layoutEquation } from './content/equation'
 import { layoutFigure } from './content/figure'
 import { layoutFramework } from './content/framework'
 import { layoutMetrics } from './content/metrics'
+import { usualSize } from './content/open-columns'
 import { layoutPapers } from './content/papers'
+import { standsOpen } from './content/parts-as-points'
 import { layoutPipeline } from './content/pipeline'
 import { layoutProfile } from './content/profile'
 import { layoutReferences } from './content/references'
@@ -67,7 +69,7 @@ export function layoutSlide(slide: SlideSpec, context: LayoutContext): Placed {
   // Points have theirs in their own size.
   if (!slide.kicker || slide.layout === 'bullets') return layout(slide, context)
   const { contentFrame } = context
-  const takeaway = takeawayBox(slide.kicker, 17, contentFrame, context)
+  const takeaway = takeawayBox(slide.kicker, standsOpen(context) ? usualSize(context) : 17, contentFrame, context)
   const bottom = contentFrame.bottom - takeaway.taken
   const { els, bare } = layout(slide, { ...context, contentFrame: { ...contentFrame, bottom } })
   const last = Math.max(0, ...els.map(({ step = 0 }) => step))

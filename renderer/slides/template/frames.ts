@@ -4,8 +4,9 @@ import type { DrawGround } from '../look/ground'
 import { drawnShapes } from './forms/drawn-shapes'
 import { filledBoxes } from './forms/filled-boxes'
 import { hasContentOnCards } from './forms/on-cards'
-import { quoteLook } from './forms/quotes'
+import { quoteLook, quoteWords } from './forms/quotes'
 import { stepLook } from './forms/steps'
+import { subheadLook } from './forms/subheads'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
 import { marksOn } from './marks'
@@ -57,9 +58,10 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     habits,
     count: titleCount(examples.contents),
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
-    marks: marksOn(chosen.marks, slides, parts.media),
+    marks: marksOn(marksIn([chosen, ...examples.contents.map(({ layout }) => layout)]), slides, parts.media),
     table: tableLookOf(parts, layoutOf, ofMaster),
     chart: chartColorsOf(parts, layoutOf),
+    quoteWords: quoteWords(house.oldSlides, habits.faces.head.written),
     ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
     ...usualOnes,
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
@@ -87,6 +89,10 @@ function isForPoints({ under }: TemplateFrame) {
   return ({ type, bg, deco }: TemplateLayout) =>
     type === 'obj' && JSON.stringify(underlay(bg, deco)) === JSON.stringify(under)
 }
+
+/** The usual page may be a bare one, and the bullets be those of the layout on which the points stand. */
+const marksIn = (layouts: TemplateLayout[]) =>
+  layouts.find(({ marks }) => marks?.some(mark => mark?.picture || mark?.color))?.marks ?? layouts[0]?.marks
 
 type OtherPages = Omit<ReturnType<typeof pagesBeside>, 'agenda'> & Pick<TemplateFrames, 'agenda'>
 
@@ -122,7 +128,7 @@ async function boxesOf(
   ofMaster: TemplateLayout[],
   { under, body = page, colors }: TemplateFrame,
   draw: DrawGround,
-): Promise<Pick<TemplateFrames, 'panel' | 'panels' | 'steps' | 'bubble' | 'bars' | 'plate' | 'isSquare'>> {
+): Promise<Pick<TemplateFrames, 'panel' | 'panels' | 'subhead' | 'steps' | 'bubble' | 'bars' | 'plate' | 'isSquare'>> {
   const onSlides = oldSlides.map(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? []))
   const drawings = [...onSlides, ...ofMaster.map(({ deco, plates }) => [...deco, ...plates])]
   const house = [...(colors?.accents ?? []), ...ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)]
@@ -135,6 +141,7 @@ async function boxesOf(
   return {
     panel: panelColor(oldSlides),
     panels: panels && { ...panels, ...(holdsAll && { holdsAll }) },
+    subhead: subheadLook(ofMaster),
     steps: stepLook(shapes, page),
     bubble: quoteLook(shapes, page),
     bars: colorsOfBars(ofMaster),

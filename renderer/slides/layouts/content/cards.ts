@@ -1,8 +1,8 @@
 import { twoDigits } from '../../../../shared/format'
-import { type Card, noTag } from '../../../../shared/slides/deck'
-import type { Box, Size } from '../../../../shared/slides/elements'
+import { type Card, noTag, type SlideOf } from '../../../../shared/slides/deck'
+import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { Layout, LayoutContext } from '../context'
+import type { Layout, LayoutContext, Placed } from '../context'
 import { fill, holdWords, shrinkToFloor } from '../pieces/fit'
 import {
   bottomOf,
@@ -18,10 +18,12 @@ import {
 } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { headingBar, inkOn, panelAt, panelWords } from '../pieces/panels'
-import { numberOnPlate } from '../pieces/plates'
+import { countedAs, numberOnPlate } from '../pieces/plates'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
+import { given, heading, plain, spaced, subheadStyle, type TextBlock, textAt, titleSize } from '../pieces/text'
+import { openColumns } from './open-columns'
+import { partsAsPoints, standsOpen } from './parts-as-points'
 
 const gap = 20
 const pad = 20
@@ -56,6 +58,7 @@ interface MeasuredCard {
 export const layoutCards: Layout<'cards'> = (slide, context) => {
   const [title, whole] = underTitle(slide.title, 26, context)
   const cards = slide.cards.slice(0, 6)
+  if (standsOpen(context) && !cards.some(({ image }) => image)) return cardsOnPage(slide, title, whole, context)
   const room = narrowed(whole, 440 * cards.length)
   const perRow = Math.min(cardsPerRow(cards, room), perRowIn(room, cards.length, 150, gap))
   const rows = Math.ceil(cards.length / perRow)
@@ -100,6 +103,16 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
   return { els: layers(title, grid) }
 }
 
+/** Without boxes, and without numbers that nobody asked for. */
+function cardsOnPage(slide: SlideOf<'cards'>, title: SlideElement[], room: Box, context: LayoutContext): Placed {
+  const cards = slide.cards.slice(0, 6)
+  const tags = cards.map(({ tag = '' }) => (isLabel(tag) && tag !== noTag ? tag : ''))
+  const columns = openColumns(cards, tags, room, context)
+  if (columns) return { els: layers(title, columns) }
+  const parts = cards.map((card, i) => ({ head: given(tags[i], card.title).join(': '), text: card.text }))
+  return partsAsPoints({ title: slide.title }, parts, context)
+}
+
 function cardsPerRow(cards: Card[], room: Size): number {
   if (textColumns(room) > 1) return cards.length
   if (isUpright(room)) return cards.length > 4 || cards.some(({ image }) => image) ? 2 : 1
@@ -125,7 +138,8 @@ function measureCards(
   const labelStyle = numbered
     ? { ...heading, size: 30, line: 38 }
     : { ...spaced(areValues ? Math.max(14, size - 2) : size > 16 ? 14 : 12.5, 1.44), bold: true, letter: 0.4 }
-  const titlesAt = (size: number) => cards.map(card => m.words(card.title, w, { ...heading, ...spaced(size, 1.32) }))
+  const titlesAt = (size: number) =>
+    cards.map(card => m.words(card.title, w, { ...subheadStyle(theme), ...spaced(size, 1.32) }))
   const areLines = (titles: TextBlock[]) => titles.every(({ h, line }) => h <= line + 1)
   // One that is a little too long for a line makes them all a little smaller.
   const [tried, isInLine] = shrinkToFloor(
@@ -135,7 +149,9 @@ function measureCards(
   )
   const titles = isInLine ? tried : titlesAt(usual)
   // Numbers that nobody asked for are worth less than words that can be read.
-  const tagOf = ({ tag }: Card, i: number) => tag?.trim() ?? (air < pad ? '' : twoDigits(i + 1))
+  const { plate } = theme
+  const counted = (i: number) => (air < pad ? '' : plate ? countedAs(i, plate) : twoDigits(i + 1))
+  const tagOf = ({ tag }: Card, i: number) => tag?.trim() ?? counted(i)
   const measured = cards.map((card, i) => ({
     image: card.image,
     label: m.text(plain(tagOf(card, i)), w, labelStyle),
@@ -175,8 +191,8 @@ function drawCard(
         textAt('Tag', label, x, labelY, ink.accent),
     panelWords(
       theme,
-      textAt('Card Title', title, x, titleY, ink.text),
-      textAt('Card Text', text, x, titleY + title.h + air / 2, ink.muted),
+      textAt('Card Title', title, x, titleY, ink.head),
+      textAt('Card Text', text, x, titleY + title.h + air / 2, context.frame ? ink.text : ink.muted),
     ),
   ]
 }

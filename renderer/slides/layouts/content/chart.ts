@@ -43,7 +43,7 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
 
   const x = under ? room.x + 18 : rightOf(box) + 36
   const y = under ? bottomOf(box) + withGap(10, caption) + 28 : topIn(box, words.h)
-  const stroke = bar({ x: x - 18, y: y + 4, w: 3, h: Math.max(10, words.h - 8) }, theme.accent)
+  const stroke = !theme.isOpen && bar({ x: x - 18, y: y + 4, w: 3, h: Math.max(10, words.h - 8) }, theme.accent)
   return { els: layers(els, withStep(1, context, stroke, textAt('Takeaway', words, x, y, theme.text))) }
 }
 

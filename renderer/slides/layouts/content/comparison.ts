@@ -4,14 +4,13 @@ import { columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
 import { headingBar, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { bulletParas, heading, spaced, textAt } from '../pieces/text'
+import { bulletParas, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
 
-const pad = 22
-const gap = 24
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const { m, theme } = context
+  const [pad, gap] = theme.isOpen ? [0, 40] : [22, 24]
   // From a column's top to its points, without the heading itself. A template's boxes have no dash over it.
-  const aboveWords = context.frame ? pad + 12 : 46
+  const aboveWords = context.frame ? pad + (theme.isOpen && theme.bar ? 28 : 12) : 46
   const [title, room] = underTitle(slide.title, 26, context)
   const columns = slide.columns.slice(0, 3)
   const rows = isUpright(room) ? columns.length : 1
@@ -25,7 +24,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       const measured = columns.map(column => ({
         good: column.good,
         head: m.words(column.heading, inner, {
-          ...heading,
+          ...subheadStyle(theme),
           ...spaced(size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1), 1.36),
         }),
         points: m.text(bulletParas(column.points, theme.accent, Math.round(size * 0.6)), inner, spaced(size, 1.36)),
@@ -54,7 +53,13 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       panelWords(
         theme,
         !theme.bar &&
-          textAt('Heading', { ...head, h: headH }, x, y + aboveWords - 12, good ? theme.accent : theme.text),
+          textAt(
+            'Heading',
+            { ...head, h: headH },
+            x,
+            y + aboveWords - 12,
+            theme.subhead || theme.isOpen ? subheadColor(theme) : good ? theme.accent : theme.text,
+          ),
         textAt('Points', points, x, y + aboveWords + headH, theme.text),
       ),
     )

@@ -1,52 +1,64 @@
 import type { Layout } from '../context'
 import { fill, largestSize, shrinkToFloor } from '../pieces/fit'
-import { columnsIn, contentTop, isUpright, narrowed, perRowIn, tallest, withGap } from '../pieces/geometry'
+import { columnsIn, contentTop, isUpright, limited, narrowed, perRowIn, tallest, withGap } from '../pieces/geometry'
 import { inkOn, insetOf, panelAt, panelWords } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
 import { layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
-
-const leastValue = 24
+import { usualSize } from './open-columns'
 
 export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const { m, theme } = context
   const [title, area] = underTitle(slide.title, 30, context)
-  const { panel } = theme
-  const align = panel ? 'l' : 'c'
-  const caption = remarkUnder(slide.caption, area.w, context, title, panel ? 'l' : 'c')
+  const { panel, isOpen } = theme
+  // On the bare page, the figures themselves are what one sees.
+  const [gap, leastValue, leastH] = isOpen ? [40, 34, 84] : [24, 24, 110]
+  // Without boxes, they begin where the title does, or stand in the middle as it does.
+  const isAtLeft = isOpen ? context.frame?.title?.align !== 'c' : !!panel
+  const align = isAtLeft ? 'l' : 'c'
+  const caption = remarkUnder(slide.caption, area.w, context, title, align)
   const metrics = slide.metrics.slice(0, 4)
   const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
-  const usual = isUpright(room) ? (metrics.length === 4 ? 2 : 1) : perRowIn(room, metrics.length, 130, 24)
+  const usual = isUpright(room)
+    ? metrics.length === 4
+      ? 2
+      : 1
+    : perRowIn(room, metrics.length, isOpen ? 100 : 130, gap)
   const values = metrics.flatMap(({ value }) => plain(value))
   const styleIn = (perRow: number, share = 0.88) =>
     shrinkToFloor(
       { from: (context.frame ? 20 : 0) + (metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44), to: 10, step: 2 },
       size => ({ ...heading, ...spaced(size, 1.2) }),
       // They stay on one line, and where the typeface is missing, another and wider one takes its place.
-      tried => m.width(values, tried) <= share * (columnsIn(room, perRow, 24).w - 2 * insetOf(theme, 14)),
+      tried => m.width(values, tried) <= share * (columnsIn(room, perRow, gap).w - 2 * insetOf(theme, 14)),
     )[0]
   // A number is what its card is for: where it would be no larger than a label, fewer cards stand in a row.
   const fewer = [2, 1].find(count => count < usual && metrics.length % count === 0 && styleIn(count).size >= leastValue)
-  const perRow = fewer && styleIn(usual).size < leastValue && room.h >= (metrics.length / fewer) * 110 ? fewer : usual
+  const perRow =
+    fewer && styleIn(usual).size < leastValue && room.h >= (metrics.length / fewer) * leastH ? fewer : usual
   const rows = Math.ceil(metrics.length / perRow)
-  const { w, left } = columnsIn(room, perRow, 24)
+  const { w, left } = columnsIn(room, perRow, gap)
   // A card as wide as the page has its words beside the number.
   const isWide = !!context.frame && perRow === 1 && rows > 1 && !isUpright(room)
   const style = styleIn(perRow, isWide ? 0.36 : undefined)
   const beside = isWide ? Math.min(0.42 * w, m.width(values, style) + 44) : 0
+  const side = isWide && isOpen ? 'l' : align
   const measureAt = (size: number) => {
     const scale = Math.min(1, size / 16)
     const sized = (size: number, pitch: number) => spaced(Math.round(2 * size) / 2, pitch)
     const measured = metrics.map(({ value, label, note }) => ({
-      value: m.text(plain(value, align), w - 2 * insetOf(theme, 14), { ...style, ...sized(scale * style.size, 1.2) }),
+      value: m.text(plain(value, side), w - 2 * insetOf(theme, 14), {
+        ...style,
+        ...sized(scale * style.size, 1.2),
+      }),
       label: m.words(label, w - beside - 2 * insetOf(theme, 10), {
         ...sized(largestSize(size, room, context), 1.38),
-        align,
+        align: side,
       }),
       note: m.words(note, w - beside - 2 * insetOf(theme, 10), {
         ...sized(largestSize(0.78 * size, room, context), 1.44),
-        align,
+        align: side,
       }),
     }))
     const heightOf = (piece: 'value' | 'label' | 'note') => tallest(measured.map(metric => metric[piece]))
@@ -59,7 +71,11 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const most = (room.h - 16 * (rows - 1)) / rows
   const inLine = (size: number) => measureAt(size).measured.every(({ label }) => label.h < 1.9 * label.line)
   const [{ measured, pad, labelTop, needed }] = fill({
-    sizes: { from: isWide ? ([18, 17, 16].find(inLine) ?? 18) : 16, to: 10, step: 0.5 },
+    sizes: {
+      from: isOpen ? limited(usualSize(context), 16, 24) : isWide ? ([18, 17, 16].find(inLine) ?? 18) : 16,
+      to: 10,
+      step: 0.5,
+    },
     title,
     measure: measureAt,
     heightOf: tried => tried.needed,
@@ -71,7 +87,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const usualH = isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)
   const h = Math.min(most, Math.max(needed, context.frame ? Math.min(0.5 * most, 1.4 * needed) : usualH))
   const whole = rows * h + 16 * (rows - 1)
-  const top = contentTop(room, whole)
+  const top = contentTop(room, whole, isOpen ? 0.3 : undefined)
 
   const cards = measured.map(({ value, label, note }, i) => {
     const [x, y] = [left(i % perRow), top + Math.floor(i / perRow) * (h + 16)]

@@ -8,8 +8,10 @@ import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
-import { given, heading, paragraph, spaced, textAt, titleSize } from '../pieces/text'
+import { given, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize } from '../pieces/text'
 import { houseSteps, inBestRows, rowGap, wayDown } from './house-steps'
+import { usualSize } from './open-columns'
+import { partsAsPoints, standsOpen } from './parts-as-points'
 
 const pad = 14
 
@@ -20,6 +22,13 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 8)
   const largest = titleSize(title)
+  if (standsOpen(context) && !theme.steps && !isUpright(room)) {
+    const [boxes, bottom, size] = inPanels(steps, steps.length, room, largest, context)
+    if (steps.length < 5 && size >= 0.75 * usualSize(context))
+      return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
+    const parts = steps.map(({ label, text }, i) => ({ head: `${i + 1}. ${withoutNumber(label)}`, text }))
+    return partsAsPoints({ title: slide.title, kicker: slide.caption }, parts, context)
+  }
   const inHouse =
     houseSteps(steps, room, title, context) ??
     (context.frame && !isUpright(room)
@@ -73,6 +82,9 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   return { els: layers(title, boxes, caption.at(room.x, top + heightWith(h) + 14)) }
 }
 
+/** Which many a model writes itself. */
+const withoutNumber = (label: string) => label.replace(/^\s*\d{1,2}\s*[.):、．]\s*/, '')
+
 /** As a company's people draw steps: what each is called stands on one line with the others, its text below. */
 function inPanels(
   steps: Step[],
@@ -82,13 +94,15 @@ function inPanels(
   context: LayoutContext,
 ): [boxes: Layer, bottom: number, size: number] {
   const { m, theme } = context
-  const { w, left } = columnsIn(room, perRow, 34)
+  // Words need more air around the arrow than boxes.
+  const [gap, air] = theme.isOpen ? [56, 14] : [34, 6]
+  const { w, left } = columnsIn(room, perRow, gap)
   const rows = Math.ceil(steps.length / perRow)
   const most = (room.h - (rows - 1) * rowGap) / rows
   const inset = insetOf(theme, 16)
   const inner = w - inset - 12
   const measure = (size: number) => {
-    const heads = steps.map(({ label }) => m.words(label, inner, { ...heading, ...spaced(size, 1.3) }))
+    const heads = steps.map(({ label }) => m.words(label, inner, { ...subheadStyle(theme), ...spaced(size, 1.3) }))
     const texts = steps.map(({ text }) => m.words(text, inner, spaced(Math.max(11, size - 2), 1.4)))
     const headH = tallest(heads)
     return { heads, texts, headH, needed: 20 + headH + withGap(8, { h: tallest(texts) }) + 20 }
@@ -101,22 +115,22 @@ function inPanels(
   const [inLine, isFound] = shrinkToFloor({ from, to: 16, step: 0.5 }, measure, one => fits(one) && isInLine(one))
   const [usual] = squeeze({ from, to: 11, step: 0.5 }, measure, fits)
   const { heads, texts, headH, needed } = isFound ? inLine : usual
-  const h = limited(0.5 * most, needed, Math.min(most, 1.4 * needed))
+  const h = theme.isOpen ? needed : limited(0.5 * most, needed, Math.min(most, 1.4 * needed))
   const whole = rows * h + (rows - 1) * rowGap
   const first = contentTop(room, whole, 0.4)
   const boxes = heads.map((head, i) => {
     const [x, ink, text] = [left(i % perRow), inkOn(i, theme), texts[i]]
     const top = first + Math.floor(i / perRow) * (h + rowGap)
     const start = top + (h - needed) / 2 + 20
-    const middle = top + h / 2
+    const middle = theme.isOpen ? start + head.line / 2 : top + h / 2
     return withStep(
       i + 1,
       context,
       i % perRow > 0
-        ? arrow([x - 28, middle], [x - 6, middle], theme.accent, 2)
+        ? arrow([x + air - gap, middle], [x - air, middle], theme.accent, 2)
         : i > 0 && wayDown([left(perRow - 1) + w / 2, top - rowGap], [x + w / 2, top], theme.accent, 2),
       panelAt({ x, y: top, w, h }, i, theme, 12),
-      textAt('Step', head, x + inset, start, ink.accent),
+      textAt('Step', head, x + inset, start, theme.isOpen ? subheadColor(theme) : ink.accent),
       text && textAt('Text', text, x + inset, start + 8 + headH, ink.text),
     )
   })

@@ -1,13 +1,17 @@
 import type { Step } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
+import type { NumberPlate } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext } from '../context'
 import { holdWords, reserve, shrinkToFloor, squeeze } from '../pieces/fit'
 import { bottomOf, columnsIn, contentTop, isUpright, limited, rightOf, sum, tallest, withGap } from '../pieces/geometry'
+import { countedAs, numberOnPlate } from '../pieces/plates'
 import { remarkUnder } from '../pieces/remark'
 import { type Layer, layers, line, type Point, rect, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, spaced, textAt } from '../pieces/text'
+import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
 import { houseSteps, inBestRows, type Tried } from './house-steps'
+import { usualSize } from './open-columns'
+import { partsAsPoints, standsOpen } from './parts-as-points'
 
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
 const leastSlot = 96
@@ -17,6 +21,13 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const caption = remarkUnder(slide.caption, whole.w, context, title, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 7)
+  if (standsOpen(context) && !context.theme.steps && !isUpright(room)) {
+    const [els, bottom, size] = datesInRows(steps, steps.length, room, context)
+    const parts = steps.map(({ label, text }) => ({ head: label, text }))
+    return size < 0.75 * usualSize(context)
+      ? partsAsPoints({ title: slide.title, kicker: slide.caption }, parts, context)
+      : { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
+  }
   const level = context.frame ? underDates : runningRight
   const draw = isUpright(room) || room.w / steps.length < leastSlot ? runningDown : level
   const [els, bottom] = houseSteps(steps, room, title, context) ?? draw(steps, room, context)
@@ -70,17 +81,20 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
   const names = steps.flatMap(({ label }) => plain(label))
   const [look] = shrinkToFloor(
     { from: limited(frame?.title?.size ?? 28, 20, rows > 1 ? 22 : 30), to: 14 },
-    size => ({ ...heading, ...spaced(size, 1.25) }),
+    size => ({ ...subheadStyle(theme), ...spaced(size, 1.25) }),
     tried => m.width(names, tried) <= reserve * w,
   )
   const labels = steps.map(({ label }) => m.words(label, w, look))
-  const mark = 24
+  const { plate } = theme
+  const mark = plate ? 40 : 24
   const above = tallest(labels) + 14
   const [texts] = squeeze(
     { from: limited(look.size - 2, 14, 24), to: 11.5, step: 0.5 },
     size => steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.35), stress: theme.accent })),
     tried => heightWith(above + mark + 14 + tallest(tried)) <= room.h && holdWords(tried, m),
   )
+  const numberAt = (i: number, plate: NumberPlate) =>
+    m.text(plain(countedAs(i, plate)), w, { ...spaced(20, 1.3), bold: true })
   const h = above + mark + 14 + tallest(texts)
   const start = contentTop(room, heightWith(h), 0.4)
   const topOf = (row: number) => start + row * (h + 36)
@@ -93,8 +107,12 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
     return withStep(
       i + 1,
       context,
-      theme.isSquare ? rect(box, theme.accent) : { t: 'ellipse', ...box, fill: theme.accent },
-      textAt('Label', label, x, top, theme.accent),
+      plate
+        ? numberOnPlate(textAt('Number', { ...numberAt(i, plate), h: mark }, x, box.y, theme.text), i, plate)
+        : theme.isSquare
+          ? rect(box, theme.accent)
+          : { t: 'ellipse', ...box, fill: theme.accent },
+      textAt('Label', label, x, top, subheadColor(theme)),
       text && textAt('Text', text, x, axis + mark / 2 + 14, theme.text),
     )
   })

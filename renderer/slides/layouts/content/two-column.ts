@@ -9,15 +9,12 @@ import { headingBar, panelAt, panelWords } from '../pieces/panels'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
-import { apart, given, paragraph, spaced, type TextBlock, textAt } from '../pieces/text'
+import { apart, given, paragraph, spaced, subheadColor, subheadStyle, type TextBlock, textAt } from '../pieces/text'
 
 const gap = 40
 
 /** Around a few words, which stand on panels: alone they would leave most of the slide free. */
 const panelPad = 24
-
-/** Where a template has its accent only for figures, headings have the colour of its words. */
-const headColor = ({ theme }: LayoutContext) => (theme.isAccentForFigures ? theme.text : theme.accent)
 
 export const layoutTwoColumn: Layout<'two-column'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 24, context)
@@ -51,10 +48,11 @@ const sideBySide: Arrangement = (slide, room, context) => {
     const size = Math.max(12, Math.min(...tried.flatMap(({ els }) => layers(els).flatMap(sizeOfWords))))
     return layIn(context, headOver(size), size, inset)
   }
-  const { y, columns } = fitted()
-  const h = Math.max(60, tallest(columns))
   const areWords = sides.every(({ content }) => content.bullets || content.text)
-  if (areWords && h < 0.6 * room.h) {
+  const { isOpen } = context.theme
+  const { y, columns } = fitted(isOpen && areWords ? 24 : undefined)
+  const h = Math.max(60, tallest(columns))
+  if (!isOpen && areWords && h < 0.6 * room.h) {
     const brief = fitted(22, panelPad)
     const needed = brief.y - room.y + tallest(brief.columns) + panelPad
     const h = context.frame ? limited(0.5 * room.h, needed, 1.15 * needed) : Math.max(needed, 0.6 * room.h)
@@ -62,7 +60,8 @@ const sideBySide: Arrangement = (slide, room, context) => {
     const down = contentTop(room, box.h, 0.3) - room.y
     const [left, right] = brief.columns.map(({ head, x, w, els }) => {
       const panel = { ...box, x: x - panelPad, w: w + 2 * panelPad }
-      const title = head && !context.theme.bar && textAt('Column Title', head, x, room.y + panelPad, headColor(context))
+      const title =
+        head && !context.theme.bar && textAt('Column Title', head, x, room.y + panelPad, subheadColor(context.theme))
       return layers(
         panelAt(panel, 0, context.theme, 12),
         head && headingBar(panel, brief.y - room.y - 14, head, 'Column Title', context.theme),
@@ -77,12 +76,13 @@ const sideBySide: Arrangement = (slide, room, context) => {
     return [
       head &&
         (headingBar(box, head.h + 12, head, 'Column Title', context.theme) ||
-          textAt('Column Title', head, x, room.y, headColor(context))),
+          textAt('Column Title', head, x, room.y, subheadColor(context.theme))),
       layers(els).map(one => movedDown(one, down)),
     ]
   })
   const middle = room.x + leftW + gap / 2
-  return [left, withStep(1, context, right), line([middle, y + 2], [middle, y + h], context.theme.line, 1)]
+  const rule = !isOpen && line([middle, y + 2], [middle, y + h], context.theme.line, 1)
+  return [left, withStep(1, context, right), rule]
 }
 
 /** The second begins where the first ends. */
@@ -93,7 +93,7 @@ const underEachOther: Arrangement = (slide, room, context) => {
     const head = columnTitle(name, room.w, context, headOver(largest))
     const above = withGap(10, head)
     const { els, h } = layoutColumn(content, { ...room, y: y + above, h: most - above }, context, largest)
-    return { els: [textAt('Column Title', head, room.x, y, headColor(context)), els], h: above + h }
+    return { els: [textAt('Column Title', head, room.x, y, subheadColor(context.theme)), els], h: above + h }
   }
   const first = columnAt(room.y, slide.left, slide.leftTitle)
   const middle = room.y + first.h + gap / 2
@@ -108,8 +108,9 @@ const mostHead = 20
 /** The heading of a column is never smaller than its words. */
 const headOver = (words: number) => (words < Infinity ? Math.max(leastHead, words + 1) : leastHead)
 
-function columnTitle(text: string | undefined, w: number, { m }: LayoutContext, size: number): TextBlock {
-  const titleOf = (size: number) => m.words(text, w, { ...spaced(size, 1.4), bold: true })
+function columnTitle(text: string | undefined, w: number, { m, theme }: LayoutContext, size: number): TextBlock {
+  const style = theme.subhead ? subheadStyle(theme) : { bold: true }
+  const titleOf = (size: number) => m.words(text, w, { ...spaced(size, 1.4), ...style })
   const title = titleOf(size)
   // A long one takes no more room than it must.
   return title.h <= title.line + 1 ? title : titleOf(leastHead)

@@ -1,6 +1,6 @@
 import { contrast } from '../../../../shared/slides/colors'
 import type { SlideOf } from '../../../../shared/slides/deck'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, TextPara } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
 import { languageOf } from '../../../../shared/slides/language'
 import { runsText } from '../../../../shared/slides/paragraphs'
@@ -34,18 +34,24 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   if (frame?.role === 'quote' && frame.title) return quoteInTemplate(slide, frame.title, context)
   if (theme.quote && !background) return quoteInField(slide, theme.quote, context)
 
-  const ink = background ? onPhoto : theme
+  const own = background ? undefined : theme.quoteWords
+  const ink = background ? onPhoto : own ? { ...theme, text: own.color, muted: own.color } : theme
   const title = slide.title && !background ? slideTitle(slide.title, context) : undefined
   const area = (frame || title) && !background ? areaUnder(title, context) : { ...page, x: 120, w: page.w - 240 }
   const room = narrowed(area, 900)
   const bare = withoutOwnMarks(slide.quote)
   // Readers of „Czech“ or «French» would take a large “ for a mistake in their company's slides.
-  const isMarked = !beginsWithMark(bare) && (!frame || /^[“「]/.test(inQuotes(bare, context)))
+  const isMarked = !own && !beginsWithMark(bare) && (!frame || /^[“「]/.test(inQuotes(bare, context)))
   const quoted = isMarked ? bare : inQuotes(slide.quote, context)
   const words = quoted.replace(/(?<=\p{L})-(?=\p{L})/gu, '\u2011') // in large letters, half a word stands out
+  const inOwnStyle = (block: TextBlock): TextBlock => {
+    const runs = ({ runs }: TextPara) => runs.map(run => ({ ...run, italic: true }))
+    return own?.italic ? { ...block, paras: block.paras.map(para => ({ ...para, runs: runs(para) })) } : block
+  }
   const [wide] = shrink(
     { from: title ? 32 : 36, to: 18 },
-    size => m.words(words, room.w, { ...spaced(size, 1.45), font: 'head', stress: ink.accent }),
+    size =>
+      inOwnStyle(m.words(words, room.w, { ...spaced(size, 1.45), font: own?.font ?? 'head', stress: ink.accent })),
     ({ h, size, line }) => h <= Math.min(size > 28 ? 3 * line + 1 : 250, area.h - 50),
   )
   // Its lines stand in the middle together, and have more room than they take: then they can end where one would pause.
@@ -56,7 +62,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const inset = (room.w - narrow) / 2
   const [x, w] = [room.x + inset + shift, isLine ? Math.max(room.w - inset, 1.06 * narrow) : room.w - inset]
   const quote = m.text(wide.paras, w, wide)
-  const author = m.text(plain(slide.author && `— ${slide.author}`), w, { size: 18, line: 25 })
+  const author = inOwnStyle(m.text(plain(slide.author && `— ${slide.author}`), w, { size: 18, line: 25 }))
   const label = m.text(background ? plain(slide.title) : [], w, { size: 14, line: 20, bold: true, letter: 0.5 })
   const mark = { ...heading, face: quoteMarkFace, size: 96, line: 100, w: 54, h: 90, paras: plain('“') }
   // Without a title, they are in the middle of the page rather than of the room below one.

@@ -4,7 +4,10 @@ import type { DeckTheme } from '../../../../shared/slides/themes'
 import { type Layer, layers, rect } from './shapes'
 import { type TextBlock, textAt } from './text'
 
-/** The box for a card, a figure or a remark: like those of the template, if it has any. Several take turns in its colours. */
+/**
+ * The box for a card, a figure or a remark: like those of the template, and none where that has none. Several take turns
+ * in its colours.
+ */
 export function panelAt(
   box: Box,
   i: number,
@@ -12,7 +15,8 @@ export function panelAt(
   radius: number,
   outline?: Pick<ShapePaint, 'stroke' | 'strokeW'> | false,
 ): Layer {
-  const { panel } = theme
+  const { panel, isOpen } = theme
+  if (isOpen) return undefined
   if (!panel) return rect(box, theme.surface, { radius, ...outline })
   const { edge, stroke, strokeW } = panel
   const least = Math.min(box.w, box.h)
@@ -25,7 +29,8 @@ export function panelAt(
 }
 
 /** Where words in it begin. */
-export function insetOf({ panel }: DeckTheme, usual: number): number {
+export function insetOf({ panel, isOpen }: DeckTheme, usual: number): number {
+  if (isOpen) return 0
   return panel ? 16 + (panel.edge?.side === 'left' ? panel.edge.size : 0) : usual
 }
 
@@ -33,17 +38,24 @@ export interface PanelInk {
   text: string
   muted: string
   accent: string
+  /** Of the heading of a part. */
+  head: string
 }
 
 /** What can be read on the box. */
 export function inkOn(i: number, theme: DeckTheme): PanelInk {
-  const { text, muted, accent, accentOfWords, bg, panel } = theme
-  if (!panel) return { text, muted, accent }
+  const { text, muted, accent, accentOfWords, bg, panel, subhead } = theme
+  if (!panel) return { text, muted, accent, head: subhead?.color ?? text }
   const fill = fillOf(i, theme)
-  if (panel.ink) return { text: panel.ink, muted: panel.ink, accent: panel.ink }
+  if (panel.ink) return { text: panel.ink, muted: panel.ink, accent: panel.ink, head: panel.ink }
   const [ink = text] = [text, bg, '#FFFFFF', '#000000'].filter(color => contrast(color, fill) >= 4.5)
   const readable = (color: string, least: number) => (contrast(color, fill) >= least ? color : ink)
-  return { text: ink, muted: readable(muted, 4.5), accent: readable(accent, accent === accentOfWords ? 2 : 3) }
+  return {
+    text: ink,
+    muted: readable(muted, 4.5),
+    accent: readable(accent, accent === accentOfWords ? 2 : 3),
+    head: subhead ? readable(subhead.color, 3) : ink,
+  }
 }
 
 /** On a strong colour, stressed words and bullets have the colour of all words there. */

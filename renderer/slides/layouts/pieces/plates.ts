@@ -1,4 +1,5 @@
 // The boxes, discs and slanted fields on which a template's own slides have their numbers and short lines.
+import { twoDigits } from '../../../../shared/format'
 import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
 import type { NumberPlate, Plate } from '../../../../shared/slides/themes'
@@ -17,6 +18,11 @@ export function plateAt({ outline, w, h, radius, stroke, strokeW }: Plate, box: 
 
 /** The colours of words on a plate were the template's choice. */
 export const onPlate = 'Words on Plate'
+
+/** As the template writes them there. */
+export function countedAs(i: number, { one }: NumberPlate): string {
+  return (one === '一' && '一二三四五六七八九'[i]) || (one === '1' ? `${i + 1}` : twoDigits(i + 1))
+}
 
 /** A number on the template's plate for them, if it has one. Those that follow each other take turns in its colours. */
 export function numberOnPlate(number: TextElement | undefined, i: number, plate: NumberPlate | undefined): Layer {

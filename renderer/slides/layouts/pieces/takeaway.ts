@@ -22,13 +22,14 @@ export function takeawayBox(
   { m, theme }: LayoutContext,
 ): Takeaway {
   const ink = inkOn(0, theme)
-  const block = m.words(words, w - 48, { ...spaced(size, 1.4), bold: true, stress: ink.accent })
+  const inset = theme.isOpen ? 0 : 24
+  const block = m.words(words, w - 2 * inset, { ...spaced(size, 1.4), bold: true, stress: ink.accent })
   const h = block.paras.length > 0 ? 26 + block.h : 0
   const at = (y: number) =>
     h > 0 && [
       panelAt({ x, y, w, h }, 0, theme, 10),
-      !theme.panel && bar({ x, y, w: 4, h }, theme.accent),
-      textAt('Takeaway', { ...block, h: h - 8, valign: 'middle' }, x + 24, y + 4, ink.text),
+      !theme.panel && !theme.isOpen && bar({ x, y, w: 4, h }, theme.accent),
+      textAt('Takeaway', { ...block, h: h - 8, valign: 'middle' }, x + inset, y + 4, ink.text),
     ]
   return { size, h, taken: withGap(18, { h }), at }
 }

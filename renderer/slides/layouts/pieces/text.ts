@@ -3,6 +3,7 @@ import type { Size, SlideElement, TextElement, TextPara } from '../../../../shar
 import { hasChinese } from '../../../../shared/slides/fonts'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template'
+import type { DeckTheme } from '../../../../shared/slides/themes'
 
 export type TextStyle = Pick<
   TextElement,
@@ -27,6 +28,13 @@ export interface TextBlock extends TextStyle, Size {
 }
 
 export const heading = { font: 'head', bold: true } as const
+
+/** The heading of a column or a part, as the template has its own. */
+export const subheadStyle = ({ subhead }: DeckTheme): Pick<TextStyle, 'font' | 'bold'> =>
+  subhead ? { font: subhead.font, bold: subhead.bold } : heading
+
+export const subheadColor = ({ subhead, isAccentForFigures, text, accent }: DeckTheme) =>
+  subhead?.color ?? (isAccentForFigures ? text : accent)
 
 /** A size with its lines `pitch` times as far apart. */
 export function spaced(size: number, pitch: number): TextStyle {

@@ -46,6 +46,15 @@ test("boxes are filled with a strong colour where most of the template's own are
   ])
 })
 
+test('a quote on the page itself has the colour and the slant that the template gives it', async () => {
+  const said = textBody('„They hunt at night, and nobody hears them“').replace(
+    '<a:r>',
+    `<a:r><a:rPr i="1">${fill('0A4F8F')}</a:rPr>`,
+  )
+  const { quoteWords } = await lookIn(shape(xfrm([100, 150, 700, 180]), said))
+  expect(quoteWords).toMatchObject({ color: '#0A4F8F', italic: true })
+})
+
 test('what somebody said stands in the speech bubble that the template has for it', async () => {
   const bubble = drawn('wedgeRoundRectCallout', [100, 150, 700, 180], 'E0F0E8', '„So early?“')
   const note = drawn('wedgeRoundRectCallout', [100, 150, 700, 180], 'E0F0E8', 'Mind the gap')

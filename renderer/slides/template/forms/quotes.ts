@@ -1,13 +1,26 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { QuoteLook } from '../../../../shared/slides/themes'
+import type { TemplateFaces } from '../../../../shared/slides/template'
+import type { QuoteLook, QuoteWords } from '../../../../shared/slides/themes'
 import { areaOf } from '../../layouts/pieces/geometry'
+import type { ExampleSlide } from '../old-slides/example-slide'
 import type { DrawnShape } from './drawn-shapes'
+
+const isQuoted = /^[\s*]*[\p{Pi}"„「『]/u
+
+/** How a template's people write it on the page itself, where that isn't how they write all else. */
+export function quoteWords(slides: ExampleSlide[], head: TemplateFaces): QuoteWords | undefined {
+  const words = slides.flatMap(({ pieces }) => pieces.flatMap(piece => piece.words))
+  const quote = words.find(({ text, ph }) => isQuoted.test(text) && text.length > 24 && !/title/i.test(ph))
+  if (!quote?.box.color || !quote.box.italic) return undefined
+  const { color, italic, face } = quote.box
+  return { color, italic, font: head.latin && face?.latin === head.latin ? 'head' : 'body' }
+}
 
 /** The speech bubble or the filled field in which a template's people write what somebody said. */
 export function quoteLook(sheets: DrawnShape[][], page: Box): QuoteLook | undefined {
   const isBubble = ({ shape }: DrawnShape) => /^wedge(Round)?RectCallout$/.test(shape)
   const isQuote = (one: DrawnShape) =>
-    !!one.fill && !!one.words && areaOf(one) > 0.06 * areaOf(page) && /^[\s*]*[\p{Pi}"„「『]/u.test(one.words.text)
+    !!one.fill && !!one.words && areaOf(one) > 0.06 * areaOf(page) && isQuoted.test(one.words.text)
   const quotes = sheets.flat().filter(one => isQuote(one) && (isBubble(one) || /^(rect|roundRect)$/.test(one.shape)))
   const quote = quotes.find(isBubble) ?? quotes[0]
   if (!quote?.fill || !quote.words) return undefined

@@ -38,6 +38,9 @@ function plateOf(element: SlideElement): Omit<Filled, 'word' | 'piece'> | undefi
   return outline && fill ? { plate: { w, h, outline }, fill } : undefined
 }
 
+const isNumber = /^(0?\d|[一二三四五六七八九])$/
+const isChineseNumber = /\p{Script=Han}/u
+
 /** What most numbers beside points and parts stand on. */
 export function numberPlate(slides: ExampleSlide[]): NumberPlate | undefined {
   const numbers = slides.flatMap(({ pieces, layout }) => {
@@ -46,7 +49,7 @@ export function numberPlate(slides: ExampleSlide[]): NumberPlate | undefined {
       plate.w < 0.12 * page.w && plate.h < 0.15 * page.h && (piece.look?.box.y ?? 0) > 0.15 * page.h
     return pieces
       .flatMap(piece => filledIn(piece) ?? [])
-      .filter(one => /^0?\d$/.test(one.word.text) && !one.word.isField && isSmall(one))
+      .filter(one => isNumber.test(one.word.text) && !one.word.isField && isSmall(one))
   })
   const kindOf = ({ plate: { outline, radius } }: Filled) =>
     `${outline?.map(([letter]) => letter).join('')} ${!!radius}`
@@ -56,7 +59,9 @@ export function numberPlate(slides: ExampleSlide[]): NumberPlate | undefined {
   const alike = numbers.filter(one => kindOf(one) === kindOf(first))
   const fills = [...new Set(alike.flatMap(({ fill }) => fill ?? []))]
   if (fills.length === 0) return undefined
-  return { ...first.plate, fills: fills.slice(0, 2), color: first.word.box.color ?? '#FFFFFF' }
+  const { text, box } = first.word
+  const one = isChineseNumber.test(text) ? '一' : text.startsWith('0') ? '01' : '1'
+  return { ...first.plate, fills: fills.slice(0, 2), color: box.color ?? '#FFFFFF', one }
 }
 
 /** The speaker and the day on a cover may each stand in a small field of their own. */

@@ -1,0 +1,65 @@
+// Cards as a company has them whose slides have no boxes: columns on the page itself, in its own sizes.
+import type { Card } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
+import type { LayoutContext } from '../context'
+import { holdWords, shrinkToFloor } from '../pieces/fit'
+import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
+import { headingBar } from '../pieces/panels'
+import { countedAs, numberOnPlate } from '../pieces/plates'
+import { type Layer, withStep } from '../pieces/shapes'
+import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
+
+const gap = 40
+
+/** The size in which a company writes its points. */
+export const usualSize = ({ frame }: LayoutContext) =>
+  limited(frame?.points?.levels[0]?.size ?? frame?.body?.size ?? 20, 16, 30)
+
+/** None where the words would be much smaller than on the company's own slides. */
+export function openColumns(cards: Card[], tags: string[], room: Box, context: LayoutContext): Layer {
+  const { m, theme } = context
+  if (isUpright(room) || cards.length > 4) return undefined
+  const { w, left } = columnsIn(room, cards.length, gap)
+  const usual = usualSize(context)
+  const mostLines = w < 220 ? 2 : 4
+  const measure = (size: number) => {
+    const small = spaced(Math.max(14, size - 4), 1.4)
+    const labels = tags.map(tag => m.text(plain(tag), w, { ...small, bold: true }))
+    const titles = cards.map(({ title }) =>
+      m.words(title, w, { ...subheadStyle(theme), ...spaced(theme.bar ? Math.min(size, 18) : size + 2, 1.3) }),
+    )
+    const texts = cards.map(({ text }) => m.words(text, w, { ...spaced(size, 1.4), stress: theme.accent }))
+    const labelH = withGap(6, { h: tallest(labels) })
+    const titleH = tallest(titles) + (theme.bar ? 14 : 0)
+    return { size, labels, titles, texts, labelH, titleH, h: labelH + titleH + withGap(10, { h: tallest(texts) }) }
+  }
+  const [{ labels, titles, texts, labelH, titleH, h }, fits] = shrinkToFloor(
+    { from: Math.min(Math.max(24, usual), 1.25 * usual), to: Math.max(15, 0.75 * usual), step: 0.5 },
+    measure,
+    tried =>
+      // Larger words that need more lines are no easier to read.
+      (tried.size <= usual || tried.texts.every(text => text.h < 2.5 * text.line)) &&
+      tried.h <= room.h &&
+      holdWords([...tried.titles, ...tried.texts], m) &&
+      tried.titles.every(title => title.h < 2.5 * title.line) &&
+      tried.texts.every(text => text.h < (mostLines + 0.5) * text.line),
+  )
+  if (!fits) return undefined
+  const plate = labelH === 0 ? theme.plate : undefined
+  const numberH = plate ? 44 + 12 : 0
+  const top = contentTop(room, numberH + h, 0.2)
+  return titles.map((title, i) => {
+    const [x, label, text] = [left(i), labels[i], texts[i]]
+    const y = top + numberH
+    const number = m.text(plain(plate && countedAs(i, plate)), w, { ...spaced(22, 1.3), bold: true })
+    return withStep(
+      i + 1,
+      context,
+      numberOnPlate(textAt('Number', { ...number, h: 44 }, x, top, theme.text), i, plate),
+      label && textAt('Tag', label, x, y, theme.accent),
+      headingBar({ x, y: y + labelH, w, h }, titleH, title, 'Card Title', theme) ||
+        textAt('Card Title', title, x, y + labelH, subheadColor(theme)),
+      text && textAt('Card Text', text, x, y + labelH + titleH + 10, theme.text),
+    )
+  })
+}

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { block, fill, placeholder } from '../../../../shared/office/template.fixture'
+import type { DeckSpec } from '../../../../shared/slides/deck'
+import { usualPage } from '../../../../shared/slides/elements'
+import { inThemeOf } from '../../deck/template-theme'
+import { design, framesOf, plain } from '../../template/template.fixture'
+import { layoutDeck } from '../layout-deck'
+
+const deck: DeckSpec = {
+  title: 'Owls',
+  theme: 'clarity',
+  slides: [
+    { layout: 'cards', title: 'Why', cards: [{ title: 'Night', text: 'They hunt' }, { title: 'Day' }], kicker: 'Hush' },
+    { layout: 'metrics', title: 'Now', metrics: [{ value: '9', label: 'owls' }] },
+    { layout: 'pipeline', title: 'How', steps: [{ label: 'Look' }, { label: 'Swoop' }] },
+  ],
+}
+
+/** How many boxes each slide has, and the colour of the first card's title. */
+async function drawnWith(...boxes: string[]) {
+  const style = `<a:lstStyle><a:lvl1pPr><a:defRPr b="1">${fill('C05010')}</a:defRPr></a:lvl1pPr></a:lstStyle>`
+  const head = (x: number) => placeholder('body', [x, 100, 400, 40]).replace('<a:p>', `${style}<a:p>`)
+  const layouts = { ...plain, twoTxTwoObj: [placeholder('title'), head(40), placeholder('obj'), head(480)] }
+  const slide = { shapes: [placeholder('title', undefined, 'Owls'), ...boxes] }
+  const template = inThemeOf(deck, await framesOf(design('m', layouts), [slide, slide]))
+  const { theme } = template.content
+  if (!theme) throw new Error('no theme')
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
+  const { slides } = layoutDeck(deck, theme, new Map(), options)
+  const title = slides[0]?.els.find(({ name }) => name === 'Card Title')
+  return [
+    slides.map(({ els }) => els.filter(one => one.t === 'rect' && !one.tpl).length),
+    title?.t === 'text' && title.color,
+  ]
+}
+
+test('where a house has no boxes, new slides have none, and their headings are those of its columns', async () => {
+  expect(await drawnWith()).toEqual([[0, 0, 0], '#C05010'])
+  const cards = [40, 500].map(x => block([x, 130, 420, 300], 'E0E8F0'))
+  expect(await drawnWith(...cards)).toEqual([[3, 1, 2], expect.any(String)])
+})
