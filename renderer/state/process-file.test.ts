@@ -47,3 +47,11 @@ test('a picture that is none is refused, not sent to a service that would refuse
   await expect(processFile(new File(['hello'], 'a.png', { type: 'image/png' }))).rejects.toThrow('无法读取这张图片')
   expect(main.callsOf('saveAttachment')).toEqual([])
 })
+
+test('a file that has gone since it was chosen is refused in words that the user knows', async () => {
+  const gone = () => Promise.reject(new DOMException('A requested file could not be found.', 'NotFoundError'))
+  vi.spyOn(Blob.prototype, 'arrayBuffer').mockImplementation(gone)
+  for (const name of ['receipts.txt', 'scan.png', 'photo.heic']) {
+    await expect(processFile(new File([''], name))).rejects.toThrow('它已被移走、删除或改动，请重新添加')
+  }
+})

@@ -28,12 +28,20 @@ export async function processFile(file: File): Promise<Attachment> {
   }
   if (attachment.kind === 'image') return { ...attachment, ...(await storePicture(await asJpeg(file))) }
   if (file.size > largestFile) throw new Error(translate('文件太大了（上限 200 MB）'))
-  const bytes = new Uint8Array(await file.arrayBuffer())
+  const bytes = await bytesOf(file)
   const [stored, read] = await Promise.all([
     ipcClient.saveAttachment(file.name || namelessFiles[attachment.kind], bytes),
     !mediumOf(file) && file.size <= largestRead ? textOf(file.name, bytes) : undefined,
   ])
   return { ...attachment, file: stored, ...read }
+}
+
+/** The browser tells only in English, and for programmers, that a file has gone since it was chosen. */
+async function bytesOf(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
+  const bytes = await file.arrayBuffer().catch(() => {
+    throw new Error(translate('它已被移走、删除或改动，请重新添加'))
+  })
+  return new Uint8Array(bytes)
 }
 
 /** What kind of attachment a file becomes. */
@@ -67,7 +75,7 @@ function isImageFile({ name, type }: Pick<File, 'name' | 'type'>): boolean {
 async function asJpeg(file: File): Promise<File> {
   if (!/\.(hei[cf]|tiff?)$/i.test(file.name) && !/^image\/(hei[cf]|tiff)$/.test(file.type)) return file
   if (file.size > largestPicture) throw new Error(translate('图片太大了（上限 25 MB）'))
-  const bytes = new Uint8Array(await file.arrayBuffer())
+  const bytes = await bytesOf(file)
   const pages = pagesInTiff(bytes)
   if (pages > 1)
     showToast(translate('「{0}」有 {1} 页，只附上了第 1 页。要全部附上，请先存成 PDF', file.name, pages), 'info', {
@@ -117,16 +125,16 @@ const longestSide = 2048
  * picture: a service would refuse it, and with it every later message of the conversation.
  */
 async function shrinkPicture(file: File): Promise<{ bytes: Uint8Array; extension?: 'png' | 'jpg' }> {
+  const start = await bytesOf(file.slice(0, 65_536))
   const picture = await createImageBitmap(file).catch(() => {
     throw new Error(translate('无法读取这张图片'))
   })
-  const start = new Uint8Array(await file.slice(0, 65_536).arrayBuffer())
   const isUsual = usualStart.test(String.fromCharCode(...start.subarray(0, 12)))
   const mayMove = isUsual && file.type === 'image/gif'
   const always = !isUsual || isTurned(start) // most models see the pixels as they are stored: sideways
   const smaller = mayMove ? undefined : await redrawn(picture, file.type, always).catch(() => undefined)
   picture.close()
-  if (!smaller) return { bytes: new Uint8Array(await file.arrayBuffer()) } // animated, small enough, or beyond the page
+  if (!smaller) return { bytes: await bytesOf(file) } // animated, small enough, or beyond the page
   const extension = smaller.type === 'image/png' ? 'png' : 'jpg'
   return { bytes: new Uint8Array(await smaller.arrayBuffer()), extension }
 }

@@ -121,6 +121,8 @@ test('the program knows which messages the model no longer has, summarised, fold
   expect(leftOut({ summary: { ...about, upTo: to } })).toEqual([0, 1, 4, 5])
   expect(leftOut({ folds: [{ ...about, id: 'f', from, to }] })).toEqual([4, 5])
   expect(leftOut({ historyCap: 1 })).toEqual([0, 1, 4, 5, 6, 7])
+  history[1] = answered({ type: 'steer', id: 's', text: 'and this mail: '.repeat(100), at: 0 }, 'Yes')
+  expect(leftOut({})).toEqual([1]) // later questions bring only its beginning
 })
 
 test('a summary stands for the messages it covers, as long as its last one is there', () => {

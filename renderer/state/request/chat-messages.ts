@@ -13,7 +13,7 @@ import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessa
 import { honestyNote, toolsCalled } from './honesty-note'
 import { reshownMedia } from './reshown-media'
 import { otherModelsNote, type PromptContext, shortModelName, systemSections } from './system-prompt'
-import { changesLeft, filesMade, listNote, turnActivityNote, workBegun } from './turn-activity'
+import { changesLeft, filesMade, listNote, longestAddition, turnActivityNote, workBegun } from './turn-activity'
 import { userMessageContent } from './user-content'
 
 interface MessagesContext extends PromptContext {
@@ -47,8 +47,12 @@ export function messagesLeftOut(history: Message[], context: MessagesContext): M
   const sent = new Set(windowOf(folded, kept, context).window)
   const worth = new Set(kept)
   const empty = new Set(folded.filter(message => !worth.has(message)))
-  return history.filter(message => !sent.has(message) && !empty.has(message))
+  return history.filter(message => (!sent.has(message) && !empty.has(message)) || hasLongAddition(message))
 }
+
+const hasLongAddition = (message: Message) =>
+  message.role === 'assistant' &&
+  activeVariant(message)?.parts.some(part => part.type === 'steer' && part.text.length > longestAddition)
 
 const earlierPart = 'The earlier part of this conversation, summarised (the original messages are not included):'
 const foldedPart =

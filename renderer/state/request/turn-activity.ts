@@ -15,13 +15,16 @@ import { fromStep } from './from-step'
 import { directGenLine } from './generation-activity'
 import { toolActivityLine } from './tool-activity'
 
+/** What the user has added to a running answer is told again so far. `look_back` has the rest. */
+export const longestAddition = 600
+
 /** Appended to the answer itself: work in folders, the plan, what the user added on the way, and the tools if asked. */
 export function turnActivityNote(variant: MessageVariant, { tools = true } = {}): string {
   const toolLines: string[] = []
   const added: string[] = []
   let plan = ''
   for (const part of variant.parts.flatMap(withMadeFiles)) {
-    if (part.type === 'steer') added.push(translate('「{0}」', part.text.slice(0, 600)))
+    if (part.type === 'steer') added.push(translate('「{0}」', ellipsize(part.text, longestAddition)))
     if (part.type !== 'tool') continue
     const line = toolActivityLine(part, genOf(variant, part))
     const meta = toolMeta<PlanMeta>(part, 'plan')
