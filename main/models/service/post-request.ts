@@ -12,6 +12,7 @@ import {
   lowTemperatureModels,
   noMaxTokensModels,
   noTemperatureModels,
+  roomForAnswerIn,
   streamOnlyModels,
 } from './refusals'
 import { jsonBody } from './request-body'
@@ -43,11 +44,16 @@ interface Address {
  * Sends a request of a turn, a single question or a check. Throws `HttpError` for what the service refuses, except for
  * limits, a temperature and a whole answer that this model doesn't take: those are changed, now and from then on.
  */
-export async function postRequest(address: Address, body: RequestBody, sending: Sending): Promise<Response> {
+export async function postRequest(
+  address: Address,
+  body: RequestBody,
+  sending: Sending,
+  room = Infinity,
+): Promise<Response> {
   const { baseURL, url, headers } = address
   const { fetch, ...limits } = sending
   const key = hostModelKey(baseURL, body.model)
-  const sent = acceptable(body, key)
+  const sent = acceptable(body, key, room)
   const json = await jsonBody(sent)
   const response = await fetch(url, {
     method: 'POST',
@@ -62,14 +68,21 @@ export async function postRequest(address: Address, body: RequestBody, sending: 
   })
   if (response.ok) return response
   const refusal = await refusalOf(response, baseURL, headers)
+  const asked = Number(sent.max_tokens ?? sent.max_completion_tokens)
+  const left = roomForAnswerIn(refusal, asked)
+  if (left < asked) return postRequest(address, body, sending, left)
   if (!learnFrom(refusal, sent, key)) throw refusal
   log('not accepted by', baseURL, body.model, '— asking in another way:', refusal.body.slice(0, 300))
-  return postRequest(address, body, sending)
+  return postRequest(address, body, sending, room)
 }
 
-/** The body without what this model was seen to refuse. */
-function acceptable({ max_tokens, temperature, thinking, ...others }: RequestBody, key: string): RequestBody {
-  const longest = longestAnswers.get(key) ?? Infinity
+/** The body without what this model was seen to refuse, and with an answer that has room. */
+function acceptable(
+  { max_tokens, temperature, thinking, ...others }: RequestBody,
+  key: string,
+  room: number,
+): RequestBody {
+  const longest = Math.min(longestAnswers.get(key) ?? Infinity, room)
   const limitName = noMaxTokensModels.has(key) ? 'max_completion_tokens' : 'max_tokens'
   const budget = thinking?.budget_tokens
   return {

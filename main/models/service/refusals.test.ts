@@ -12,6 +12,7 @@ import {
   isTemperatureRefused,
   isToolsUnsupported,
   longestAnswerIn,
+  roomForAnswerIn,
 } from './refusals'
 import { refusalOf } from './responses'
 
@@ -53,6 +54,18 @@ test.each([
   ['max_tokens must be positive', Infinity],
 ])('"%s" allows answers of %i tokens', (text, longest) => {
   expect(longestAnswerIn(new HttpError(400, text))).toBe(longest)
+})
+
+const small = "This model's maximum context length is 8192 tokens"
+test.each([
+  [`${small}. However, you requested 10943 tokens (2751 in the messages, 8192 in the completion).`, 5441],
+  [`max_tokens is too large: 8192. ${small} and your request has 2751 input tokens (8192 > 8192 - 2751).`, 5441],
+  [`${small}. However, you requested 8192 output tokens and your prompt contains at least 1 input tokens`, 4096],
+  ['input length and `max_tokens` exceed context limit: 188240 + 21333 > 200000', 11_760],
+  [`${small}. However, you requested 16092 tokens (7900 in the messages, 8192 in the completion).`, Infinity],
+  [`${small}. Please reduce the length.`, Infinity],
+])('"%s" leaves %i tokens for the answer', (text, room) => {
+  expect(roomForAnswerIn(new HttpError(400, text), 8192)).toBe(room)
 })
 
 test.each([

@@ -97,6 +97,26 @@ export function longestAnswerIn({ status, body }: HttpError): number {
   return stated || Infinity
 }
 
+const windowAndPrompt = [
+  /maximum context length is (?<window>\d+) tokens.*?(?<prompt>\d+) (?:in the messages|in your prompt|input tokens)/is,
+  /exceed context limit: (?<prompt>\d+) \+ \d+ > (?<window>\d+)/i,
+]
+/** With less room for the answer, the conversation itself has to become shorter. */
+const leastAnswer = 1024
+
+/**
+ * The window has room for the question, but not for as long an answer as was asked for: how long this one may be.
+ * Infinity when a refusal speaks of something else.
+ */
+export function roomForAnswerIn({ status, body }: HttpError, asked: number): number {
+  const stated = status === 400 || status === 422 ? windowAndPrompt.map(one => one.exec(body)).find(Boolean) : null
+  if (!stated?.groups) return Infinity
+  // Some stop counting the question once it is too long.
+  const isCounted = !/at least \d+ input tokens/i.test(body)
+  const room = isCounted ? Number(stated.groups.window) - Number(stated.groups.prompt) : Math.floor(asked / 2)
+  return room >= leastAnswer ? room : Infinity
+}
+
 /** The service has nothing at this address, or not for this model. */
 export function isEndpointMissing(error: unknown): boolean {
   return error instanceof HttpError && refusalKind(error) === 'missing'

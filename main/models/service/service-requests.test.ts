@@ -57,6 +57,21 @@ test('a model that has another name for the length limit refuses only once, whoe
   }
 })
 
+test('a small window that has room for the question, but not for the longest answer, is no dead end', async () => {
+  const { program, ask } = await startChat()
+  const asked: number[] = []
+  program.platform.net.fetch = async (_, { body } = {}) => {
+    const { max_tokens: longest } = JSON.parse(String(body))
+    asked.push(longest)
+    if (longest + 2751 <= 8192)
+      return Response.json({ choices: [{ message: { content: 'Hi' }, finish_reason: 'stop' }] })
+    const message = `This model's maximum context length is 8192 tokens. However, you requested ${longest + 2751} tokens (2751 in the messages, ${longest} in the completion).`
+    return Response.json({ error: { message, code: 400 } }, { status: 400 })
+  }
+  expect(textIn(await ask('Hello', { baseURL: 'http://127.0.0.1:8000/v1' }))).toBe('Hi')
+  expect(asked).toEqual([8192, 5441])
+})
+
 test('a model that takes no temperature and no such long answers is asked in its own way from then on', async () => {
   const { page, service, ask } = await startChat()
   const { remoteURL: baseURL } = service
