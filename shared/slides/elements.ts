@@ -121,6 +121,8 @@ export interface TextElement extends ElementBase, Box {
     outer?: Box
     /** But for these. */
     own?: OwnLook
+    /** They begin this far below its upper edge, though words there stand in its middle. */
+    down?: number
     /** Few words are larger or further apart than the place has them, and say so themselves. */
     isSpread?: boolean
   }

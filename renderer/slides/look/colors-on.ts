@@ -129,7 +129,7 @@ function isYellow(color: string): boolean {
 }
 
 /** A colour that is too pale on this ground, or too dark, in a tone of it that is not. */
-function deepened(color: string, text: string, background: string, ratio = forLargeWords): string {
+export function deepened(color: string, text: string, background: string, ratio = forLargeWords): string {
   const darker = isYellow(color) && luminance(text) < 0.3 ? brown : text
   for (let weight = 1; weight > 0.3; weight -= 0.1) {
     const tone = mixColor(color, darker, weight)

@@ -1,5 +1,5 @@
 // Words that no designer would leave at the end of a line, or alone on the last one.
-import type { TableElement, TextPara, TextRun } from '../../../shared/slides/elements'
+import type { TableElement, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import { paragraphShape, runsText, stressRuns } from '../../../shared/slides/paragraphs'
 import { columnLooks, tableLine, tableRowLook } from '../../../shared/slides/tables'
@@ -47,20 +47,25 @@ type Words = Pick<Looked, 'slide' | 'theme' | 'm'>
 /** No line ends in the wrong place where a better one takes no more of them. Those of headings are about as long as each other. */
 export function breakWell({ slide, theme, m }: Words): void {
   for (const text of ownTexts(slide)) {
-    if (text.nowrap || text.downwards) continue
     const isHeading = headings.includes(text.name ?? '') || titleTypes.includes(text.fills?.type ?? '')
-    text.paras = text.paras.map(para => {
-      const held = heldSpaces(para, text, { theme, m }, isHeading)
-      let at = 0
-      const runs = para.runs.map(run => {
-        const start = at
-        at += run.text.length
-        return { ...run, text: run.text.replace(/ /g, (space, i) => (held.has(start + i) ? '\u00a0' : space)) }
-      })
-      return { ...para, runs }
-    })
+    text.paras = wellBroken(text, { theme, m }, isHeading)
   }
   slide.els = slide.els.map(element => (element.t === 'table' && !element.tpl ? withCells(element, theme, m) : element))
+}
+
+/** With no-break spaces where words belong together. */
+export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHeading: boolean): TextPara[] {
+  if (text.nowrap || text.downwards) return text.paras
+  return text.paras.map(para => {
+    const held = heldSpaces(para, text, words, isHeading)
+    let at = 0
+    const runs = para.runs.map(run => {
+      const start = at
+      at += run.text.length
+      return { ...run, text: run.text.replace(/ /g, (space, i) => (held.has(start + i) ? '\u00a0' : space)) }
+    })
+    return { ...para, runs }
+  })
 }
 
 function withCells(table: TableElement, theme: DeckTheme, m: TextMeasurer): TableElement {

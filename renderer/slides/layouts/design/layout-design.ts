@@ -9,6 +9,8 @@ import {
 import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template'
+import { breakBetweenWords } from '../../look/east-asian-lines'
+import { wellBroken } from '../../look/line-breaks'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { bottomOf, rightOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
@@ -19,6 +21,7 @@ import { briefColumns } from './brief-columns'
 import { plateOf } from './feet'
 import { placeVisual } from './placed-visual'
 import { hasStress, type PlacedWords, placeWords, type Spread } from './placed-words'
+import { startingTogether } from './side-by-side'
 import { areNearlyEmpty, enlargedQuote, spreadWords } from './spread'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
@@ -51,7 +54,9 @@ export function layoutDesign(
     askedFor(own, words) ??
     (isQuote && own.look.kind === 'title' ? enlargedQuote(own, context) : spreads?.get(own.look))
   tellOfSizes(typed, words, spreadOf, context)
-  const texts = new Map(words.map(own => [own.look, drawn(own, words, spreadOf(own), context)]))
+  const typeset = new Map(words.map(own => [own.look, drawn(own, words, spreadOf(own), context)]))
+  if (design.filled) for (const [look, text] of typeset) breakLines(text, look, context)
+  const texts = design.filled ? startingTogether(typeset, context) : typeset
   const inPlace = (placed: PlacedLayout, look: PlaceLook) => {
     const els = placeLayout(placed, look, context, layoutSlide)
     // What stands beside it begins at the top of its own place.
@@ -87,6 +92,17 @@ export function layoutDesign(
     .filter(element => !onSlide.pictures.some(picture => picture === element))
     .map(element => (element.t === 'text' && element.inherits ? { ...element, tpl: true } : element))
   return { els: inShapes, bare: true, onSlide }
+}
+
+const space = { text: '\u00a0' }
+
+/** Before the words are written into the slide's shapes: nobody looks them over there. */
+function breakLines(text: TextElement, { kind, highlight }: PlaceLook, { theme, m }: LayoutContext): void {
+  // The colour behind a line ends with its last letter, which then looks cut.
+  const padded = text.paras.map(para => ({ ...para, runs: [space, ...para.runs, space] }))
+  if (highlight && m.text(padded, text.w, text).h < 1.5 * text.line) text.paras = padded
+  text.paras = wellBroken(text, { theme, m }, kind === 'title')
+  breakBetweenWords(text, theme, m)
 }
 
 /**

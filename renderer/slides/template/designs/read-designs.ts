@@ -1,3 +1,4 @@
+import { luminance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type {
   DesignFrame,
@@ -9,8 +10,8 @@ import type {
   TemplateGround,
   TemplateParts,
 } from '../../../../shared/slides/template'
-import { boxOf } from '../../layouts/pieces/geometry'
-import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../../look/colors-on'
+import { boxOf, seenBox } from '../../layouts/pieces/geometry'
+import { clearest, colorsOn, deepened, forLargeWords, forWords, type Palette } from '../../look/colors-on'
 import type { DrawGround, Ground } from '../../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, rootOf } from '../nodes'
@@ -26,6 +27,7 @@ import { cutsToGround } from './kept-to-ground'
 import { likeUsualPage, shiftToUsual } from './like-usual-page'
 import { type MasterPlaces, readPlaceLook } from './place-look'
 import { readSlideDesign } from './read-slide-design'
+import { corrections } from './set-straight'
 
 interface Wanted {
   /** Their names. */
@@ -172,9 +174,11 @@ async function onOldSlide(
   const ground = await draw(asDrawn.behind)
   const isOuter = [parts.slides[0], parts.slides.at(-1)].some(one => one?.part === design.slide)
   const shift = content && !isOuter ? shiftToUsual(asDrawn.places, asDrawn.behind, content, ground) : undefined
-  const drawn = shift ? readSlideDesign(design, layout, parts, above, { shift }) : asDrawn
+  const straight = corrections(design, asDrawn, !!shift)
+  const isAsDrawn = !shift && straight.size === 0
+  const drawn = isAsDrawn ? asDrawn : readSlideDesign(design, layout, parts, above, { shift, straight })
   const cuts = drawn && cutsToGround(design, drawn.places, ground)
-  const slide = cuts && cuts.size > 0 ? readSlideDesign(design, layout, parts, above, { shift, cuts }) : drawn
+  const slide = cuts && cuts.size > 0 ? readSlideDesign(design, layout, parts, above, { shift, cuts, straight }) : drawn
   if (!slide) return undefined
   const isInCapitals = !isOuter && !!content?.title?.caps
   const places = slide.places.map(one => {
@@ -212,13 +216,20 @@ function inkedLike(ink: string | undefined, look: PlaceLook, ground: Ground): Pl
   return ink && ground.readable(ink, look.box, forWords) > 0.85 ? inColor(ink, look) : look
 }
 
-/** Nobody could read the old words there, either. The new ones are in another of the house's colours. */
+/** Nobody could read the old words there, either. The new ones are in another of the house's colours, or a clearer tone. */
 function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles = [] }: Palette): PlaceLook {
-  const [color, isTitle] = [look.levels[0]?.color, look.kind === 'title']
+  const { color, size = 0 } = look.levels[0] ?? {}
+  const box = seenBox(look.box)
   // A letter as high as half the page is an ornament behind the words.
-  const isOrnament = (look.levels[0]?.size ?? 0) > 0.4 * ground.page.h
-  const isLost = !!color && !look.highlight && !isOrnament && ground.readable(color, look.box, 1.5) < 0.5
-  return isLost ? inColor(clearest([...(isTitle ? titles : []), ...texts], ground, look.box, forWords), look) : look
+  if (!color || look.highlight || size > 0.4 * ground.page.h) return look
+  if (ground.readable(color, box, 1.5) < 0.5) {
+    const isTitle = look.kind === 'title'
+    return inColor(clearest([...(isTitle ? titles : []), ...texts], ground, box, forWords), look)
+  }
+  // White on a house's orange is as it has to be.
+  const isFaint = luminance(color) < 0.9 && ground.readable(color, box, size < 24 ? forLargeWords : 2.2) < 0.5
+  const main = ground.main(box)
+  return isFaint ? inColor(deepened(color, luminance(main) > 0.4 ? '#000000' : '#FFFFFF', main, forWords), look) : look
 }
 
 /** Where people type their titles so, nothing but the old words says it. */

@@ -2,7 +2,7 @@ import type { Box, ImageElement, SlideElement, TextElement } from '../../../../s
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, NamedDesign, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
-import { boxOf, liesInside } from '../../layouts/pieces/geometry'
+import { areaOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
 import { groupMapping, type Mapping, nodeBox, slideMapping, unturned } from '../drawing/placement'
@@ -14,6 +14,7 @@ import { attribute, child, children, descendants, firstOf, flag, type Node, root
 import { forget, standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { inDirection, readLevel } from './place-look'
+import { type Correction, correct } from './set-straight'
 import { holdsPicture, showing, withPicture } from './slide-pictures'
 import { asLevel, spokenIn, underFigure, withoutBlankStart, withWords } from './slide-words'
 
@@ -24,6 +25,8 @@ export interface SlideDesign {
   behind: SlideElement[]
   places: PlaceLook[]
   number?: PlaceLook
+  /** Where icons stood that no new slide has, and nothing else does. */
+  gaps: Box[]
   filled: NonNullable<DesignFrame['filled']>
 }
 
@@ -32,6 +35,8 @@ interface Changes {
   shift?: Box
   /** How much narrower lines have to be, by the places' order. */
   cuts?: ReadonlyMap<number, number>
+  /** Of boxes that were set by hand, by the places' order, too. */
+  straight?: ReadonlyMap<number, Correction>
 }
 
 export function readSlideDesign(
@@ -39,7 +44,7 @@ export function readSlideDesign(
   layout: TemplateLayout,
   { slides, media }: TemplateParts,
   above: Placeholder[][],
-  { shift, cuts = new Map() }: Changes = {},
+  { shift, cuts = new Map(), straight = new Map() }: Changes = {},
 ): SlideDesign | undefined {
   const slide = slides.find(({ part }) => part === design.slide)
   const root = rootOf(slide?.xml ?? '')
@@ -58,6 +63,7 @@ export function readSlideDesign(
   for (const { order } of design.places) withoutBlankStart(leaves[order]?.node)
   const title = design.places.find(({ kind }) => kind === 'title')
   if (shift && title) move(leaves[title.order]?.node, shift, context.k)
+  for (const [order, correction] of straight) correct(leaves[order]?.node, correction, context.k)
   for (const [order, cut] of cuts) narrow(leaves[order]?.node, cut / context.k)
   const orders = design.places.map(({ order }) => order)
 
@@ -97,6 +103,7 @@ export function readSlideDesign(
       const leaf = leaves[order]
       return leaf ? lookOf(leaf, kind, layout, context, media, above) : []
     }),
+    gaps: gapsIn(leaves, orders, design.gone ?? []),
     under: withoutWords([]),
     behind: drawn(withoutText(tree)),
     filled(words, pictures) {
@@ -118,6 +125,15 @@ export function readSlideDesign(
       }
     },
   }
+}
+
+function gapsIn(leaves: Leaf[], places: number[], gone: number[]): Box[] {
+  const boxes = gone.flatMap(order => leaves[order]?.box ?? [])
+  // On a plate that stays, nobody misses it.
+  const plates = leaves.flatMap(({ box }, order) =>
+    box && !gone.includes(order) && !places.includes(order) && Math.max(box.w, box.h) < 200 ? box : [],
+  )
+  return boxes.filter(box => !plates.some(plate => areaOf(overlapOf(plate, box)) > 0)).map(boxOf)
 }
 
 /** The places of the layout and of the master from which one on a slide inherits. */

@@ -67,7 +67,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   if (!body) return
   const first = spokenIn(shape)
   const others = underFigure(shape) ?? first
-  const { scale = 1, closer = 0, own: { color } = {} } = text.inherits ?? {}
+  const { scale = 1, closer = 0, down, own: { color } = {} } = text.inherits ?? {}
   const make = (name: string) => shape.ownerDocument.createElementNS(drawing, `a:${name}`)
   const lookOf = ({ bold, italic }: TextRun, run: Node, size: number | undefined) => {
     const look = (child(run, 'rPr')?.cloneNode(true) ?? make('rPr')) as Element
@@ -100,6 +100,10 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   for (const old of children(body, 'p')) old.remove()
   body.append(...paragraphs)
   const settings = child(body, 'bodyPr')
+  if (down !== undefined) {
+    settings?.setAttribute('anchor', 't')
+    settings?.setAttribute('tIns', String(Math.round(down / k)))
+  }
   if (!settings || (scale === 1 && closer === 0)) return
   const smaller = make('normAutofit')
   if (scale < 1) smaller.setAttribute('fontScale', String(Math.round(scale * 100_000)))

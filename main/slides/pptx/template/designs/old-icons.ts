@@ -23,10 +23,19 @@ export function iconsOfOldWords(leaves: Leaf[], others: Leaf[][], { cx }: Templa
   const isElsewhere = ({ outline, box }: (typeof icons)[number]) =>
     others.some(slide => slide.some(one => one.outline && outline.includes(one.outline) && isMiddleIn(one.box, box)))
   const gone = icons.filter(
-    icon => icons.filter(({ outline }) => outline === icon.outline).length === 1 && !isElsewhere(icon),
+    icon => icons.filter(({ outline }) => isSameDrawing(outline, icon.outline)).length === 1 && !isElsewhere(icon),
   )
   // One alone may be a logo.
   return gone.length > 1 ? gone.flatMap(({ orders }) => orders) : []
+}
+
+/** A program that turns circles into outlines makes no two quite the same. */
+function isSameDrawing(one: string, other: string): boolean {
+  if (one === other) return true
+  const [numbers = [], others = []] = [one, other].map(outline => outline.match(/\d+/g)?.map(Number) ?? [])
+  const slack = 0.01 * Math.max(...numbers)
+  const isNear = (number: number, i: number) => Math.abs(number - (others[i] ?? Infinity)) <= slack
+  return numbers.length > 0 && numbers.length === others.length && numbers.every(isNear)
 }
 
 /** Groups of shapes that lie on each other, as the strokes of one drawing do. */

@@ -75,7 +75,7 @@ test('small drawings about old words are gone, and stay where they are the same 
   const logo = drawing('9', 900, 20)
   const slides = [
     page('Seasons', drawing('1', 100), drawing('2', 400), logo),
-    page('Checks', drawing('3', 100), drawing('3', 400), logo),
+    page('Checks', drawing('515', 100), drawing('516', 400), logo),
     page('One alone', drawing('4', 100), logo),
     page('None'),
   ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'blank', rels: {}, xml: sheet('sld', shapes) }))

@@ -1,0 +1,125 @@
+import type { Align } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
+import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template'
+import { bottomOf, rightOf } from '../../layouts/pieces/geometry'
+import { attribute, child, children, type Node, whole } from '../nodes'
+
+/** What is done to a place of a finished slide before new words go into it. Lengths are in points of our page. */
+export interface Correction {
+  /** How far it is moved. */
+  across?: number
+  down?: number
+  align?: Align
+  /** What its words keep more from its left edge. */
+  inset?: number
+}
+
+/** Further apart, two places aren't meant to be in one line. */
+const slip = 8
+
+/** Words at the edge of the page seem cut off. */
+const leastMargin = 16
+
+/**
+ * Boxes that were set by hand are a little off, which nobody saw with the old words: heads beside the middle of what
+ * stands under them, neighbours at two heights, a title at the very edge of the page. By the order of the design's places.
+ */
+export function corrections(
+  { places }: NamedDesign,
+  { places: looks, gaps }: { places: PlaceLook[]; gaps: Box[] },
+  isTitleMoved: boolean,
+): Map<number, Correction> {
+  const texts = looks.filter(({ kind, box }) => ['title', 'text'].includes(kind) && !box.turn)
+  const closer = closingGaps(
+    texts.filter(({ kind }) => kind === 'text'),
+    gaps,
+  )
+  const found = looks.flatMap((look, i): [number, Correction][] => {
+    const order = places[i]?.order
+    if (order === undefined || !texts.includes(look) || (isTitleMoved && look.kind === 'title')) return []
+    const own = { ...underHead(look, texts), ...inRow(look, texts), ...fromEdge(look) }
+    const { across = 0, down = 0 } = closer(look)
+    if (across) own.across = (own.across ?? 0) + across
+    if (down) own.down = (own.down ?? 0) + down
+    return Object.keys(own).length > 0 ? [[order, own]] : []
+  })
+  return new Map(found)
+}
+
+/** Words move to where an icon stood before them, and half as far up where one stood over them. */
+function closingGaps(texts: PlaceLook[], gaps: Box[]): (look: PlaceLook) => Correction {
+  const pairs = gaps.flatMap(gap =>
+    texts.map(({ box, levels }) => ({ gap, box, align: levels[0]?.align ?? box.align })),
+  )
+  const over = pairs.filter(
+    ({ gap, box }) => box.y - bottomOf(gap) > -4 && box.y - bottomOf(gap) < 2 * gap.h && isAcross(gap, box),
+  )
+  const before = pairs.filter(({ gap, box, align = 'l' }) => {
+    const apart = box.x - rightOf(gap)
+    return align === 'l' && apart > -4 && apart < 2 * gap.w && gap.y < bottomOf(box) && box.y < bottomOf(gap)
+  })
+  const up = Math.min(...over.map(({ gap, box }) => box.y - gap.y))
+  return ({ box }) => {
+    if (over.length > 1) return over.some(({ gap }) => box.y > gap.y && isAcross(gap, box)) ? { down: -up / 2 } : {}
+    const beside = before.find(one => Math.abs(one.box.x - box.x) < slip)
+    return beside ? { across: beside.gap.x - beside.box.x } : {}
+  }
+}
+
+const isAcross = (one: Box, other: Box) => middleOf(one) > other.x && middleOf(one) < rightOf(other)
+
+const alignOf = ({ levels, box }: PlaceLook) => levels[0]?.align ?? box.align ?? 'l'
+
+const middleOf = ({ x, w }: Box) => x + w / 2
+
+/** A head stands as the words under it do. */
+function underHead(head: PlaceLook, texts: PlaceLook[]): Correction {
+  const below = texts.find(({ kind, box, outer }) => {
+    const gap = box.y - bottomOf(head.box)
+    const isNext = outer.y > head.outer.y && gap > -0.5 * head.box.h && gap < 36 && box.h >= head.box.h
+    return kind === 'text' && isNext && Math.abs(middleOf(box) - middleOf(head.box)) < 0.08 * box.w
+  })
+  if (!below || head.kind === 'title' || alignOf(below) !== 'c') return {}
+  const across = middleOf(below.box) - middleOf(head.box)
+  return { ...(alignOf(head) !== 'c' && { align: 'c' as const }), ...(Math.abs(across) > 0.5 && { across }) }
+}
+
+/** Those beside each other stand where most of them do. */
+function inRow(look: PlaceLook, texts: PlaceLook[]): Correction {
+  const row = texts.filter(
+    ({ kind, outer, levels }) =>
+      kind === look.kind &&
+      levels[0]?.size === look.levels[0]?.size &&
+      Math.abs(outer.y - look.outer.y) < slip &&
+      Math.abs(outer.h - look.outer.h) < 2,
+  )
+  const heights = row.map(({ outer }) => outer.y).toSorted((one, other) => one - other)
+  const down = (heights[Math.floor((heights.length - 1) / 2)] ?? 0) - look.outer.y
+  return Math.abs(down) > 0.5 ? { down } : {}
+}
+
+function fromEdge(look: PlaceLook): Correction {
+  const isAtEdge = look.box.x >= 0 && look.box.x < leastMargin && alignOf(look) === 'l'
+  return isAtEdge ? { inset: leastMargin - look.box.x } : {}
+}
+
+/** `k`: points of the page an EMU. */
+export function correct(
+  shape: Element | undefined,
+  { across = 0, down = 0, align, inset }: Correction,
+  k: number,
+): void {
+  const at = child(shape, 'spPr', 'xfrm', 'off')
+  const add = (node: Node, name: string, more: number, usual = 0) =>
+    node?.setAttribute(name, String(Math.round((whole(node, name) ?? usual) + more / k)))
+  if (across) add(at, 'x', across)
+  if (down) add(at, 'y', down)
+  if (inset) add(child(shape, 'txBody', 'bodyPr'), 'lIns', inset, 91_440)
+  if (!align) return
+  for (const paragraph of children(child(shape, 'txBody'), 'p')) {
+    const said = child(paragraph, 'pPr')
+    const settings = said ?? paragraph.ownerDocument.createElementNS(paragraph.namespaceURI, 'a:pPr')
+    if (!said) paragraph.prepend(settings)
+    if (attribute(settings, 'algn') !== 'ctr') settings.setAttribute('algn', 'ctr')
+  }
+}
