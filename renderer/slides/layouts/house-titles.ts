@@ -1,4 +1,4 @@
-import type { SlideLayout, SlideSpec } from '../../../shared/slides/deck'
+import type { SlideLayout, SlideOf, SlideSpec } from '../../../shared/slides/deck'
 import type { DesignFrame, TemplateFrames } from '../../../shared/slides/template'
 import { designWithLine, houseLine, sayingInLine } from './pieces/line-under-title'
 import type { TextMeasurer } from './pieces/measurer'
@@ -25,6 +25,7 @@ export class HouseTitles {
 
   /** `number`: of the slide in its deck. `part`: how many parts have begun. */
   on(slide: SlideSpec, number: number, part: number, design: DesignFrame | undefined): [SlideSpec, typeof design] {
+    if (slide.layout === 'quote') return [this.named(slide), design]
     if (number === 1 || !this.isUsualPage(slide, design)) return [slide, design]
     const line = houseLine(this.template.content)
     const titled = this.isNumbered ? this.numbered(slide, part) : slide
@@ -32,6 +33,15 @@ export class HouseTitles {
     const said = sayingInLine(titled, line, this.m)
     if (!said.subtitle && slide.layout !== 'html' && slide.layout !== 'canvas') this.unsaid.push(number)
     return [said, design && said.subtitle ? designWithLine(design, line) : design]
+  }
+
+  /** On a page that isn't made for quotes, the title's place and all that is drawn around it wait for who says it. */
+  private named(slide: SlideOf<'quote'>): SlideSpec {
+    const { title, background, author = '' } = slide
+    if (title || background || this.template.quote || !this.template.content.title) return slide
+    // An age or the like says nothing alone.
+    const [, name = author, rest] = /^([^,，、]+)[,，、]\s*([^\s\p{N}].*)$/u.exec(author) ?? []
+    return name && name.length <= 50 ? { ...slide, title: name, author: rest } : slide
   }
 
   private isUsualPage({ layout, title }: SlideSpec, design: DesignFrame | undefined): boolean {

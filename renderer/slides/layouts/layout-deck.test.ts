@@ -417,7 +417,7 @@ test('a quote has marks once, and a chart says what it measures, once', () => {
   ])
 })
 
-test("a quote in a company's template has the marks of the deck's language", () => {
+test("a quote in a company's template has the marks of the deck's language, and who says it in the title's place", () => {
   const body = { x: 50, y: 100, w: 860, h: 380 }
   const content: TemplateFrame = {
     part: 'a',
@@ -436,6 +436,15 @@ test("a quote in a company's template has the marks of the deck's language", () 
     '„Sklo!“',
   ])
   expect(quoteIn('Glass!', 'The old furnace is not enough for what we want to do.')).toEqual(['“', 'Glass!'])
+  const namesIn = (author: string, title?: string, quote?: TemplateFrame) => {
+    const template = { fonts: { head: {}, body: {} }, content, quote }
+    const { slides } = lay([{ layout: 'quote', quote: 'Glass!', author, title }], {}, template)
+    return [wordsOf(slides[0], 'Title'), wordsOf(slides[0], 'Author')]
+  }
+  expect(namesIn('Jan Horn, smelter, retired')).toEqual(['Jan Horn', '— smelter, retired'])
+  expect(namesIn('Jan Horn, 74')).toEqual(['Jan Horn, 74', undefined])
+  expect(namesIn('Jan Horn, smelter', 'What people say')).toEqual(['What people say', '— Jan Horn, smelter'])
+  expect(namesIn('Jan Horn, smelter', undefined, { ...content, role: 'quote' })[0]).toBeUndefined()
 })
 
 test('what sums cards up stands right below them, also where a company has its titles at the foot', () => {

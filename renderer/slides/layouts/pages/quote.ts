@@ -83,7 +83,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
 /** As a company's people draw what somebody said. */
 function quoteInField(slide: SlideOf<'quote'>, look: QuoteLook, context: LayoutContext): Placed {
   const { m, theme } = context
-  const { title, author } = slide.title ? slide : withNameInBand(slide, context)
+  const { title, author } = slide
   const heading = title ? slideTitle(title, context) : undefined
   const area = areaUnder(heading, context)
   const { hasTail, fill, stroke, strokeW, radius, isBold, align } = look
@@ -109,18 +109,6 @@ function quoteInField(slide: SlideOf<'quote'>, look: QuoteLook, context: LayoutC
   )
   return { els }
 }
-
-/** A band for titles would be empty: there stands who says it, and below the quote only what that person does. */
-function withNameInBand(
-  { author }: SlideOf<'quote'>,
-  { frame, theme }: LayoutContext,
-): Pick<Quote, 'title' | 'author'> {
-  const isInBand = !!frame?.title?.color && contrast(frame.title.color, theme.bg) < 1.5
-  const [, name, rest] = /^([^,，]+)[,，]\s*(.+)$/.exec(author ?? '') ?? []
-  return isInBand && name ? { title: name, author: rest } : { author }
-}
-
-type Quote = SlideOf<'quote'>
 
 function areaUnder(title: SlideTitle | undefined, { frame, contentFrame }: LayoutContext): Box {
   const y = Math.max(frame?.body?.y ?? 100, title?.bottom ?? 0)
