@@ -45,6 +45,7 @@ test.each<[Error, string, string, boolean]>([
   [new Error('ERR_INVALID_URL'), 'network', "Couldn't resolve the server address", false],
   [new Error('ERR_CONNECTION_RESET'), 'network', 'The connection was interrupted', true],
   [named('TimeoutError'), 'network', 'The connection timed out', false],
+  [new Error('ERR_SSL_PROTOCOL_ERROR'), 'network', 'begin the address with http://', false],
   [new Error('fetch failed'), 'network', 'fetch failed', false],
   [new Error('cannot read'), 'other', 'cannot read', false],
 ])('%s is sorted as %s', (error, kind, message, transient) => {

@@ -30,6 +30,7 @@ const networkReasons: [RegExp, () => string][] = [
   [/ERR_PROXY/, () => translate('代理连接失败，请检查代理设置（设置 → 网络）')],
   [/ERR_TIMED_OUT|ERR_CONNECTION_TIMED_OUT|TimeoutError|timed out/i, () => translate('连接超时，请检查网络或代理设置')],
   [/ERR_INTERNET_DISCONNECTED/, () => translate('网络已断开')],
+  [/ERR_SSL/, () => translate('这个地址连不上 https。如果服务没有用 https，把地址开头改成 http://')],
   [/ERR_CERT/, () => translate('证书校验失败，请检查网络环境或代理')],
   [/ERR_CONNECTION_(RESET|CLOSED)|ERR_EMPTY_RESPONSE/, () => translate('连接被中断，请检查网络或代理设置')],
   // Only the key comes from the user, and words around it are easily copied along.
