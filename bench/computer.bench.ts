@@ -23,7 +23,6 @@ export async function main(): Promise<void> {
   process.env.DISPLAY = display.name
   const apps = new XApps(display.name)
   const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
-  await apps.managerIsUp()
   const x11 = await connectX11()
   if (!x11) throw new Error('no display')
   const platform = Object.assign(new FakePlatform(), { pictures, screen: await createX11Screen(x11, pictures) })
@@ -36,7 +35,7 @@ export async function main(): Promise<void> {
     await computer.helper.stop()
     x11.client.terminate()
     apps.close()
-    display.close()
+    await display.close()
     rmSync(root, { recursive: true })
     if (before) process.env.DISPLAY = before
     else delete process.env.DISPLAY

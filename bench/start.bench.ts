@@ -63,7 +63,7 @@ export async function main(): Promise<void> {
     row('  memory of the main process at rest', `${Math.round(memory)} MB`, '', '120 MB')
     row('  processes at rest, beside it and its browser', helpers.join(', ') || 'none', '', 'none')
   } finally {
-    display.close()
+    await display.close()
     rmSync(root, { recursive: true, force: true, maxRetries: 9, retryDelay: 200 })
   }
 }

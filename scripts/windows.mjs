@@ -218,12 +218,16 @@ const hasLostProcess = report => report.includes('[vitest-pool]') && !/\bFAIL\b/
 
 /** A screen of its own, until this process ends: the tests open windows, and press keys. */
 async function openDisplay() {
-  const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1400x900x24', '-nolisten', 'tcp'], {
+  const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1400x900x24', '-noreset', '-nolisten', 'tcp'], {
     stdio: ['ignore', 'pipe', 'ignore'],
   })
   const [number] = await once(server.stdout, 'data')
   const name = `:${String(number).trim()}`
-  const manager = spawn('openbox', ['--sm-disable'], { stdio: 'ignore', env: { ...process.env, DISPLAY: name } })
+  const manager = spawn('openbox', ['--sm-disable', '--startup', 'echo ready'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+    env: { ...process.env, DISPLAY: name },
+  })
+  await once(manager.stdout, 'data') // it overlooks windows that open while it starts
   process.once('exit', () => {
     manager.kill()
     server.kill()

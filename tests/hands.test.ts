@@ -18,7 +18,6 @@ beforeAll(async () => {
   display = await openDisplay()
   vi.stubEnv('DISPLAY', display.name)
   apps = new XApps(display.name)
-  await apps.managerIsUp()
   buttons = await apps.recorder('400x300+900+500')
   other = await apps.terminal('Other', '60x20+300+200')
   notes = await apps.terminal('Notes', '60x20+100+100')
@@ -28,7 +27,7 @@ afterEach(() => helper.ask('release'))
 afterAll(async () => {
   await helper.stop()
   apps.close()
-  display.close()
+  await display.close()
 })
 
 const xdotool = (words: string) => apps.run('xdotool', ...words.split(' '))

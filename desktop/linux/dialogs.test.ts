@@ -10,7 +10,7 @@ const session = new TestSession()
 beforeAll(async () => {
   await session.startDisplay()
   for (const [name, value] of Object.entries(session.env)) vi.stubEnv(name, value)
-  session.start('openbox')
+  await session.startWindowManager()
 })
 afterAll(async () => {
   await session.close()

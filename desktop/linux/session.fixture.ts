@@ -16,9 +16,16 @@ export class TestSession {
     this.env.DBUS_SESSION_BUS_ADDRESS = await firstLine(bus)
   }
 
-  async startDisplay(): Promise<void> {
-    const display = this.start('Xvfb', ['-displayfd', '1', '-screen', '0', '1280x800x24', '-nolisten', 'tcp'])
-    this.env.DISPLAY = `:${await firstLine(display)}`
+  async startDisplay(size = '1280x800x24'): Promise<string> {
+    // When its last client has gone, it would begin anew, and turn away whoever comes meanwhile.
+    const options = ['-noreset', '-nolisten', 'tcp']
+    const display = this.start('Xvfb', ['-displayfd', '1', '-screen', '0', size, ...options])
+    return (this.env.DISPLAY = `:${await firstLine(display)}`)
+  }
+
+  /** Answers when it is ready: it overlooks windows that open while it starts. */
+  async startWindowManager(): Promise<void> {
+    await firstLine(this.start('openbox', ['--sm-disable', '--startup', 'echo ready']))
   }
 
   /** Ends with the session. */
@@ -40,6 +47,9 @@ export class TestSession {
 
 async function firstLine(child: ChildProcess): Promise<string> {
   let text = ''
-  while (!text.includes('\n') && child.stdout) text += (await once(child.stdout, 'data'))[0]
+  const ended = once(child, 'exit').then(([code]) => {
+    throw new Error(`${child.spawnfile} ended with code ${code}`)
+  })
+  while (!text.includes('\n') && child.stdout) text += (await Promise.race([once(child.stdout, 'data'), ended]))[0]
   return text.split('\n', 1)[0] ?? ''
 }

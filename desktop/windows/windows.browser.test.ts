@@ -20,7 +20,7 @@ const page = `<title>Desk</title>
 beforeAll(async () => {
   await session.startDisplay()
   process.env.DISPLAY = session.env.DISPLAY
-  session.start('openbox')
+  await session.startWindowManager()
   desktop = await startDesktop({ headless: false })
   servePages(desktop.platform, { '/index.html': page })
 })

@@ -16,7 +16,7 @@ export interface Desktop {
 export async function openDesktop(): Promise<Desktop> {
   const session = new TestSession()
   await Promise.all([session.startBus(), session.startDisplay()])
-  session.start('openbox', ['--sm-disable'])
+  await session.startWindowManager()
   let printed = ''
   session.start('dunst', ['-conf', '/dev/null', '-print']).stdout?.on('data', chunk => (printed += chunk))
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', session.env.DBUS_SESSION_BUS_ADDRESS)

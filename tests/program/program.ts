@@ -71,7 +71,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
   const stop = async (how: 'SIGTERM' | 'SIGKILL' = 'SIGTERM') => {
     child.kill(how)
     await ended
-    display?.close()
+    await display?.close()
     if (!options.root) await removeFolder(root)
   }
   const crashBrowser = async (how: 'SIGTERM' | 'SIGKILL' = 'SIGKILL') => {

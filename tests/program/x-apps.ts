@@ -15,10 +15,6 @@ export class XApps {
     this.env = { ...process.env, DISPLAY: display, LC_ALL: 'C.UTF-8' }
   }
 
-  async managerIsUp(): Promise<void> {
-    while (!(await this.run('xprop', '-root', '_NET_CLIENT_LIST')).includes('window id')) await wait(20)
-  }
-
   /** A terminal under an app name of its own. `typed` answers all that has reached it. */
   async terminal(name: string, geometry: string, ...options: string[]) {
     const file = join(this.folder, name)

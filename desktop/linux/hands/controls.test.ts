@@ -11,7 +11,7 @@ let x11: X11
 beforeAll(async () => {
   await Promise.all([session.startBus(), session.startDisplay()])
   for (const [name, value] of Object.entries(session.env)) vi.stubEnv(name, value)
-  session.start('openbox', ['--sm-disable'])
+  await session.startWindowManager()
   x11 = (await connectX11()) as X11
 })
 afterAll(async () => {

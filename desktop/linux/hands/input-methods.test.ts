@@ -23,7 +23,7 @@ beforeAll(async () => {
   Object.assign(session.env, { XDG_CONFIG_HOME: session.home, XMODIFIERS: '@im=fcitx', LC_ALL: 'C.UTF-8' })
   for (const [name, value] of Object.entries(session.env)) vi.stubEnv(name, value)
   bus = (await Bus.open()) as Bus
-  session.start('openbox', ['--sm-disable'])
+  await session.startWindowManager()
   session.start('fcitx5', ['--disable=all', '--enable=dbus,xcb,xim,keyboard'])
   await vi.waitUntil(async () => bus.connection.nameHasOwner(service), { timeout: 30_000 })
   session.start('xterm', ['-e', 'sh', '-c', `stty -icanon; exec cat > '${typedFile}'`])
