@@ -38,6 +38,16 @@ test('tools run until the model answers, which reads their results', async () =>
   expect(chat.program.usage.get().recent.map(record => record.feature)).toEqual(['chat', 'files'])
 })
 
+test('a call that arrives as text is not run, and the user learns why nothing was done', async () => {
+  const write = vi.fn()
+  const chat = await startChat({ families: [familyOf({ write_file: write })] })
+  const events = await chat.ask('#say <tool_call>{"name": "write_file", "arguments": {}}</tool_call>')
+  expect(events).toContainEqual(expect.objectContaining({ type: 'notice', message: expect.stringMatching('作为文字') }))
+  expect(write).not.toHaveBeenCalled()
+  const plain = await chat.ask('#say Such a model writes <tool_call> before each call.')
+  expect(plain.some(({ type }) => type === 'notice')).toBe(false)
+})
+
 test('a list that a model wrote as a text reaches its tool as a list, and a text that holds one stays a text', async () => {
   const parameters = { type: 'object' as const, properties: { slides: { type: 'array' }, text: { type: 'string' } } }
   const seen: unknown[] = []

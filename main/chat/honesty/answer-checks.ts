@@ -1,5 +1,6 @@
 import type { ChatErrorInfo } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
+import { toolName } from '../../../shared/tool-declaration'
 import { type ToolName, toolFacts } from '../../../shared/tool-facts'
 import { clipForLog } from '../../models'
 import { log } from '../../shell'
@@ -119,6 +120,23 @@ export function explainCutAnswer(turn: RunningTurn, { result }: ModelStep): void
     result.content.trim()
       ? translate('回答写到长度上限，被截断了。可以在「设置 → 对话」里调高「最大输出长度」。')
       : translate('模型还在思考就写到了长度上限，没来得及回答。可以在「设置 → 对话」里调高「最大输出长度」。'),
+  )
+}
+
+const callMarks = /<tool_call>|<function=|\[TOOL_CALLS\]|<\|tool_call/
+
+/**
+ * Servers that don't know a model's way of calling pass its calls on as text. They are never run from there, where the
+ * words of a web page may stand as well: the user is told that nothing was done.
+ */
+export function explainWrittenCall(turn: RunningTurn, { tools, result }: ModelStep): void {
+  const mark = callMarks.exec(result.content)
+  const after = mark && result.content.slice(mark.index, mark.index + 200)
+  if (!after || !tools.some(tool => after.includes(toolName(tool)))) return
+  turn.notice(
+    translate(
+      '模型想用工具，但调用是作为文字发来的，所以什么也没有执行。看看模型服务有没有打开工具调用，或者换一个模型。',
+    ),
   )
 }
 

@@ -2,7 +2,13 @@ import { setMaxListeners } from 'node:events'
 import { giveWay } from '../../shell'
 import { runToolCalls } from '../calls/tool-calls'
 import type { Engine } from '../engine'
-import { checkAnswer, explainCutAnswer, explainEmptyAnswer, silentEnd } from '../honesty/answer-checks'
+import {
+  checkAnswer,
+  explainCutAnswer,
+  explainEmptyAnswer,
+  explainWrittenCall,
+  silentEnd,
+} from '../honesty/answer-checks'
 import { leaveOutRefusedPictures } from '../media/earlier-pictures'
 import { generateDirectly } from '../media/media-roads'
 import { resumeTask, saveProgress } from '../state/resume'
@@ -86,6 +92,7 @@ async function runStep(turn: RunningTurn): Promise<Move> {
     return 'again'
   }
   explainCutAnswer(turn, step)
+  explainWrittenCall(turn, step)
   return turn.step === 0 && !turn.hadOutput ? explainEmptyAnswer(turn, step) : checkAnswer(turn, step)
 }
 
