@@ -77,7 +77,7 @@ export function Composer({ empty }: { empty: boolean }) {
       <SteerQueue />
       <RewoundHint />
       <AttachmentRow chips={chips} media={media ?? []} onRefer={mentions.insert} />
-      {choice && <ComposerWarning chips={chips} model={choice.model} />}
+      {choice && <ComposerWarning chips={chips} choice={choice} />}
       {dictating && <VoiceStrip voice={voice} />}
       <WorkflowHint asked={ultracode.on ? 'word' : slash.asksWorkflow ? 'command' : null} choice={choice} />
       {slash.menu}

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Attachment, Conversation } from '../../shared/conversation'
+import { type Attachment, type Conversation, newAnswerMessage } from '../../shared/conversation'
 import { type Settings, settingsDefaults } from '../../shared/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import {
@@ -78,6 +78,17 @@ test.each<[name: string, sendKey: Settings['sendKey'], keys: object, sends: bool
   await press('Enter', keys)
   expect(sentTexts()).toEqual(sends ? ['你好'] : [])
   expect(box().value).toBe(sends ? '' : ' 你好 ')
+})
+
+test('a chat whose model was removed says which one answers now, until it has', () => {
+  const answered = newAnswerMessage('my-model', 'At home')
+  const chat = { ...conversation('a'), modelRef: { providerId: 'home', model: 'my-model' }, messages: [answered] }
+  setStoreState(() => ({ cache: { a: chat }, currentId: 'a' }))
+  render(<Composer empty={false} />)
+  expect(screen.getByText(/「my-model」不在了.*model-a（Service）/)).toBeTruthy()
+  const next = newAnswerMessage('model-a', 'Service')
+  act(() => setStoreState(() => ({ cache: { a: { ...chat, messages: [answered, next] } } })))
+  expect(screen.queryByText(/不在了/)).toBeNull()
 })
 
 test('each conversation keeps its draft, and what could not be sent comes back to it', async () => {
