@@ -347,9 +347,12 @@ const columns: SlideSpec = { layout: 'two-column', title: 'Two', left: { text: '
 
 test("steps on a company's template stand in two rows where one would make their words small", async () => {
   const steps = Array.from({ length: 6 }, () => ({ label: 'Documentation', text: 'Photographs and receipts' }))
+  // Its people draw boxes.
+  const own = { part: 's', layout: 'l', rels: {}, xml: sheet('sld', [block([40, 150, 260, 200], 'D0DCE8')]) }
+  const template = { ...templateOf(960, 540), slides: [own] }
   const rowsOf = async (count: number) => {
     const slide: SlideSpec = { layout: 'pipeline', title: 'Steps', steps: steps.slice(0, count) }
-    const { texts } = await lay([slide], templateOf(960, 540))
+    const { texts } = await lay([slide], template)
     return new Set(texts.flatMap(({ name, y }) => (name === 'Step' ? Math.round(y) : []))).size
   }
   expect([await rowsOf(3), await rowsOf(6)]).toEqual([1, 2])

@@ -99,7 +99,9 @@ function toneOnDark(theme: DeckTheme, place: number): string {
   const { bg, text } = theme
   const picked = mainColor(theme)
   const least = place === 0 ? 3 : 4.2
-  const tones = [picked, text].flatMap(color => [0.4, 0.5, 0.6, 0.7, 0.8].map(weight => mixColor(color, bg, weight)))
+  // Yellow that is mixed into blue is an olive that no house has.
+  const weightsOf = (color: string) => (isWarm(color) && chroma(bg) > 40 ? [1] : [0.4, 0.5, 0.6, 0.7, 0.8])
+  const tones = [picked, text].flatMap(color => weightsOf(color).map(weight => mixColor(color, bg, weight)))
   return tones.find(tone => contrast(tone, bg) >= least && colorDistance(tone, picked) > 70) ?? text
 }
 

@@ -15,7 +15,7 @@ interface Rules {
 }
 
 /** Words that can move from line to line, by their elements' names. */
-const movable = ['Content', 'Column Title', 'Column', 'Quote', 'Author', 'Number', 'Item']
+const movable = ['Content', 'Takeaway', 'Column Title', 'Column', 'Quote', 'Author', 'Number', 'Item']
 const apart = ['Title', 'Footer', 'Slide Number', 'Mark', 'Watermark']
 
 export function fitToRules(slide: LaidSlide, theme: DeckTheme, m: TextMeasurer, isFree: boolean): void {

@@ -2,14 +2,14 @@ import type { Box } from '../../../shared/slides/elements'
 import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import type { DrawGround } from '../look/ground'
 import { drawnShapes } from './forms/drawn-shapes'
-import { filledBoxes } from './forms/filled-boxes'
+import { filledBoxes, headsOfBoxes } from './forms/filled-boxes'
 import { hasContentOnCards } from './forms/on-cards'
 import { quoteLook, quoteWords } from './forms/quotes'
 import { stepLook } from './forms/steps'
 import { subheadLook } from './forms/subheads'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
-import { marksOn } from './marks'
+import { marksOn, writtenMarks } from './marks'
 import { chartColorsOf } from './old-slides/charts'
 import { contentsFrame } from './old-slides/contents-page'
 import { groundsOf } from './old-slides/grounds'
@@ -58,7 +58,11 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     habits,
     count: titleCount(examples.contents),
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
-    marks: marksOn(marksIn([chosen, ...examples.contents.map(({ layout }) => layout)]), slides, parts.media),
+    marks: marksOn(
+      chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks),
+      slides,
+      parts.media,
+    ),
     table: tableLookOf(parts, layoutOf, ofMaster),
     chart: chartColorsOf(parts, layoutOf),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written),
@@ -89,10 +93,6 @@ function isForPoints({ under }: TemplateFrame) {
   return ({ type, bg, deco }: TemplateLayout) =>
     type === 'obj' && JSON.stringify(underlay(bg, deco)) === JSON.stringify(under)
 }
-
-/** The usual page may be a bare one, and the bullets be those of the layout on which the points stand. */
-const marksIn = (layouts: TemplateLayout[]) =>
-  layouts.find(({ marks }) => marks?.some(mark => mark?.picture || mark?.color))?.marks ?? layouts[0]?.marks
 
 type OtherPages = Omit<ReturnType<typeof pagesBeside>, 'agenda'> & Pick<TemplateFrames, 'agenda'>
 
@@ -141,10 +141,10 @@ async function boxesOf(
   return {
     panel: panelColor(oldSlides),
     panels: panels && { ...panels, ...(holdsAll && { holdsAll }) },
-    subhead: subheadLook(ofMaster),
+    subhead: subheadLook(ofMaster, oldSlides),
     steps: stepLook(shapes, page),
     bubble: quoteLook(shapes, page),
-    bars: colorsOfBars(ofMaster),
+    bars: colorsOfBars(ofMaster) ?? headsOfBoxes(shapes),
     plate: numberPlate(oldSlides),
     isSquare: isSquare(layouts, oldSlides),
   }

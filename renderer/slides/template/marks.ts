@@ -1,6 +1,10 @@
 // The bullets of points.
 import type { TemplateFrames, TemplateParts } from '../../../shared/slides/template'
+import type { BulletMark } from '../../../shared/slides/themes'
+import type { TemplateLayout } from './layouts'
+import { child, descendants, rootOf, whole } from './nodes'
 import type { DesignedSlide } from './old-slides/designed-slide'
+import { markFrom } from './placeholders'
 
 /** Those of a layout, as the slides show them. */
 export function marksOn(
@@ -16,6 +20,23 @@ function withOwnColor(marks: TemplateFrames['marks'], slides: DesignedSlide[]): 
   const [color, ...others] = slides.flatMap(({ words }) => words.flatMap(({ bullet }) => bullet ?? []))
   if (!color || others.length === 0 || others.some(other => other !== color)) return marks
   return ['•', '–'].map((text, i) => ({ text, scale: 1, ...marks?.[i], color }))
+}
+
+/** Where the layouts have none of their own: the sign that most points on the slides were given by hand. */
+export function writtenMarks(
+  { slides }: Pick<TemplateParts, 'slides'>,
+  layoutOf: (part: string) => TemplateLayout,
+): TemplateFrames['marks'] {
+  const marks = slides.flatMap(({ xml, rels, layout }) => {
+    const root = /<a:bu(Char|Blip)\b/.test(xml) ? rootOf(xml) : undefined
+    const points = root ? descendants(root, 'pPr').filter(level => !whole(level, 'lvl')) : []
+    const signed = points.filter(level => child(level, 'buChar') ?? child(level, 'buBlip'))
+    return signed.map(level => markFrom([level], '•', layoutOf(layout).context.pal, () => rels))
+  })
+  const keyOf = (mark: BulletMark | undefined) => `${mark?.text} ${mark?.color} ${mark?.picture?.part}`
+  const timesOf = (mark: BulletMark | undefined) => marks.filter(other => keyOf(other) === keyOf(mark)).length
+  const [usual] = marks.toSorted((one, other) => timesOf(other) - timesOf(one))
+  return usual && timesOf(usual) >= 4 && timesOf(usual) > 0.6 * marks.length ? [usual, undefined] : undefined
 }
 
 /** A metafile can't be shown, and what is large is no bullet. */

@@ -85,6 +85,30 @@ export function asWordsRun(inside: Box, bodies: Node[]): Pick<FrameBox, keyof Bo
   return isDownwards ? { ...seenBox({ ...inside, turn: 90 }), turn: 90, downwards: true } : inside
 }
 
+/** The mark of points of which these say something, the nearest first. `usual` stands for what is none of its own. */
+export function markFrom(
+  levels: Node[],
+  usual: string,
+  pal: PartContext['pal'],
+  relsOf: (sign: Node) => PartContext['rels'],
+): BulletMark | undefined {
+  const sign = firstOf(levels, level => children(level, 'buNone', 'buAutoNum', 'buChar', 'buBlip')[0])
+  const face = firstOf(levels, level => attribute(child(level, 'buFont'), 'typeface')) ?? ''
+  const char = attribute(sign, 'char') ?? ''
+  const text = bulletGlyph(char, face)
+  const size = firstOf(levels, level => child(level, 'buSzPct'))
+  const scale = size ? limited(share(size, 'val'), 0.5, 1.2) : 1
+  const part = pictureIn(sign, relsOf(sign))
+  if (sign?.localName === 'buBlip' && part) return { text: usual, scale, picture: { part, src: '' } }
+  const color = colorChild(
+    firstOf(levels, level => children(level, 'buClr', 'buClrTx')[0]),
+    pal,
+  )?.c
+  const chosen = isOfficeBlue(color) ? undefined : color
+  if (text === '•' || !isSign.test(text)) return chosen ? { text: usual, scale: 1, color: chosen } : undefined
+  return { text, scale, color: chosen, ...(pictureFont.test(face) && { sign: { char, font: face } }) }
+}
+
 /** Neither a letter nor what stands for a sign that got lost. */
 const isSign = /^[^\p{L}\p{N}\p{C}\ufffd]$/u
 
@@ -104,21 +128,7 @@ export function marksOf(
       ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', name)),
       child(textStyles, 'bodyStyle', name),
     ]
-    const sign = firstOf(levels, level => children(level, 'buNone', 'buAutoNum', 'buChar', 'buBlip')[0])
-    const face = firstOf(levels, level => attribute(child(level, 'buFont'), 'typeface')) ?? ''
-    const char = attribute(sign, 'char') ?? ''
-    const text = bulletGlyph(char, face)
-    const size = firstOf(levels, level => child(level, 'buSzPct'))
-    const scale = size ? limited(share(size, 'val'), 0.5, 1.2) : 1
-    const part = pictureIn(sign, shapes[0]?.contains(sign ?? null) ? rels : relsOfMaster)
-    if (sign?.localName === 'buBlip' && part) return { text: usual, scale, picture: { part, src: '' } }
-    const color = colorChild(
-      firstOf(levels, level => children(level, 'buClr', 'buClrTx')[0]),
-      pal,
-    )?.c
-    const chosen = isOfficeBlue(color) ? undefined : color
-    if (text === '•' || !isSign.test(text)) return chosen ? { text: usual, scale: 1, color: chosen } : undefined
-    return { text, scale, color: chosen, ...(pictureFont.test(face) && { sign: { char, font: face } }) }
+    return markFrom(levels, usual, pal, sign => (shapes[0]?.contains(sign ?? null) ? rels : relsOfMaster))
   })
 }
 

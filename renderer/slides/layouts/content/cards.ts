@@ -22,6 +22,7 @@ import { countedAs, numberOnPlate } from '../pieces/plates'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { given, heading, plain, spaced, subheadStyle, type TextBlock, textAt, titleSize } from '../pieces/text'
+import { layoutComparison } from './comparison'
 import { openColumns } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 
@@ -59,6 +60,8 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
   const [title, whole] = underTitle(slide.title, 26, context)
   const cards = slide.cards.slice(0, 6)
   if (standsOpen(context) && !cards.some(({ image }) => image)) return cardsOnPage(slide, title, whole, context)
+  const columns = context.theme.bar && context.frame ? underBars(cards) : undefined
+  if (columns) return layoutComparison({ layout: 'comparison', title: slide.title, columns }, context)
   const room = narrowed(whole, 440 * cards.length)
   const perRow = Math.min(cardsPerRow(cards, room), perRowIn(room, cards.length, 150, gap))
   const rows = Math.ceil(cards.length / perRow)
@@ -101,6 +104,15 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
     return withStep(i + 1, context, drawCard(card, i, box, { ...design, spare: pictureH ? 0 : h - needed }, context))
   })
   return { els: layers(title, grid) }
+}
+
+/** A company that has bars for the headings of its boxes has the points of each below. */
+function underBars(cards: Card[]): SlideOf<'comparison'>['columns'] | undefined {
+  const isPlain = ({ image, tag }: Card) => !image && !isLabel(tag)
+  const columns = cards.flatMap(card =>
+    card.text && isPlain(card) ? { heading: card.title, points: [card.text] } : [],
+  )
+  return cards.length <= 3 && columns.length === cards.length ? columns : undefined
 }
 
 /** Without boxes, and without numbers that nobody asked for. */

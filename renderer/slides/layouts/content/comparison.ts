@@ -4,7 +4,7 @@ import { columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
 import { headingBar, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { bulletParas, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
+import { bulletParas, paragraph, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const { m, theme } = context
@@ -13,6 +13,8 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const aboveWords = context.frame ? pad + (theme.isOpen && theme.bar ? 28 : 12) : 46
   const [title, room] = underTitle(slide.title, 26, context)
   const columns = slide.columns.slice(0, 3)
+  // In a company's boxes, a single text is no list.
+  const areTexts = !!context.frame && columns.every(({ points }) => points.length === 1)
   const rows = isUpright(room) ? columns.length : 1
   const { w, left } = columnsIn(room, columns.length / rows, gap)
   const most = (room.h - (rows - 1) * gap) / rows
@@ -27,7 +29,13 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
           ...subheadStyle(theme),
           ...spaced(size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1), 1.36),
         }),
-        points: m.text(bulletParas(column.points, theme.accent, Math.round(size * 0.6)), inner, spaced(size, 1.36)),
+        points: m.text(
+          areTexts
+            ? column.points.map(point => paragraph(point, theme.accent))
+            : bulletParas(column.points, theme.accent, Math.round(size * 0.6)),
+          inner,
+          spaced(size, 1.36),
+        ),
       }))
       const headH = Math.max(26, tallest(measured.map(({ head }) => head)))
       return { measured, headH, pointsH: tallest(measured.map(({ points }) => points)) }

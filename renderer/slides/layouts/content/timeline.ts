@@ -117,9 +117,9 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
     )
   })
   const axes = Array.from({ length: rows }, (_, row) => {
-    // What goes on below has no end here.
-    const w = row < rows - 1 ? room.w : slot.left((steps.length - 1) % perRow) + mark / 2 - room.x
-    return rect({ ...room, y: topOf(row) + above + mark / 2 - 2, w, h: 4 }, theme.line, { name: 'Axis' })
+    const last = Math.min(perRow, steps.length - row * perRow) - 1
+    const box = { ...room, y: topOf(row) + above + mark / 2 - 1.5, w: slot.left(last) + mark / 2 - room.x, h: 3 }
+    return rect(box, theme.accent, { name: 'Axis' })
   })
   return [[axes, stops], start + heightWith(h), texts[0]?.size ?? 0]
 }

@@ -1,7 +1,7 @@
 import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import type { PanelLook } from '../../../../shared/slides/themes'
-import { areaOf, sum } from '../../layouts/pieces/geometry'
+import type { PanelLook, TableLook } from '../../../../shared/slides/themes'
+import { areaOf, bottomOf, sum } from '../../layouts/pieces/geometry'
 import type { DrawnShape } from './drawn-shapes'
 
 /** Boxes in a strong colour with light words, where most that a template's people write in boxes stands in such. */
@@ -23,4 +23,24 @@ function isBox({ shape, fill, stroke, words, ...box }: DrawnShape, page: Box): b
   const share = areaOf(box) / areaOf(page)
   const isSized = box.w > 0.1 * page.w && box.h > 0.11 * page.h && share > 0.015 && share < 0.5
   return /^(rect|roundRect)$/.test(shape) && !!words && (!!fill || !!stroke) && box.y > 0.1 * page.h && isSized
+}
+
+/** Bars with light words that stand right on top of a larger box, as its heading. */
+export function headsOfBoxes(sheets: DrawnShape[][]): Pick<TableLook, 'head' | 'onHead'> | undefined {
+  const heads = sheets.flatMap(shapes =>
+    shapes.flatMap(({ fill, words, ...bar }) => {
+      const isOver = (box: Box) =>
+        Math.abs(box.y - bottomOf(bar)) < 6 &&
+        Math.abs(box.x - bar.x) < 6 &&
+        Math.abs(box.w - bar.w) < 12 &&
+        box.h > 1.5 * bar.h
+      const isHead =
+        !!fill && !!words && words.text.length < 40 && bar.w > 3 * bar.h && contrast(words.color, fill) >= 3
+      return isHead && luminance(words.color) > luminance(fill) && shapes.some(isOver)
+        ? { head: fill, onHead: words.color }
+        : []
+    }),
+  )
+  const timesOf = ({ head }: { head: string }) => heads.filter(other => other.head === head).length
+  return heads.length > 1 ? heads.toSorted((one, other) => timesOf(other) - timesOf(one))[0] : undefined
 }

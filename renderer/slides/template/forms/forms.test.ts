@@ -64,3 +64,16 @@ test('what somebody said stands in the speech bubble that the template has for i
     undefined,
   ])
 })
+
+test('bars with light words on top of boxes are how a template has their headings', async () => {
+  const light = (box: string) => box.replace('<a:r>', `<a:r><a:rPr>${fill('FFC400')}</a:rPr>`)
+  const boxed = (x: number) => [
+    drawn('rect', [x, 180, 280, 200], 'F0F2F4'),
+    light(drawn('rect', [x, 140, 280, 40], '1E2329')),
+  ]
+  const [{ bars }, apart] = await Promise.all([
+    lookIn(...boxed(40), ...boxed(340)),
+    lookIn(...[40, 340].map(x => light(drawn('rect', [x, 140, 280, 40], '1E2329')))),
+  ])
+  expect([bars, apart.bars]).toEqual([{ head: '#1E2329', onHead: '#FFC400' }, undefined])
+})
