@@ -11,6 +11,7 @@ import { slideList, writeSlides } from '../slide/write-slides'
 import { copyTemplateSlide } from './copy-slide'
 import { forgetPast } from './forget-past'
 import { openWithObjectPictures } from './object-pictures'
+import { forgetOldTitle } from './old-title'
 import { inListedOrder, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
 import { renewFeet } from './renew-feet'
 
@@ -18,6 +19,7 @@ import { renewFeet } from './renew-feet'
 export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buffer): Promise<OfficePackage> {
   const file = await OfficePackage.open(template)
   const presentation = await openPresentation(file)
+  await forgetOldTitle(file, presentation)
   const copies = new Map(Object.entries(input.copies ?? {}))
   const links = new Map<string, Link[]>()
   for (const { slide, instead = [] } of copies.values())

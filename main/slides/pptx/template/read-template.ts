@@ -10,6 +10,7 @@ import { readSlideDesigns } from './designs/slide-designs'
 import { mainColors } from './main-colors'
 import { metafileToSvg } from './metafile'
 import { openWithObjectPictures } from './object-pictures'
+import { forgetOldTitle } from './old-title'
 import {
   cleaned,
   inListedOrder,
@@ -39,6 +40,7 @@ const mostSlides = 30
 export async function readPptxTemplate(bytes: Buffer, name: string, chosen?: number): Promise<LoadedTemplate> {
   const file = await OfficePackage.open(bytes)
   const presentation = await openPresentation(file)
+  await forgetOldTitle(file, presentation)
   const masters = await openAll(file, presentation.masters)
   const looks = await namesOf(file, masters)
   const parts = await readParts(file, presentation, masters, looks, chosen)

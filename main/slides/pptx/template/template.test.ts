@@ -358,16 +358,17 @@ test("the template's bullets are written as it has them: as its picture, or as l
   expect(read('ppt/slides/slide1.xml')).toMatch(/<a:buBlip>.*<a:buFont typeface="Wingdings"\/><a:buChar char="§"\/>/s)
 })
 
-test("the title of the old talk goes from the layouts' footers, too", async () => {
+test('the title of the old talk goes from the layouts, too, in footers and where it was typed on them', async () => {
   const layout = sheet('sldLayout', [
+    words('Why owls hoot', [700, 500, 200, 20]),
     placeholder('ftr', undefined, 'Owls 2025'),
     placeholder('body', undefined, 'Text'),
   ])
+  const cover = sheet('sld', [words('Owl Ltd', [40, 40, 200, 20]), words('Why owls\n hoot', [40, 200, 800, 60], 40)])
+  const more = { ...part('ppt/slideLayouts/a.xml', layout, toMaster), 'ppt/slides/slide1.xml': cover }
   const { read } = await written(
     [{ els: [{ ...text, name: 'Footer', paras: [{ runs: [{ text: 'Mice & more' }] }] }] }],
-    {
-      template: { bytes: template({ more: part('ppt/slideLayouts/a.xml', layout, toMaster) }) },
-    },
+    { template: { bytes: template({ more }) } },
   )
   expect(read('ppt/slideLayouts/a.xml').match(/(?<=<a:t>)[^<]+/g)).toEqual(['Mice &amp; more', 'Text'])
 })

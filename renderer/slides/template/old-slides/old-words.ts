@@ -1,5 +1,5 @@
 // What the words of an old slide tell of: the house whose template it is, or the one talk that was given with it.
-import { namesUndertaking } from '../../../../shared/slides/names'
+import { namesHouse, namesUndertaking } from '../../../../shared/slides/names'
 
 /** Dates, versions and whom a talk was for. */
 const passing =
@@ -18,6 +18,8 @@ const meeting =
   /\bmeeting\b|bijeenkomst|vergadering|besprechung|sitzung|réunion|reuni[óã]|riunione|\bm[øö][dt]e\b|spotkanie|toplantı|совещани|засідання|会议|會議|会議|회의|例会/i
 const event =
   /workshop|conference|congress|symposium|seminar|summit|tagung|kongress|konferen[sz]|congrès|colloque|congreso|conferencia|convegno|大会|论坛|研讨会/i
+/** "Spring Sales Conference", but not "Summit Partners". */
+const namesEvent = new RegExp(`.(?:${event.source})$`, 'i')
 const secret =
   /confiden[ctz]|kon?fiden[cst]|vertraulich|vertrouwelijk|fortrolig|luottamuks|poufn|důvěrn|dôvern|bizalmas|povjerljiv|поверљив|поверителн|конф[иі]денц|εμπιστευτικ|gizli|rahasia|סודי|سري|محرمانه|机密|機密|保密|대외비|기밀|社外秘|internal use|nur intern|uso interno|usage interne|εσωτερικ|внутр[еі]нн|wewnętrzn|intern[ae]? (bruk|brug|gebruik|use)|内部/i
 const unfinished =
@@ -34,6 +36,10 @@ const titleHere =
 /** What programs write into an empty place for the footer. */
 const emptyFooter =
   /^<.*>$|^(footer|fu(ß|ss)zeile|pied de page|pie de página|piè di pagina|rodapé|voettekst|bunntekst|sidfot|sidefod|stopka|zápatí|élőláb|нижний колонтитул|页脚|頁尾|フッター|바닥글)$/i
+
+/** What a designer writes where others are to say what their talk is about. */
+const aboutTalk =
+  /^((thema|titel|anlass|vortrag|name|datum|ort|abteilung|referent(in)?|topic|title|subject|event|occasion|author|date|place|department|sujet|titre|événement|auteur|lieu|service|tema|asunto|título|evento|ocasión|autor(e)?|fecha|lugar|departamento|titolo|oggetto|data|luogo|onderwerp|gelegenheid|datum|emne|anledning|ämne|tillfälle|aihe|tilaisuus|temat|wydarzenie|téma|тема|событие|主题|主題|标题|日期|部门|テーマ|주제)([ ,/|·•–-]+|$))+$/i
 
 const thanks =
   /谢|謝|thank|dank|merci|gra[cz]i|obrigad|takk?\b|kiitos|dzięku|děkuj|köszön|teşekkür|terima kasih|cảm ơn|спасиб|дякуємо|ευχαριστ|תודה|شكر|سپاس|ありがとう|감사|고맙|批评指正|敬请|q\s*&\s*a|questions/i
@@ -72,7 +78,8 @@ export const isStamp = (text: string) => secret.test(text) || isUnfinished(text)
 
 /** The house's own words, which a master or layout has in its place for the footer. */
 export function standingFooter(text: string): string | undefined {
-  return text && !emptyFooter.test(text) && !isOfOneTalk(text) ? text : undefined
+  const isOfTalk = isOfOneTalk(text) || aboutTalk.test(text) || (namesEvent.test(text) && !namesHouse(text))
+  return text && !emptyFooter.test(text) && !isOfTalk ? text : undefined
 }
 
 export function isOfOneTalk(text: string): boolean {

@@ -28,6 +28,8 @@ export interface Leaf {
   /** It fills a place of its layout. */
   isPlaced: boolean
   isAtFoot: boolean
+  /** Programs fill in the slide's number. */
+  isCounted: boolean
 }
 
 export const treeOf = (xml: string) => childOf(elementsOf(parseXml(xml))[0], 'p:cSld', 'p:spTree')
@@ -60,7 +62,8 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
   const blip = childOf(element, 'p:blipFill', 'a:blip') ?? childOf(element, 'p:spPr', 'a:blipFill', 'a:blip')
   const picture = blip && attributeOf(blip.attributes, 'r:embed')
   const type = attributeOf(place?.attributes ?? '', 'type') ?? ''
-  const isDate = allInside(body, 'a:fld').some(field => attributeOf(field.attributes, 'type')?.startsWith('datetime'))
+  const isFilledWith = (value: string) =>
+    allInside(body, 'a:fld').some(field => attributeOf(field.attributes, 'type')?.startsWith(value))
   const [head] = elementsOf(element).flatMap(one => childOf(one, 'p:cNvPr') ?? [])
   const known = {
     said: ['name', 'descr', 'title'].map(name => attributeOf(head?.attributes ?? '', name) ?? '').join('\n'),
@@ -69,7 +72,8 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     size: numberIn(run, 'sz') || inherited?.size || 1800,
     isTitle: titleTypes.includes(type),
     isPlaced: !!place,
-    isAtFoot: ['ftr', 'dt'].includes(type) || isDate,
+    isAtFoot: ['ftr', 'dt'].includes(type) || isFilledWith('datetime'),
+    isCounted: type === 'sldNum' || isFilledWith('slidenum'),
   }
   if (element.name === 'p:graphicFrame') {
     const holdsTable = !!childOf(element, 'a:graphic', 'a:graphicData', 'a:tbl')

@@ -27,7 +27,11 @@ test('the page number that a finished deck has typed on each slide is counted on
     [words('Owls', [60, 200, 400, 60], 44)],
     page('What', '02', 60),
     page('Why', '03', 260),
-    [words('01', [60, 200, 200, 200], 80), words('Part', [400, 200, 400, 60], 44)],
+    [
+      words('01', [60, 200, 200, 200], 80),
+      words('Part', [400, 200, 400, 60], 44),
+      placeholder('sldNum', [900, 500, 40, 20], '‹#›'),
+    ],
     page('How', '05', 460),
   ].map(slideOf)
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
@@ -39,7 +43,7 @@ test('the page number that a finished deck has typed on each slide is counted on
     ['slide 1', undefined, ['Owls']],
     ['slide 2', { order: 3, isPadded: true }, ['What', 'What?']],
     ['slide 3', { order: 3, isPadded: true }, ['Why', 'Why?']],
-    ['slide 4', undefined, ['Part', '01']],
+    ['slide 4', { order: 4, isPadded: true }, ['Part', '01']],
     ['slide 5', { order: 3, isPadded: true }, ['How', 'How?']],
   ])
 })

@@ -95,13 +95,13 @@ export interface ReadSlide {
 }
 
 /** Typed by hand or not, it grows with the slides: at the same place, another has as many more as it comes later. */
-function isPageNumber({ words, box }: Leaf, slide: number, read: ReadSlide[]): boolean {
+function isPageNumber({ words, box, isCounted }: Leaf, slide: number, read: ReadSlide[]): boolean {
   const isCount = (text: string) => /^\d{1,3}$/.test(text)
   const isNear = (other: Box) => Math.abs(other.x - box.x) < 4e4 && Math.abs(other.y - box.y) < 4e4
   const isLater = ({ leaves }: ReadSlide, i: number) =>
     i !== slide &&
     leaves.some(one => isCount(one.words) && isNear(one.box) && Number(one.words) - i === Number(words) - slide)
-  return isCount(words) && read.filter(isLater).length >= 2
+  return isCounted || (isCount(words) && read.filter(isLater).length >= 2)
 }
 
 /** Nearly nothing is drawn on the layouts that the slides are bound to, and much on the slides. */
