@@ -106,11 +106,11 @@ test.each([
   await showPage(script)
   await press(field())
   await type('before')
-  expect(await field().inputValue()).toBe('before')
+  await expect.poll(() => field().inputValue()).toBe('before')
   await press(program.page.locator('.preview-frame, .preview-stopped'))
   await press(field())
   await type('after')
-  expect(await field().inputValue()).toBe('beforeafter')
+  await expect.poll(() => field().inputValue()).toBe('beforeafter')
 })
 
 test('a page finds no word of ours in its own text, also in a tab of the built-in browser', async () => {
@@ -144,7 +144,7 @@ test('whoever presses in a page, or comes by Tab, types into it', async () => {
   await showPage('')
   await press(frame().locator('#own'))
   await type('pressed')
-  expect(await frame().locator('#own').inputValue()).toBe('pressed')
+  await expect.poll(() => frame().locator('#own').inputValue()).toBe('pressed')
   await press(field())
   for (let i = 0; i < 30 && !(await program.page.evaluate(() => document.activeElement?.tagName === 'IFRAME')); i++) {
     await hands('key Tab')
@@ -152,5 +152,5 @@ test('whoever presses in a page, or comes by Tab, types into it', async () => {
   }
   await wait(400)
   await type('tab')
-  expect(await frame().locator('#got').textContent()).toContain('tab')
+  await expect.poll(() => frame().locator('#got').textContent()).toContain('tab')
 })
