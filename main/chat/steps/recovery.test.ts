@@ -82,6 +82,19 @@ test('passing failures are tried again unseen, three times', async () => {
   expect(failed.at(-1)).toMatchObject({ type: 'error', message: expect.stringMatching(/（已自动重试 3 次）。$/) })
 })
 
+test('the user sees how long a busy service wants to be left alone', async () => {
+  const chat = await startChat()
+  const { fetch } = chat.program.platform.net
+  const busy = new Response('', { status: 429, headers: { 'Retry-After': '0.1' } })
+  chat.program.platform.net.fetch = async () => {
+    chat.program.platform.net.fetch = fetch
+    return busy
+  }
+  const events = await chat.ask('#say Here I am.')
+  expect(events[0]).toMatchObject({ type: 'progress', label: '服务要求先等 1 秒，到时自动再试' })
+  expect(textIn(events)).toBe('Here I am.')
+})
+
 test('what was shown already stays, is not asked for again, and counts as used', async () => {
   const chat = await startChat()
   const events = await chat.ask('#say The first half #cut')
