@@ -113,6 +113,8 @@ export interface PlaceLook {
   plate?: SlideElement
   /** The colour right behind its words, as of a marker pen. */
   highlight?: string
+  /** How much of their colour its old words had: the rest was what lies beneath. */
+  alpha?: number
   /** What the layout itself has there. */
   sample: string
   /** In `levels`, too: the words on the template's slides have it, and not their places. */

@@ -1,7 +1,9 @@
 // The one look at a slide after it has been laid out: what a designer would not let pass is mended here, or told to the
 // model by slide and element.
+import { colorDistance } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideLayout, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, LayoutResult, SlideElement } from '../../../shared/slides/elements'
+import { titleTypes } from '../../../shared/slides/own-layouts'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../shared/slides/prompts'
 import { diagramId, diagramSize } from '../drawings/mermaid'
@@ -52,6 +54,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       breakWell({ slide, theme, m })
       for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       const looked = { slide, theme, m, ground: await seenUnder(), tell }
+      breakBeforeDrawings(looked)
       tellOfFaintWords(looked, { least: 1.6, instead: 'choose another design' })
       if (!isTold(i)) tellOfCollisions(looked)
       const touching = isTold(i) ? undefined : await clearance.touching(slide)
@@ -98,6 +101,31 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     if (!isTold(i) && !slide.bare && spacious.includes(layout) && !isRowOfSteps(deck.slides[i])) tellOfEmptiness(looked)
   }
   m.done()
+}
+
+/** A title that ends right before a drawing seems to run into it: it takes two lines, where there is room for them. */
+function breakBeforeDrawings({ slide, theme, m, ground }: Looked): void {
+  for (const text of ownTexts(slide)) {
+    const [para, ...others] = text.paras
+    const isTitle = titleTypes.includes(text.fills?.type ?? '') && !text.turn && others.length === 0
+    const box = wordsBox(text, m, theme)
+    if (!para || !isTitle || box.h > 1.5 * text.line || text.h < 2 * text.line) continue
+    const isDrawn = [0, 0.5].some(share => {
+      const line = { ...box, y: box.y + share * box.h, h: 0.5 * box.h, w: text.size }
+      const [last, next] = [-1, 0].map(by => ground.main({ ...line, x: rightOf(box) + by * text.size }))
+      return colorDistance(last ?? '', next ?? '') > 12
+    })
+    if (!isDrawn) continue
+    const words = runsText(para.runs)
+    const places = Array.from(words.matchAll(/[ \u00a0]/g), ({ index }) => index)
+    const [middle] = places.toSorted(
+      (one, other) => Math.abs(2 * one - words.length) - Math.abs(2 * other - words.length),
+    )
+    if (middle === undefined || para.runs.length > 1) continue
+    text.paras = [
+      { ...para, runs: [{ ...para.runs[0], text: `${words.slice(0, middle)}\n${words.slice(middle + 1)}` }] },
+    ]
+  }
 }
 
 /** What a template says to those who write in it. */

@@ -12,31 +12,47 @@ export function startingTogether(
   { m, frame }: LayoutContext,
 ): Map<PlaceLook, TextElement> {
   const looks = [...texts.keys()]
-  const topOf = (look: PlaceLook) => {
+  const topOf = (look: PlaceLook, said?: string) => {
     const { paras, w, h, ...text } = texts.get(look) ?? { paras: [], w: 0, h: 0, size: 0, line: 0 }
-    return Math.max(0, (h - m.text(paras, w, text).h) / 2)
+    const written = said ? [{ ...paras[0], runs: [{ text: said }] }] : paras
+    return Math.max(0, (h - m.text(written, w, text).h) / 2)
   }
+  const starts = new Map(
+    looks.flatMap((look): [PlaceLook, number][] => {
+      const row = looks.filter(other => other === look || belongs(look, other, looks))
+      const tops = row.map(one => topOf(one))
+      // As far below its head as the old words, which may have been more.
+      const asBefore = hasHead(look.box, looks) ? row.map(one => topOf(one, one.sample)) : []
+      const start = Math.min(...tops, ...asBefore)
+      const isEven = Math.max(...tops) - start < 2
+      if (!isInMiddle(look) || isEven || row.some(one => isAlone(one, looks, frame?.under ?? []))) return []
+      return [[look, look.box.y + start]]
+    }),
+  )
   return new Map(
     [...texts].map(([look, text]) => {
-      const row = looks.filter(other => other === look || belongs(look, other, looks))
-      const tops = row.map(topOf)
-      const start = Math.min(...tops)
-      const isEven = Math.max(...tops) - start < 2
-      if (!isInMiddle(look) || isEven || row.some(one => isAlone(one, looks, frame?.under ?? []))) return [look, text]
-      const down = look.box.y - look.outer.y + start
+      const own = starts.get(look)
+      if (own === undefined) return [look, text]
+      // Boxes of two heights were set by eye.
+      const near = [...starts].flatMap(([other, y]) =>
+        isAside(look.box, other.box) && Math.abs(y - own) < 1.4 * text.size ? y : [],
+      )
+      const top = Math.max(look.box.y, Math.min(own, ...near))
+      const start = top - look.box.y
       const moved = { ...text, y: text.y + start, h: text.h - start, valign: 'top' as const }
-      return [look, { ...moved, inherits: text.inherits && { ...text.inherits, down } }]
+      return [look, { ...moved, inherits: text.inherits && { ...text.inherits, down: top - look.outer.y } }]
     }),
   )
 }
+
+const isAside = (one: Box, other: Box) => rightOf(other) <= one.x + 2 || other.x >= rightOf(one) - 2
 
 const isInMiddle = ({ box, kind }: PlaceLook) => box.anchor === 'middle' && !box.turn && kind === 'text'
 
 /** Of the same kind, and beside it or also under a head. */
 function belongs({ box, levels }: PlaceLook, other: PlaceLook, all: PlaceLook[]): boolean {
   const isAlike = isInMiddle(other) && other.levels[0]?.size === levels[0]?.size && Math.abs(other.box.h - box.h) < 12
-  const isInRow =
-    Math.abs(other.box.y - box.y) < 6 && (rightOf(other.box) <= box.x + 2 || other.box.x >= rightOf(box) - 2)
+  const isInRow = Math.abs(other.box.y - box.y) < 6 && isAside(box, other.box)
   return isAlike && (isInRow || [box, other.box].every(one => hasHead(one, all)))
 }
 

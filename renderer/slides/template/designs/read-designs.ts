@@ -1,4 +1,4 @@
-import { luminance } from '../../../../shared/slides/colors'
+import { luminance, mixColor } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type {
   DesignFrame,
@@ -174,7 +174,7 @@ async function onOldSlide(
   const ground = await draw(asDrawn.behind)
   const isOuter = [parts.slides[0], parts.slides.at(-1)].some(one => one?.part === design.slide)
   const shift = content && !isOuter ? shiftToUsual(asDrawn.places, asDrawn.behind, content, ground) : undefined
-  const straight = corrections(design, asDrawn, !!shift)
+  const straight = corrections(design, asDrawn, !!shift, ground)
   const isAsDrawn = !shift && straight.size === 0
   const drawn = isAsDrawn ? asDrawn : readSlideDesign(design, layout, parts, above, { shift, straight })
   const cuts = drawn && cutsToGround(design, drawn.places, ground)
@@ -218,8 +218,10 @@ function inkedLike(ink: string | undefined, look: PlaceLook, ground: Ground): Pl
 
 /** Nobody could read the old words there, either. The new ones are in another of the house's colours, or a clearer tone. */
 function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles = [] }: Palette): PlaceLook {
-  const { color, size = 0 } = look.levels[0] ?? {}
+  const { color: own, size = 0 } = look.levels[0] ?? {}
   const box = seenBox(look.box)
+  const main = ground.main(box)
+  const color = own && look.alpha !== undefined ? mixColor(own, main, look.alpha) : own
   // A letter as high as half the page is an ornament behind the words.
   if (!color || look.highlight || size > 0.4 * ground.page.h) return look
   if (ground.readable(color, box, 1.5) < 0.5) {
@@ -228,8 +230,8 @@ function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles = [] }: 
   }
   // White on a house's orange is as it has to be.
   const isFaint = luminance(color) < 0.9 && ground.readable(color, box, size < 24 ? forLargeWords : 2.2) < 0.5
-  const main = ground.main(box)
-  return isFaint ? inColor(deepened(color, luminance(main) > 0.4 ? '#000000' : '#FFFFFF', main, forWords), look) : look
+  if (!isFaint) return color === own ? look : inColor(color, look)
+  return inColor(deepened(color, luminance(main) > 0.4 ? '#000000' : '#FFFFFF', main, forWords), look)
 }
 
 /** Where people type their titles so, nothing but the old words says it. */

@@ -7,7 +7,7 @@ import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
 import { groupMapping, type Mapping, nodeBox, slideMapping, unturned } from '../drawing/placement'
 import { treeElements } from '../drawing/shapes'
-import { anchorOf, highlightOf, pageColors } from '../drawing/text'
+import { anchorOf, highlightOf, pageColors, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { type TemplateLayout, underlay } from '../layouts'
 import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf, whole } from '../nodes'
@@ -280,8 +280,14 @@ function lookOf(
   // Words that don't wrap may go on to the page's edge.
   const wide = isFree ? { ...own, w: Math.max(own.w, context.page.w - own.x - 24) } : own
   const box = { ...wide, anchor: anchorOf(settings) ?? inherited?.anchor ?? own.anchor }
+  const ink = colorChild(child(spokenIn(node).run, 'rPr', 'solidFill'), context.pal)
   return {
     ...emptyLook(kind, seen),
+    sample: children(child(node, 'txBody'), 'p')
+      .map(paragraph => children(paragraph, 'r').map(textOf).join(''))
+      .join('\n')
+      .trim(),
+    ...(ink && ink.a < 1 && { alpha: ink.a }),
     box: inDirection(box, attribute(settings, 'vert')),
     levels: [lookOf(asLevel(node))],
     ...(others && { next: lookOf(asLevel(node, others)) }),

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
+import { usualPage } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template'
+import { Ground } from '../../look/ground'
 import { corrections } from './set-straight'
 
 type Place = [kind: PlaceLook['kind'], align: 'l' | 'c', x: number, y: number, w: number, h: number, size: number]
 
-function correctionsOf(places: Place[], gaps: [number, number][] = []) {
+function correctionsOf(places: Place[], gaps: [number, number][] = [], ground?: Ground) {
   const looks = places.map(([kind, align, x, y, w, h, size]): PlaceLook => {
     const [box, level] = [
       { x, y, w, h },
@@ -18,7 +20,7 @@ function correctionsOf(places: Place[], gaps: [number, number][] = []) {
     places: looks.map((_, order) => ({ kind: 'text' as const, order, letters: 9 })),
   }
   const boxes = gaps.map(([x, y]) => ({ x, y, w: 40, h: 40 }))
-  return Object.fromEntries(corrections(design, { places: looks, gaps: boxes }, false))
+  return Object.fromEntries(corrections(design, { places: looks, gaps: boxes }, false, ground))
 }
 
 test('what was set by hand stands in line before new words go into it', () => {
@@ -54,4 +56,18 @@ test('words close the gaps that old icons leave', () => {
     [100, 300],
   ])
   expect(Object.values(before)).toEqual(Array(4).fill({ across: -60 }))
+})
+
+test('a title has the free ground beside it, and a large figure ends before the words', () => {
+  // Four points of the page to a pixel; a drawing begins at 600.
+  const rgba = new Uint8ClampedArray(4 * 240 * 135)
+  for (let i = 0; i < 240 * 135; i++) rgba.set(i % 240 < 150 ? [255, 255, 255, 255] : [0, 80, 120, 255], 4 * i)
+  const ground = new Ground(usualPage, rgba)
+  const titleAt = (x: number, y: number): Place => ['title', 'l', x, y, 300, 60, 40]
+  const widerBy = (places: Place[]) => correctionsOf(places, [], ground)[0]?.wider ?? 0
+  const free = widerBy([titleAt(200, 100)])
+  expect(free).toBeGreaterThan(60)
+  expect(free).toBeLessThanOrEqual(100)
+  expect(widerBy([titleAt(200, 100), ['text', 'l', 510, 100, 80, 60, 14]])).toBe(0)
+  expect(correctionsOf([['figure', 'l', 60, 100, 200, 120, 90], titleAt(230, 120)])).toEqual({ 0: { wider: -42 } })
 })

@@ -1,7 +1,9 @@
+import { colorDistance } from '../../../../shared/slides/colors'
 import type { Align } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template'
-import { bottomOf, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import type { Ground } from '../../look/ground'
 import { attribute, child, children, type Node, whole } from '../nodes'
 
 /** What is done to a place of a finished slide before new words go into it. Lengths are in points of our page. */
@@ -9,6 +11,8 @@ export interface Correction {
   /** How far it is moved. */
   across?: number
   down?: number
+  /** And made wider. */
+  wider?: number
   align?: Align
   /** What its words keep more from its left edge. */
   inset?: number
@@ -28,6 +32,7 @@ export function corrections(
   { places }: NamedDesign,
   { places: looks, gaps }: { places: PlaceLook[]; gaps: Box[] },
   isTitleMoved: boolean,
+  ground?: Ground,
 ): Map<number, Correction> {
   const texts = looks.filter(({ kind, box }) => ['title', 'text'].includes(kind) && !box.turn)
   const closer = closingGaps(
@@ -36,14 +41,53 @@ export function corrections(
   )
   const found = looks.flatMap((look, i): [number, Correction][] => {
     const order = places[i]?.order
-    if (order === undefined || !texts.includes(look) || (isTitleMoved && look.kind === 'title')) return []
-    const own = { ...underHead(look, texts), ...inRow(look, texts), ...fromEdge(look) }
+    const isFigure = look.kind === 'figure' && !look.box.turn
+    if (order === undefined || !(isFigure || texts.includes(look)) || (isTitleMoved && look.kind === 'title')) return []
+    const own = isFigure
+      ? besideWords(look, texts)
+      : { ...underHead(look, texts), ...inRow(look, texts), ...fromEdge(look) }
+    if (ground && look.kind === 'title') Object.assign(own, overFreeGround(look, looks, ground))
     const { across = 0, down = 0 } = closer(look)
     if (across) own.across = (own.across ?? 0) + across
     if (down) own.down = (own.down ?? 0) + down
     return Object.keys(own).length > 0 ? [[order, own]] : []
   })
   return new Map(found)
+}
+
+/** A title's place may be no wider than its old words: before new ones take a second line, they go on where nothing is. */
+function overFreeGround(title: PlaceLook, all: PlaceLook[], ground: Ground): Correction {
+  const { box, outer } = title
+  const [align, main, step] = [alignOf(title), ground.main(box), 8]
+  if (align === 'r' || title.highlight || ground.evenness(box) < 0.97) return {}
+  const others = all.filter(other => other !== title).map(other => around(other.outer, 16))
+  const isFree = (x: number) => {
+    const strip = { x, y: outer.y, w: 3 * step, h: outer.h }
+    return (
+      x > 24 &&
+      x + strip.w < ground.page.w - 24 &&
+      colorDistance(ground.main(strip), main) < 20 &&
+      ground.evenness(strip) > 0.99 &&
+      others.every(other => areaOf(overlapOf(other, strip)) === 0)
+    )
+  }
+  let more = 0
+  while (more < 0.5 * outer.w && isFree(rightOf(outer) + more) && (align === 'l' || isFree(outer.x - more - 3 * step)))
+    more += step
+  if (more < 2 * step) return {}
+  return align === 'l' ? { wider: more } : { wider: 2 * more, across: -more }
+}
+
+const around = ({ x, y, w, h }: Box, by: number) => ({ x: x - by, y: y - by, w: w + 2 * by, h: h + 2 * by })
+
+/** A large number keeps off the words beside it. */
+function besideWords(figure: PlaceLook, texts: PlaceLook[]): Correction {
+  const { box } = figure
+  const next = texts.filter(
+    other => other.box.x > middleOf(box) && other.box.y < bottomOf(box) && box.y < bottomOf(other.box),
+  )
+  const over = rightOf(box) + 12 - Math.min(...next.map(other => other.box.x))
+  return over > 0 && alignOf(figure) === 'l' ? { wider: -over } : {}
 }
 
 /** Words move to where an icon stood before them, and half as far up where one stood over them. */
@@ -106,7 +150,7 @@ function fromEdge(look: PlaceLook): Correction {
 /** `k`: points of the page an EMU. */
 export function correct(
   shape: Element | undefined,
-  { across = 0, down = 0, align, inset }: Correction,
+  { across = 0, down = 0, wider = 0, align, inset }: Correction,
   k: number,
 ): void {
   const at = child(shape, 'spPr', 'xfrm', 'off')
@@ -114,6 +158,7 @@ export function correct(
     node?.setAttribute(name, String(Math.round((whole(node, name) ?? usual) + more / k)))
   if (across) add(at, 'x', across)
   if (down) add(at, 'y', down)
+  if (wider) add(child(shape, 'spPr', 'xfrm', 'ext'), 'cx', wider)
   if (inset) add(child(shape, 'txBody', 'bodyPr'), 'lIns', inset, 91_440)
   if (!align) return
   for (const paragraph of children(child(shape, 'txBody'), 'p')) {
