@@ -338,6 +338,19 @@ test('what was to come at its time is told on the desktop, and in the window whi
   expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ body: 'It rains.' }])
 })
 
+test('a prompt on a timer takes no conversation from this computer to an online service', async () => {
+  const { request, convId } = await ask(await loadPage(), 'hi')
+  tell(request, text('From here.'), done)
+  await pass(1500)
+  const online = { ...provider, id: 'online', name: 'Online', baseURL: 'https://models.test/v1' }
+  practice.settings = { ...practice.settings, providers: [{ ...provider, enabled: false }, online] }
+  await loadPage()
+  comesDue({ id: 'a', convId, prompt: 'water', kind: 'cron' })
+  await pass()
+  expect(requests()).toEqual([])
+  expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ body: expect.stringContaining('nothing was sent') }])
+})
+
 test('a prompt on a timer also comes after a turn that failed and gave unread words back', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'hi')

@@ -1,6 +1,7 @@
 /** Turns that nobody typed: prompts on timers, scheduled tasks, news from background work. */
 import type { Conversation, SentMessage } from '../../../shared/conversation'
 import { monthLabel } from '../../../shared/format'
+import { staysHere } from '../../../shared/models/endpoints'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice, ModelRef } from '../../../shared/providers'
@@ -14,6 +15,7 @@ import { answersIn } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
 import { deleteUnusedAttachments, loopsCutBy } from '../conversations/rewind'
 import { ipcClient } from '../ipc'
+import { isPrivate } from '../models/work-beside'
 import { getStoreState } from '../renderer-store'
 import { agentNewsNote } from '../request/chat-messages'
 import { dismissToastsOf, showToast } from '../toasts'
@@ -43,7 +45,7 @@ export async function runDueCron(convId: string): Promise<void> {
   const cutLoops = lastRewind?.convId === convId ? loopsCutBy(lastRewind) : []
   if (cutLoops.includes(kind === 'wakeup' ? 'loop' : id)) return skipCron(convId, id) // an undo may bring it back
   const choice = conversation && usableModel(conversation.modelRef)
-  if (!choice) {
+  if (!choice || wouldLeave(conversation, choice)) {
     if (conversation) tellNotRun(title ?? prompt, conversation.modelRef, conversation)
     return skipCron(convId, id)
   }
@@ -58,8 +60,15 @@ function dueIn(convId: string): ConversationCron | undefined {
   return getStoreState().crons[convId]?.crons.find(({ waits }) => waits)
 }
 
+/** Its own model has gone, and another would take it from this computer to an online service while nobody looks. */
+function wouldLeave(conversation: Conversation, { provider, model }: ModelChoice): boolean {
+  const { settings } = getStoreState()
+  const isOwn = conversation.modelRef?.model === model.id && conversation.modelRef.providerId === provider.id
+  return !isOwn && !staysHere(provider) && settings !== null && isPrivate(settings, conversation)
+}
+
 function tellNotRun(what: string, ref: ModelRef | null | undefined, { id, title }: Partial<Conversation> = {}): void {
-  const fault = faultOf(modelChoice(ref)) ?? ''
+  const fault = faultOf(modelChoice(ref)) ?? translate('这个对话的本机模型不在了，内容没有发给在线服务')
   const body = translate('定时的「{0}」没有运行：{1}', ellipsize(oneLine(what), 24), fault)
   showToast(body, 'error')
   notifyUser({ title: translate('出错了 · {0}', title ?? what), body, convId: id })
@@ -80,7 +89,7 @@ export async function wakeForAgentNews(convId: string): Promise<void> {
   if (!conversation || isBusy(convId)) return
   const items = await ipcClient.agentsNotes(convId, answersIn(conversation.messages)).catch(() => [])
   const choice = usableModel(conversation.modelRef)
-  if (items.length === 0 || isBusy(convId) || !choice) return
+  if (items.length === 0 || isBusy(convId) || !choice || wouldLeave(conversation, choice)) return
   if (!isChatModel(choice.model)) return // it would make a picture of them; the next model that chats is told
   sendUnasked(convId, { text: agentNewsNote, notice: { kind: 'agents', items } }, choice)
 }
