@@ -3,7 +3,7 @@ import { lookUp } from '../../../shared/look-up'
 import { ownNote } from '../../../shared/own-notes'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolName } from '../../../shared/tool-facts'
-import { withPlainCallIds } from '../../models'
+import { textOf, withPlainCallIds } from '../../models'
 import { fillMissingToolResults, log, type TurnCheckpoint } from '../../shell'
 import { wrapSteerMessage } from '../requests/steering'
 import type { RunningTurn } from './running-turn'
@@ -109,6 +109,7 @@ const goesOn =
 function withNote(messages: ProviderMessage[], text: string): ProviderMessage[] {
   const note = ownNote(text)
   const last = messages.at(-1)
+  if (last && textOf(last.content).includes(text.slice('[Tavrin: '.length))) return messages // failed again at once
   if (last?.role !== 'user') return [...messages, { role: 'user', content: note, _tavrin: true }]
   const content =
     typeof last.content === 'string'

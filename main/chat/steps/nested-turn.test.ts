@@ -243,5 +243,7 @@ test('a task whose service failed in the middle goes on with another model, and 
     { role: 'tool', content: 'written' },
     { role: 'user', content: expect.stringContaining('the request to the model failed') },
   ])
-  await expect(chat.page.invoke('tasks:resumable')).resolves.toMatchObject([{ left: 'failure' }]) // it was cut off again
+  const [again] = (await chat.page.invoke('tasks:resumable')) as ResumableTask[] // it was cut off once more
+  await chat.ask(script, { resume: again?.requestId })
+  expect(JSON.stringify(chat.service.requests.at(-1)?.body).match(/the request to the model failed/g)).toHaveLength(1)
 })
