@@ -267,6 +267,8 @@ export interface TemplateFrames {
   quoteWords?: QuoteWords
   /** Its layouts have the headings of columns in bars. */
   bars?: Pick<TableLook, 'head' | 'onHead'>
+  /** Layouts for comparisons that no slide uses, where the slides have such columns in boxes under those bars. */
+  idleComparisons?: string[]
   /** Behind the numbers of points and parts. */
   plate?: NumberPlate
   content: TemplateFrame

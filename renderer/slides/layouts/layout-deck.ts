@@ -21,6 +21,7 @@ import { houseBox } from './content/house-steps'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
 import { designFeet } from './design/feet'
 import { inHouseStyle } from './free/house-style'
+import { inHouseBoxes } from './house-boxes'
 import { asHouseEnd } from './house-ends'
 import { HouseTitles } from './house-titles'
 import { layoutSlide } from './layout-slide'
@@ -81,7 +82,8 @@ export function layoutDeck(
     const asWritten = { slide: written, html: html.get(i) }
     const { slide: styled, ...imported } = template ? inHouseStyle(asWritten, template.content, page) : asWritten
     const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1 }
-    const housed = template ? asHouseEnd(styled, ends, template, designOf(styled)) : styled
+    const boxed = template ? inHouseBoxes(styled, template, designOf(styled)) : styled
+    const housed = template ? asHouseEnd(boxed, ends, template, designOf(boxed)) : boxed
     if (housed.layout === 'section') part++
     const asMade = designOf(housed)
     const [slide, design] = titles?.on(housed, i + 1, part, asMade) ?? [housed, asMade]

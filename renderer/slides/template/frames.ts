@@ -12,6 +12,7 @@ import { type TemplateLayout, underlay } from './layouts'
 import { marksOn, writtenMarks } from './marks'
 import { chartColorsOf } from './old-slides/charts'
 import { contentsFrame } from './old-slides/contents-page'
+import type { ExampleSlide } from './old-slides/example-slide'
 import { groundsOf } from './old-slides/grounds'
 import { inksBeside, titlesStyle } from './old-slides/headings'
 import { numberPlate } from './old-slides/plates'
@@ -121,6 +122,11 @@ async function firstRoomy([usual, ...others]: [TemplateFrame, ...TemplateFrame[]
   return first
 }
 
+const idleComparisons = (layouts: TemplateLayout[], slides: ExampleSlide[]) =>
+  layouts.flatMap(({ type, part }) =>
+    type === 'twoTxTwoObj' && !slides.some(({ layout }) => layout.part === part) ? part : [],
+  )
+
 /** What the house's boxes and steps look like. */
 async function boxesOf(
   parts: TemplateParts,
@@ -128,7 +134,12 @@ async function boxesOf(
   ofMaster: TemplateLayout[],
   { under, body = page, colors }: TemplateFrame,
   draw: DrawGround,
-): Promise<Pick<TemplateFrames, 'panel' | 'panels' | 'subhead' | 'steps' | 'bubble' | 'bars' | 'plate' | 'isSquare'>> {
+): Promise<
+  Pick<
+    TemplateFrames,
+    'panel' | 'panels' | 'subhead' | 'steps' | 'bubble' | 'bars' | 'idleComparisons' | 'plate' | 'isSquare'
+  >
+> {
   const onSlides = oldSlides.map(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? []))
   const drawings = [...onSlides, ...ofMaster.map(({ deco, plates }) => [...deco, ...plates])]
   const house = [...(colors?.accents ?? []), ...ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)]
@@ -137,6 +148,7 @@ async function boxesOf(
   const panels = filledBoxes(shapes, page, paper) ?? withoutLoudFills(panelLook(drawings, page, paper), onSlides, house)
   // What stands on a strong colour, or on several, is chosen by hand.
   const isCalm = panels?.fills.length === 1 && !panels.ink
+  const [bars, heads] = [colorsOfBars(ofMaster), headsOfBoxes(shapes)]
   const holdsAll = isCalm && hasContentOnCards(oldSlides, parts, page, paper)
   return {
     panel: panelColor(oldSlides),
@@ -144,7 +156,8 @@ async function boxesOf(
     subhead: subheadLook(ofMaster, oldSlides),
     steps: stepLook(shapes, page),
     bubble: quoteLook(shapes, page),
-    bars: colorsOfBars(ofMaster) ?? headsOfBoxes(shapes),
+    bars: bars ?? heads,
+    idleComparisons: bars || !heads ? [] : idleComparisons(layouts, oldSlides),
     plate: numberPlate(oldSlides),
     isSquare: isSquare(layouts, oldSlides),
   }

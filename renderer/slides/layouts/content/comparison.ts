@@ -68,7 +68,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
             y + aboveWords - 12,
             theme.subhead || theme.isOpen ? subheadColor(theme) : good ? theme.accent : theme.text,
           ),
-        textAt('Points', points, x, y + aboveWords + headH, theme.text),
+        textAt(areTexts ? 'Card Text' : 'Points', points, x, y + aboveWords + headH, theme.text),
       ),
     )
   })
