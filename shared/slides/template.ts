@@ -19,6 +19,7 @@ import type {
   QuoteLook,
   QuoteWords,
   StepLook,
+  StrongCards,
   SubheadLook,
   TableLook,
 } from './themes'
@@ -240,6 +241,8 @@ export interface TitleCount {
   after: string
   /** All slides of a part have the same number. */
   isByPart: boolean
+  /** It stands beside the title, in a box of its own. */
+  mark?: PlaceLook
 }
 
 /** The designs found in a template: one for each role that a slide can have. */
@@ -258,6 +261,7 @@ export interface TemplateFrames {
   isSquare?: boolean
   /** Boxes for figures, parts and remarks. */
   panels?: PanelLook
+  strong?: StrongCards
   /** The headings over its columns. */
   subhead?: SubheadLook
   /** What steps stand in. */

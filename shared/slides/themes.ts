@@ -58,6 +58,7 @@ export interface DeckTheme {
   steps?: StepLook
   /** And what somebody said. */
   quote?: QuoteLook
+  strong?: StrongCards
   /** The words of it, where the template writes them on the page itself. */
   quoteWords?: QuoteWords
   /** A template's headings of columns and boxes are bars in this colour, with words in this one. */
@@ -151,6 +152,13 @@ export interface SubheadLook {
   color: string
   font: 'head' | 'body'
   bold: boolean
+}
+
+/** Boxes in a house's strong colours, where its others are pale. */
+export interface StrongCards {
+  figures?: PanelLook
+  /** For what the last slide asks for. */
+  request?: PanelLook
 }
 
 /** Shapes for steps that follow each other. */

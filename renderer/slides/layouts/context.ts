@@ -1,7 +1,7 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
 import type { Box, Size, SlideElement, TemplateCopy } from '../../../shared/slides/elements'
 import type { DeckLanguages } from '../../../shared/slides/language'
-import type { DesignFrame, FilledSlide, TemplateFrame } from '../../../shared/slides/template'
+import type { DesignFrame, FilledSlide, PlaceLook, TemplateFrame } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
 
@@ -36,6 +36,10 @@ export interface LayoutContext {
   build: boolean
   /** The template's design that the slide goes into. */
   frame?: TemplateFrame
+  /** The number that the company's slides have beside their titles. */
+  mark?: { text: string; look: PlaceLook }
+  /** Nothing follows the slide. */
+  isLast?: boolean
   /** How many section slides there have been, this one included. */
   part: number
   html?: ImportedSlide

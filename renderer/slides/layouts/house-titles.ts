@@ -1,11 +1,19 @@
 import type { SlideLayout, SlideOf, SlideSpec } from '../../../shared/slides/deck'
 import type { DesignFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { LayoutContext } from './context'
 import { designWithLine, houseLine, sayingInLine } from './pieces/line-under-title'
 import type { TextMeasurer } from './pieces/measurer'
-import { numbersIn, withNumber } from './values/title-count'
+import { numberFor, numbersIn } from './values/title-count'
 
 /** They stand before or after the content, or between its parts. */
 const beside: SlideLayout[] = ['title', 'agenda', 'section', 'statement', 'image', 'quote', 'references', 'end']
+
+export interface TitledSlide {
+  slide: SlideSpec
+  design?: DesignFrame
+  /** What stands beside the title. */
+  mark?: LayoutContext['mark']
+}
 
 /** Gives the slides of one deck, one after another, what the company's own have at their titles. */
 export class HouseTitles {
@@ -20,19 +28,21 @@ export class HouseTitles {
     private readonly m: TextMeasurer,
   ) {
     // Numbers that the model wrote itself stay.
-    this.isNumbered = !!template.count && slides.filter(slide => this.hasNumber(slide)).length < 3
+    this.isNumbered =
+      !!template.count && (!!template.count.mark || slides.filter(slide => this.hasNumber(slide)).length < 3)
   }
 
   /** `number`: of the slide in its deck. `part`: how many parts have begun. */
-  on(slide: SlideSpec, number: number, part: number, design: DesignFrame | undefined): [SlideSpec, typeof design] {
-    if (slide.layout === 'quote') return [this.named(slide), design]
-    if (number === 1 || !this.isUsualPage(slide, design)) return [slide, design]
+  on(slide: SlideSpec, number: number, part: number, design: DesignFrame | undefined): TitledSlide {
+    if (slide.layout === 'quote') return { slide: this.named(slide), design }
+    if (number === 1 || !this.isUsualPage(slide, design)) return { slide, design }
     const line = houseLine(this.template.content)
-    const titled = this.isNumbered ? this.numbered(slide, part) : slide
-    if (!line || design?.filled) return [titled, design]
-    const said = sayingInLine(titled, line, this.m)
+    const titled = this.isNumbered ? this.numbered(slide, part) : { slide }
+    if (design?.filled) return { slide: titled.slide, design }
+    if (!line) return { ...titled, design }
+    const said = sayingInLine(titled.slide, line, this.m)
     if (!said.subtitle && slide.layout !== 'html' && slide.layout !== 'canvas') this.unsaid.push(number)
-    return [said, design && said.subtitle ? designWithLine(design, line) : design]
+    return { ...titled, slide: said, design: design && said.subtitle ? designWithLine(design, line) : design }
   }
 
   /** On a page that isn't made for quotes, the title's place and all that is drawn around it wait for who says it. */
@@ -52,11 +62,12 @@ export class HouseTitles {
     return !!title && hasTitle && !isEnd && !beside.includes(layout)
   }
 
-  private numbered(slide: SlideSpec, part: number): SlideSpec {
+  private numbered(slide: SlideSpec, part: number): Pick<TitledSlide, 'slide' | 'mark'> {
     const { count } = this.template
     this.count++
-    if (!count || this.hasNumber(slide)) return slide
-    return { ...slide, title: withNumber(slide.title ?? '', count.isByPart && part > 0 ? part : this.count, count) }
+    if (!count || (!count.mark && this.hasNumber(slide))) return { slide }
+    const text = numberFor(count.isByPart && part > 0 ? part : this.count, count)
+    return count.mark ? { slide, mark: { text, look: count.mark } } : { slide: { ...slide, title: text + slide.title } }
   }
 
   private hasNumber({ title = '' }: SlideSpec): boolean {

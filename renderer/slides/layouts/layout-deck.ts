@@ -20,6 +20,7 @@ import { messageOf } from '../../../shared/values'
 import { houseBox } from './content/house-steps'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
 import { designFeet } from './design/feet'
+import { placeWords } from './design/placed-words'
 import { inHouseStyle } from './free/house-style'
 import { inHouseBoxes } from './house-boxes'
 import { asHouseEnd } from './house-ends'
@@ -86,8 +87,8 @@ export function layoutDeck(
     const housed = template ? asHouseEnd(boxed, ends, template, designOf(boxed)) : boxed
     if (housed.layout === 'section') part++
     const asMade = designOf(housed)
-    const [slide, design] = titles?.on(housed, i + 1, part, asMade) ?? [housed, asMade]
-    const own = { build: !!slide.build, part, ...imported, design }
+    const { slide, design, mark } = titles?.on(housed, i + 1, part, asMade) ?? { slide: housed, design: asMade }
+    const own = { build: !!slide.build, isLast: ends.isLast, part, mark, ...imported, design }
     const layIn = (frame?: TemplateFrame): Attempt => {
       const warnings: string[] = []
       const warn = (text: string) => warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
@@ -164,7 +165,9 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const { els: placed, bare, onSlide } = placedOrEmpty(slide, withRoomForCard(slide, context))
   const copy = onSlide?.copy ?? frame?.copy
   if (onSlide) context.keep(onSlide.copy)
-  const els = layers(placed, subtitleOf(slide, placed, context))
+  const { mark } = context
+  const counted = mark && [mark.look.plate && { ...mark.look.plate }, placeWords(mark, mark.look, context).at(0)]
+  const els = layers(placed, subtitleOf(slide, placed, context), counted)
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const { design } = context

@@ -6,6 +6,7 @@ import { filledBoxes, headsOfBoxes } from './forms/filled-boxes'
 import { hasContentOnCards } from './forms/on-cards'
 import { quoteLook, quoteWords } from './forms/quotes'
 import { stepLook } from './forms/steps'
+import { strongCards } from './forms/strong-cards'
 import { subheadLook } from './forms/subheads'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
@@ -17,7 +18,7 @@ import { groundsOf } from './old-slides/grounds'
 import { inksBeside, titlesStyle } from './old-slides/headings'
 import { numberPlate } from './old-slides/plates'
 import { colorsOfBars, tableLookOf } from './old-slides/tables'
-import { titleCount } from './old-slides/title-numbers'
+import { countBeside, titleCount } from './old-slides/title-numbers'
 import { typefacesOf } from './old-slides/typefaces'
 import { withPointsInLine } from './old-slides/usual-room'
 import { type House, readHouse } from './pages/house'
@@ -57,7 +58,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const { higher, ...usualOnes } = pages
   return {
     habits,
-    count: titleCount(examples.contents),
+    count: titleCount(examples.contents) ?? countBeside(house.oldSlides, page, usualOnes.content.num),
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(
       chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks),
@@ -137,7 +138,7 @@ async function boxesOf(
 ): Promise<
   Pick<
     TemplateFrames,
-    'panel' | 'panels' | 'subhead' | 'steps' | 'bubble' | 'bars' | 'idleComparisons' | 'plate' | 'isSquare'
+    'panel' | 'panels' | 'strong' | 'subhead' | 'steps' | 'bubble' | 'bars' | 'idleComparisons' | 'plate' | 'isSquare'
   >
 > {
   const onSlides = oldSlides.map(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? []))
@@ -153,6 +154,7 @@ async function boxesOf(
   return {
     panel: panelColor(oldSlides),
     panels: panels && { ...panels, ...(holdsAll && { holdsAll }) },
+    strong: panels?.ink ? undefined : strongCards(oldSlides, page),
     subhead: subheadLook(ofMaster, oldSlides),
     steps: stepLook(shapes, page),
     bubble: quoteLook(shapes, page),

@@ -17,7 +17,7 @@ import {
   withGap,
 } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
-import { headingBar, inkOn, panelAt, panelWords } from '../pieces/panels'
+import { headingBar, inkOn, onStrongCards, panelAt, panelWords } from '../pieces/panels'
 import { countedAs, numberOnPlate } from '../pieces/plates'
 import { type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -56,7 +56,9 @@ interface MeasuredCard {
   text: TextBlock
 }
 
-export const layoutCards: Layout<'cards'> = (slide, context) => {
+export const layoutCards: Layout<'cards'> = (slide, around) => {
+  const isRequest = around.isLast && slide.cards.length <= 3 && !slide.cards.some(({ image }) => image)
+  const context = isRequest ? { ...around, theme: onStrongCards('request', around.theme) } : around
   const [title, whole] = underTitle(slide.title, 26, context)
   const cards = slide.cards.slice(0, 6)
   if (standsOpen(context) && !cards.some(({ image }) => image)) return cardsOnPage(slide, title, whole, context)

@@ -1,7 +1,7 @@
 import type { Layout } from '../context'
 import { fill, largestSize, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, limited, narrowed, perRowIn, tallest, withGap } from '../pieces/geometry'
-import { inkOn, insetOf, panelAt, panelWords } from '../pieces/panels'
+import { inkOn, insetOf, onStrongCards, panelAt, panelWords } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
 import { layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -9,7 +9,8 @@ import { heading, plain, spaced, textAt } from '../pieces/text'
 import { usualSize } from './open-columns'
 
 export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
-  const { m, theme } = context
+  const { m } = context
+  const theme = onStrongCards('figures', context.theme)
   const [title, area] = underTitle(slide.title, 30, context)
   const { panel, isOpen } = theme
   // On the bare page, the figures themselves are what one sees.

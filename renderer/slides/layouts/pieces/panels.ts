@@ -1,6 +1,6 @@
 import { contrast } from '../../../../shared/slides/colors'
 import type { Box, ShapePaint, SlideElement } from '../../../../shared/slides/elements'
-import type { DeckTheme } from '../../../../shared/slides/themes'
+import type { DeckTheme, StrongCards } from '../../../../shared/slides/themes'
 import { type Layer, layers, rect } from './shapes'
 import { type TextBlock, textAt } from './text'
 
@@ -26,6 +26,13 @@ export function panelAt(
     rect(box, fillOf(i, theme), { radius: corner, stroke, strokeW, ...outline }),
     edge && rect({ ...box, ...side }, edge.colors[i % edge.colors.length], { name: 'Edge' }),
   ]
+}
+
+/** The theme for what the house has in boxes of a strong colour. Numbers on plates would be lost there. */
+export function onStrongCards(kind: keyof StrongCards, theme: DeckTheme): DeckTheme {
+  const look = theme.strong?.[kind]
+  const isSeen = look?.fills.every(fill => contrast(fill, theme.bg) >= 1.8)
+  return look && isSeen ? { ...theme, panel: look, plate: undefined, isOpen: false } : theme
 }
 
 /** Where words in it begin. */

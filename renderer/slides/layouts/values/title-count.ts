@@ -27,7 +27,7 @@ const numbered = new RegExp(
   'iu',
 )
 
-export interface NumberedTitle extends Omit<TitleCount, 'isByPart'> {
+export interface NumberedTitle extends Pick<TitleCount, 'counting' | 'before' | 'after'> {
   number: number
 }
 
@@ -43,6 +43,5 @@ export function numbersIn(title: string): NumberedTitle[] {
   })
 }
 
-export function withNumber(title: string, number: number, { counting, before, after }: TitleCount): string {
-  return before + forms[counting](number) + after + title
-}
+export const numberFor = (number: number, { counting, before, after }: TitleCount) =>
+  before + forms[counting](number) + after

@@ -90,7 +90,7 @@ export class OldDeck {
     const isInMargin = y <= 0.12 || y >= 0.85 || x <= 0.06 || x >= 0.94
     if (!isCount(text) || !isInMargin) return false
     // Where the page has its number at its foot, another one over it counts the chapters.
-    const isAtFoot = (other: SlideWord) => isCount(other.text) && other.box.y >= 0.85 * this.page.h
+    const isAtFoot = (other: SlideWord) => (other.isField || isCount(other.text)) && other.box.y >= 0.85 * this.page.h
     if (y <= 0.12 && this.wordsOn(slide).some(isAtFoot)) return false
     return this.slides.some(({ pieces }, i) => {
       const others = i === slide ? [] : pieces.flatMap(({ words }) => words)

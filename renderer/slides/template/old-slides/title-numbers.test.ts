@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { placeholder } from '../../../../shared/office/template.fixture'
+import { fill, placeholder, shape, textBody, xfrm } from '../../../../shared/office/template.fixture'
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
-import { usualPage } from '../../../../shared/slides/elements'
+import { type SlideElement, usualPage } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
@@ -18,18 +18,32 @@ const usual = [
 ]
 
 async function titlesLike(old: string[], slides: SlideSpec[] = usual): Promise<string[]> {
-  const shapesOf = (title: string) => [placeholder('title', undefined, title), placeholder('body', undefined, 'Words')]
+  const drawn = await drawnLike(old, slides)
+  return drawn.map(els => textsIn(els, 'Title').join())
+}
+
+const textsIn = (els: SlideElement[], name: string) =>
+  els.flatMap(one => (one.t === 'text' && one.name === name ? one.paras.map(({ runs }) => runsText(runs)) : []))
+
+/** `marks`: what stands on a square beside each title. */
+async function drawnLike(old: string[], slides: SlideSpec[], marks: string[] = []): Promise<SlideElement[][]> {
+  const square = `${xfrm([4, 30, 30, 30])}<a:prstGeom prst="rect"/>${fill('AA0001')}`
+  const foot = shape(
+    xfrm([900, 500, 30, 20]),
+    textBody('3').replaceAll('a:r>', 'a:fld>').replace('<a:fld>', '<a:fld type="slidenum">'),
+  )
+  const shapesOf = (title: string, i: number) => [
+    placeholder('title', undefined, title),
+    placeholder('body', undefined, 'Words'),
+    ...(marks[i - 1] ? [shape(square, textBody(marks[i - 1] ?? '', 14)), foot] : []),
+  ]
   const frames = await framesOf(
     design('m', plain),
-    ['Cover', ...old].map(title => ({ shapes: shapesOf(title) })),
+    ['Cover', ...old].map((title, i) => ({ shapes: shapesOf(title, i) })),
   )
   const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides }
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template: inThemeOf(deck, frames) }
-  return layoutDeck(deck, pickDeckTheme(deck), new Map(), options).slides.map(({ els }) =>
-    els
-      .flatMap(one => (one.t === 'text' && one.name === 'Title' ? one.paras.map(({ runs }) => runsText(runs)) : []))
-      .join(),
-  )
+  return layoutDeck(deck, pickDeckTheme(deck), new Map(), options).slides.map(({ els }) => els)
 }
 
 test('titles are numbered as on the slides of the house', async () => {
@@ -55,4 +69,17 @@ test('titles are numbered as on the slides of the house', async () => {
     ['3. Plan', '2. Work', '1. End'],
   ])
     expect(await titlesLike(old)).toEqual(bare)
+})
+
+test('a number that stands beside the titles in a box of its own counts on there', async () => {
+  const old = ['Plan', 'Work', 'End']
+  const marksLike = async (...marks: string[]) => {
+    const drawn = await drawnLike(old, usual, marks)
+    expect(drawn.map(els => textsIn(els, 'Title').join())[1]).toBe('Where they live')
+    return drawn.map(els => [textsIn(els, 'Number').join(), JSON.stringify(els).includes('AA0001')])
+  }
+  const none = ['', false]
+  expect(await marksLike('01', '02', '03')).toEqual([none, ['01', true], none, ['02', true], ['03', true]])
+  expect((await marksLike('A', 'B', 'C'))[4]).toEqual(['C', true])
+  expect((await marksLike('new', 'new', 'new')).map(([text]) => text).join('')).toBe('')
 })

@@ -1,0 +1,59 @@
+import { contrast, luminance } from '../../../../shared/slides/colors'
+import type { Box, RectElement } from '../../../../shared/slides/elements'
+import type { PanelLook, StrongCards } from '../../../../shared/slides/themes'
+import { areaOf, liesInside } from '../../layouts/pieces/geometry'
+import type { ExampleSlide, SlideWord } from '../old-slides/example-slide'
+
+interface Card extends RectElement {
+  held: SlideWord[]
+}
+
+/**
+ * A house whose boxes are pale may still have some in its strong colours, with light words: for key figures, and on its
+ * last page for what it asks for.
+ */
+export function strongCards(slides: ExampleSlide[], page: Box): StrongCards | undefined {
+  const cards = slides.map(slide => cardsOn(slide, page))
+  const rows = cards.flatMap(all =>
+    all.filter(isFigure).map(first => all.filter(one => isFigure(one) && isBeside(one, first))),
+  )
+  const [row = []] = rows.toSorted((one, other) => other.length - one.length)
+  const figures = row.length >= 2 && row.every(isStrong) ? lookOf(row.toSorted((a, b) => a.x - b.x)) : undefined
+  const last = cards.at(-1)?.toSorted((one, other) => areaOf(other) - areaOf(one)) ?? []
+  const [first, ...others] = last
+  const isAsking = slides.length >= 4 && !!first && isStrong(first) && others.length > 0 && !others.some(isStrong)
+  const request = isAsking ? lookOf([first]) : undefined
+  return figures || request ? { figures, request } : undefined
+}
+
+/** Words may stand in them or in boxes of their own. */
+function cardsOn({ pieces }: ExampleSlide, page: Box): Card[] {
+  const words = pieces.flatMap(piece => piece.words)
+  const rects = pieces
+    .flatMap(({ look }) => look?.els ?? [])
+    .flatMap(one => (one.t === 'rect' && one.fill ? [one] : []))
+  return rects
+    .filter(one => one.y > 0.12 * page.h && one.w > 0.12 * page.w && one.h > 0.11 * page.h)
+    .filter(one => !one.alpha && areaOf(one) < 0.4 * areaOf(page))
+    .map(one => ({ ...one, held: words.filter(({ box }) => liesInside(box, one, 4)) }))
+    .filter(({ held }) => held.length > 0)
+}
+
+const isStrong = ({ fill = '#FFFFFF', held }: Card) =>
+  luminance(fill) < 0.5 &&
+  held.every(({ box: { color = '#000000' } }) => luminance(color) > 0.7 && contrast(color, fill) > 2)
+
+/** One number leads, and few words say of what. */
+function isFigure({ held }: Card): boolean {
+  const [first, ...others] = held.toSorted((one, other) => other.size - one.size)
+  const isNumber = !!first && /^\P{L}{0,4}\p{Nd}/u.test(first.text) && first.text.length <= 12
+  return isNumber && others.every(({ size, text }) => size <= 0.7 * first.size && text.length < 90)
+}
+
+const isBeside = (one: Box, other: Box) =>
+  Math.abs(one.y - other.y) < 3 && Math.abs(one.w - other.w) < 3 && Math.abs(one.h - other.h) < 3
+
+function lookOf(cards: Card[]): PanelLook {
+  const [{ radius, held } = { held: [] }] = cards
+  return { fills: cards.flatMap(({ fill }) => fill ?? []), ink: held[0]?.box.color ?? '#FFFFFF', radius }
+}
