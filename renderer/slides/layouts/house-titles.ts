@@ -19,6 +19,8 @@ export interface TitledSlide {
 export class HouseTitles {
   /** Slides that lack the line which the company's own have under their titles. */
   private readonly unsaid: number[] = []
+  /** Of the slides in a design with a place for such a line: how many have it. */
+  private said = 0
   private readonly isNumbered: boolean
   private count = 0
 
@@ -39,10 +41,21 @@ export class HouseTitles {
     const line = houseLine(this.template.content)
     const titled = this.isNumbered ? this.numbered(slide, part) : { slide }
     if (design?.filled) return { slide: titled.slide, design }
-    if (!line) return { ...titled, design }
+    if (!line) {
+      if (this.template.content.looks?.subtitle) this.noteSubtitle(slide, number, design)
+      return { ...titled, design }
+    }
     const said = sayingInLine(titled.slide, line, this.m)
     if (!said.subtitle && slide.layout !== 'html' && slide.layout !== 'canvas') this.unsaid.push(number)
     return { ...titled, slide: said, design: design && said.subtitle ? designWithLine(design, line) : design }
+  }
+
+  private noteSubtitle(slide: SlideSpec, number: number, design: DesignFrame | undefined): void {
+    const [title, next] = design?.places ?? []
+    const isPlace = next?.kind === 'text' && next.outer.w > 0.8 * (title?.outer.w ?? 0)
+    const [first] = slide.layout === 'design' ? (slide.places ?? []) : []
+    if (slide.subtitle || (isPlace && first && 'text' in first && first.text)) this.said++
+    else if (!design && slide.layout !== 'html' && slide.layout !== 'canvas') this.unsaid.push(number)
   }
 
   /** On a page that isn't made for quotes, the title's place and all that is drawn around it wait for who says it. */
@@ -77,11 +90,13 @@ export class HouseTitles {
   }
 
   get warnings(): string[] {
-    const slides = this.unsaid.length > 1 ? 'slides' : 'slide'
-    return this.unsaid.length > 0
-      ? [
-          `${slides} ${this.unsaid.join(', ')}: the company's own slides all say their point in a bar under the title — give subtitle`,
-        ]
-      : []
+    const isLined = !!houseLine(this.template.content)
+    if (this.unsaid.length === 0 || (!isLined && this.said < 2)) return []
+    const slides = `${this.unsaid.length > 1 ? 'slides' : 'slide'} ${this.unsaid.join(', ')}`
+    return [
+      isLined
+        ? `${slides}: the company's own slides all say their point in a bar under the title — give subtitle`
+        : `${slides}: the line under the title that the others have is empty — give subtitle`,
+    ]
   }
 }

@@ -3,7 +3,7 @@ import { type ChartSpec, type DeckSpec, noTag, type SlideOf, type SlideSpec } fr
 import { type Box, type LaidSlide, type SlideElement, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { columnLooks } from '../../../shared/slides/tables'
-import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { PlaceLook, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 import { type LayoutOptions, layoutDeck } from './layout-deck'
 import { rightOf, seenBox } from './pieces/geometry'
@@ -32,6 +32,7 @@ function wordsOf(slide: LaidSlide | undefined, name: string) {
 }
 
 const points: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['One'] }
+const level = { size: 14, face: {}, indent: 0, markAt: 0, pitch: 1, before: 0, after: 0 }
 const section: SlideSpec = { layout: 'section', title: 'Part' }
 
 test('slides get what the deck gives them all, except those that draw the whole page', () => {
@@ -445,6 +446,30 @@ test("a quote in a company's template has the marks of the deck's language, and 
   expect(namesIn('Jan Horn, 74')).toEqual(['Jan Horn, 74', undefined])
   expect(namesIn('Jan Horn, smelter', 'What people say')).toEqual(['What people say', '— Jan Horn, smelter'])
   expect(namesIn('Jan Horn, smelter', undefined, { ...content, role: 'quote' })[0]).toBeUndefined()
+})
+
+test('slides without the line that others have under their titles are told', () => {
+  const body = { x: 50, y: 130, w: 860, h: 350 }
+  const box = { ...body, y: 90, h: 30 }
+  const subtitle: PlaceLook = {
+    kind: 'text',
+    name: 'Text',
+    mark: {},
+    box,
+    outer: box,
+    levels: [{ ...level }],
+    sample: '',
+  }
+  const title = { ...body, y: 20, h: 60 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [], looks: { subtitle } }
+  const template = { fonts: { head: {}, body: {} }, content }
+  const lined = { ...points, subtitle: 'So it is' }
+  const told = (...slides: SlideSpec[]) =>
+    lay([{ layout: 'title', title: 'x' }, ...slides], {}, template).warnings.filter(text =>
+      text.endsWith('give subtitle'),
+    )
+  expect(told(lined, points, lined)).toEqual([expect.stringMatching(/^slide 3: /)])
+  expect(told(points, points, lined)).toEqual([])
 })
 
 test('what sums cards up stands right below them, also where a company has its titles at the foot', () => {
