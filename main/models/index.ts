@@ -8,6 +8,7 @@ export {
   describeRequestError,
   errorMessage,
   isContextOverflow,
+  isOverMinute,
   isTransientError,
   retryWaits,
   technicalReason,

@@ -226,6 +226,24 @@ test('a conversation that is too long loses its beginning, once', async () => {
   expect(chat.service.requests).toHaveLength(4)
 })
 
+test('a conversation with more tokens than the account may use in a minute is shortened, too', async () => {
+  const old: ProviderMessage[] = Array.from({ length: 8 }, (_, i) => [
+    { role: 'user' as const, content: `Question ${i}` },
+    { role: 'assistant' as const, content: 'A long answer. '.repeat(300) },
+  ]).flat()
+  const chat = await startChat()
+  const { fetch } = chat.program.platform.net
+  const message = 'Request too large for practice on tokens per min (TPM): Limit 6000, Requested 9000.'
+  chat.program.platform.net.fetch = async () => {
+    chat.program.platform.net.fetch = fetch
+    return Response.json({ error: { message, code: 'rate_limit_exceeded' } }, { status: 429 })
+  }
+  const events = await chat.ask('', { messages: [...old, { role: 'user', content: '#say Short enough.' }] })
+  expect(textIn(events)).toBe('Short enough.')
+  expect(chat.service.requests[0]?.body.messages.length).toBeLessThan(old.length)
+  expect(events.some(({ type }) => type === 'context_learned')).toBe(false) // the window is as large as before
+})
+
 test('a model without tools answers without them, and nothing speaks of them any more', async () => {
   const background = (withTools: boolean) => (withTools ? 'Memory, to be edited.' : 'Memory.')
   const tools = familyOf({ web_search: null }, { guidance: { skills: 'Use your skills.' }, background })

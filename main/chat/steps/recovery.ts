@@ -20,6 +20,7 @@ import {
   isNoteAfterResultRefused,
   isOldThinkingRefused,
   isOneToolFaulted,
+  isOverMinute,
   isPictureRefused,
   isServerToolRefused,
   isStreamOptionsRefused,
@@ -274,7 +275,7 @@ const waysOut: WayOut[] = [
 function learnWindow(turn: RunningTurn, error: unknown): number | undefined {
   if (!(error instanceof HttpError)) return undefined
   const tokens = contextLimitFromError(`${serverErrorText(error.body)} ${error.body}`)
-  if (tokens) turn.emit({ type: 'context_learned', tokens })
+  if (tokens && !isOverMinute(error)) turn.emit({ type: 'context_learned', tokens })
   return tokens
 }
 

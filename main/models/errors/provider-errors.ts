@@ -78,9 +78,19 @@ export function waitsFrom(list: string): number[] {
 
 /** The service refused a request for its length. */
 export function isContextOverflow(error: unknown): boolean {
+  if (!(error instanceof HttpError)) return false
+  const words = `${serverErrorText(error.body)} ${error.body}`
+  return isOverMinute(error) || ([400, 413, 422].includes(error.status) && contextOverflowPattern.test(words))
+}
+
+/**
+ * One request alone has more tokens than the account may use in a minute. Waiting doesn't help, and it says nothing of
+ * the model's window.
+ */
+export function isOverMinute(error: unknown): boolean {
   return (
     error instanceof HttpError &&
-    [400, 413, 422].includes(error.status) &&
-    contextOverflowPattern.test(`${serverErrorText(error.body)} ${error.body}`)
+    [413, 429].includes(error.status) &&
+    /request too large.{0,200}tokens per min/is.test(error.body)
   )
 }
