@@ -177,6 +177,21 @@ test('a file finds its chip wherever the user has gone, or is deleted when nobod
   await expect.poll(() => main.callsOf('deleteAttachment')).toContainEqual(['stored-gone.txt'])
 })
 
+test('a year of receipts that is dropped at once is read a few files at a time', async () => {
+  let [held, most] = [0, 0]
+  main.answers.saveAttachment = async (name: string) => {
+    most = Math.max(most, ++held)
+    await new Promise(resolve => setTimeout(resolve, 1))
+    held--
+    return `stored-${name}`
+  }
+  const { container } = render(<Composer empty />)
+  const receipts = Array.from({ length: 60 }, (_, i) => new File(['x'], `${i}.txt`))
+  act(() => composerFilesBus.emit(receipts))
+  await expect.poll(() => container.querySelectorAll('.chip.ready').length, { timeout: 10_000 }).toBe(60)
+  expect(most).toBeLessThan(5)
+})
+
 test('when the page goes, the files of its drafts go with it, but for those that a message shows', () => {
   const fileOf = (name: string): Attachment => ({ id: name, kind: 'file', name, mime: '', size: 1, file: name })
   const message = { id: 'm', role: 'user' as const, createdAt: 0, text: '', attachments: [fileOf('sent.txt')] }

@@ -1,4 +1,5 @@
 import { type Attachment, attachmentUrl } from '../../../shared/conversation'
+import { Slots } from '../../../shared/pacing/slots'
 import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
 import type { Mention } from '../../content/mention-words'
@@ -60,10 +61,14 @@ function chipFromFile(file: File): PendingAttachment {
   }
 }
 
+/** A year's receipts, dropped all at once, would freeze the window. */
+const reading = new Slots(3)
+
 async function readFile(key: string, chip: PendingAttachment, file: File): Promise<void> {
   const isWanted = () => draftOf(key).chips.some(({ id, leaving }) => id === chip.id && !leaving)
   try {
-    const att = await processFile(file)
+    const att = await reading.use(async () => (isWanted() ? processFile(file) : null))
+    if (!att) return
     if (isWanted())
       replaceChip(key, chip.id, [{ ...chipFromAttachment(att), ...chip, size: att.size, status: 'ready', att }])
     else dropAttachments([att], key)
