@@ -62,9 +62,7 @@ export class HouseTitles {
   private named(slide: SlideOf<'quote'>): SlideSpec {
     const { title, background, author = '' } = slide
     if (title || background || this.template.quote || !this.template.content.title) return slide
-    // An age or the like says nothing alone.
-    const [, name = author, rest] = /^([^,，、]+)[,，、]\s*([^\s\p{N}].*)$/u.exec(author) ?? []
-    return name && name.length <= 50 ? { ...slide, title: name, author: rest } : slide
+    return author && author.length <= 50 ? { ...slide, title: author, author: undefined } : slide
   }
 
   private isUsualPage({ layout, title }: SlideSpec, design: DesignFrame | undefined): boolean {

@@ -442,8 +442,7 @@ test("a quote in a company's template has the marks of the deck's language, and 
     const { slides } = lay([{ layout: 'quote', quote: 'Glass!', author, title }], {}, template)
     return [wordsOf(slides[0], 'Title'), wordsOf(slides[0], 'Author')]
   }
-  expect(namesIn('Jan Horn, smelter, retired')).toEqual(['Jan Horn', '— smelter, retired'])
-  expect(namesIn('Jan Horn, 74')).toEqual(['Jan Horn, 74', undefined])
+  expect(namesIn('Jan Horn, smelter')).toEqual(['Jan Horn, smelter', undefined])
   expect(namesIn('Jan Horn, smelter', 'What people say')).toEqual(['What people say', '— Jan Horn, smelter'])
   expect(namesIn('Jan Horn, smelter', undefined, { ...content, role: 'quote' })[0]).toBeUndefined()
 })

@@ -121,7 +121,7 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
   const said = await Promise.all(
     [
       ...['Owl Ltd, confidential', 'Owl Day 2018 / hur', 'یزد، ۱۴۰۱', '&lt;footer&gt;', 'Titel der Präsentation'],
-      ...['Thema, Anlass', 'Night Birds Workshop'],
+      ...['Thema, Anlass', 'Night Birds Workshop', 'Θέμα της παρουσίασης'],
       ...['Projekt „Eule“', '收购蓝鲸科技', 'مشروع الصقر'],
     ].map(frameWith),
   )

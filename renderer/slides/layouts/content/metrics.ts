@@ -82,6 +82,8 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     heightOf: tried => tried.needed,
     most,
     isInTemplate: !!context.frame,
+    // Labels smaller than what is said below all of them would look like an afterthought.
+    share: context.frame && caption.h > 0 ? 0.9 : undefined,
     // Wide cards with larger words would be a wall of colour.
     suits: tried => !isWide && tried.measured.every(({ label }) => label.h <= 2 * label.line + 1),
   })

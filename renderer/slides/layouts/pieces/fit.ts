@@ -84,6 +84,8 @@ export interface Filling<Measured> {
   /** The room's height. */
   most: number
   isInTemplate?: boolean
+  /** What larger words may take of `most`, where the rest of the page is not empty. */
+  share?: number
   /** In a place of a design: the size that words have there. */
   wordsThere?: number
   /** Whether words larger than usual look well so. */
@@ -92,7 +94,16 @@ export interface Filling<Measured> {
 
 /** Like `squeeze`, but few words are set larger than usual. */
 export function fill<Measured>(filling: Filling<Measured>): Fitted<Measured> {
-  const { title, measure, heightOf, most, isInTemplate, wordsThere = Infinity, suits = () => true } = filling
+  const {
+    title,
+    measure,
+    heightOf,
+    most,
+    isInTemplate,
+    share = airy,
+    wordsThere = Infinity,
+    suits = () => true,
+  } = filling
   const cap = Math.max(14, Math.round(1.25 * wordsThere))
   const sizes = { ...filling.sizes, from: Math.min(filling.sizes.from, cap) }
   const heading = titleSize(title)
@@ -100,7 +111,7 @@ export function fill<Measured>(filling: Filling<Measured>): Fitted<Measured> {
   const [larger, largest] = isInTemplate ? [largerInTemplate, Math.max(20, heading - 2)] : [largerSizes, heading - 4]
   for (const size of larger.filter(size => size > sizes.from && size <= Math.min(largest, cap))) {
     const measured = measure(size)
-    if (heightOf(measured) <= airy * most && suits(measured)) return [measured, true]
+    if (heightOf(measured) <= share * most && suits(measured)) return [measured, true]
   }
   return squeeze(sizes, measure, measured => heightOf(measured) <= most)
 }

@@ -31,7 +31,7 @@ const sample =
 
 /** A place that waits for the title of the talk. */
 const titleHere =
-  /\b(presentation|document|deck) (title|name)\b|\btitle of (the |this |your )?presentation|präsentationstitel|titel (der präsentation|van de presentatie)|titre de (la|votre) présentation|título (de la presentación|da apresentação)|titolo della presentazione|presentationens (titel|namn)|tytuł prezentacji|название презентации|プレゼンテーションの?タイトル/i
+  /\b(presentation|document|deck) (title|name)\b|\btitle of (the |this |your )?presentation|präsentationstitel|titel (der präsentation|van de presentatie)|titre de (la|votre) présentation|título (de la presentación|da apresentação)|titolo della presentazione|presentationens (titel|namn)|tytuł prezentacji|(название|тема) презентации|(назва|тема) презентації|(τίτλος|θέμα) (της )?παρουσίασης|(titlul|numele) prezentării|(název|téma) prezentace|(názov|téma) prezentácie|(az )?(előadás|prezentáció) (címe|neve|témája)|naslov prezentacije|presentasjonens (tittel|navn)|præsentationens (titel|navn)|(esityksen|esitelmän) (otsikko|nimi|aihe)|(sunumun?|sunu) (başlığı|adı|konusu)|(tiêu đề|tên) bài (trình bày|thuyết trình)|judul presentasi|عنوان العرض|(כותרת|שם|נושא) המצגת|演示文稿标题|(프레젠테이션|발표) (제목|주제)|プレゼンテーションの?タイトル/i
 
 /** What programs write into an empty place for the footer. */
 const emptyFooter =
