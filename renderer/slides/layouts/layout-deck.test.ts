@@ -502,6 +502,8 @@ test("a comparison can be read on a company's strong boxes, also where nothing t
   const columns = ['Keep', 'Change'].map(heading => ({ heading, points: ['The **ten-day** rule'] }))
   const slide = { layout: 'comparison' as const, title: 'x', columns }
   const { slides } = lay([slide], {}, { fonts: { head: {}, body: {} }, content })
-  const inBoxes = slides[0]?.els.flatMap(one => (one.t === 'text' && /Heading|Points/.test(one.name ?? '') ? one : []))
+  const inBoxes = slides[0]?.els.flatMap(one =>
+    one.t === 'text' && /Heading|Card Text/.test(one.name ?? '') ? one : [],
+  )
   expect(inBoxes?.map(({ color }) => color)).toEqual(Array(4).fill('#FFFFFF'))
 })
