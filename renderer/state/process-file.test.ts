@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { processFile } from './process-file'
+import { getStoreState } from './renderer-store'
 
 test.each<[string, BlobPart, string, object]>([
   ['code.ts', 'let a\r\n\n\n\n\n\nlet b', 'video/mp2t', { kind: 'file', text: 'let a\n\n\nlet b', truncated: false }],
@@ -50,8 +51,18 @@ test('a picture that is none is refused, not sent to a service that would refuse
 
 test('a file that has gone since it was chosen is refused in words that the user knows', async () => {
   const gone = () => Promise.reject(new DOMException('A requested file could not be found.', 'NotFoundError'))
-  vi.spyOn(Blob.prototype, 'arrayBuffer').mockImplementation(gone)
+  const reading = vi.spyOn(Blob.prototype, 'arrayBuffer').mockImplementation(gone)
+  onTestFinished(() => reading.mockRestore())
   for (const name of ['receipts.txt', 'scan.png', 'photo.heic']) {
     await expect(processFile(new File([''], name))).rejects.toThrow('它已被移走、删除或改动，请重新添加')
   }
+})
+
+test('a stack of files without a text gets one message', async () => {
+  fakeBridge({ saveAttachment: () => 'stored' })
+  const scans = ['1.docx', '2.docx', '3.docx'].map(name => new File(['no document'], name))
+  await Promise.all(scans.map(processFile))
+  await expect
+    .poll(() => getStoreState().toasts.map(({ text }) => text), { timeout: 5000 })
+    .toEqual([expect.stringMatching(/^「1\.docx」和另外 2 个文件/)])
 })

@@ -104,12 +104,29 @@ async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment,
   } catch (error) {
     const isClosed = error instanceof Error && error.name === 'ClosedFile'
     if (isClosed || /^(pdf|docx?|pp[ts]|p[po]tx|xlsx?|od[tsp])$/.test(fileExt(name))) {
-      showToast(translate('「{0}」的文字读不出来，只附上了文件：{1}', name, cleanIpcError(error)), 'info', {
-        life: 6000,
-      })
+      tellUnread(name, cleanIpcError(error))
     }
     return isClosed ? { text: `[${error.message}]` } : {}
   }
+}
+
+/** By the reason: a stack of scans gets one message, when it is through, and not one for each that cover the window. */
+const unread = new Map<string, { names: string[]; timer?: ReturnType<typeof setTimeout> }>()
+const nextFileMs = 600
+
+function tellUnread(name: string, reason: string): void {
+  const group = unread.get(reason) ?? { names: [] }
+  unread.set(reason, group)
+  group.names.push(name)
+  clearTimeout(group.timer)
+  group.timer = setTimeout(() => {
+    unread.delete(reason)
+    const [first = '', ...others] = group.names
+    const text = others.length
+      ? translate('「{0}」和另外 {1} 个文件的文字读不出来，只附上了文件：{2}', first, others.length, reason)
+      : translate('「{0}」的文字读不出来，只附上了文件：{1}', first, reason)
+    showToast(text, 'info', { life: 6000 })
+  }, nextFileMs)
 }
 
 function clipExtractedText(text: string): { text: string; truncated: boolean } {
