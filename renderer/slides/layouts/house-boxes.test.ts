@@ -7,6 +7,7 @@ const slide: SlideOf<'design'> = {
   layout: 'design',
   design: 'Comparison',
   title: 'Owls',
+  subtitle: 'At home',
   places: [{ text: 'Night' }, { bullets: ['They hunt'] }, { text: 'Day' }, { bullets: ['They sleep'] }],
 }
 const design = { frame: { part: 'a' }, places: [] } as unknown as DesignFrame
@@ -17,7 +18,12 @@ test('a comparison stands in the boxes of a company whose own slides leave its l
     { heading: 'Night', points: ['They hunt'] },
     { heading: 'Day', points: ['They sleep'] },
   ]
-  expect(inHouseBoxes(slide, idle, design)).toMatchObject({ layout: 'comparison', title: 'Owls', columns })
+  expect(inHouseBoxes(slide, idle, design)).toMatchObject({
+    layout: 'comparison',
+    title: 'Owls',
+    subtitle: 'At home',
+    columns,
+  })
   const withTable = { ...slide, places: slide.places?.with(1, { table: { rows: [['A']] } }) }
   expect([inHouseBoxes(slide, {}, design), inHouseBoxes(withTable, idle, design)]).toEqual([slide, withTable])
 })

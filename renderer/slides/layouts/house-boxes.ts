@@ -8,10 +8,10 @@ export function inHouseBoxes(
   design: DesignFrame | undefined,
 ): SlideSpec {
   if (slide.layout !== 'design' || !design || !idleComparisons?.includes(design.frame.part)) return slide
-  const { title = '', places = [], kicker, notes, transition } = slide
+  const { title = '', subtitle, places = [], kicker, notes, transition } = slide
   const columns = [0, 2].flatMap(at => columnOf(places[at], places[at + 1]) ?? [])
   if (places.length !== 4 || columns.length < 2) return slide
-  return { layout: 'comparison', title, columns, kicker, notes, transition }
+  return { layout: 'comparison', title, subtitle, columns, kicker, notes, transition }
 }
 
 function columnOf(name: PlaceContent | undefined, content: PlaceContent | undefined) {
