@@ -79,6 +79,8 @@ export interface DesignFrame {
   footer?: PlaceLook
   /** Of a design that is drawn on a slide: that slide with these words and pictures in its places. */
   filled?(words: (TextElement | undefined)[], pictures: (ImageElement | undefined)[]): FilledSlide
+  /** All that is drawn on that slide beneath the words, the boxes of its places among it. */
+  behind?: SlideElement[]
   /** With what stands around the number there. */
   number?: PlaceLook
   date?: PlaceLook

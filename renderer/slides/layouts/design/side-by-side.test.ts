@@ -34,7 +34,7 @@ test('texts beside each other begin at one height, but for those in boxes of the
   )
   const startsOn = (under: SlideElement[]) => {
     const m = { text: (paras: unknown[]) => ({ h: 10 * paras.length }) }
-    const placed = startingTogether(texts, { m, frame: { under } } as unknown as LayoutContext)
+    const placed = startingTogether(texts, { m, design: { behind: under } } as unknown as LayoutContext)
     return [...placed.values()].map(({ valign, y, inherits }) => [valign, y, inherits?.down])
   }
   expect(startsOn([])).toEqual(Array(3).fill(['top', 225, 25]))

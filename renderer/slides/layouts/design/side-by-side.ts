@@ -9,7 +9,7 @@ import { bottomOf, liesInside, rightOf } from '../pieces/geometry'
  */
 export function startingTogether(
   texts: ReadonlyMap<PlaceLook, TextElement>,
-  { m, frame }: LayoutContext,
+  { m, design }: LayoutContext,
 ): Map<PlaceLook, TextElement> {
   const looks = [...texts.keys()]
   const topOf = (look: PlaceLook, said?: string) => {
@@ -25,7 +25,7 @@ export function startingTogether(
       const asBefore = hasHead(look.box, looks) ? row.map(one => topOf(one, one.sample)) : []
       const start = Math.min(...tops, ...asBefore)
       const isEven = Math.max(...tops) - start < 2
-      if (!isInMiddle(look) || isEven || row.some(one => isAlone(one, looks, frame?.under ?? []))) return []
+      if (!isInMiddle(look) || isEven || row.some(one => isAlone(one, looks, design?.behind ?? []))) return []
       return [[look, look.box.y + start]]
     }),
   )
@@ -73,8 +73,9 @@ function isAlone({ box }: PlaceLook, looks: PlaceLook[], under: SlideElement[]):
   return under.some(one => {
     if (!('y' in one) || one.h > 4 * box.h || Math.abs(middle(one) - middle(box)) > 5) return false
     const held = looks.filter(look => liesInside(look.box, one, 4))
+    const isOneLine = held.length > 0 && held.every(look => Math.abs(middle(look.box) - middle(box)) < 5)
     const gap = Math.max(one.x - rightOf(box), box.x - rightOf(one))
     const isMark = gap > -2 && gap < 40 && one.h > 12 && bottomOf(one) > box.y
-    return isMark || (held.length === 1 && held[0]?.box === box)
+    return isMark || (isOneLine && liesInside(box, one, 4))
   })
 }

@@ -59,15 +59,20 @@ export function corrections(
 function overFreeGround(title: PlaceLook, all: PlaceLook[], ground: Ground): Correction {
   const { box, outer } = title
   const [align, main, step] = [alignOf(title), ground.main(box), 8]
-  if (align === 'r' || title.highlight || ground.evenness(box) < 0.97) return {}
+  if (align === 'r' || title.highlight) return {}
+  // On a photograph of the sky, more sky will do.
+  const evenness = ground.evenness(box)
+  const [least, slack] = evenness < 0.97 ? [evenness - 0.02, 50] : [0.99, 20]
+  const color = title.levels[0]?.color ?? '#000000'
   const others = all.filter(other => other !== title).map(other => around(other.outer, 16))
   const isFree = (x: number) => {
     const strip = { x, y: outer.y, w: 3 * step, h: outer.h }
     return (
       x > 24 &&
       x + strip.w < ground.page.w - 24 &&
-      colorDistance(ground.main(strip), main) < 20 &&
-      ground.evenness(strip) > 0.99 &&
+      colorDistance(ground.main(strip), main) < slack &&
+      ground.evenness(strip) >= least &&
+      ground.readable(color, strip, 1.8) > 0.95 &&
       others.every(other => areaOf(overlapOf(other, strip)) === 0)
     )
   }
