@@ -22,7 +22,7 @@ export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
       {kind === 'vision' || kind === 'pictures' ? <HideImageIcon /> : <ErrorIcon />}
       <b>{translate(lookUp(errorTitles, kind) ?? errorTitles.other)}</b>
       <p>{message}</p>
-      {canGoOn && <p>{translate('前面做完的步骤都在，点「接着做」就从那里继续，不用重来。')}</p>}
+      {canGoOn && <p>{translate('前面做好的都在，点「接着做」就从那里继续，不用重来。')}</p>}
       {v.errorTaskId && <TaskIdChip id={v.errorTaskId} />}
       <div className="error-acts">
         {canGoOn && (

@@ -8,9 +8,18 @@ import { fillMissingToolResults, log, type TurnCheckpoint } from '../../shell'
 import { wrapSteerMessage } from '../requests/steering'
 import type { RunningTurn } from './running-turn'
 
-/** The request fails for good. What was done before is kept, so that going on repeats none of it and pays only for the rest. */
-export function keepFailedTask(turn: RunningTurn): void {
-  if (!turn.sub && turn.step > 0) saveProgress(turn, turn.step, true, 'failure')
+/** In characters. Shorter ones are soon written again. */
+const longStart = 800
+
+/**
+ * The request fails for good. What was done before is kept, and the start of a long answer, too: going on repeats none of
+ * it and pays only for the rest.
+ */
+export function keepFailedTask(turn: RunningTurn, said: string): void {
+  const isLong = said.length >= longStart
+  if (turn.sub || (turn.step === 0 && !isLong)) return
+  if (isLong) turn.dialogue.add({ role: 'assistant', content: said })
+  saveProgress(turn, turn.step, true, 'failure')
 }
 
 /** Keeps what the turn would need to go on after a restart. `step` is the one to run next. */
@@ -58,7 +67,7 @@ export function resumeTask(turn: RunningTurn): void {
   turn.resumed = left.resumed ?? 1
   const whole = fillMissingToolResults(left.messages, (callId, tool) => cutOffText(turn, callId, tool))
   const messages = left.model === request.model ? whole : withPlainCallIds(whole)
-  const note = left.left === 'failure' ? goesOn : resumed
+  const note = left.left !== 'failure' ? resumed : whole.at(-1)?.role === 'assistant' ? writesOn : goesOn
   turn.dialogue.replace(withNote(withSystemOf(turn.messages, messages), note), left.taskStart)
   turn.step = Math.max(0, Math.min(left.step, turn.limits.steps - 1))
   const calls = messages.slice(turn.dialogue.taskStart).flatMap(callsIn)
@@ -105,6 +114,9 @@ const resumed =
 
 const goesOn =
   "[Tavrin: the request to the model failed in the middle of this task. Carry on from where you were — what you did so far is above. Don't repeat work that is done.]"
+
+const writesOn =
+  '[Tavrin: the request to the model failed in the middle of your answer, which the user sees as far as it stands above. Go on with it: first the whole paragraph, list, table or code block that broke off, then the rest. Repeat nothing that stands before it.]'
 
 function withNote(messages: ProviderMessage[], text: string): ProviderMessage[] {
   const note = ownNote(text)

@@ -228,6 +228,23 @@ test('a task that the program’s end cut off goes on where it was', async () =>
   await expect(after.page.invoke('tasks:resumable')).resolves.toEqual([])
 })
 
+test('a long answer that broke off goes on from there, a short one is written again', async () => {
+  const chat = await startChat()
+  const half = 'A long paragraph. '.repeat(60).trim()
+  await chat.ask(`#say Short #cut`, { requestId: 'short' })
+  await chat.ask(`#say ${half} #cut`, { requestId: 'long' })
+  const tasks = (await chat.page.invoke('tasks:resumable')) as ResumableTask[]
+  expect(tasks.map(({ requestId, left }) => [requestId, left])).toEqual([
+    ['long', 'failure'],
+    ['short', undefined],
+  ])
+  await chat.ask('', { resume: 'long' })
+  expect(chat.service.requests.at(-1)?.body.messages.slice(-2)).toMatchObject([
+    { role: 'assistant', content: half },
+    { role: 'user', content: expect.stringContaining('in the middle of your answer') },
+  ])
+})
+
 test('a task whose service failed in the middle goes on with another model, and repeats nothing', async () => {
   const write = vi.fn(() => ({ ok: true, text: 'written', meta: { kind: 'fs' } }))
   const chat = await startChat({ families: [familyOf({ write })] })

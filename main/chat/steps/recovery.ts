@@ -279,8 +279,8 @@ function learnWindow(turn: RunningTurn, error: unknown): number | undefined {
   return tokens
 }
 
-function giveUp(turn: RunningTurn, { startedAt }: ModelStep, error: unknown): Move {
-  keepFailedTask(turn)
+function giveUp(turn: RunningTurn, { startedAt, result }: ModelStep, error: unknown): Move {
+  keepFailedTask(turn, result.content)
   const { request, messages, retries, step, settings, think } = turn
   const model = modelLabelOf(request.model, settings.providers)
   const pictures = countPictures(messages)

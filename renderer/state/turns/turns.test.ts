@@ -608,7 +608,7 @@ test('an answer that failed after some work can go on from there, and one withou
   expect(stored(convId)).toEqual(['long task', 'streaming: first half|resume'])
 
   const next = requests().at(-1) as ChatRequest
-  practice.main.answers.tasksResumable = () => [{ ...task, requestId: next.requestId, step: 0 }]
+  practice.main.answers.tasksResumable = () => [{ ...task, requestId: next.requestId, step: 0, left: undefined }]
   tell(next, failure)
   await pass()
   expect(practice.main.callsOf('tasksForget')).toEqual([[next.requestId]])
