@@ -252,6 +252,25 @@ test('a chat that the model cannot read at once is summarised part by part', asy
   expect(opened(page).summary).toMatchObject({ text: `${summaryText} 3`, count: 6 })
 })
 
+test('of a long chat, what is summarised stays when the service fails on the way', async () => {
+  const page = await loadPage()
+  practice.main.answers.chatComplete = () => 'OK.' // no summary
+  page.newChat()
+  for (const n of [1, 2, 3, 4, 5, 6]) {
+    await page.sendMessage(`q${n} ${'long '.repeat(6000)}`)
+    await pass()
+    if (n === 6)
+      practice.main.answers.chatComplete = () => {
+        if (summarised().at(-1)?.includes('q3')) throw new Error('429 too many tokens')
+        return summaryText
+      }
+    answer(text(`a${n}`))
+    await pass()
+  }
+  expect(opened(page).summary).toMatchObject({ text: summaryText, count: 4, upTo: idOf(opened(page), 3) })
+  expect(page.getStoreState().compacting).toEqual({})
+})
+
 test('a summary that comes too late, or says nothing, changes nothing', async () => {
   const page = await loadPage()
   const conversation = await talk(page, 2)

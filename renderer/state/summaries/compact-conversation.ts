@@ -8,7 +8,7 @@ import { modelBeside } from '../models/work-beside'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { applyFolds, type HistoryMessage, isCompactMode, messageTokenCost, summaryPosition } from '../request/history'
-import { canSummarise, type Summary, summarise } from './summarise'
+import { canSummarise, type Summary, type SummaryJob, summarise } from './summarise'
 import { summarizeLocally } from './summarize-locally'
 
 /** Takes older messages into the running summary once the rest has grown long. The user isn't bothered with it. */
@@ -27,10 +27,17 @@ export async function compactConversation(convId: string): Promise<void> {
     const older = messages.slice(range.from, range.to + 1)
     const helper = activeHelperModel(settings, choice.provider, power.mode)
     const previous = summaryPosition(messages, conversation.summary) < 0 ? undefined : conversation.summary
-    const summary = await extendSummary(convId, previous?.text, older, choice, helper)
-    // One that the user has removed or had written meanwhile stands.
-    if (!summary || getStoreState().cache[convId]?.summary !== conversation.summary) return
-    storeSummary(convId, { ...summary, count: (previous?.count ?? 0) + older.length }, range.to, older)
+    let standing = conversation.summary
+    const keep = (summary: Summary & { local?: true }, covered: number) => {
+      // One that the user has removed or had written meanwhile stands.
+      if (getStoreState().cache[convId]?.summary !== standing) return false
+      const count = (previous?.count ?? 0) + covered
+      const stored = storeSummary(convId, { ...summary, count }, range.from + covered - 1, older[covered - 1])
+      standing = stored ?? standing
+      return stored !== undefined
+    }
+    const summary = await extendSummary({ convId, previous: previous?.text, messages: older, keep }, choice, helper)
+    if (summary) keep(summary, older.length)
   } catch (error) {
     console.error('summarising the conversation failed', error)
   } finally {
@@ -60,35 +67,34 @@ function pickCompactionRange(
   return tail - from < 2 ? undefined : { from, to: tail - 1 }
 }
 
+/** Of a very long chat each part is kept: when the next one fails, it needs not be paid for again. */
 async function extendSummary(
-  convId: string,
-  previous: string | undefined,
-  older: HistoryMessage[],
+  job: Omit<SummaryJob, 'timeoutMs'>,
   choice: ModelChoice,
   helper: ModelChoice | undefined,
 ): Promise<(Summary & { local?: true }) | undefined> {
   if (helper) {
     try {
-      const text = await summarizeLocally(helper, previous, older, convId)
+      const text = await summarizeLocally(helper, job.previous, job.messages, job.convId)
       if (text) return { text, model: helper.model.id, local: true }
     } catch (error) {
       console.error('summarising on this computer failed; the conversation’s model does it', error)
     }
   }
-  return summarise(choice, { convId, previous, messages: older, timeoutMs: 240_000 })
+  return summarise(choice, { ...job, timeoutMs: 240_000 })
 }
 
-/** Drops a summary whose last message is no longer where it was. */
+/** Drops a summary whose last message is no longer where it was, or where another version of the chat has a longer one. */
 function storeSummary(
   convId: string,
   summary: Omit<RunningSummary, 'upTo' | 'at'>,
   to: number,
-  older: HistoryMessage[],
-): void {
-  const upTo = older.at(-1)?.id
+  last: HistoryMessage | undefined,
+): RunningSummary | undefined {
   const conversation = getStoreState().cache[convId]
-  if (!conversation || !upTo || applyFolds(conversation.messages, conversation.folds)[to]?.id !== upTo) return
-  updateConversation(convId, current => ({ ...current, summary: { upTo, ...summary, at: Date.now() } }), {
-    save: 'now',
-  })
+  const messages = conversation ? applyFolds(conversation.messages, conversation.folds) : []
+  if (!last || messages[to]?.id !== last.id || summaryPosition(messages, conversation?.summary) > to) return undefined
+  const stored = { upTo: last.id, ...summary, at: Date.now() }
+  updateConversation(convId, current => ({ ...current, summary: stored }), { save: 'now' })
+  return stored
 }

@@ -15,7 +15,7 @@ export interface Summary {
   model: string
 }
 
-interface SummaryJob {
+export interface SummaryJob {
   convId: string
   messages: HistoryMessage[]
   /** The summary so far, to be extended. */
@@ -26,6 +26,8 @@ interface SummaryJob {
   maxTokens?: number
   /** Tokens of messages and summary that the model reads at once. Absent: by its window. */
   room?: number
+  /** Takes the summary so far, with how many messages it covers, before the next part is asked for. False ends it all. */
+  keep?(summary: Summary, covered: number): boolean
 }
 
 export function canSummarise(choice: ModelChoice | null | undefined): choice is ModelChoice {
@@ -48,6 +50,7 @@ export async function summarise(choice: ModelChoice, job: SummaryJob): Promise<S
     text = await summarisePart(choice, { ...job, previous: text, messages: messages.slice(from, from + size) })
     if (!text) return undefined
     from += size
+    if (from < messages.length && job.keep?.({ text, model: choice.model.id }, from) === false) return undefined
   } while (from < messages.length)
   return { text, model: choice.model.id }
 }
