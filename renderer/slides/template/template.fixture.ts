@@ -55,7 +55,7 @@ const painted = new Map<string, Ground>()
 
 export function framesOf(
   first: TemplateDesign,
-  slides: { shapes: string[]; bg?: string; layout?: string }[] = [],
+  slides: { shapes: string[]; bg?: string; layout?: string; attributes?: string }[] = [],
   others: TemplateDesign[] = [],
 ) {
   const parts = {
@@ -63,11 +63,11 @@ export function framesOf(
     others,
     size: { cx: 12192000, cy: 6858000 },
     media: { 'photo.png': 'data:image/png;base64,AA==' },
-    slides: slides.map(({ shapes, bg, layout = 'm/obj' }, i) => ({
+    slides: slides.map(({ shapes, bg, layout = 'm/obj', attributes }, i) => ({
       part: `slide${i + 1}`,
       layout,
       rels,
-      xml: sheet('sld', shapes, { bg }),
+      xml: sheet('sld', shapes, { bg, attributes }),
     })),
   }
   return readTemplateFrames(parts, usualPage, paint)

@@ -100,7 +100,7 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
   // A layout that nobody called a cover has a place for points under its title.
   const sub = places.sub ?? layout.sub ?? places.body ?? layout.body
   const boxes = role === 'cover' ? sub && { sub } : { body, foot, num }
-  return { ...frameOf({ ...slide, looks: [] }), role, title, ...boxes }
+  return { ...frameOf({ ...slide, looks: [], hidesLayout: false }), role, title, ...boxes }
 }
 
 /** Many people set the title of their cover on the slide, larger or in another colour than the layout's. */
@@ -112,12 +112,18 @@ function asOnCover(title: FrameBox, { words, layout }: DesignedSlide): FrameBox 
   return { ...title, ...boxOf(own), color, bold, align, size: Math.max(size, layout.title?.size ?? 0) || undefined }
 }
 
-export function frameOf({ part, layout, bg, bgXml, looks }: DesignedSlide): Omit<TemplateFrame, 'role'> {
+export function frameOf({ part, layout, bg, bgXml, looks, hidesLayout }: DesignedSlide): Omit<TemplateFrame, 'role'> {
   return {
     part: layout.part,
     name: layout.name,
-    under: underlay(bg ?? layout.bg, [...layout.deco, ...looks.flatMap(({ els }) => els)]),
-    copy: { id: part, slide: part, xml: looks.map(({ xml }) => xml).join(''), bg: bgXml },
+    under: underlay(bg ?? layout.bg, [...(hidesLayout ? [] : layout.deco), ...looks.flatMap(({ els }) => els)]),
+    copy: {
+      id: part,
+      slide: part,
+      xml: looks.map(({ xml }) => xml).join(''),
+      bg: bgXml,
+      ...(hidesLayout && { instead: [] }),
+    },
   }
 }
 

@@ -43,6 +43,8 @@ export interface ExampleSlide {
   pieces: SlidePiece[]
   /** The slide's placeholders, filled or not. */
   places: Places
+  /** It shows nothing of what its layout and its master draw. */
+  hidesLayout: boolean
 }
 
 /** A shape, a picture or a group, taken apart into what it says and what it looks like. */
@@ -83,7 +85,8 @@ export interface SlideWord {
 
 export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: TemplateLayout): ExampleSlide {
   const context = { ...layout.context, rels }
-  const cSld = child(rootOf(xml), 'cSld')
+  const root = rootOf(xml)
+  const cSld = child(root, 'cSld')
   const bg = child(cSld, 'bg')
   const shapes = children(child(cSld, 'spTree'))
     .flatMap(withoutAlternatives)
@@ -99,6 +102,7 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
     layout,
     bg: readBackground(cSld, context),
     bgXml: bg && standingAlone(bg, bg),
+    hidesLayout: flag(root, 'showMasterSp') === false,
     pieces: pieces.map((piece, i) => ({
       ...piece,
       words: piece.words.filter(word => !isHidden(word, pieces.slice(i))),

@@ -62,6 +62,13 @@ describe('example slides', () => {
     expect(JSON.stringify(frames.content.copy)).not.toMatch(/AA0002|Plain/)
   })
 
+  test('a cover that hides what its master draws for the other pages does so in the new deck', async () => {
+    const own = { ...cover, shapes: [middle, ...cover.shapes], attributes: 'showMasterSp="0"' }
+    const frames = await framesOf(design('m', plain, [band]), [own, page, page])
+    expect(frames.cover).toMatchObject({ under: [{}, { fill: '#AA0002' }], copy: { instead: [] } })
+    expect(frames.content.under).toContainEqual(expect.objectContaining({ fill: '#AA0001' }))
+  })
+
   test('what a finished deck shows stays out of the new one', async () => {
     const shot = (...at: At) => picture('photo', at).replace('name=""', 'name="anna.png" descr="Chat with Anna"')
     const shown = (...shapes: string[]) =>

@@ -106,6 +106,7 @@ export function withoutStrays(
   { sheets, part, context }: TemplateLayout,
   title: Box | undefined,
 ): TemplateFrame {
+  if (frame.copy?.instead) return frame
   const drawn = sheets.flatMap(sheet =>
     children(sheet.tree)
       .filter(node => !/^(nvGrpSpPr|grpSpPr|extLst)$/.test(node.localName) && !placeholderMark(node))

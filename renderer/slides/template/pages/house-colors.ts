@@ -30,7 +30,10 @@ export async function colorsIn(
   const chosen = layoutOf(usual.part)
   const ofMaster = layouts.filter(({ master }) => master === chosen.master)
   const paper = (await draw(usual.under)).main(page)
-  const [drawn, seen] = [drawnColors(layouts, slides), await seenColors([usual, cover], paper, draw)]
+  // What a cover hides of its layout is in the house's colours all the same.
+  const hidden = cover.copy?.instead ? layoutOf(cover.part).deco : []
+  const opening = { ...cover, under: [...cover.under, ...hidden] }
+  const [drawn, seen] = [drawnColors(layouts, slides), await seenColors([usual, opening], paper, draw)]
   const [grey, written, ofFigures] = [drawnGrey(slides), writtenColors(slides), colorsOfFigures(slides)]
   const titles = examples.contents.flatMap(slide => headingOf(slide)?.box.color ?? [])
   const bullets = (chosen.marks ?? []).flatMap(mark => mark?.color ?? [])
