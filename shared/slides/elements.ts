@@ -1,5 +1,6 @@
 import type { Align, ChartSpec, Crop, Dash, SlideTransition, VerticalAlign } from './deck'
 import type { FontTriple } from './fonts'
+import type { OwnGround } from './own-ground'
 import type { PathSegment } from './paths'
 import type { BulletMark, DeckTheme } from './themes'
 
@@ -356,6 +357,7 @@ export interface MathElement extends Photographed {
 export interface ChartElement extends Photographed {
   t: 'chart'
   chart: ChartSpec
+  ground?: OwnGround
   /** It begins at the right. */
   rtl?: boolean
   /** The zero of the digits in which its numbers are written, where these aren't the usual ones. */
@@ -388,6 +390,7 @@ export interface TableElement extends ElementBase, Box {
   raised?: number
   /** Its first column is the last one here. */
   rtl?: boolean
+  ground?: OwnGround
 }
 
 export interface TableRow {

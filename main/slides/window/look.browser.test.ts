@@ -225,6 +225,28 @@ test('in a design of the template, too, words that one of its lines crosses are 
   expect((await lay([slide], template(block([0, 530, 960, 10])))).warnings).toEqual([])
 })
 
+test("a table in a design's place can be read on the dark panel that the template draws there", async () => {
+  const template = templateOf(960, 540)
+  const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 100, 880, 200])]
+  const panel = [block([20, 320, 920, 200], '14204A'), placeholder('tbl', [40, 330, 880, 180])]
+  const xml = sheet('sldLayout', [...places, ...panel], { attributes: 'type="obj"' })
+  template.layouts = [{ part: 'l', rels: {}, xml }]
+  const kinds = ['title', 'content', 'table'] as const
+  template.designs = [{ name: 'Board', part: 'l', places: kinds.map((kind, order) => ({ kind, order, letters: 40 })) }]
+  const table = {
+    header: ['Class', 'Price'],
+    rows: [
+      ['Cheap', '5'],
+      ['Dear', '9'],
+    ],
+  }
+  const slide: SlideSpec = { layout: 'design', design: 'Board', title: 'Prices', places: [{ text: 'Now' }, { table }] }
+  const { laid, warnings } = await lay([slide], template)
+  const drawn = laid.slides[0]?.els.find(({ t }) => t === 'table')
+  const words = drawn?.t === 'table' ? (drawn.ground?.text ?? laid.theme.text) : ''
+  expect([contrast(words, '#14204A') > 4.5, warnings]).toEqual([true, []])
+})
+
 test('a long title takes a line more of the page, in even lines, and never the logo over it', async () => {
   const long = 'Our nearest branch is two buses away for every fourth member'
   const titleUnder = async (...drawn: string[]) => {
@@ -341,6 +363,10 @@ test('on a ruled page points stand on its lines, and a table has plain paper ben
   expect([(above ?? 0) > 2, (above ?? 0) < 7]).toEqual([true, true])
   const papers = laid.slides.map(({ els }) => els.filter(({ name }) => name === 'Sheet').length)
   expect(papers).toEqual([0, 1])
+  // Squares are a pattern to write on, which no paper covers.
+  template.master.xml = sheet('sldMaster', [...rules, ...rules.map((_, i) => block([30 + 31 * i, 120, 1, 372]))])
+  const onSquares = await lay([table], template)
+  expect(onSquares.laid.slides.flatMap(({ els }) => els.filter(({ name }) => name === 'Sheet'))).toEqual([])
 })
 
 const columns: SlideSpec = { layout: 'two-column', title: 'Two', left: { text: 'One' }, right: { text: 'Other' } }

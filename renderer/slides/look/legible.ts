@@ -89,11 +89,22 @@ function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, gr
   return clearest && clearest.share > (shares[0]?.share ?? 0) + 0.2 ? clearest.one : color
 }
 
+/** A table or a chart in the colours of the page would be lost on a panel of another colour. */
+export function suitPanels({ slide, theme, ground }: Looked): void {
+  slide.els = slide.els.map(element => {
+    if (element.tpl || (element.t !== 'table' && element.t !== 'chart')) return element
+    const bg = ground.main(element)
+    const isEven = ground.readable(bg, element, 1.3) < 0.15
+    if (!isEven || ground.readable(theme.text, element, forLargeWords) >= 0.5) return element
+    return { ...element, ground: { bg, text: readableOn(bg, [white]) } }
+  })
+}
+
 /** The words of a table or a chart have one colour, which a ground that runs from black to white needs paper for. */
 export function putOnPaper({ slide, theme, ground }: Looked): void {
   slide.els = slide.els.flatMap(element => {
     if (element.tpl || (element.t !== 'table' && element.t !== 'chart')) return element
-    if (ground.readable(theme.text, element, forLargeWords) >= 0.85) return element
+    if (element.ground || ground.readable(theme.text, element, forLargeWords) >= 0.85) return element
     const { x, y, w, h } = element
     const box = { x: x - 10, y: y - 8, w: w + 20, h: h + 16 }
     const fill = luminance(theme.text) < 0.3 ? white : veilColor

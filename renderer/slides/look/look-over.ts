@@ -3,6 +3,7 @@
 import { colorDistance } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideLayout, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, LayoutResult, SlideElement } from '../../../shared/slides/elements'
+import { themeOn } from '../../../shared/slides/own-ground'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import { runsText } from '../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../shared/slides/prompts'
@@ -14,7 +15,7 @@ import { describeElement } from '../layouts/pieces/warnings'
 import { breakBetweenWords } from './east-asian-lines'
 import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
-import { makeLegible, putOnPaper, shadePhotograph, veilPhotograph } from './legible'
+import { makeLegible, putOnPaper, shadePhotograph, suitPanels, veilPhotograph } from './legible'
 import { breakWell, keepPrefixes, keepWordsWhole } from './line-breaks'
 import {
   isWrittenInShape,
@@ -55,6 +56,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
       const looked = { slide, theme, m, ground: await seenUnder(), tell }
       breakBeforeDrawings(looked)
+      suitPanels(looked)
       tellOfFaintWords(looked, { least: 1.6, instead: 'choose another design' })
       if (!isTold(i)) tellOfCollisions(looked)
       const touching = isTold(i) ? undefined : await clearance.touching(slide)
@@ -76,6 +78,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     keepPrefixes(ours)
     breakWell(ours)
     for (const text of ownTexts(ours.slide)) breakBetweenWords(text, theme, m)
+    suitPanels(looked)
     if (isFree) {
       makeLegible(looked, color => color === laid.theme.text)
     } else {
@@ -138,7 +141,7 @@ function tellOfPrompts({ els }: LaidSlide, tell: Looked['tell']): void {
 
 /** `least`: the contrast below which they are. */
 function tellOfFaintWords(looked: Looked, { least = 2, instead = 'give it another colour' } = {}): void {
-  const { slide, ground, tell } = looked
+  const { slide, theme, ground, tell } = looked
   const faint = [...textsOnGround(slide), ...slide.els.filter(isWrittenInShape)].filter(text => {
     const colors = [
       ...new Set([text.color, ...text.paras.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? []))]),
@@ -148,6 +151,15 @@ function tellOfFaintWords(looked: Looked, { least = 2, instead = 'give it anothe
   })
   for (const text of faint.slice(0, 4))
     tell(`"${describeElement(text)}" can hardly be read on what lies under it — ${instead}`)
+  const hasPaper = slide.els.some(({ name }) => name === 'Sheet')
+  const lost = slide.els.find(
+    one =>
+      (one.t === 'table' || one.t === 'chart') &&
+      !one.tpl &&
+      !hasPaper &&
+      ground.readable(themeOn(one.ground, theme).text, one, least) < 0.5,
+  )
+  if (lost) tell(`its ${lost.t} can hardly be read on what lies under it — choose another layout or design`)
 }
 
 function tellOfSmallWords({ slide, tell }: Looked): void {

@@ -16,7 +16,7 @@ interface Rules {
 
 /** Words that can move from line to line, by their elements' names. */
 const movable = ['Content', 'Takeaway', 'Column Title', 'Column', 'Quote', 'Author', 'Number', 'Item']
-const apart = ['Title', 'Footer', 'Slide Number', 'Mark', 'Watermark']
+const apart = ['Title', 'Footer', 'Slide Number', 'Date', 'Mark', 'Watermark']
 
 export function fitToRules(slide: LaidSlide, theme: DeckTheme, m: TextMeasurer, isFree: boolean): void {
   const rules = slide.bare ? undefined : rulesOf(slide.els)
@@ -45,9 +45,15 @@ export function fitToRules(slide: LaidSlide, theme: DeckTheme, m: TextMeasurer, 
   } else layPaper(slide, rules, onPaper.map(boxOfElement), theme)
 }
 
-/** Where the page's lines are. */
+/** Where the page's lines are. On squares, people write wherever they like. */
 function rulesOf(els: SlideElement[]): Rules | undefined {
-  const hairlines = els.filter(element => element.tpl && isHairline(element)).map(boxOfElement)
+  const lines = els.flatMap(one => (one.tpl && (one.t === 'line' || one.t === 'rect') ? [boxOfElement(one)] : []))
+  const areSquares = !!evenLines(lines.map(({ x, y, w, h }) => ({ x: y, y: x, w: h, h: w })))
+  return areSquares ? undefined : evenLines(lines)
+}
+
+function evenLines(boxes: Box[]): Rules | undefined {
+  const hairlines = boxes.filter(isFlat)
   for (const line of hairlines) {
     const lines = hairlines.filter(({ x, w }) => Math.abs(x - line.x) < 1 && Math.abs(w - line.w) < 1)
     const ys = lines.map(({ y, h }) => y + h / 2).sort((a, b) => a - b)
@@ -132,10 +138,10 @@ function layPaper(slide: LaidSlide, { x, w, ys }: Rules, boxes: Box[], theme: De
 }
 
 function isHairline(element: SlideElement): boolean {
-  if (element.t !== 'line' && element.t !== 'rect') return false
-  const { w, h } = boxOfElement(element)
-  return h <= 2.5 && w > 8
+  return (element.t === 'line' || element.t === 'rect') && isFlat(boxOfElement(element))
 }
+
+const isFlat = ({ w, h }: Box) => h <= 2.5 && w > 8
 
 function boxOfElement(element: SlideElement): Box {
   if (element.t !== 'line') return element

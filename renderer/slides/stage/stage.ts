@@ -8,6 +8,7 @@ import {
   type SlideElement,
   type TextElement,
 } from '../../../shared/slides/elements'
+import { themeOn } from '../../../shared/slides/own-ground'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { bridge } from '../bridge'
 import { chartInLargestWords } from '../charts/largest-words'
@@ -43,14 +44,14 @@ const painters: Painters = {
   ellipse: shapeHtml,
   line: lineHtml,
   path: pathHtml,
-  table: (table, { theme }) => tableHtml(table, theme),
+  table: (table, { theme }) => tableHtml(table, themeOn(table.ground, theme)),
   image: (image, stage) => imageHtml(image, sourceOf(image.src, stage)),
   video: (video, stage, index) => partBox(video, index, videoPoster(sourceOf(video.src, stage), !stage.partsOnly)),
   math: (math, _, index) => partBox(math, index, mathHtml(math)),
   chart(part, { theme, page }, index) {
     // An upright page is seen from afar.
     const look = { ...part, zoom: isUpright(page) ? 1.3 : 1 }
-    return partBox(part, index, chartInLargestWords(part.chart, theme, part, look))
+    return partBox(part, index, chartInLargestWords(part.chart, themeOn(part.ground, theme), part, look))
   },
   draw: (draw, { theme }, index) => partBox(draw, index, drawingHtml(draw, theme)),
 }

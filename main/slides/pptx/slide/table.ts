@@ -1,5 +1,6 @@
 import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import type { TableElement } from '../../../../shared/slides/elements'
+import { themeOn } from '../../../../shared/slides/own-ground'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import { type ColumnLook, columnLooks, tableLine, tableRowLook } from '../../../../shared/slides/tables'
 import type { TableRule } from '../../../../shared/slides/themes'
@@ -34,7 +35,7 @@ export function writeTable(table: TableElement, context: ShapeContext): string {
 }
 
 function writeCells(index: number, table: TableElement, looks: ColumnLook[], context: ShapeContext): string[] {
-  const { theme } = context
+  const theme = themeOn(table.ground, context.theme)
   const { color, fill, above, below, cells: own } = tableRowLook(table, index, theme)
   const look = { size: table.size, line: tableLine(table, theme), color: theme.text }
   const up = clamp(table.raised ?? 0, -table.pad, table.pad)
