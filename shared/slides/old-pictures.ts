@@ -12,3 +12,7 @@ const look = /logo|\bicon|symbol|design|pattern|muster|motif|grafiken|标志|標
 /** It shows what the old talk was about, or in small somebody who gave it. */
 export const showsOldTalk = (said: string, isSmall: boolean) =>
   !look.test(said) && (work.test(said) || mark.test(said) || namesUndertaking(said) || (isSmall && person.test(said)))
+
+/** A description that is a name, as programs give none and people to the logo of their own house. */
+export const isNameOnly = (told: string) =>
+  told.length > 3 && told.length <= 40 && /^\p{Lu}/u.test(told) && !look.test(told) && !/automat/i.test(told)

@@ -22,6 +22,8 @@ export interface Leaf {
   picture?: string
   /** What its people or programs wrote about it. */
   said: string
+  /** Its description alone. */
+  told: string
   /** Of a shape that is drawn by hand. */
   outline?: string
   isTitle: boolean
@@ -65,8 +67,10 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
   const isFilledWith = (value: string) =>
     allInside(body, 'a:fld').some(field => attributeOf(field.attributes, 'type')?.startsWith(value))
   const [head] = elementsOf(element).flatMap(one => childOf(one, 'p:cNvPr') ?? [])
+  const headSays = (name: string) => attributeOf(head?.attributes ?? '', name) ?? ''
   const known = {
-    said: ['name', 'descr', 'title'].map(name => attributeOf(head?.attributes ?? '', name) ?? '').join('\n'),
+    said: ['name', 'descr', 'title'].map(headSays).join('\n'),
+    told: headSays('descr'),
     box,
     words,
     size: numberIn(run, 'sz') || inherited?.size || 1800,

@@ -59,3 +59,21 @@ test('a cover and a last page that people set on the slides themselves are desig
   ])
   expect(describeDesigns(all).join('\n')).not.toContain('"first"')
 })
+
+test("the cover's own logo stays where its description is that of the logo on all slides, and a customer's doesn't", () => {
+  const logo = (told: string) => picture('logo', [40, 40, 200, 60]).replace('name=""', `name="" descr="${told}"`)
+  const [design] = sheets
+  const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [...places, logo('Owl Ltd')], { after: styles }) }
+  const kindsWith = (told: string) => {
+    const slides = [
+      page('Owls', '<a:rPr sz="6000"/>', [logo(told)]),
+      ...['One', 'Two', 'Three', 'Four'].map(said => page(said)),
+    ]
+    const parts = slides.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels: { logo: 'cover.png' }, xml }))
+    const [cover] = readOwnEnds([{ layouts: [], ...design, theme: '', master }], parts, { cx: 12192000, cy: 6858000 }, [
+      's1',
+    ])
+    return cover?.places.map(({ kind }) => kind)
+  }
+  expect([kindsWith('Owl Ltd'), kindsWith('Mouse Inc')]).toEqual([['title'], ['title', 'picture']])
+})

@@ -21,7 +21,7 @@ export function readOwnEnds(
     const { chain, leaves } = leavesInPlace(slide, sheets)
     return { slide, leaves, ground: groundOf(slide), title: ownTitle(slide.xml, leaves, chain, size) }
   })
-  const designs = designsOn(read, size, slides.length - 1)
+  const designs = designsOn(read, size, sheets, slides.length - 1)
   return ends.flatMap((part, i) => {
     const design = designs.find(one => one.slide === part)
     const own = read.find(({ slide }) => slide.part === part)

@@ -1,7 +1,7 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
 import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../../shared/slides/names'
-import { showsOldTalk } from '../../../../../shared/slides/old-pictures'
+import { isNameOnly, showsOldTalk } from '../../../../../shared/slides/old-pictures'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
@@ -23,14 +23,20 @@ export function readSlideDesigns(
 ): NamedDesign[] {
   const read = slides.map(slide => ({ slide, leaves: withOneTitle(leavesOf(treeOf(slide.xml))) }))
   if (!sheets.every(isUnstyled) && !isDrawnOnSlides(sheets, read)) return []
-  return designsOn(read, size).slice(0, most)
+  return designsOn(read, size, sheets).slice(0, most)
 }
 
 /**
  * Those alike are named once. `last`: the number of the last slide, where what lies at the edges frames the page, too, and
  * slides count each for itself.
  */
-export function designsOn(read: ReadSlide[], size: TemplateParts['size'], last = 0): NamedDesign[] {
+export function designsOn(
+  read: ReadSlide[],
+  size: TemplateParts['size'],
+  sheets: TemplateDesign[],
+  last = 0,
+): NamedDesign[] {
+  const logos = logosOf(sheets)
   const house = houseWords(
     read.map(({ leaves }) => leaves),
     size,
@@ -48,7 +54,7 @@ export function designsOn(read: ReadSlide[], size: TemplateParts['size'], last =
   return read.flatMap(({ slide, leaves }, i): NamedDesign[] => {
     const timesOf = ({ picture = '' }: Leaf) => shown.filter(other => other === slide.rels[picture]).length
     const isKnown = (leaf: Leaf) => {
-      if (leaf.picture === undefined) return true
+      if (leaf.picture === undefined || (shareOf(leaf) < 0.08 && logos.has(leaf.told))) return true
       if (shareOf(leaf) < 0.8 && showsOldTalk(leaf.said, shareOf(leaf) < 0.08)) return false
       return timesOf(leaf) >= often(leaf) || ([0, last].includes(i) && isAtEdges(leaf.box, size))
     }
@@ -87,6 +93,13 @@ export function designsOn(read: ReadSlide[], size: TemplateParts['size'], last =
       },
     ]
   })
+}
+
+/** How the pictures that all slides have are described. The cover often shows a larger one, which is the same logo. */
+function logosOf(sheets: TemplateDesign[]): Set<string> {
+  const parts = sheets.flatMap(({ master, layouts }) => [master, ...layouts])
+  const pictures = parts.flatMap(({ xml }) => leavesOf(treeOf(xml)).filter(({ picture }) => picture))
+  return new Set(pictures.map(({ told }) => told).filter(isNameOnly))
 }
 
 export interface ReadSlide {
