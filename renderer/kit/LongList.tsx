@@ -78,7 +78,10 @@ function useView(list: RefObject<HTMLElement | null>): { from: number; to: numbe
     const box = list.current && scrollBoxAround(list.current)
     if (!box) return
     const look = () => {
-      const above = box.getBoundingClientRect().top - (list.current?.getBoundingClientRect().top ?? 0)
+      const { top, height } = box.getBoundingClientRect()
+      // A dialog that is just opening is drawn smaller than it is. Far down in a list that is a whole screen.
+      const scale = height / box.offsetHeight || 1
+      const above = (top - (list.current?.getBoundingClientRect().top ?? 0)) / scale
       const from = (Math.floor(above / step) - 1) * step
       const to = (Math.ceil((above + box.clientHeight) / step) + 1) * step
       setView(old => (old.from === from && old.to === to ? old : { from, to }))
@@ -99,7 +102,7 @@ function useView(list: RefObject<HTMLElement | null>): { from: number; to: numbe
   return view
 }
 
-function scrollBoxAround(element: Element): Element | null {
+function scrollBoxAround(element: Element): HTMLElement | null {
   for (let box = element.parentElement; box; box = box.parentElement) {
     if (/auto|scroll/.test(getComputedStyle(box).overflowY)) return box
   }
