@@ -23,7 +23,7 @@ export async function resumeInterruptedTasks(): Promise<void> {
     resumable: { ...resumable, ...Object.fromEntries(tasks.map(task => [task.target.variantId, task])) },
   }))
   for (const { target } of tasks.filter(resumesByItself)) {
-    if (!(await resumeTask(target))) continue
+    if (!(await resumeTask(target, { unasked: true }))) continue
     const title = getStoreState().cache[target.convId]?.title ?? ''
     showToast(translate('接着上次没做完的任务：{0}', title))
   }
@@ -38,8 +38,8 @@ function resumesByItself({ left, resumed, updatedAt }: ResumableTask): boolean {
   return resumed < (left ? 3 : 1)
 }
 
-/** Goes on with an answer that was cut off. False when that is no longer possible. */
-export async function resumeTask(target: ReplyTarget): Promise<boolean> {
+/** Goes on with an answer that was cut off. False when that is no longer possible, or the user has to want it. */
+export async function resumeTask(target: ReplyTarget, { unasked = false } = {}): Promise<boolean> {
   const { convId, variantId } = target
   const task = lookUp(getStoreState().resumable, variantId)
   if (!task || getStoreState().streaming[convId]) return false
@@ -53,6 +53,7 @@ export async function resumeTask(target: ReplyTarget): Promise<boolean> {
     forgetResumable(variantId) // its end was written, but not yet noted, when the program was killed
     return false
   }
+  if (!interrupted && unasked) return false // it had failed
   const choice = choiceOf(convId)
   const fault = faultIn(choice)
   if (fault) {

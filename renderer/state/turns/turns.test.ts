@@ -613,6 +613,10 @@ test('an answer that failed after some work can go on from there, and one withou
   await pass()
   expect(practice.main.callsOf('tasksForget')).toEqual([[next.requestId]])
   expect(page.getStoreState().resumable).toEqual({})
+
+  practice.main.answers.tasksResumable = () => [{ ...task, updatedAt: Date.now(), left: undefined }]
+  await (await import('./resume')).resumeInterruptedTasks()
+  expect(requests()).toHaveLength(2) // after a crash, nobody has asked to try again
 })
 
 test('a video made in the background finds its card, also in a conversation that is not open', async () => {
