@@ -1,6 +1,8 @@
 import type { SlideLayout, SlideOf, SlideSpec } from '../../../shared/slides/deck'
+import type { SlideElement } from '../../../shared/slides/elements'
 import type { DesignFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { LayoutContext } from './context'
+import { areaOf, overlapOf } from './pieces/geometry'
 import { designWithLine, houseLine, sayingInLine } from './pieces/line-under-title'
 import type { TextMeasurer } from './pieces/measurer'
 import { numberFor, numbersIn } from './values/title-count'
@@ -58,11 +60,14 @@ export class HouseTitles {
     else if (!design && slide.layout !== 'html' && slide.layout !== 'canvas') this.unsaid.push(number)
   }
 
-  /** On a page that isn't made for quotes, the title's place and all that is drawn around it wait for who says it. */
+  /** Where all slides draw a sign for their title, an empty one would look forgotten: there it names who says the quote. */
   private named(slide: SlideOf<'quote'>): SlideSpec {
-    const { title, background, author = '' } = slide
-    if (title || background || this.template.quote || !this.template.content.title) return slide
-    return author && author.length <= 50 ? { ...slide, title: author, author: undefined } : slide
+    const { title, background, author } = slide
+    const { title: place, under, untitled } = this.template.content
+    if (title || background || this.template.quote || untitled || !place) return slide
+    const isSign = (one: SlideElement) =>
+      'h' in one && one.h <= 2.5 * place.h && areaOf(overlapOf(one, place)) >= 0.8 * areaOf(place)
+    return author && author.length <= 50 && under.some(isSign) ? { ...slide, title: author, author: undefined } : slide
   }
 
   private isUsualPage({ layout, title }: SlideSpec, design: DesignFrame | undefined): boolean {

@@ -418,7 +418,7 @@ test('a quote has marks once, and a chart says what it measures, once', () => {
   ])
 })
 
-test("a quote in a company's template has the marks of the deck's language, and who says it in the title's place", () => {
+test("a quote in a company's template has the marks of the deck's language, and who says it on the sign that waits for a title", () => {
   const body = { x: 50, y: 100, w: 860, h: 380 }
   const content: TemplateFrame = {
     part: 'a',
@@ -437,12 +437,14 @@ test("a quote in a company's template has the marks of the deck's language, and 
     '„Sklo!“',
   ])
   expect(quoteIn('Glass!', 'The old furnace is not enough for what we want to do.')).toEqual(['“', 'Glass!'])
-  const namesIn = (author: string, title?: string, quote?: TemplateFrame) => {
-    const template = { fonts: { head: {}, body: {} }, content, quote }
+  const sign: SlideElement = { t: 'rect', x: 40, y: 15, w: 880, h: 70, fill: '#000000' }
+  const namesIn = (author: string, title?: string, quote?: TemplateFrame, under = [sign]) => {
+    const template = { fonts: { head: {}, body: {} }, content: { ...content, under }, quote }
     const { slides } = lay([{ layout: 'quote', quote: 'Glass!', author, title }], {}, template)
     return [wordsOf(slides[0], 'Title'), wordsOf(slides[0], 'Author')]
   }
   expect(namesIn('Jan Horn, smelter')).toEqual(['Jan Horn, smelter', undefined])
+  expect(namesIn('Jan Horn, smelter', undefined, undefined, [])).toEqual([undefined, '— Jan Horn, smelter'])
   expect(namesIn('Jan Horn, smelter', 'What people say')).toEqual(['What people say', '— Jan Horn, smelter'])
   expect(namesIn('Jan Horn, smelter', undefined, { ...content, role: 'quote' })[0]).toBeUndefined()
 })
