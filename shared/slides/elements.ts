@@ -185,6 +185,8 @@ export interface TextPara {
   inherited?: Omit<ParagraphShape, 'rtl'>
   /** A sentence of its own among points: it has no mark, and begins at the edge. */
   isUnmarked?: boolean
+  /** It runs rightwards in a place for Arabic, Hebrew and the like. */
+  isTurned?: boolean
 }
 
 /** A paragraph with all that it leaves unsaid filled in. Measuring, drawing and writing all go by it. */

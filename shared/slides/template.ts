@@ -135,6 +135,8 @@ export interface LevelLook {
   letter?: number
   face: TemplateFaces
   align?: Align
+  /** The place is for Arabic, Hebrew and the like: how words stand there that run the other way. */
+  turnedAlign?: Align
   /** Where words begin, and their first line with its mark, from the box's edge. */
   indent: number
   markAt: number

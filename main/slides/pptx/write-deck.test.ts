@@ -85,6 +85,15 @@ test('words say which way they run, and Korean ones stay whole, whatever their t
   const { values } = await written([{ els: elements }])
   expect(values(slide(1), 'a:pPr', 'rtl')).toEqual(['0', '1', '0'])
   expect(values(slide(1), 'a:pPr', 'latinLnBrk').filter(Boolean)).toEqual(['0'])
+  // Typed into a place for Arabic words.
+  const inArabicPlace: SlideElement = {
+    ...text,
+    paras: [{ runs: [{ text: 'Rain' }], isTurned: true }],
+    fills: { type: 'body' },
+    inherits: { scale: 1, closer: 0 },
+  }
+  const typed = await written([{ els: [inArabicPlace] }])
+  expect(['rtl', 'algn'].map(name => typed.values(slide(1), 'a:pPr', name))).toEqual([['0'], ['l']])
 })
 
 test('the columns of an Arabic table are counted from the right, as PowerPoint has them', async () => {

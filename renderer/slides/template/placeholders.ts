@@ -1,4 +1,4 @@
-import { bulletGlyph } from '../../../shared/office/bullet-glyph'
+import { bulletGlyph, isSignFont } from '../../../shared/office/bullet-glyph'
 import { isOfficeBlue } from '../../../shared/slides/colors'
 import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
@@ -106,13 +106,11 @@ export function markFrom(
   )?.c
   const chosen = isOfficeBlue(color) ? undefined : color
   if (text === '•' || !isSign.test(text)) return chosen ? { text: usual, scale: 1, color: chosen } : undefined
-  return { text, scale, color: chosen, ...(pictureFont.test(face) && { sign: { char, font: face } }) }
+  return { text, scale, color: chosen, ...(isSignFont(face) && { sign: { char, font: face } }) }
 }
 
 /** Neither a letter nor what stands for a sign that got lost. */
 const isSign = /^[^\p{L}\p{N}\p{C}\ufffd]$/u
-
-const pictureFont = /^(wingdings|webdings)/i
 
 /** The bullets of points and sub-points. None where these have no colour and are the usual ones, or numbers. */
 export function marksOf(

@@ -5,7 +5,7 @@ import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { identity, type ShapeContext } from './context'
 import { position } from './geometry'
 import { solidFill } from './paint'
-import { kindOfBox, linesOf, pageNumberField } from './text'
+import { alignments, kindOfBox, linesOf, pageNumberField } from './text'
 import { centipoints, percent, type Scaled } from './units'
 
 /** Words in a layout's place that have nothing of their own: PowerPoint shows them as if they had been typed there. */
@@ -53,9 +53,10 @@ function writeParagraph(
     ...(para.isUnmarked && { marL: 0, indent: 0 }),
     lvl: para.level || undefined,
     ...(isAtRight && { algn: 'r' }),
+    ...(para.isTurned && { algn: alignments[para.inherited?.align ?? 'l'], rtl: 0 }),
     ...(isRtl && { algn: para.inherited?.align === 'c' ? 'ctr' : 'r', rtl: 1 }),
   }
-  const isPlain = !para.isUnmarked && !para.level && !isRtl && !isAtRight && !isSpread
+  const isPlain = !para.isUnmarked && !para.level && !isRtl && !isAtRight && !para.isTurned && !isSpread
   const lookOf = (run: TextRun) =>
     el(
       'a:rPr',

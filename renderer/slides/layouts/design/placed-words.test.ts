@@ -9,11 +9,13 @@ import { design, paint } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
 
 /** The pieces of such words, each with its weight, its typeface, its size and its line's height. */
-async function shownInPlace(levels: string, bullets: BulletItem[], size?: number) {
+async function shownInPlace(levels: string, bullets: BulletItem[], size?: number, ofMaster = '') {
   const words = `<p:txBody><a:bodyPr/><a:lstStyle>${levels}</a:lstStyle><a:p/></p:txBody>`
   const body = shape(xfrm([40, 100, 880, 80]), words, '<p:ph type="body"/>')
+  const { master, ...others } = design('m', { obj: [] })
   const parts = {
-    ...design('m', { obj: [] }),
+    ...others,
+    master: { ...master, xml: master.xml.replace(/(?<=<p:bodyStyle>).*(?=<.p:bodyStyle>)/, own => ofMaster || own) },
     layouts: [{ part: 'points', rels: {}, xml: sheet('sldLayout', [body]) }],
     size: { cx: 12192000, cy: 6858000 },
     others: [],
@@ -59,6 +61,15 @@ test('words are as large as was asked, but not smaller than the design has them'
     return Number.parseFloat(size ?? '')
   }
   expect([await sizeOf(28), await sizeOf(12)]).toEqual([28, 20])
+})
+
+test.each([
+  ['where Arabic ones would begin at the right, others do at the left', '', 'algn="r" rtl="1"', 'left'],
+  ['what a layout sets to the right stays there', 'algn="r"', 'algn="l" rtl="1"', 'right'],
+])('in a place for Arabic words, %s', async (_, own, ofMaster, align) => {
+  const styles = `<a:lvl1pPr ${ofMaster}><a:buFont typeface="Monotype Sorts"/><a:buChar char="\uf075"/></a:lvl1pPr>`
+  await shownInPlace(`<a:lvl1pPr ${own}/>`, ['Owls'], undefined, styles)
+  expect(document.body.innerHTML).toMatch(new RegExp(`text-align:${align}.*◆`))
 })
 
 test('where all words are bold, those around stressed ones are not', async () => {

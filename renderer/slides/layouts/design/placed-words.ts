@@ -1,3 +1,4 @@
+import { isSignFont } from '../../../../shared/office/bullet-glyph'
 import type { ColumnContent } from '../../../../shared/slides/deck'
 import type { Shrinking, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { type FontTriple, leastPitch, plainFaceName } from '../../../../shared/slides/fonts'
@@ -167,6 +168,7 @@ function parasOf(
       ...(face.css !== firstFace.css && { face }),
     })
     const apart = measures.apart * own.size * (level ? 0.3 : 1)
+    const isTurned = !!own.turnedAlign && !context.isLeftwards && !runsLeftwards(text)
     const before = i > 0 ? (own.before + after + apart) * measures.scale : 0
     after = own.after
     return {
@@ -174,11 +176,14 @@ function parasOf(
       ...(level && { level }),
       before,
       ...(isUnmarked && { isUnmarked }),
+      ...(isTurned && { isTurned }),
       // A number stands at the side of the words around it, but that of the page stays where it is.
       inherited: shapeOf(
         context.isLeftwards && look.mark?.type !== 'sldNum' && own.align !== 'c' && !/\p{L}/u.test(text)
           ? { ...own, align: 'r' }
-          : own,
+          : isTurned
+            ? { ...own, align: own.turnedAlign }
+            : own,
         isUnmarked,
         number,
         measures,
@@ -204,8 +209,7 @@ function shapeOf(
   const shape = { size, line, align }
   if (!mark || isUnmarked) return { ...shape, indent: isUnmarked ? 0 : markAt, mark: null }
   const sign = mark.counting ? counted(number, mark.counting) : mark.text
-  const own =
-    mark.typeface && !/wingdings|webdings|symbol/i.test(mark.typeface) ? `'${plainFaceName(mark.typeface)}', ` : ''
+  const own = mark.typeface && !isSignFont(mark.typeface) ? `'${plainFaceName(mark.typeface)}', ` : ''
   const font = { name: mark.typeface || 'Arial', css: `${own}${plainMarkFont.css}` }
   const { picture } = mark
   return {

@@ -102,6 +102,7 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     letter: firstOf(runs, run => letterOf(run, context)),
     face: { latin: face('latin'), ea: face('ea'), cs: face('cs') },
     align: firstOf(levels, alignOf),
+    turnedAlign: turnedAlign(levels),
     indent,
     markAt: Math.max(0, indent + length('indent')),
     pitch: space('lnSpc') || 1,
@@ -109,6 +110,15 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     after: gap('spcAft'),
     mark: readMark(sources, context, media),
   }
+}
+
+/** Right is only where Arabic begins, unless a place is set to the right that says nothing of its direction. */
+function turnedAlign(levels: Node[]): LevelLook['align'] {
+  const directed = levels.findIndex(level => flag(level, 'rtl') !== undefined)
+  const aligned = levels.findIndex(alignOf)
+  if (flag(levels[directed], 'rtl') !== true) return undefined
+  const align = alignOf(levels[aligned]) ?? 'l'
+  return align === 'r' && aligned >= directed ? 'l' : align
 }
 
 function readMark(sources: Source[], { pal }: PartContext, media: Record<string, string>): LevelLook['mark'] {
