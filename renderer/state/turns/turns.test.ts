@@ -616,6 +616,7 @@ test('an answer that failed after some work can go on from there, and one withou
 
   practice.main.answers.tasksResumable = () => [{ ...task, updatedAt: Date.now(), left: undefined }]
   await (await import('./resume')).resumeInterruptedTasks()
+  await pass()
   expect(requests()).toHaveLength(2) // after a crash, nobody has asked to try again
 })
 
