@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { settingsDefaults } from '../shared/settings'
 import { type RunningProgram, startProgram } from './program/program'
-import { say, startChat } from './program/user'
+import { say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 
 let service: ModelService
@@ -52,31 +52,6 @@ test('the thread follows an answer, and lets go when the user scrolls up', async
   expect(await restBelow()).toBeGreaterThan(390) // on a busy machine the answer may have been complete before the wheel
   await page.locator('.scroll-down').click()
   await expect.poll(restBelow).toBeLessThan(3)
-})
-
-test('Ctrl+F finds words however far up they stand, also deep in what was pasted', async () => {
-  const { page } = program
-  await startChat(page)
-  const rows = Array.from({ length: 600 }, (_, i) => `Invoice ${i} of the year`)
-  await say(page, `Our **Müller** case\n${rows.join('\n')}`)
-  await finished()
-  await say(page, `#say ${lines(80)}`)
-  await finished()
-  const markedWords = () =>
-    page.evaluate(() => {
-      const [range] = (CSS.highlights.get('found-words') ?? new Set()) as Set<Range>
-      const top = range?.getBoundingClientRect().top ?? -1
-      return top > 0 && top < innerHeight ? String(range) : ''
-    })
-  await page.keyboard.press('Control+f')
-  for (const words of ['Invoice 590', 'muller']) {
-    await page.locator('.find-bar input').fill(words)
-    await expect.poll(markedWords, { timeout: 10_000 }).toMatch(/^(Invoice 590|Müller)$/)
-  }
-  await page.locator('.find-bar input').fill('line 7')
-  await expect.poll(() => page.locator('.find-count').textContent()).toBe('2 / 2') // the question names them, too
-  await page.keyboard.press('Escape')
-  expect(await page.locator('.find-bar').count()).toBe(0)
 })
 
 test('the thread goes on following through a task whose cards shrink while others grow', async () => {

@@ -2,22 +2,10 @@ import type { ConversationIndexEntry } from '../../shared/conversation'
 import { searchable } from '../../shared/plain-signs'
 import { translate } from '../../shared/texts/translate'
 import { dateGroupLabel } from '../content/time-labels'
-import {
-  ChatIcon,
-  DarkIcon,
-  type Icon,
-  LightIcon,
-  NewChatIcon,
-  PlanIcon,
-  SearchIcon,
-  SettingsIcon,
-  UndoIcon,
-} from '../kit/icons'
+import { ChatIcon, DarkIcon, type Icon, LightIcon, NewChatIcon, PlanIcon, SettingsIcon, UndoIcon } from '../kit/icons'
 import { runViewTransition } from '../kit/view-transition'
 import {
-  findInChatBus,
   hasWorkflows,
-  modKeyLabel,
   openConversation,
   openRewind,
   openSettings,
@@ -75,13 +63,6 @@ export function paletteItem(row: ConversationIndexEntry | PaletteItem): PaletteI
 function actionItems({ hasMessages, settings, dark }: Known): PaletteItem[] {
   const actions: (PaletteItem | false)[] = [
     { id: 'new', icon: NewChatIcon, label: translate('新对话'), run: () => startChat() },
-    hasMessages && {
-      id: 'find',
-      icon: SearchIcon,
-      label: translate('在对话里查找'),
-      hint: () => `${modKeyLabel()}+F`,
-      run: () => findInChatBus.emit(),
-    },
     hasMessages && {
       id: 'rewind',
       icon: UndoIcon,

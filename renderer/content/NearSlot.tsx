@@ -2,8 +2,6 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 
 interface NearSlotProps {
   className: string
-  /** To find the slot by, drawn or not. */
-  name?: string
   /** Drawn from the beginning, before anything could be measured. */
   start: boolean
   /** Stays drawn wherever the user is. */
@@ -17,7 +15,7 @@ interface NearSlotProps {
  * Draws its content only near the visible part of whatever it scrolls in; farther away it is a gap of the same height. So
  * a chat may be as long as it likes.
  */
-export function NearSlot({ className, name, start, keep = false, guessHeight, children }: NearSlotProps) {
+export function NearSlot({ className, start, keep = false, guessHeight, children }: NearSlotProps) {
   const slot = useRef<HTMLDivElement>(null)
   const [near, setNear] = useState(start)
   const [height, setHeight] = useState<number>()
@@ -34,12 +32,7 @@ export function NearSlot({ className, name, start, keep = false, guessHeight, ch
 
   const drawn = near || keep
   return (
-    <div
-      ref={slot}
-      className={className}
-      data-slot={name}
-      style={drawn ? undefined : { height: height ?? guessHeight() }}
-    >
+    <div ref={slot} className={className} style={drawn ? undefined : { height: height ?? guessHeight() }}>
       {drawn && children}
     </div>
   )

@@ -20,7 +20,6 @@ export function MessageSlot({ message, last, children }: MessageSlotProps) {
   return (
     <NearSlot
       className={`msg-slot from-${from}`}
-      name={message.id}
       start={last || isOpening(message.id)}
       keep={last || sought}
       guessHeight={() => guessHeight(message)}

@@ -9,7 +9,6 @@ import {
   useRef,
   useState,
 } from 'react'
-import { flushSync } from 'react-dom'
 import { activeVariant, type Conversation, type Message } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { AgentsNoticeChip } from '../agents'
@@ -19,8 +18,6 @@ import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
 import { useStore } from '../state'
 import { AssistantMessage } from './AssistantMessage'
 import { CitationCard } from './citations/CitationCard'
-import { FindBar } from './find/FindBar'
-import { forgetFound, showFound } from './find/show-found'
 import { guessHeight, MessageSlot, OpeningContext } from './MessageSlot'
 import { ThreadNavigator } from './navigator/ThreadNavigator'
 import { pairTurns } from './navigator/turns'
@@ -51,12 +48,7 @@ export function Thread({ conv }: { conv: Conversation }) {
   }, [sought])
   const groups = useThreadGroups(conv, openFolds)
   const missing = useMissing(conv.id, groups.length)
-  const { nearEnd, follow, seek, jumpTo, showWords } = useThreadScroll(conv, missing, scroller, column)
-  const onFound = (words: string, id?: string) => {
-    const fold = id && foldOver(conv, id)
-    if (fold) flushSync(() => setOpenFolds(open => new Set(open).add(fold.id)))
-    void showWords(words, id)
-  }
+  const { nearEnd, follow, seek, jumpTo } = useThreadScroll(conv, missing, scroller, column)
   const question = useHiddenQuestion(conv, scroller)
   const turns = useMemo(
     () => pairTurns(groups.flat().flatMap(item => (item.kind === 'msg' ? item.message : []))),
@@ -81,7 +73,6 @@ export function Thread({ conv }: { conv: Conversation }) {
       {turns.length > 1 && missing === 0 && (
         <ThreadNavigator key={conv.id} turns={turns} scrollRef={scroller} innerRef={column} onJump={jumpTo} />
       )}
-      <FindBar key={conv.id} messages={conv.messages} onFound={onFound} />
       <ScrollDownButton show={!nearEnd && !question} live={busy} onClick={follow} />
       {question && <QuestionButton onClick={() => seek(question)} />}
       <CitationCard />
@@ -236,15 +227,8 @@ function useThreadScroll(
     await scroll.current?.jumpTo(question)
     flash(question)
   }
-  const showWords = async (words: string, id?: string) => {
-    forgetFound()
-    const message = conv.messages.find(one => one.id === id)
-    const slot = column.current?.querySelector(`[data-slot="${CSS.escape(id ?? '')}"]`)
-    if (!message || !(slot instanceof HTMLElement) || !scroll.current) return
-    if (!(await showFound(words, message, slot, scroll.current))) flash(slot)
-  }
   const seek = (element: HTMLElement) => scroll.current?.jumpTo(element, 'middle')
-  return { nearEnd, follow: () => scroll.current?.follow(), seek, jumpTo, showWords }
+  return { nearEnd, follow: () => scroll.current?.follow(), seek, jumpTo }
 }
 
 /** Shows where one has landed. */

@@ -65,13 +65,12 @@ export class ThreadScroll {
   }
 
   /** Resolves when it is there. What is too high for the middle goes to the top. */
-  async jumpTo(element: HTMLElement | Range, place: 'top' | 'middle' = 'top'): Promise<void> {
+  async jumpTo(element: HTMLElement, place: 'top' | 'middle' = 'top'): Promise<void> {
     this.letGo()
     this.endJump()
-    const above = () =>
-      place === 'top' ? 0 : (this.scroller.clientHeight - element.getBoundingClientRect().height) / 2
+    const above = () => (place === 'top' ? 0 : (this.scroller.clientHeight - element.offsetHeight) / 2)
     // Asked again on every frame: messages on the way get their true height only when they come near.
-    const target = () => clamp(this.topOf(element) - Math.max(14, above()), 0, this.lowest)
+    const target = () => clamp(offsetWithin(element, this.scroller) - Math.max(14, above()), 0, this.lowest)
     const from = this.scroller.scrollTop
     const distance = Math.abs(target() - from)
     const duration = distance < 2 || isReducedMotion() ? 0 : Math.min(760, 320 + 6.5 * Math.sqrt(distance))
@@ -86,11 +85,6 @@ export class ThreadScroll {
       }
       step(start)
     })
-  }
-
-  private topOf(place: HTMLElement | Range): number {
-    if (place instanceof HTMLElement) return offsetWithin(place, this.scroller)
-    return place.getBoundingClientRect().top - this.scroller.getBoundingClientRect().top + this.scroller.scrollTop
   }
 
   private get lowest(): number {

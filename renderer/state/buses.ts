@@ -30,9 +30,6 @@ export const composerAttachBus = createEmitter<{ atts: Attachment[]; text?: stri
 /** A text for the message box, which takes the focus; without one only the focus. */
 export const composerTextBus = createEmitter<string | void>()
 
-/** Looks for words in the open chat. */
-export const findInChatBus = createEmitter()
-
 /** Opens the model menu. */
 export const modelMenuBus = createEmitter()
 
