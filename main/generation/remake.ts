@@ -4,7 +4,7 @@ import { translate } from '../../shared/texts/translate'
 import { readReferenceMedia } from '../chat'
 import { log } from '../shell'
 import { makePicture } from './pictures/make-picture'
-import { explainGenError, failedGenJob, isJobGone } from './service/errors'
+import { attachTaskId, explainGenError, failedGenJob, isJobGone } from './service/errors'
 import { underWay } from './service/polling'
 import type { GenInput, Workshop } from './services'
 import { followTicket } from './videos/follow-ticket'
@@ -71,7 +71,7 @@ async function refetchVideo(
   const asking = { workshop, signal: AbortSignal.timeout(20_000) }
   const found = await findVideoJob(asking, route, { prompt, params }, convId, taskId).catch(error => {
     if (isJobGone(error)) return null
-    throw new Error(explainGenError(error, route.model.id).message)
+    throw new Error(explainGenError(attachTaskId(error, taskId), route.model.id).message)
   })
   if (!found) return false
   log('video made again: the service has it already —', taskId, '(fetched, not made again)')

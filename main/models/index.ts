@@ -7,6 +7,7 @@ export { HttpError, serverErrorText } from './errors/http-error'
 export {
   describeRequestError,
   errorMessage,
+  isBrokenOff,
   isContextOverflow,
   isOverMinute,
   isTransientError,

@@ -58,6 +58,7 @@ export const failures = {
   server: failure(500, 'Internal error.'),
   overloaded: failure(500, 'The server is overloaded, try again later.'),
   busy: failure(503, 'Service unavailable.'),
+  gateway: failure(504, 'Gateway time-out.'),
   page: { status: 502, body: '<html><head><title>502</title></head><body><h1>Bad Gateway</h1></body></html>' },
 }
 

@@ -18,6 +18,7 @@ import { practicePicture, sendClip } from './media-files'
  *   !unknown   the model does not exist, nor does the second interface
  *   !shapeless a picture's size or ratio is refused
  *   !100mb     a video of that size                        !second    only the second job with this prompt is refused
+ *   !cut       is taken, then the line breaks              !gateway   the same, as a gateway tells of it
  */
 export const practiceMediaModels: ModelEntry[] = [
   {
@@ -168,6 +169,8 @@ export class PracticeMedia {
     const id = `task-${this.jobs.length + 1}`
     const job = { id, path, headers: request.headers, body, prompt, polls: 0, downloads: [], ended: false }
     const number = this.jobs.push(job)
+    if (has('cut')) request.socket.destroy()
+    if (has('gateway')) return [504, {}]
     if (has('mute') || (!api && has('held'))) await this.held
     if (api) return [200, api.answer({ id, state: api.states.queued })]
     const [w = 1, h = 1] = String(body.size ?? body.aspect_ratio ?? '1:1')

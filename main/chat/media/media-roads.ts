@@ -4,7 +4,7 @@ import type { GenParams } from '../../../shared/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { translate } from '../../../shared/texts/translate'
 import { clamp } from '../../../shared/values'
-import { classifyChatError, isEndpointMissing, lastUserText, technicalReason } from '../../models'
+import { isEndpointMissing, lastUserText, technicalReason } from '../../models'
 import { log } from '../../shell'
 import type { Generation, GenerationJob, ReferenceMedia } from '../generation'
 import type { RunningTurn } from '../state/running-turn'
@@ -91,7 +91,7 @@ async function editPicture(turn: RunningTurn, road: Road): Promise<TurnEnd | nul
     return (await road.generation.pictureViaImagesApi(await jobOf(turn, road.route))) ? { type: 'done' } : null
   } catch (error) {
     if (turn.signal.aborted) return { type: 'aborted' }
-    if (!isMissing(error)) return { type: 'error', ...classifyChatError(error, { model: turn.request.model }) }
+    if (!isMissing(error)) return failedEnd(turn, road, error)
     log('no picture editing at', turn.request.baseURL, technicalReason(error))
     turn.notice(translate('这个服务不支持图片编辑接口，已改用对话接口发送图片，效果取决于服务商是否把图片转交给模型'))
     return null

@@ -12,6 +12,7 @@ import {
   effortRefusedHosts,
   HttpError,
   hostModelKey,
+  isBrokenOff,
   isCacheMarkRefused,
   isComputerToolsetRefused,
   isContextOverflow,
@@ -266,7 +267,7 @@ const waysOut: WayOut[] = [
   },
 
   function mediaModelWithoutChat(turn, _, error) {
-    const mayHaveOther = error instanceof HttpError && error.status !== 401 && error.status !== 403
+    const mayHaveOther = error instanceof HttpError && ![401, 403].includes(error.status) && !isBrokenOff(error)
     return mayHaveOther && turn.step === 0 && !turn.hadOutput ? generateInsteadOfChat(turn) : null
   },
 ]

@@ -3,7 +3,7 @@ import { type GenJob, queuedGenJob } from '../../../shared/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { estimatePictureTokens, estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
-import { HttpError, isEndpointMissing, taskIdOf } from '../../models'
+import { HttpError, isBrokenOff, isEndpointMissing, taskIdOf } from '../../models'
 import { log } from '../../shell'
 import { startMaking } from '../jobs/making'
 import { runWithProviderSlot } from '../jobs/provider-slot'
@@ -116,7 +116,7 @@ const chatFirst: Way = async (making, route, input) => {
   try {
     attempt = await pictureViaChat(making, route, input)
   } catch (error) {
-    if (!(error instanceof HttpError) || [401, 403].includes(error.status)) throw error
+    if (!(error instanceof HttpError) || [401, 403].includes(error.status) || isBrokenOff(error)) throw error
     log('chat route refused', route.model.id, `(${error.status}) — trying the Images API`)
     return callImagesApi(making, route, input).catch(second => Promise.reject(realReason(error, second)))
   }

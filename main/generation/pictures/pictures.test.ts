@@ -54,6 +54,24 @@ test.each<[string, Partial<ModelEntry>, string, object[], string | RegExp]>([
   expect(text).toMatch(result)
 })
 
+test.each([
+  ['generate_image', '!cut'],
+  ['generate_image', '!gateway'],
+  ['generate_video', '!cut'],
+])('%s: what may be paid for (%s) is ordered once, and the user is told', async (tool, prompt) => {
+  const making = await startGenerating()
+  const { text, slots } = await making.call(tool, { prompt })
+  expect(making.jobs).toHaveLength(1)
+  expect(text).toContain('服务商可能已经做好并照常计费')
+  expect(slots[0]?.error).toContain('服务商可能已经做好并照常计费')
+})
+
+test('a picture that may be paid for by chat is not ordered again by the Images API', async () => {
+  const making = await startGenerating({ models: [{ id: 'flux-1' }], answer: () => '#error gateway' })
+  expect((await making.call('generate_image', { prompt: 'A lake' })).text).toContain('照常计费')
+  expect(making.jobs).toEqual([])
+})
+
 test('a shape that the service refuses is asked for in words', async () => {
   const making = await startGenerating({ models: [{ id: 'gpt-image-1' }] })
   await making.call('generate_image', { prompt: '!shapeless', ratio: '3:4' })

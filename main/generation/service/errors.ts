@@ -3,7 +3,15 @@ import type { ChatErrorInfo } from '../../../shared/chat'
 import type { GenJob } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { ReferenceMedia } from '../../chat'
-import { classifyChatError, HttpError, isEndpointMissing, type RefusalKind, refusalKind, taskIdOf } from '../../models'
+import {
+  classifyChatError,
+  HttpError,
+  isBrokenOff,
+  isEndpointMissing,
+  type RefusalKind,
+  refusalKind,
+  taskIdOf,
+} from '../../models'
 import { log, withoutKeys } from '../../shell'
 
 /** A generation has failed in another way than by a refused request. The message is meant for the user. */
@@ -81,7 +89,13 @@ export function failedGenJob(what: string, model: string, { message, detail, tas
 }
 
 function explained(error: unknown, model: string): ChatErrorInfo {
-  if (!(error instanceof MediaApiError)) return classifyChatError(error, { model })
+  if (!(error instanceof MediaApiError)) {
+    const failure = classifyChatError(error, { model })
+    // With a task's id it can still be fetched.
+    if (taskIdOf(error) || !isBrokenOff(error)) return failure
+    const message = translate('等结果时连接断了。服务商可能已经做好并照常计费：重做之前，先到它的后台看看。')
+    return { ...failure, message }
+  }
   const { body, message, refunded } = error
   const isFiltered = refusalIn(error) === 'filter'
   const said = isFiltered ? translate('这次生成被服务商的内容安全审核拦下了，换个说法再试试。') : message

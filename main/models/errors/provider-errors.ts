@@ -66,6 +66,15 @@ export function isTransientError(error: unknown): boolean {
   return error.status === 500 && passingTroubles.test(`${serverErrorText(error.body)} ${error.body}`)
 }
 
+/**
+ * The service, or what stands before it, broke off while it was at work. It may have made what was asked for, and charge
+ * for it.
+ */
+export function isBrokenOff(error: unknown): boolean {
+  if (error instanceof HttpError) return [502, 504, 520, 524].includes(error.status)
+  return /ERR_(CONNECTION_(RESET|CLOSED)|EMPTY_RESPONSE)/.test(errorMessage(error))
+}
+
 /** Milliseconds before each repetition of a request that failed for a passing reason. */
 export const retryWaits = waitsFrom(process.env.TAVRIN_RETRY_WAITS || '2000,5000,10000')
 
