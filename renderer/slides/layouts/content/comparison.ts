@@ -48,7 +48,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   if (!fits) context.warn('too much text in the columns')
 
   const h = Math.min(most, aboveWords + headH + Math.max(pointsH, 60) + pad)
-  const top = contentTop(room, rows * h + (rows - 1) * gap, 0.36)
+  const top = contentTop(room, rows * h + (rows - 1) * gap, theme.isOpen ? 0.2 : 0.36)
   const panels = measured.map(({ good, head, points }, i) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad

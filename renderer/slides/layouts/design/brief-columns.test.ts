@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { placeholder, sheet } from '../../../../shared/office/template.fixture'
+import type { ColumnContent } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { readDesigns } from '../../template/designs/read-designs'
@@ -25,8 +26,8 @@ test('columns with few words stand as boxes with their headings, and those witho
   }
   const filled = await readDesigns(parts, { names: ['Two'], frames: {}, page: usualPage }, paint)
   const [head, points] = [{ text: 'Risk' }, { bullets: ['Staff leave', 'Prices rise'] }]
-  const namesWith = (first: { text: string }) => {
-    const places = [first, points, head, points]
+  const namesWith = (first: { text: string }, under: ColumnContent = points) => {
+    const places = [first, under, head, under]
     const deck = {
       title: 'Talk',
       theme: 'clarity' as const,
@@ -36,7 +37,8 @@ test('columns with few words stand as boxes with their headings, and those witho
     const { slides, warnings } = layoutDeck(deck, pickDeckTheme(deck), new Map(), options)
     return [slides[0]?.els.filter(({ name }) => name === 'Heading').length, warnings.length]
   }
-  expect([namesWith(head), namesWith({ text: '' })]).toEqual([
+  expect([namesWith(head), namesWith(head, { text: 'Staff leave' }), namesWith({ text: '' })]).toEqual([
+    [2, 0],
     [2, 0],
     [0, 1],
   ])

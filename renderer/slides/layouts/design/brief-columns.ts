@@ -3,7 +3,7 @@ import type { PlaceLook } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
 import { spanOf } from '../pieces/geometry'
 import type { PlacedWords } from './placed-words'
-import { areNearlyEmpty, isUnder } from './spread'
+import { areNearlyEmpty, isBody, isUnder } from './spread'
 
 interface BriefColumns {
   /** What stands for them, and the room of them all. */
@@ -13,17 +13,21 @@ interface BriefColumns {
   looks: PlaceLook[]
 }
 
-/** Columns with a heading and hardly more than a line each: in their places they would leave most of the slide empty. */
+/** What columns under headings take of their places at most where they would leave most of the slide empty. */
+const few = 0.33
+
+/** They stand together where these have no boxes of their own. */
 export function briefColumns(
   words: PlacedWords[],
   filled: { look: PlaceLook; content: PlaceContent }[],
   context: LayoutContext,
 ): BriefColumns | undefined {
-  const lists = words.filter(({ isList }) => isList)
-  if (lists.length > 3 || words.length < filled.length || !areNearlyEmpty(words, context)) return undefined
+  const lists = words.filter(own => isBody(own, context))
+  if (lists.length > 3 || words.length < filled.length || !areNearlyEmpty(words, context, few)) return undefined
+  if (lists.some(({ look }) => look.plate)) return undefined
   const contentOf = ({ look }: PlacedWords) => filled.find(one => one.look === look)?.content as ColumnContent
   const columns = lists.flatMap(list => {
-    const heading = words.find(one => !one.isList && isUnder(one)(list))
+    const heading = words.find(one => !lists.includes(one) && isUnder(one)(list))
     return heading ? [{ heading, list }] : []
   })
   const looks = columns.flatMap(({ heading, list }) => [heading.look, list.look])

@@ -50,9 +50,11 @@ export function layoutDesign(
   const words = typed.map(({ look, content }) => placeWords(content, look, inPlaces))
   const spreads = design.filled ? undefined : spreadWords(words, context)
   const isQuote = titled && !design.filled && (hasMarks || /^["\p{Pi}„「『]/u.test(title ?? ''))
-  const spreadOf = (own: PlacedWords) =>
-    askedFor(own, words) ??
-    (isQuote && own.look.kind === 'title' ? enlargedQuote(own, context) : spreads?.get(own.look))
+  const spreadOf = (own: PlacedWords) => {
+    const asked = askedFor(own, words)
+    const spread = isQuote && own.look.kind === 'title' ? enlargedQuote(own, context) : spreads?.get(own.look)
+    return asked && spread && spread.scale >= asked.scale ? spread : (asked ?? spread)
+  }
   tellOfSizes(typed, words, spreadOf, context)
   const typeset = new Map(words.map(own => [own.look, drawn(own, words, spreadOf(own), context)]))
   if (design.filled) for (const [look, text] of typeset) breakLines(text, look, context)
@@ -63,6 +65,7 @@ export function layoutDesign(
     const isAlone = !filled.some(other => isBeside(other.look.outer, look.outer))
     return isAlone ? els : els.map(element => movedDown(element, look.outer.y - Math.min(...els.map(topOf))))
   }
+  const lists = words.filter(({ isList }) => isList)
   const brief = design.filled ? undefined : briefColumns(words, filled, context)
   const els = filled.map(({ look, content }): Layer => {
     if (brief?.looks.includes(look)) return undefined
@@ -75,7 +78,7 @@ export function layoutDesign(
   const looks = filled.map(({ look }) => look)
   if (!design.filled) {
     if (brief) els.push(placeLayout(brief.placed, brief.room, context, layoutSlide))
-    else if (words.length === filled.length && areNearlyEmpty(words, context)) context.warn(tooFewWords)
+    else if (words.length === filled.length && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
     tellOfHoles(design.places, looks, context)
     return { els: layers(...els), bare: true }
   }

@@ -116,7 +116,7 @@ function fontOf(level: LevelLook | undefined, { theme, isLeftwards }: LayoutCont
 }
 
 /** None has to be broken. */
-function holdsWords(text: TextElement, { m }: LayoutContext): boolean {
+export function holdsWords(text: TextElement, { m }: LayoutContext): boolean {
   const { w } = text
   return text.paras.every(({ inherited, runs }) => {
     const paras = runs.flatMap(run =>

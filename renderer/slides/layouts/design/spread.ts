@@ -4,20 +4,23 @@ import type { PlaceLook } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
 import { reserve } from '../pieces/fit'
 import { bottomOf, rightOf } from '../pieces/geometry'
-import type { PlacedWords, Spread } from './placed-words'
+import { holdsWords, type PlacedWords, type Spread } from './placed-words'
 
-/** What points take of their place before it seems empty, and what they take at most when they are spread in it. */
-const [sparse, airy] = [0.5, 0.62]
+/** What words take of their place before it seems empty, and what they take at most when they are spread in it. */
+const [sparse, airy] = [0.5, 0.7]
 
-const scales = [1.25, 1.2, 1.15, 1.1, 1.05, 1]
-const distances = [1.1, 0.9, 0.7, 0.5, 0.35, 0.2]
+const scales = [1.4, 1.35, 1.3, 1.25, 1.2, 1.15, 1.1, 1.05, 1]
+const distances = [1.6, 1.35, 1.1, 0.9, 0.7, 0.5, 0.35, 0.2]
 
 /** Under a heading, points that are far from each other would be closer to it than to the next. */
-const mostUnderHeading = 0.35
+const mostUnderHeading = 0.5
+
+/** Of a sentence that grows in a column. */
+const mostLines = 4
 
 /**
- * How a few points use large places: a little larger than these have them, and further apart. They keep the top edge,
- * and what stands over them as a heading grows with them. Nothing for what fills its place well.
+ * How a few words use large places: a little larger than these have them, and points further apart. They keep the top
+ * edge, and what stands over them as a heading stays no smaller than they are. Nothing for what fills its place well.
  */
 export function spreadWords(
   words: PlacedWords[],
@@ -28,30 +31,42 @@ export function spreadWords(
   const heightOf = (text: TextElement) => m.text(text.paras, text.w, text).h
   const linesOf = ({ paras, w, ...text }: TextElement) =>
     paras.map(para => Math.round(m.text([{ ...para, before: 0 }], w, text).h / (para.inherited?.line ?? text.line)))
-  const points = words.filter(({ isList }) => isList)
   const isSparse = ({ step, at, look: { isLoose, box } }: PlacedWords) =>
     step === 0 && !isLoose && !box.turn && box.h > 0.3 * page.h && heightOf(at(0)) < sparse * box.h
-  if (points.length === 0 || !points.every(isSparse)) return new Map()
+  const body = words.filter(own => own.isList || (isBody(own, context) && isSparse(own)))
+  if (body.length === 0 || !body.every(isSparse)) return new Map()
 
-  const headings = words.filter(one => !one.isList && points.some(isUnder(one)))
-  const fits = (spread: Spread) =>
-    [...points, ...headings].every(({ at, look, isList }) => {
-      const tried = at(0, spread)
-      // Larger words that need more lines are no easier to read.
-      const isAsLong = linesOf(tried).join() === linesOf(at(0)).join()
-      return isAsLong && heightOf(tried) <= (isList ? airy * look.box.h : roomOver(look, heightOf(at(0))))
-    })
-  const others = words.filter(one => !points.includes(one) && !headings.includes(one))
+  const headings = words.filter(one => !body.includes(one) && body.some(isUnder(one)))
   const sizeOf = ({ at, step }: PlacedWords) => at(step).size
+  const isAsLong = ({ at, isList, look }: PlacedWords, spread: Spread) => {
+    const [usual, tried] = [linesOf(at(0)), linesOf(at(0, spread))]
+    // Larger words that need more lines are no easier to read, except for a sentence in a column.
+    const isColumn = !isList && look.box.w < 0.45 * page.w
+    return usual.join() === tried.join() || (isColumn && Math.max(...tried) <= mostLines)
+  }
+  const fits = (spread: Spread) =>
+    body.every(own => {
+      const tried = own.at(0, spread)
+      return isAsLong(own, spread) && holdsWords(tried, context) && heightOf(tried) <= airy * own.look.box.h
+    })
+  const overAt = (scale: number) => {
+    const isFitting = ({ at, look }: PlacedWords, scale: number) =>
+      heightOf(at(0, { scale, apart: 0 })) <= roomOver(look, heightOf(at(0)))
+    return scales.find(over => over <= scale && headings.every(one => isFitting(one, over))) ?? 1
+  }
+  const leads = (scale: number) =>
+    overAt(scale) === scale ||
+    Math.min(...headings.map(sizeOf)) * overAt(scale) >= Math.max(...body.map(sizeOf)) * scale
+  const others = words.filter(one => !body.includes(one) && !headings.includes(one))
   const largest = Math.min(24, most, ...others.map(one => sizeOf(one) - (one.look.kind === 'title' ? 4 : 0)))
-  const size = Math.max(...[...points, ...headings].map(sizeOf))
-  const scale = scales.find(scale => scale * size <= largest && fits({ scale, apart: 0 })) ?? 1
+  const size = Math.max(...[...body, ...headings].map(sizeOf))
+  const scale = scales.find(scale => scale * size <= largest && leads(scale) && fits({ scale, apart: 0 })) ?? 1
   const isFree = headings.length === 0
   const apart = distances.find(apart => (isFree || apart <= mostUnderHeading) && fits({ scale, apart })) ?? 0
   if (scale === 1 && apart === 0) return new Map()
   return new Map([
-    ...points.map(({ look }) => [look, { scale, apart }] as const),
-    ...headings.map(({ look }) => [look, { scale, apart: 0 }] as const),
+    ...body.map(({ look }) => [look, { scale, apart }] as const),
+    ...headings.map(({ look }) => [look, { scale: overAt(scale), apart: 0 }] as const),
   ])
 }
 
@@ -59,14 +74,18 @@ export function spreadWords(
 const roomOver = ({ plate, box, outer }: PlaceLook, used: number) =>
   plate ? Math.max(0.72 * outer.h, used) : Math.max(box.h, used)
 
-/** Columns with hardly more than a line each, which larger words don't fill either. */
-export function areNearlyEmpty(words: PlacedWords[], { m, page }: LayoutContext): boolean {
-  const columns = words.filter(({ isList, look }) => isList && look.box.h > 0.3 * page.h)
+/** Points, or a sentence in a place for many. */
+export const isBody = ({ isList, look: { kind, box } }: PlacedWords, { page }: LayoutContext) =>
+  (isList || kind === 'text' || kind === 'content') && box.h > 0.3 * page.h
+
+/** Columns with so few words, as a share of their places, that larger ones don't fill them either. */
+export function areNearlyEmpty(words: PlacedWords[], context: LayoutContext, share = 0.22): boolean {
+  const columns = words.filter(own => isBody(own, context))
   const shareOf = ({ at, look }: PlacedWords) => {
     const text = at(0)
-    return m.text(text.paras, text.w, text).h / look.box.h
+    return context.m.text(text.paras, text.w, text).h / look.box.h
   }
-  return columns.length > 1 && columns.every(column => shareOf(column) < 0.22)
+  return columns.length > 1 && columns.every(column => shareOf(column) < share)
 }
 
 /** Whether the second begins right below the first. */
