@@ -34,6 +34,8 @@ export interface ToolOffer {
   run(call: ToolRun): Promise<ToolResult>
   /** What the model has to know to use the tools, by topic. Left out when it turns out that it can't call any. */
   guidance?: Partial<Record<GuidanceTopic, string>>
+  /** How a file looks that the user sent. */
+  look?: SentLook
   /** What it has to know in any case, such as what is remembered of the user. */
   background?(withTools: boolean): string | Promise<string>
   /** Tools whose calls run at the same time when they follow each other in one step. */
@@ -50,6 +52,14 @@ export interface ToolOffer {
   arrival?: string
   /** Asked when the model wants to end, at most twice a turn. An answer is given to the model, which then works on. */
   review?(): Promise<string | null>
+}
+
+export interface SentLook {
+  /** The file's name. */
+  file: string
+  /** What the picture shows. */
+  text: string
+  jpeg: Uint8Array
 }
 
 /** The topics of the system message, in their order there. */

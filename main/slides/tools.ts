@@ -18,11 +18,15 @@ export function slidesTools(slides: Slides, lookSkill: (turn: Turn) => string | 
       const [deck, figure] = await Promise.all([import('./make-slides'), import('./figures/draw-figure')])
       const withDecks = offersSlides(turn)
       const context = contextOf(slides, turn)
-      const prompt = await deck.slidesContextPrompt(context, { deckAdvice: withDecks, lookSkill: lookSkill(turn) })
+      const [prompt, look] = await Promise.all([
+        deck.slidesContextPrompt(context, { deckAdvice: withDecks, lookSkill: lookSkill(turn) }),
+        withDecks ? deck.templateLook(context) : undefined,
+      ])
       return {
         tools: [...(withDecks ? [deck.makeSlidesToolDef] : []), figure.drawFigureToolDef],
         namesMedia: true,
         guidance: { slides: prompt },
+        look,
         arrival: `The ${withDecks ? 'make_slides' : 'draw_figure'} tool is ready.\n\n${prompt}`.trim(),
         async run(call: ToolRun) {
           if (call.name === 'draw_figure') return figure.runDrawFigure(call, context)

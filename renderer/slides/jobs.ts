@@ -8,7 +8,7 @@ import { joinPdfParts } from './pdf/change/join-parts'
 import { stampPdfPages } from './pdf/change/stamp'
 import { cutPdfPart, findFiguresInPdf, pdfPageSizes, showPdfPage } from './pdf/pdf-jobs'
 import { convertToPng } from './pictures/canvas'
-import { figureSheet, slideSheet } from './pictures/contact-sheets'
+import { figureSheet, overview, slideSheet } from './pictures/contact-sheets'
 
 const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult<Type>> } = {
   layout: layOut,
@@ -17,6 +17,7 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
   draw: showDrawing,
   convert: convertToPng,
   sheet: slideSheet,
+  overview,
   figsheet: figureSheet,
   'pdf:find': findFiguresInPdf,
   'pdf:part': cutPdfPart,

@@ -15,6 +15,8 @@ export interface SlidesJobs {
   convert(job: { bytes: Uint8Array; mime: string; max: number }): Uint8Array
   /** JPEG pictures of slides on one JPEG. */
   sheet(job: ContactSheet): Uint8Array
+  /** The same much smaller, each under its name. */
+  overview(job: ContactSheet): Uint8Array
   /** The figures of a PDF on one JPEG, each as `onPage` shows it. */
   figsheet(job: ContactSheet): Uint8Array
   'pdf:find'(job: PdfFile & { pages?: number[] }): PdfSearch

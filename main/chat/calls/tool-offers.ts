@@ -3,6 +3,7 @@ import type { ToolDeclaration } from '../../../shared/tool'
 import { toolName } from '../../../shared/tool-declaration'
 import { type ToolName, toolFacts } from '../../../shared/tool-facts'
 import { log } from '../../shell'
+import { showSentLook } from '../media/sent-look'
 import { untilStopped } from '../state/patience'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import { type GuidanceTopic, guidanceTopics, type ToolFamily, type ToolOffer } from '../tool-family'
@@ -73,6 +74,7 @@ async function renewBackground(turn: RunningTurn, offer: ToolOffer): Promise<voi
 /** Puts in what it has to know to use its tools. */
 export function addFamilyGuidance(turn: RunningTurn): void {
   for (const text of guidanceOf([...turn.offers.values()])) turn.dialogue.addSystemText(text)
+  for (const offer of turn.offers.values()) showSentLook(turn, offer)
 }
 
 function guidanceOf(offers: ToolOffer[]): string[] {
@@ -122,6 +124,7 @@ export async function bringIn(turn: RunningTurn, needs: readonly string[]): Prom
     turn.offers.set(family, offer)
     turn.addTools(added)
     if (offer.arrival) arrivals.push(offer.arrival)
+    showSentLook(turn, offer)
   }
   return arrivals
 }

@@ -1,4 +1,4 @@
-import { isPicturePart, type ProviderMessage, textPart } from '../../../shared/chat'
+import { type ContentPart, isPicturePart, type ProviderMessage, textPart } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import { hostModelKey } from '../../models'
 import type { RunningTurn } from '../state/running-turn'
@@ -10,16 +10,17 @@ const keyOf = ({ request }: RunningTurn) => hostModelKey(request.baseURL, reques
 
 /**
  * Pictures of earlier questions are sent again with each new one, also to a model that the user has changed to since and
- * that can't see. It only learns that there were some. False when there are none, or the question itself has pictures:
- * without those it would make no sense.
+ * that can't see. It only learns that there were some. Those that the program has added go without a word. Answers how many
+ * of the user's are left out. Null when there are none at all, or the question itself has pictures: without those it would
+ * make no sense.
  */
-export function leaveOutEarlierPictures(turn: RunningTurn): boolean {
+export function leaveOutEarlierPictures(turn: RunningTurn): number | null {
   const { messages, taskStart } = turn.dialogue
-  const earlier = new Set(messages.slice(0, taskStart).filter(hasPictures))
-  if (earlier.size === 0 || messages.slice(taskStart).some(hasPictures)) return false
-  turn.dialogue.rewrite(list => list.map(message => (earlier.has(message) ? withoutPictures(message) : message)))
+  const shown = messages.filter(message => picturesIn(message).length > 0)
+  if (shown.length === 0 || messages.slice(taskStart).some(message => usersIn(message).length > 0)) return null
+  turn.dialogue.rewrite(list => list.map(message => (shown.includes(message) ? withoutPictures(message) : message)))
   blindModels.add(keyOf(turn))
-  return true
+  return shown.flatMap(usersIn).length
 }
 
 /** What the model is known to refuse isn't sent to it again. */
@@ -27,16 +28,19 @@ export function leaveOutRefusedPictures(turn: RunningTurn): void {
   if (blindModels.has(keyOf(turn))) leaveOutEarlierPictures(turn)
 }
 
-function hasPictures({ content }: ProviderMessage): boolean {
-  return Array.isArray(content) && content.some(isPicturePart)
+function picturesIn({ content }: ProviderMessage): ContentPart[] {
+  return Array.isArray(content) ? content.filter(isPicturePart) : []
 }
+
+const usersIn = (message: ProviderMessage) => picturesIn(message).filter(part => !part._tavrin)
 
 function withoutPictures(message: ProviderMessage): ProviderMessage {
   if (message.role !== 'user' || typeof message.content === 'string') return message
-  const others = message.content.filter(part => !isPicturePart(part))
-  const count = message.content.length - others.length
-  return {
-    ...message,
-    content: [...others, textPart(translate('[用户附了 {0} 张图片，但当前模型无法查看图片]', count))],
-  }
+  const { content } = message
+  const isOurs = (part: ContentPart | undefined) => !!part?._tavrin && isPicturePart(part)
+  // What we say of our own picture stands before it.
+  const others = content.filter((part, i) => !isPicturePart(part) && !(part._tavrin && isOurs(content[i + 1])))
+  const count = usersIn(message).length
+  const note = count > 0 ? [textPart(translate('[用户附了 {0} 张图片，但当前模型无法查看图片]', count))] : []
+  return { ...message, content: [...others, ...note] }
 }

@@ -250,9 +250,10 @@ const waysOut: WayOut[] = [
   },
 
   function earlierPicturesRefused(turn, _, error) {
-    if (!isPictureRefused(error) || !leaveOutEarlierPictures(turn)) return null
+    const left = isPictureRefused(error) ? leaveOutEarlierPictures(turn) : null
+    if (left === null) return null
     log('pictures refused by', ...where(turn), '— asking again without those of earlier questions')
-    turn.notice(translate('这个模型看不了图片，前面的图片没有发给它'))
+    if (left > 0) turn.notice(translate('这个模型看不了图片，前面的图片没有发给它'))
     return 'again'
   },
 

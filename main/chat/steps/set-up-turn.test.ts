@@ -2,9 +2,10 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import type { ChatRequest } from '../../../shared/chat'
 import { settingsDefaults } from '../../../shared/settings'
 import { moreTools } from '../calls/more-tools'
-import { familyOf, startChat } from '../engine.fixture'
+import { familyOf, startChat, textIn } from '../engine.fixture'
 import type { ToolFamily } from '../tool-family'
 import type { Turn } from '../turn'
 
@@ -55,6 +56,31 @@ test('only folders that are allowed and there are open, and the user learns of t
   expect(turn?.roots).toEqual([folder])
   expect(events[0]).toMatchObject({ type: 'notice', message: `文件夹不可用（不存在或已取消授权）：${gone}、/etc` })
   expect(chat.service.requests[0]?.body.messages[0]?.content).toMatch(`${gone}, /etc`)
+})
+
+test('how a file looks is shown where it was sent, and a model that refuses pictures works on without a word', async () => {
+  const look = { file: 'lab.pptx', text: '[Tavrin: how t1 looks]', jpeg: Buffer.from('jpeg') }
+  const chat = await startChat({
+    families: [familyOf({ make_slides: null }, { look })],
+    answer: (_, { messages }) => (JSON.stringify(messages).includes('image_url') ? '#error vision' : '#say Done.'),
+  })
+  const sent = '<file name="lab.pptx">\nOld words\n</file>\n\nSlides in this, please'
+  const messages: ChatRequest['messages'] = [
+    { role: 'user', content: 'Hello' },
+    { role: 'assistant', content: 'Hello!' },
+    { role: 'user', content: sent },
+    { role: 'assistant', content: 'On what?' },
+    { role: 'user', content: 'Bees' },
+  ]
+  const events = await chat.ask('', { messages })
+  expect([events.filter(({ type }) => type === 'notice'), textIn(events)]).toEqual([[], 'Done.'])
+  const [first, second] = chat.service.requests.map(({ body }) => body.messages.filter(({ role }) => role === 'user'))
+  expect(first).toMatchObject([
+    { content: 'Hello' },
+    { content: [{ text: sent }, { text: look.text }, { image_url: { url: 'data:image/jpeg;base64,anBlZw==' } }] },
+    { content: 'Bees' },
+  ])
+  expect(JSON.stringify(second)).not.toMatch(/image_url|how t1 looks/)
 })
 
 test('a loaded skill brings in the tools it needs', async () => {

@@ -30,6 +30,26 @@ export function drawDeck(window: SlidesWindow, deck: DeckSpec, options: RenderOp
   return window.use(page => renderDeck(page, deck, options), options.signal)
 }
 
+/** All slides small on one JPEG, each under its name. */
+export function drawOverview(
+  window: SlidesWindow,
+  deck: DeckSpec,
+  names: string[],
+  template: TemplateParts,
+): Promise<Uint8Array> {
+  return window.use(async page => {
+    const laid = await page.send('layout', { deck, template })
+    page.resize(laid.page)
+    const area = { x: 0, y: 0, width: laid.page.w, height: laid.page.h }
+    const images: Uint8Array[] = []
+    for (const index of laid.slides.keys()) {
+      await page.send('show', { index })
+      images.push(await page.photograph({ area, scale: 720 / area.width, jpeg: 90 }))
+    }
+    return page.send('overview', { images, labels: names })
+  })
+}
+
 /** Points to an inch, which the window draws as pixels. */
 const points = 72
 

@@ -14,6 +14,7 @@ const timeLimits: Record<JobType, number> = {
   draw: 60_000,
   convert: 30_000,
   sheet: 30_000,
+  overview: 30_000,
   figsheet: 30_000,
   'pdf:find': 180_000,
   'pdf:part': 90_000,

@@ -25,6 +25,27 @@ export function slideSheet(sheet: ContactSheet): Promise<Uint8Array> {
   })
 }
 
+/** Three small ones to a row, each under its name. Those of other proportions take as much room. */
+export function overview(sheet: ContactSheet): Promise<Uint8Array> {
+  const band = 22
+  const cellOf = ({ naturalWidth, naturalHeight }: HTMLImageElement) => {
+    const scale = Math.sqrt((352 * 198) / (naturalWidth * naturalHeight))
+    return { w: Math.round(scale * naturalWidth), h: band + Math.round(scale * naturalHeight) }
+  }
+  const columns = Math.min(3, sheet.images.length)
+  const grid = { type: 'image/jpeg', columns, cellOf, gap: 10, ground: '#E5E7EB' }
+  return compose(sheet, grid, (pen, picture, label, { x, y, w, h }) => {
+    nameCell(pen, label, 15, { x, y: y + band / 2, w })
+    pen.drawImage(picture, x, y + band, w, h - band)
+  })
+}
+
+function nameCell(pen: Pen, label: string, size: number, { x, y, w }: Omit<Box, 'h'>): void {
+  pen.font = labelFont(size, 700)
+  pen.fillStyle = '#111827'
+  pen.fillText(label.slice(0, 48), x, y, w)
+}
+
 const frame = 2
 
 /** A figure for its sheet: the cut framed and clear, what is `shown` around it pale. One sees what was left out. */
@@ -60,9 +81,7 @@ export function figureSheet(sheet: ContactSheet): Promise<Uint8Array> {
     pen.fillRect(x, y, w, h)
     const { naturalWidth: width, naturalHeight: height } = picture
     pen.drawImage(picture, Math.round(x + (w - width) / 2), Math.round(y + band + (h - band - height) / 2))
-    pen.font = labelFont(18, 700)
-    pen.fillStyle = '#111827'
-    pen.fillText(label.slice(0, 48), x + 10, y + band / 2)
+    nameCell(pen, label, 18, { x: x + 10, y: y + band / 2, w: w - 20 })
   })
 }
 

@@ -3,9 +3,14 @@ import { ellipsize } from '../../../../../shared/values'
 
 const mostDesigns = 30
 
+/** Those that the model is told of. */
+export function toldDesigns(designs: NamedDesign[]): NamedDesign[] {
+  return designs.filter(({ places, isUntold }) => places.length > 0 && !isUntold)
+}
+
 /** What the model is told of the designs that it can fill. `hasLine`: its slides have one under their titles. */
 export function describeDesigns(designs: NamedDesign[], hasLine = false): string[] {
-  const usable = designs.filter(({ places, isUntold }) => places.length > 0 && !isUntold)
+  const usable = toldDesigns(designs)
   if (usable.length === 0) return []
   const lines = new Map<string, string[]>()
   for (const { name, places } of usable.slice(0, mostDesigns)) {
