@@ -24,6 +24,28 @@ export function resolveToolPath(argument: unknown, roots: readonly string[]): st
   return path
 }
 
+/** The path of what may be new. Fails when Windows has no such names. */
+export function newToolPath(argument: unknown, roots: readonly string[]): string {
+  const path = resolveToolPath(argument, roots)
+  for (let at = path; process.platform === 'win32' && !existsSync(at) && dirname(at) !== at; at = dirname(at)) {
+    if (fitsWindows(basename(at))) continue
+    throw new ToolInputError(
+      translate(
+        'Windows 里不能有叫“{0}”的文件或文件夹：名字不能含有 < > : " | ? *，不能以句点或空格结尾，也不能是 nul、con 这样的设备名。请换个名字',
+        basename(at),
+      ),
+    )
+  }
+  return path
+}
+
+/**
+ * The system itself would take some of the others from us, and do harm: behind a colon the content is hidden in another
+ * file, and no other program can open or delete what ends in a dot or has a device's name.
+ */
+export const fitsWindows = (name: string) =>
+  !/[<>:"|?*\x00-\x1f]|[. ]$|^(?:con|prn|aux|nul|(?:com|lpt)\d)(?: *\.|$)/i.test(name)
+
 /**
  * The path of something that should be there, also under the plain name that a model gives it when only one has it. Not
  * for deleting: there it may be another file.

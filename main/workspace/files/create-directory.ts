@@ -2,12 +2,12 @@ import { mkdir } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import { approveAction } from '../approve-action'
 import { isThere } from '../disk/is-there'
-import { resolveToolPath } from '../tool-path'
+import { newToolPath, resolveToolPath } from '../tool-path'
 import { changed, denied, type FileTool, looked } from './file-tool'
 
 /** Makes a folder, and the folders above it that are missing. */
 export const createDirectory: FileTool = async (args, context) => {
-  const path = resolveToolPath(args.path, context.roots)
+  const path = newToolPath(args.path, context.roots)
   if (await isThere(path)) return looked(translate('文件夹已存在：{0}', path), { op: 'mkdir', path })
   const question = { risk: 'write', title: translate('新建文件夹 {0}', path) } as const
   if (!(await approveAction(context, question))) return denied({ op: 'mkdir', path })

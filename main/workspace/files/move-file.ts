@@ -5,7 +5,7 @@ import { approveWrite } from '../approve-action'
 import { isThere } from '../disk/is-there'
 import { withFoldersFor } from '../disk/with-folders'
 import { ToolInputError } from '../tool-failure'
-import { existingToolPath, resolveToolPath } from '../tool-path'
+import { existingToolPath, newToolPath } from '../tool-path'
 import { copyItem, markOfChange } from '../undo/backups'
 import { assertTextName } from './edit/text-name'
 import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
@@ -27,7 +27,7 @@ async function checkMove(
   context: FileToolContext,
 ): Promise<{ path: string; to: string }> {
   const path = existingToolPath(args.from, context.roots)
-  const to = resolveToolPath(args.to, context.roots)
+  const to = newToolPath(args.to, context.roots)
   if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   if (await isThere(to)) throw new ToolInputError(translate('目标已存在：{0}', to))
   if (textExtensions.has(fileExt(path))) assertTextName(to, context)

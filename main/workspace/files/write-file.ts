@@ -7,7 +7,7 @@ import { statOf } from '../disk/stat-of'
 import { isMadeOfText } from '../pages/page-source'
 import { withoutWaysOut } from '../sheets/formulas/ways-out'
 import { ToolInputError } from '../tool-failure'
-import { requiredText, resolveToolPath } from '../tool-path'
+import { newToolPath, requiredText } from '../tool-path'
 import { changeFile } from './edit/change-file'
 import { assertTextName } from './edit/text-name'
 import { workOut } from './edit/work-out'
@@ -17,7 +17,7 @@ import { saveMade, writePage } from './make/save-made'
 /** Makes a file or replaces all that is in it. */
 export const writeFile: FileTool = async (args, context) => {
   const { roots } = context
-  const path = resolveToolPath(args.path, roots)
+  const path = newToolPath(args.path, roots)
   if (args.file) return saveMade(args, path, context)
   const written = requiredText(args, 'content')
   const content = contentFor(path, written, context)
