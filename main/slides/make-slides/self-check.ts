@@ -49,7 +49,11 @@ async function slideParts({ n, jpeg }: Shot, { window }: SlidesContext): Promise
 async function sheetParts(shots: Shot[], { window }: SlidesContext): Promise<ContentPart[]> {
   const labels = shots.map(({ n }) => String(n))
   const sheet = await window.queueSlidesJob('sheet', { images: shots.map(({ jpeg }) => jpeg), labels })
-  return [textPart(`Slides ${labels.join(', ')} (numbered at their top right):`), picturePart('image/jpeg', sheet)]
+  return [
+    textPart(`Slides ${labels.join(', ')} (numbered at their top right):`),
+    picturePart('image/jpeg', sheet),
+    textPart('(The numbers are no part of the slides. What one covers is not cut off.)'),
+  ]
 }
 
 /** Shown again beside the slides: from memory a model finds every deck like its reference. */
