@@ -89,7 +89,7 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: Engine, 
       checkpoints
         .list()
         .filter(({ requestId }) => !requests.isRunning(requestId))
-        .map(({ requestId, target, step, updatedAt, left, resumed = 0, ask }) => ({
+        .map(({ requestId, target, step, updatedAt, left, resumed = 0, ask, said }) => ({
           requestId,
           target,
           step,
@@ -97,6 +97,7 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: Engine, 
           ...(left && { left }),
           resumed,
           ask,
+          ...(said && { said }),
         })),
     // Also when a turn has ended: its page has then written the answer. Killed before, the program goes on from here.
     tasksForget: (_, requestId) => {

@@ -55,6 +55,8 @@ export interface ResumableTask {
   left?: 'quit' | 'update' | 'shutdown' | 'failure'
   resumed: number
   ask: string
+  /** What the answer says after its last call is known to the model, which else writes it again. */
+  said?: true
 }
 
 /** One step of a model's check has ended; "skip" when it was not tried. */

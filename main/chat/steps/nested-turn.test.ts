@@ -234,9 +234,9 @@ test('a long answer that broke off goes on from there, a short one is written ag
   await chat.ask(`#say Short #cut`, { requestId: 'short' })
   await chat.ask(`#say ${half} #cut`, { requestId: 'long' })
   const tasks = (await chat.page.invoke('tasks:resumable')) as ResumableTask[]
-  expect(tasks.map(({ requestId, left }) => [requestId, left])).toEqual([
-    ['long', 'failure'],
-    ['short', undefined],
+  expect(tasks.map(({ requestId, left, said }) => [requestId, left, said])).toEqual([
+    ['long', 'failure', true],
+    ['short', undefined, undefined],
   ])
   await chat.ask('', { resume: 'long' })
   expect(chat.service.requests.at(-1)?.body.messages.slice(-2)).toMatchObject([
@@ -252,6 +252,7 @@ test('a task whose service failed in the middle goes on with another model, and 
   expect((await chat.ask(script)).at(-1)).toMatchObject({ type: 'error', kind: 'network' })
   const [task] = (await chat.page.invoke('tasks:resumable')) as ResumableTask[]
   expect(task).toMatchObject({ step: 1, left: 'failure' })
+  expect(task).not.toHaveProperty('said') // the half is written again
 
   await chat.ask(script, { resume: task?.requestId, model: 'practice-small' })
   expect(write).toHaveBeenCalledTimes(1)

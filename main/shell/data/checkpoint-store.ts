@@ -36,8 +36,8 @@ export interface TurnCheckpoint {
   left?: QuitReason | 'failure'
 }
 
-/** A checkpoint without its messages; `size` is the length of the stored text. */
-export type ListedCheckpoint = Omit<TurnCheckpoint, 'messages'> & { size: number }
+/** A checkpoint without its messages; `size` is the length of the stored text. `said`: the model spoke last, calling nothing. */
+export type ListedCheckpoint = Omit<TurnCheckpoint, 'messages'> & { size: number; said?: true }
 
 /** Longer texts are written without their older pictures. */
 export const checkpointTrimSize = 24 * 1024 * 1024
@@ -154,6 +154,8 @@ export class CheckpointStore {
 function withoutMessages(text: string): ListedCheckpoint | null {
   const checkpoint = checkpointShape(JSON.parse(text))
   if (!checkpoint) return null
-  const { messages: _, ...facts } = checkpoint
-  return { ...facts, size: text.length }
+  const { messages, ...facts } = checkpoint
+  const last = messages.slice(facts.taskStart).findLast(({ role }) => role === 'assistant')
+  const said = last?.role === 'assistant' && !last.tool_calls?.length
+  return { ...facts, size: text.length, ...(said && { said }) }
 }

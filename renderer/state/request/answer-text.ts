@@ -3,7 +3,7 @@ import type { GenPart } from '../../../shared/generation'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
 
-/** What an answer says, with the pictures and videos it made as Markdown pictures. After other work it begins a new paragraph. */
+/** What an answer says, with the pictures and videos it made as Markdown pictures. After other work, and where it was taken up again, it begins a new paragraph. */
 export function answerText(variant: MessageVariant | undefined): string {
   let said = ''
   let worked = false
@@ -12,7 +12,7 @@ export function answerText(variant: MessageVariant | undefined): string {
       said += worked && /\S$/.test(said) && /^\S/.test(part.text) ? `\n\n${part.text}` : part.text
       worked = false
     } else if (part.type === 'gen') said += madeMedia(part)
-    else if (part.type === 'tool') worked = true
+    else if (part.type === 'tool' || part.type === 'resume') worked = true
   }
   return said
 }

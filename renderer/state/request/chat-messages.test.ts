@@ -94,6 +94,15 @@ test('an answer that was cut short after its first search is not sent empty', ()
   expect(build([sent('look'), answered(search), sent('draw')], { modelId: 'flux-1' }).said).toEqual(['draw'])
 })
 
+test('where an answer was taken up again, a new paragraph begins', () => {
+  const { said } = build([
+    sent('write'),
+    answered('First, the', { type: 'resume', at: 0 }, 'First, the rain.'),
+    sent('now'),
+  ])
+  expect(said[1]).toBe('First, the\n\nFirst, the rain.')
+})
+
 test.each<[string, Given, unknown[]]>([
   [
     'as many messages as are set, but two at least',

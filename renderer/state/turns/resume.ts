@@ -1,5 +1,6 @@
 import type { ResumableTask } from '../../../shared/channels/chat'
 import type { ReplyTarget } from '../../../shared/chat'
+import type { MessagePart } from '../../../shared/conversation'
 import { lookUp } from '../../../shared/look-up'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
@@ -69,12 +70,21 @@ export async function resumeTask(target: ReplyTarget, { unasked = false } = {}):
       // By now, it may be another.
       ...(choice && { model: choice.model.id, providerName: choice.provider.name }),
       status: 'streaming',
-      parts: [...variant.parts, { type: 'resume', at: Date.now(), ...(status === 'error' && { failed: true }) }],
+      parts: [
+        ...(task.said ? variant.parts : withoutLastWords(variant.parts)),
+        { type: 'resume', at: Date.now(), ...(status === 'error' && { failed: true }) },
+      ],
     }),
     'now',
   )
   void startTurn(target, { resume: task.requestId, goesOn: true })
   return true
+}
+
+/** The model writes them again. */
+function withoutLastWords(parts: readonly MessagePart[]): MessagePart[] {
+  const last = parts.findLastIndex(({ type }) => type !== 'text' && type !== 'reasoning')
+  return parts.slice(0, parts[last]?.type === 'resume' ? last : last + 1)
 }
 
 function choiceOf(convId: string): ModelChoice | undefined {

@@ -592,33 +592,39 @@ test('an interrupted answer goes on where it stopped, but not again and again', 
   expect(JSON.stringify(practice.disk.get(convId))).toContain('"bg":{"id":"server","running":false,"stopped":true}')
 })
 
-test('an answer that failed after some work can go on from there, and one without any is just asked again', async () => {
-  const page = await loadPage()
-  const failure = { type: 'error', kind: 'network', message: 'offline', detail: '' } as const
-  const { request, convId } = await ask(page, 'long task')
-  const { requestId, target } = request
-  const task = { requestId, target, step: 2, updatedAt: 0, ask: '', resumed: 0, left: 'failure' }
-  practice.main.answers.tasksResumable = () => [task]
-  tell(request, text('first half'), failure)
-  await pass()
-  expect(practice.main.callsOf('tasksForget')).toEqual([])
-  await page.resumeTask(request.target as ReplyTarget)
-  await pass()
-  expect(requests().at(-1)).toMatchObject({ resume: requestId, target })
-  expect(stored(convId)).toEqual(['long task', 'streaming: first half|resume'])
+test.each([
+  [{ said: true }, 'first half|resume'],
+  [{}, 'resume'], // the model writes it again
+])(
+  'an answer that failed after some work can go on from there, and one without any is just asked again (%o)',
+  async (kept, left) => {
+    const page = await loadPage()
+    const failure = { type: 'error', kind: 'network', message: 'offline', detail: '' } as const
+    const { request, convId } = await ask(page, 'long task')
+    const { requestId, target } = request
+    const task = { requestId, target, step: 2, updatedAt: 0, ask: '', resumed: 0, left: 'failure', ...kept }
+    practice.main.answers.tasksResumable = () => [task]
+    tell(request, text('first half'), failure)
+    await pass()
+    expect(practice.main.callsOf('tasksForget')).toEqual([])
+    await page.resumeTask(request.target as ReplyTarget)
+    await pass()
+    expect(requests().at(-1)).toMatchObject({ resume: requestId, target })
+    expect(stored(convId)).toEqual(['long task', `streaming: ${left}`])
 
-  const next = requests().at(-1) as ChatRequest
-  practice.main.answers.tasksResumable = () => [{ ...task, requestId: next.requestId, step: 0, left: undefined }]
-  tell(next, failure)
-  await pass()
-  expect(practice.main.callsOf('tasksForget')).toEqual([[next.requestId]])
-  expect(page.getStoreState().resumable).toEqual({})
+    const next = requests().at(-1) as ChatRequest
+    practice.main.answers.tasksResumable = () => [{ ...task, requestId: next.requestId, step: 0, left: undefined }]
+    tell(next, failure)
+    await pass()
+    expect(practice.main.callsOf('tasksForget')).toEqual([[next.requestId]])
+    expect(page.getStoreState().resumable).toEqual({})
 
-  practice.main.answers.tasksResumable = () => [{ ...task, updatedAt: Date.now(), left: undefined }]
-  await (await import('./resume')).resumeInterruptedTasks()
-  await pass()
-  expect(requests()).toHaveLength(2) // after a crash, nobody has asked to try again
-})
+    practice.main.answers.tasksResumable = () => [{ ...task, updatedAt: Date.now(), left: undefined }]
+    await (await import('./resume')).resumeInterruptedTasks()
+    await pass()
+    expect(requests()).toHaveLength(2) // after a crash, nobody has asked to try again
+  },
+)
 
 test('a video made in the background finds its card, also in a conversation that is not open', async () => {
   const { request, convId } = await ask(await loadPage(), 'a video')
