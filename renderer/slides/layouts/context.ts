@@ -38,6 +38,8 @@ export interface LayoutContext {
   frame?: TemplateFrame
   /** The number that the company's slides have beside their titles. */
   mark?: { text: string; look: PlaceLook }
+  /** What titles have at most, so that all are of one size. */
+  titleSize?: number
   /** Nothing follows the slide. */
   isLast?: boolean
   /** How many section slides there have been, this one included. */
@@ -52,7 +54,7 @@ export interface LayoutContext {
   /** The size that words have in that place. */
   wordsThere?: number
   /** Keeps what is copied from the template's slides for the deck's. */
-  keep(copy: TemplateCopy): void
+  keep(copy: TemplateCopy): unknown
   today: Date
   /** Tells the model what it should change. The slide is drawn all the same. */
   warn(text: string): void

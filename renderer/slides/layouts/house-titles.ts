@@ -8,7 +8,16 @@ import type { TextMeasurer } from './pieces/measurer'
 import { numberFor, numbersIn } from './values/title-count'
 
 /** They stand before or after the content, or between its parts. */
-const beside: SlideLayout[] = ['title', 'agenda', 'section', 'statement', 'image', 'quote', 'references', 'end']
+export const besideContent: SlideLayout[] = [
+  'title',
+  'agenda',
+  'section',
+  'statement',
+  'image',
+  'quote',
+  'references',
+  'end',
+]
 
 export interface TitledSlide {
   slide: SlideSpec
@@ -75,7 +84,7 @@ export class HouseTitles {
     const ends = [cover, section, quote, end].flatMap(frame => frame?.part ?? [])
     const isEnd = !!design && design.frame.part !== content.part && ends.includes(design.frame.part)
     const hasTitle = !design || design.places[0]?.kind === 'title'
-    return !!title && hasTitle && !isEnd && !beside.includes(layout)
+    return !!title && hasTitle && !isEnd && !besideContent.includes(layout)
   }
 
   private numbered(slide: SlideSpec, part: number): Pick<TitledSlide, 'slide' | 'mark'> {

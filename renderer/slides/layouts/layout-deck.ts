@@ -37,6 +37,7 @@ import { inOutline } from './pieces/outline'
 import { type Layer, layers } from './pieces/shapes'
 import { readable } from './pieces/table-size'
 import { texFaults } from './pieces/tex-faults'
+import { largerTitles, type TitledPage } from './title-sizes'
 import { ownZeroOf, withDigits } from './values/numerals'
 
 export interface LayoutOptions {
@@ -59,9 +60,6 @@ export function layoutDeck(
   const m = new TextMeasurer(theme)
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
   const result: LayoutResult = { slides: [], page, warnings: [], theme }
-  const keep = (copy: TemplateCopy) => {
-    result.copies = { ...result.copies, [copy.id]: copy }
-  }
   const shared = {
     m,
     theme,
@@ -72,13 +70,13 @@ export function layoutDeck(
     cjk: isChinese(deck),
     languages: languagesIn([{ els: [], notes: wordsOf(deck) }]),
     isLeftwards: isLeftwards(deck),
-    keep,
     today,
   }
   const designOf = (slide: SlideSpec) => (slide.layout === 'design' ? designs?.filled.get(slide.design) : undefined)
   const zero = ownZeroOf(deck.slides)
-  const titles = template && new HouseTitles(template, deck.slides, m)
+  const house = template && new HouseTitles(template, deck.slides, m)
   let part = 0
+  const drafts: Draft[] = []
   for (const [i, written] of deck.slides.entries()) {
     const asWritten = { slide: written, html: html.get(i) }
     const { slide: styled, ...imported } = template ? inHouseStyle(asWritten, template.content, page) : asWritten
@@ -87,31 +85,39 @@ export function layoutDeck(
     const housed = template ? asHouseEnd(boxed, ends, template, designOf(boxed)) : boxed
     if (housed.layout === 'section') part++
     const asMade = designOf(housed)
-    const { slide, design, mark } = titles?.on(housed, i + 1, part, asMade) ?? { slide: housed, design: asMade }
+    const { slide, design, mark } = house?.on(housed, i + 1, part, asMade) ?? { slide: housed, design: asMade }
     const own = { build: !!slide.build, isLast: ends.isLast, part, mark, ...imported, design }
-    const layIn = (frame?: TemplateFrame): Attempt => {
+    const layIn = (frame?: TemplateFrame, titleSize?: number): Attempt => {
       const warnings: string[] = []
+      const copies = frame?.copy ? [frame.copy] : []
       const warn = (text: string) => warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
       const inFrame = {
         frame: clearOfLine(frame, slide),
         contentFrame: contentFrameOf(slide, frame, page),
         theme: frame?.theme ?? theme,
+        titleSize,
+        keep: (copy: TemplateCopy) => copies.push(copy),
         warn,
       }
-      return { frame, warnings, laid: laySlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
+      return { frame, warnings, copies, laid: laySlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
     }
     const { words } = template?.content.date ?? {}
     const date = words && design?.date ? { ...design.date.box, words } : undefined
     const designed = design && { ...design.frame, date, looks: { ...design.frame.looks, date: design.date } }
     const isPlain = !!template && [template.content, template.points].includes(chooseFrame(slide, template))
     const chosen = designed ?? (isPlain ? designs?.usual : undefined)
-    const { frame, warnings, laid } = chosen || !template ? layIn(chosen) : leastCrowded(slide, template, layIn)
+    const attempt = chosen || !template ? layIn(chosen) : leastCrowded(slide, template, layIn)
+    drafts.push({ ...attempt, slide, design, again: titleSize => layIn(attempt.frame, titleSize) })
+  }
+  const titles = template && largerTitles(drafts, page, m)
+  for (const draft of drafts) {
+    const { copies, warnings, laid } = titles?.pages.includes(draft) ? draft.again(titles.size) : draft
     result.slides.push(zero ? { ...laid, els: laid.els.map(element => countedWith(zero, element)) } : laid)
     result.warnings.push(...warnings)
-    if (frame?.copy) keep(frame.copy)
+    for (const copy of copies) result.copies = { ...result.copies, [copy.id]: copy }
   }
   m.done()
-  result.warnings.push(...(titles?.warnings ?? []))
+  result.warnings.push(...(house?.warnings ?? []))
   const lang = numberLanguageIn(result.slides)
   for (const { els, element } of result.slides.flatMap(({ els }) => els.map(element => ({ els, element })))) {
     if (element.t !== 'chart') continue
@@ -140,6 +146,12 @@ interface Attempt {
   frame?: TemplateFrame
   laid: LaidSlide
   warnings: string[]
+  /** What it takes from the template's own slides. */
+  copies: TemplateCopy[]
+}
+
+interface Draft extends Attempt, TitledPage {
+  again(titleSize: number): Attempt
 }
 
 /** A crowded slide is tried in the template's other designs for content too. */
@@ -147,7 +159,7 @@ function leastCrowded(slide: SlideSpec, template: TemplateFrames, layIn: (frame:
   const usual = layIn(chooseFrame(slide, template))
   const isOurs = slide.layout !== 'canvas' && slide.layout !== 'html'
   if (!isOurs || usual.frame !== template.content || crowding(usual) === 0) return usual
-  const others = (template.roomier ?? []).map(layIn)
+  const others = (template.roomier ?? []).map(frame => layIn(frame))
   return others.reduce((best, one) => (crowding(one) < crowding(best) ? one : best), usual)
 }
 

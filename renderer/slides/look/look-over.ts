@@ -125,9 +125,11 @@ function breakBeforeDrawings({ slide, theme, m, ground }: Looked): void {
       (one, other) => Math.abs(2 * one - words.length) - Math.abs(2 * other - words.length),
     )
     if (middle === undefined || para.runs.length > 1) continue
-    text.paras = [
-      { ...para, runs: [{ ...para.runs[0], text: `${words.slice(0, middle)}\n${words.slice(middle + 1)}` }] },
-    ]
+    const lines = `${words.slice(0, middle)}\n${words.slice(middle + 1)}`
+    const paras = [{ ...para, runs: [{ ...para.runs[0], text: lines }] }]
+    // The second may not stand on the line that is drawn under titles.
+    const isFree = ground.evenness(wordsBox({ ...text, paras }, m, theme)) > ground.evenness(box) - 0.02
+    if (isFree) text.paras = paras
   }
 }
 

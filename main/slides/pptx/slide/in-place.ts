@@ -14,10 +14,12 @@ export function writeInPlace(
   { scale, closer, outer, own, isSpread }: NonNullable<TextElement['inherits']>,
   context: ShapeContext,
 ): string {
-  const smaller = (scale < 1 || closer > 0) && {
-    fontScale: scale < 1 && percent(scale),
-    lnSpcReduction: closer > 0 && percent(closer),
-  }
+  // What has a size of its own keeps it when somebody writes more there.
+  const smaller = !isSpread &&
+    (scale < 1 || closer > 0) && {
+      fontScale: scale < 1 && percent(scale),
+      lnSpcReduction: closer > 0 && percent(closer),
+    }
   return wrap(
     'p:sp',
     wrap('p:nvSpPr', el('p:cNvPr', identity(text.name ?? '', context)), kindOfBox(text.fills ?? {})),
@@ -27,7 +29,11 @@ export function writeInPlace(
       wrap('a:bodyPr', smaller && el('a:normAutofit', smaller)),
       '<a:lstStyle/>',
       ...text.paras.map(para =>
-        writeParagraph(para, { isBold: !!text.bold, letter: text.letter, own, isSpread, isLarger: scale > 1 }, context),
+        writeParagraph(
+          para,
+          { isBold: !!text.bold, letter: text.letter, own, isSpread, hasSize: scale !== 1 && !!isSpread },
+          context,
+        ),
       ),
     ),
   )
@@ -40,8 +46,8 @@ function writeParagraph(
     letter,
     own,
     isSpread,
-    isLarger,
-  }: { isBold: boolean; letter?: number; own?: OwnLook; isSpread?: boolean; isLarger: boolean },
+    hasSize,
+  }: { isBold: boolean; letter?: number; own?: OwnLook; isSpread?: boolean; hasSize: boolean },
   context: ShapeContext,
 ): string {
   const words = runsText(para.runs)
@@ -65,7 +71,7 @@ function writeParagraph(
         b: run.bold === false ? 0 : (own?.bold || (run.bold && !(isBold && !para.level))) && 1,
         // Arabic and Hebrew words aren't slanted or spaced, whatever the template does with others.
         i: run.italic ? 1 : isRtl && 0,
-        sz: isLarger && para.inherited && centipoints(para.inherited.size, context),
+        sz: hasSize && para.inherited && centipoints(para.inherited.size, context),
         spc: isRtl && !!letter && 0,
         dirty: 0,
       },

@@ -20,7 +20,7 @@ import { describeElement } from '../pieces/warnings'
 import { briefColumns } from './brief-columns'
 import { plateOf } from './feet'
 import { placeVisual } from './placed-visual'
-import { hasStress, type PlacedWords, placeWords, type Spread } from './placed-words'
+import { asOtherTitles, hasStress, type PlacedWords, placeWords, type Spread } from './placed-words'
 import { startingTogether } from './side-by-side'
 import { areNearlyEmpty, enlargedQuote, spreadWords } from './spread'
 
@@ -53,7 +53,8 @@ export function layoutDesign(
   const spreadOf = (own: PlacedWords) => {
     const asked = askedFor(own, words)
     const spread = isQuote && own.look.kind === 'title' ? enlargedQuote(own, context) : spreads?.get(own.look)
-    return asked && spread && spread.scale >= asked.scale ? spread : (asked ?? spread)
+    const wanted = asked && spread && spread.scale >= asked.scale ? spread : (asked ?? spread)
+    return asOtherTitles(own, context) ?? wanted
   }
   tellOfSizes(typed, words, spreadOf, context)
   const typeset = new Map(words.map(own => [own.look, drawn(own, words, spreadOf(own), context)]))

@@ -106,6 +106,12 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
   }
 }
 
+/** A title that is larger than those of the other slides. */
+export function asOtherTitles({ look, at, step }: PlacedWords, { titleSize = Infinity }: LayoutContext) {
+  const [{ size } = { size: 18 }] = look.levels
+  return look.kind === 'title' && at(step).size > titleSize ? { scale: titleSize / size, apart: 0 } : undefined
+}
+
 function fontOf(level: LevelLook | undefined, { theme, isLeftwards }: LayoutContext): Pick<TextStyle, 'font' | 'face'> {
   const { latin, ea } = level?.face ?? {}
   const cs = isLeftwards ? level?.face.cs || undefined : undefined

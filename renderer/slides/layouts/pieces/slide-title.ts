@@ -5,7 +5,7 @@ import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext, Logo } from '../context'
-import { placeWords } from '../design/placed-words'
+import { asOtherTitles, placeWords } from '../design/placed-words'
 import { fitPlaceholder, type PlaceholderOptions, reserve, shrink } from './fit'
 import { bottomOf, isUpright, liesInside, limited, overlapOf, seenBox } from './geometry'
 import { white } from './ink'
@@ -45,7 +45,9 @@ export function upToTitle(room: Box, title: SlideElement[], { frame, m }: Layout
 
 export function slideTitle(text: string, context: LayoutContext): SlideTitle {
   const box = context.frame?.title
-  return box ? titleInTemplate(text, box, context) : titleInLook(text, context)
+  if (!box) return titleInLook(text, context)
+  const size = Math.min(box.size ?? 28, context.titleSize ?? Infinity)
+  return titleInTemplate(text, { ...box, size }, context)
 }
 
 function titleInTemplate(text: string, place: FrameBox, context: LayoutContext): SlideTitle {
@@ -106,7 +108,7 @@ function titleAsTyped(text: string, context: LayoutContext): TextElement | undef
   const isLine = context.m.text(title.paras, title.w, title).h < 1.5 * title.line
   // Several lines that have to be small would also be too close to each other.
   const isFine = !words.isTooSmall && (title.inherits?.scale ?? 1) >= (isLine ? 0.85 : 1)
-  return isFine ? { ...title, name: 'Title' } : undefined
+  return isFine ? { ...words.at(words.step, asOtherTitles(words, context)), name: 'Title' } : undefined
 }
 
 /** Rather than come out hardly larger than the points below it, a long title takes a line more of the page. */

@@ -67,7 +67,8 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   if (!body) return
   const first = spokenIn(shape)
   const others = underFigure(shape) ?? first
-  const { scale = 1, closer = 0, down, own: { color } = {} } = text.inherits ?? {}
+  const { scale = 1, closer = 0, down, isSpread, own: { color } = {} } = text.inherits ?? {}
+  const hasSize = !!isSpread && scale !== 1
   const make = (name: string) => shape.ownerDocument.createElementNS(drawing, `a:${name}`)
   const lookOf = ({ bold, italic }: TextRun, run: Node, size: number | undefined) => {
     const look = (child(run, 'rPr')?.cloneNode(true) ?? make('rPr')) as Element
@@ -91,7 +92,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
         if (i > 0) written.append(make('br'))
         const [piece, words] = [make('r'), make('t')]
         words.textContent = line
-        piece.append(lookOf(one, run, scale > 1 ? inherited?.size : undefined), words)
+        piece.append(lookOf(one, run, hasSize ? inherited?.size : undefined), words)
         written.append(piece)
       }
     }
@@ -104,7 +105,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     settings?.setAttribute('anchor', 't')
     settings?.setAttribute('tIns', String(Math.round(down / k)))
   }
-  if (!settings || (scale === 1 && closer === 0)) return
+  if (!settings || hasSize || (scale === 1 && closer === 0)) return
   const smaller = make('normAutofit')
   if (scale < 1) smaller.setAttribute('fontScale', String(Math.round(scale * 100_000)))
   if (closer > 0) smaller.setAttribute('lnSpcReduction', String(Math.round(closer * 100_000)))

@@ -1,0 +1,59 @@
+import { colorDistance } from '../../../shared/slides/colors'
+import type { SlideSpec } from '../../../shared/slides/deck'
+import type { LaidSlide, Size, TextElement } from '../../../shared/slides/elements'
+import type { DesignFrame } from '../../../shared/slides/template'
+import { besideContent } from './house-titles'
+import type { TextMeasurer } from './pieces/measurer'
+
+export interface TitledPage {
+  slide: SlideSpec
+  design?: DesignFrame
+  laid: LaidSlide
+}
+
+/** What a long title loses so that the others still look like it: with less, all would be small for one's sake. */
+const leastShare = 0.8
+
+/**
+ * The titles that are larger than others on a deck's usual pages, and the size of these. Long ones are set smaller, and
+ * the designs of one template have several sizes: side by side, they look as if several hands had set them.
+ */
+export function largerTitles(pages: TitledPage[], page: Size, m: TextMeasurer): { pages: TitledPage[]; size: number } {
+  const titles = pages.flatMap(one => seenTitle(one, m) ?? [])
+  const groups = titles.map(title => titles.filter(other => areAlike(title, other, page)))
+  const [usual = []] = groups.toSorted((one, other) => other.length - one.length)
+  const sizes = usual.map(({ size }) => size).toSorted((one, other) => other - one)
+  const countOf = (size: number) => sizes.filter(other => other === size).length
+  const [most = 0] = sizes.toSorted((one, other) => countOf(other) - countOf(one))
+  const size = sizes.findLast(size => size >= leastShare * most) ?? most
+  return { size, pages: usual.flatMap(title => (title.size > size ? title.on : [])) }
+}
+
+/** Of a page between the first and the last that has its title over its content. */
+function titleOn({ slide, design, laid }: TitledPage): TextElement | undefined {
+  if (!slide.title || besideContent.includes(slide.layout)) return undefined
+  const texts = laid.els.filter(element => element.t === 'text')
+  if (!design) return texts.find(({ name }) => name === 'Title')
+  return design.places[0]?.kind === 'title' ? texts.find(({ inherits }) => inherits) : undefined
+}
+
+function seenTitle(on: TitledPage, m: TextMeasurer) {
+  const title = titleOn(on)
+  if (!title || title.turn || title.downwards) return undefined
+  const { x, y, w, h, size, color, paras, valign = 'top' } = title
+  const align = paras[0]?.inherited?.align ?? paras[0]?.align ?? 'l'
+  const free = Math.max(0, h - m.text(paras, w, title).h)
+  const start = { l: x, c: x + w / 2, r: x + w }[align]
+  const middle = y + { top: 0, middle: 0.5, bottom: 1 }[valign] * free + title.line / 2
+  return { on, align, start, middle, size, color }
+}
+
+type SeenTitle = NonNullable<ReturnType<typeof seenTitle>>
+
+/** A title in another place or colour belongs to a page of its own kind. */
+const areAlike = (one: SeenTitle, other: SeenTitle, { w, h }: Size) =>
+  one.align === other.align &&
+  Math.abs(one.start - other.start) < 0.02 * w &&
+  Math.abs(one.middle - other.middle) < 0.06 * h &&
+  colorDistance(one.color, other.color) < 60 &&
+  Math.max(one.size, other.size) < 1.75 * Math.min(one.size, other.size)
