@@ -4,6 +4,7 @@ import type {
   Capitals,
   ImageElement,
   OwnLook,
+  RectElement,
   SlideElement,
   TemplateCopy,
   TextElement,
@@ -78,7 +79,12 @@ export interface DesignFrame {
   panels?: PanelLook
   footer?: PlaceLook
   /** Of a design that is drawn on a slide: that slide with these words and pictures in its places. */
-  filled?(words: (TextElement | undefined)[], pictures: (ImageElement | undefined)[]): FilledSlide
+  filled?(
+    words: (TextElement | undefined)[],
+    pictures: (ImageElement | undefined)[],
+    /** Beneath the words, on all else. */
+    shade?: RectElement,
+  ): FilledSlide
   /** All that is drawn on that slide beneath the words, the boxes of its places among it. */
   behind?: SlideElement[]
   /** With what stands around the number there. */
@@ -118,6 +124,8 @@ export interface PlaceLook {
   highlight?: string
   /** How much of their colour its old words had: the rest was what lies beneath. */
   alpha?: number
+  /** On a busy photograph: the paler colour in which that shows beneath its words. */
+  fade?: string
   /** What the layout itself has there. */
   sample: string
   /** In `levels`, too: the words on the template's slides have it, and not their places. */

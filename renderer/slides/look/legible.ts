@@ -8,6 +8,7 @@ import { rect } from '../layouts/pieces/shapes'
 import { asWritten, forLargeWords, forWords, isAsDesigned, readableOn } from './colors-on'
 import type { Ground } from './ground'
 import { besideTitle, kindOf, type Looked, linesOn, textsOnGround, wordsBox } from './looked'
+import { bandAround, shadeIn } from './soft-band'
 
 /** Gives words a colour that can be read where they stand. Those of one kind keep one colour. */
 export function makeLegible(looked: Looked, isOurs: (color: string) => boolean): void {
@@ -129,18 +130,14 @@ export function shadePhotograph({ slide, theme, m, ground }: Looked): boolean {
   const isPale = ({ color }: TextElement, i: number) =>
     luminance(color) > 0.6 && ground.readable(color, boxes[i] ?? ground.page, forLargeWords) < 0.85
   if (!first || !isOnPicture(first) || !small.some(isPale)) return false
-  const [top, bottom] = [Math.min(...boxes.map(({ y }) => y)), Math.max(...boxes.map(bottomOf))]
-  const soft = 0.6 * (bottom - top) + 30
-  const band = { ...ground.page, y: top - soft, h: bottom - top + 2 * soft }
+  const band = bandAround(boxes, ground.page)
   // A white panel or a wave at the foot would turn grey.
-  if (ground.readable(white, band, 1.3) < 0.97) return false
+  if (ground.readable(white, band.box, 1.3) < 0.97) return false
   // Black would make the photograph grey.
   const isBusy = boxes.some(box => ground.readable(ground.main(box), box, 1.4) > 0.3)
-  const color = mixColor(ground.main(band), veilColor, isBusy ? 0.2 : 0.4)
-  const edge = soft / band.h
-  const stops = [0, edge, 1 - edge, 1].map(pos => ({ pos, color, alpha: pos % 1 ? (isBusy ? 0.75 : 0.5) : 0 }))
+  const color = mixColor(ground.main(band.box), veilColor, isBusy ? 0.2 : 0.4)
   const at = slide.els.findIndex(({ tpl }) => !tpl)
-  slide.els = slide.els.toSpliced(at, 0, { t: 'rect', ...band, grad: { angle: 180, stops }, name: 'Shade' })
+  slide.els = slide.els.toSpliced(at, 0, shadeIn(band, color, isBusy ? 0.75 : 0.5))
   return true
 }
 

@@ -1,3 +1,4 @@
+import { luminance } from '../../../../shared/slides/colors'
 import {
   asSlide,
   type ColumnContent,
@@ -11,6 +12,8 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 import type { PlaceLook } from '../../../../shared/slides/template'
 import { breakBetweenWords } from '../../look/east-asian-lines'
 import { wellBroken } from '../../look/line-breaks'
+import { wordsBox } from '../../look/looked'
+import { bandAround, shadeIn } from '../../look/soft-band'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { bottomOf, rightOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
@@ -91,11 +94,21 @@ export function layoutDesign(
   const onSlide = design.filled(
     design.places.map(look => texts.get(look)),
     pictures,
+    shadeUnder(texts, context),
   )
   const inShapes = layers(...els)
     .filter(element => !onSlide.pictures.some(picture => picture === element))
     .map(element => (element.t === 'text' && element.inherits ? { ...element, tpl: true } : element))
   return { els: inShapes, bare: true, onSlide }
+}
+
+/** What is small on a busy photograph gets lost there. */
+function shadeUnder(texts: ReadonlyMap<PlaceLook, TextElement>, { m, theme, page }: LayoutContext) {
+  const [color] = [...texts.keys()].flatMap(({ fade }) => fade ?? [])
+  // All dark words go together.
+  const dark = [...texts.values()].filter(text => luminance(text.color) < 0.15)
+  const boxes = dark.map(text => wordsBox(text, m, theme))
+  return color ? shadeIn(bandAround(boxes, page, 0.3), color, 0.75) : undefined
 }
 
 const space = { text: '\u00a0' }

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
-import { block, shape, sheet, textBody, xfrm } from '../../../../shared/office/template.fixture'
+import { block, fill, picture, shape, sheet, textBody, words, xfrm } from '../../../../shared/office/template.fixture'
 import type { BulletItem } from '../../../../shared/slides/deck'
 import { type LaidSlide, usualPage } from '../../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
+import { type DrawGround, Ground } from '../../look/ground'
 import { renderStage } from '../../stage/stage'
 import { readDesigns } from '../../template/designs/read-designs'
-import { design, paint } from '../../template/template.fixture'
+import { design, paint, rels } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
 
 /** The pieces of such words, each with its weight, its typeface, its size and its line's height. */
@@ -86,29 +87,54 @@ test('where all words are bold, those around stressed ones are not', async () =>
   ])
 })
 
-test('words written for the table of a finished slide take its place, and nothing of the old ones stays', async () => {
-  const cell = '<a:graphic><a:graphicData><a:tbl><a:tr><a:tc><a:txBody><a:p><a:r><a:t>Old</a:t></a:r></a:p>'
-  const table = `<p:graphicFrame>${xfrm([40, 100, 400, 200]).replaceAll('a:xfrm', 'p:xfrm')}${cell}</a:txBody></a:tc></a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
-  const versions = `<mc:AlternateContent xmlns:mc="m"><mc:Choice>${shape('', textBody('Old'))}</mc:Choice></mc:AlternateContent>`
-  const slide = sheet('sld', [table, `<p:grpSp>${versions}${block([0, 500, 960, 40])}</p:grpSp>`])
+/** A deck whose only slide is drawn on that finished one, with new words in the last of its shapes. */
+async function laidOnSlide(kind: 'table' | 'title', shapes: string[], draw: DrawGround = paint) {
   const parts = {
     ...design('m', { obj: [] }),
     size: { cx: 12192000, cy: 6858000 },
     others: [],
-    slides: [{ part: 's1', layout: 'm/obj', rels: {}, xml: slide }],
-    media: {},
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml: sheet('sld', shapes) }],
+    media: { 'photo.png': 'data:,' },
     designs: [
-      { name: 'slide 1', part: 'm/obj', slide: 's1', places: [{ kind: 'table' as const, order: 0, letters: 99 }] },
+      { name: 'slide 1', part: 'm/obj', slide: 's1', places: [{ kind, order: shapes.length - 1, letters: 99 }] },
     ],
   }
-  const filled = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
-  const slides = [{ layout: 'design' as const, design: 'slide 1', places: [{ text: 'New' }] }]
-  const deck = { title: 'Talk', theme: 'clarity' as const, slides }
+  const filled = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, draw)
+  const words = kind === 'title' ? { title: 'New' } : { places: [{ text: 'New' }] }
+  const deck = {
+    title: 'Talk',
+    theme: 'clarity' as const,
+    slides: [{ layout: 'design' as const, design: 'slide 1', ...words }],
+  }
   const options = { page: usualPage, drawings: new Map(), html: new Map(), designs: { filled } }
   const laid = layoutDeck(deck, pickDeckTheme(deck), new Map(), options)
-  const written = laid.slides[0]?.els.filter(({ tpl }) => !tpl)
-  expect(JSON.stringify(written)).toContain('New')
-  const [copy] = Object.values(laid.copies ?? {})
-  expect(copy?.xml).toContain('grpSp')
-  expect(copy?.xml).not.toContain('Old')
+  return { els: laid.slides[0]?.els ?? [], copy: Object.values(laid.copies ?? {})[0]?.xml ?? '' }
+}
+
+test('words written for the table of a finished slide take its place, and nothing of the old ones stays', async () => {
+  const cell = '<a:graphic><a:graphicData><a:tbl><a:tr><a:tc><a:txBody><a:p><a:r><a:t>Old</a:t></a:r></a:p>'
+  const table = `<p:graphicFrame>${xfrm([40, 100, 400, 200]).replaceAll('a:xfrm', 'p:xfrm')}${cell}</a:txBody></a:tc></a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+  const versions = `<mc:AlternateContent xmlns:mc="m"><mc:Choice>${shape('', textBody('Old'))}</mc:Choice></mc:AlternateContent>`
+  const { els, copy } = await laidOnSlide('table', [`<p:grpSp>${versions}${block([0, 500, 960, 40])}</p:grpSp>`, table])
+  expect(JSON.stringify(els.filter(({ tpl }) => !tpl))).toContain('New')
+  expect(copy).toContain('grpSp')
+  expect(copy).not.toContain('Old')
+})
+
+test('what lies beneath dark words on a busy photograph is paler there, in the file, too, and nowhere else', async () => {
+  const old = words('Old owls', [100, 200, 700, 60], 40).replace(
+    /<a:rPr.*?\/>/,
+    `<a:rPr sz="4000">${fill('333333')}</a:rPr>`,
+  )
+  const behind = picture('photo', [0, 0, 960, 540])
+  const grounds = { busy: [90, 200], calm: [200, 200] }
+  const shades = Object.values(grounds).map(async greys => {
+    const rgba = Uint8ClampedArray.from({ length: 240 * 135 * 4 }, (_, i) => greys[(i >> 4) % 2] ?? 0)
+    const { els, copy } = await laidOnSlide('title', [behind, old], async () => new Ground(usualPage, rgba))
+    return [/gradient/i.test(JSON.stringify(els)), /Shade.*New/s.test(copy)]
+  })
+  expect(await Promise.all(shades)).toEqual([
+    [true, true],
+    [false, false],
+  ])
 })

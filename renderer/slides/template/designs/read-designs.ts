@@ -1,5 +1,5 @@
 import { luminance, mixColor } from '../../../../shared/slides/colors'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type {
   DesignFrame,
   NamedDesign,
@@ -10,7 +10,7 @@ import type {
   TemplateGround,
   TemplateParts,
 } from '../../../../shared/slides/template'
-import { boxOf, seenBox } from '../../layouts/pieces/geometry'
+import { areaOf, boxOf, overlapOf, seenBox } from '../../layouts/pieces/geometry'
 import { clearest, colorsOn, deepened, forLargeWords, forWords, type Palette } from '../../look/colors-on'
 import type { DrawGround, Ground } from '../../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
@@ -183,7 +183,7 @@ async function onOldSlide(
   const isInCapitals = !isOuter && !!content?.title?.caps
   const places = slide.places.map(one => {
     const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
-    return inkedToBeRead(look, ground, paletteOf(layout))
+    return fadedUnder(inkedToBeRead(look, ground, paletteOf(layout)), ground, slide.behind)
   })
   return { ...slide, places, frame: await frameOf(layout, slide, places, draw) }
 }
@@ -232,6 +232,19 @@ function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles = [] }: 
   const isFaint = luminance(color) < 0.9 && ground.readable(color, box, size < 24 ? forLargeWords : 2.2) < 0.5
   if (!isFaint) return color === own ? look : inColor(color, look)
   return inColor(deepened(color, luminance(main) > 0.4 ? '#000000' : '#FFFFFF', main, forWords), look)
+}
+
+/** Dark letters are lost where a photograph changes from one to the next. */
+function fadedUnder(look: PlaceLook, ground: Ground, behind: SlideElement[]): PlaceLook {
+  const { kind, highlight, levels } = look
+  const box = seenBox(look.box)
+  const isOnPicture = behind.some(one => one.t === 'image' && areaOf(overlapOf(box, one)) > 0.9 * areaOf(box))
+  const { color } = levels[0] ?? {}
+  if (!['title', 'text', 'content'].includes(kind) || highlight || !isOnPicture || !color) return look
+  const main = ground.main(box)
+  const isBusy = ground.readable(main, box, 1.4) > 0.15
+  const isLost = luminance(color) < 0.15 && isBusy && ground.readable(color, box, 10) < 0.8
+  return isLost ? { ...look, fade: mixColor(main, '#FFFFFF', 0.2) } : look
 }
 
 /** Where people type their titles so, nothing but the old words says it. */

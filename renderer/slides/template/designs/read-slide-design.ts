@@ -1,4 +1,5 @@
-import type { Box, ImageElement, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import { el, schemas, wrap } from '../../../../shared/office/write-xml'
+import type { Box, ImageElement, RectElement, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, NamedDesign, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
@@ -68,13 +69,18 @@ export function readSlideDesign(
   const orders = design.places.map(({ order }) => order)
 
   /** A copy of what stays, with something done to each shape in which there are to be words. */
-  function kept(contents: Contents, change: (shape: Element, text: TextElement) => void): Element {
+  function kept(contents: Contents, change: (shape: Element, text: TextElement) => void, shade?: RectElement): Element {
     const copy = tree.cloneNode(true) as Element
     for (const known of descendants(copy, 'cNvPr')) forget(known)
     const [title] = contents
     const subject = title?.t === 'text' ? title.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
     const idle = new Set([...idleAmong(leaves, orders, contents), ...(design.gone ?? [])])
-    for (const [i, { node }] of leavesOf(copy, slideMapping(context.k)).entries()) {
+    const all = leavesOf(copy, slideMapping(context.k))
+    const lowest = shade && all.find((_, i) => orders.includes(i) && contents[orders.indexOf(i)]?.t === 'text')
+    const above = lowest && children(copy).find(one => one.contains(lowest.node))
+    const band = shade && rootOf(writtenShade(shade, context.k))
+    if (above && band) above.before(band)
+    for (const [i, { node }] of all.entries()) {
       const content = contents[orders.indexOf(i)]
       if (i === design.number?.order) child(node, 'txBody')?.remove()
       if (idle.has(i)) node.remove()
@@ -86,9 +92,9 @@ export function readSlideDesign(
     return copy
   }
 
-  const withoutWords = (contents: Contents) =>
+  const withoutWords = (contents: Contents, shade?: RectElement) =>
     drawn(
-      kept(contents, shape => child(shape, 'txBody')?.remove()),
+      kept(contents, shape => child(shape, 'txBody')?.remove(), shade),
       contents.filter(content => content?.t === 'image'),
     )
   const counted = leaves[design.number?.order ?? -1]
@@ -106,14 +112,14 @@ export function readSlideDesign(
     gaps: gapsIn(leaves, orders, design.gone ?? []),
     under: withoutWords([]),
     behind: drawn(withoutText(tree)),
-    filled(words, pictures) {
+    filled(words, pictures, shade) {
       const held = pictures.map((picture, i) => (holdsPicture(leaves[orders[i] ?? -1]?.node) ? picture : undefined))
       const contents = words.map((text, i) => text ?? held[i])
-      const copy = kept(contents, (shape, text) => withWords(shape, text, context.k))
+      const copy = kept(contents, (shape, text) => withWords(shape, text, context.k), shade)
       const shapes = children(copy).filter(({ localName }) => !/^(nvGrpSpPr|grpSpPr)$/.test(localName))
       const bg = child(cSld, 'bg')
       return {
-        under: withoutWords(contents),
+        under: withoutWords(contents, shade),
         pictures: held.filter(picture => !!picture),
         copy: {
           id: `${slide.part} ${++count}`,
@@ -125,6 +131,28 @@ export function readSlideDesign(
       }
     },
   }
+}
+
+/** As a shape of the slide. */
+function writtenShade({ x, y, w, h, grad }: RectElement, k: number): string {
+  const emu = (points: number) => Math.round(points / k)
+  const stops = grad?.stops.map(({ pos, color, alpha = 1 }) => {
+    const seen = el('a:alpha', { val: Math.round(100_000 * alpha) })
+    return el('a:gs', { pos: Math.round(100_000 * pos) }, el('a:srgbClr', { val: color.slice(1) }, seen))
+  })
+  const frame = [el('a:off', { x: emu(x), y: emu(y) }), el('a:ext', { cx: emu(w), cy: emu(h) })]
+  return el(
+    'p:sp',
+    { 'xmlns:p': `${schemas}/presentationml/2006/main`, 'xmlns:a': `${schemas}/drawingml/2006/main` },
+    '<p:nvSpPr><p:cNvPr id="1" name="Shade"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr>',
+    wrap(
+      'p:spPr',
+      wrap('a:xfrm', ...frame),
+      '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>',
+      wrap('a:gradFill', wrap('a:gsLst', ...(stops ?? [])), '<a:lin ang="5400000" scaled="0"/>'),
+      '<a:ln><a:noFill/></a:ln>',
+    ),
+  )
 }
 
 function gapsIn(leaves: Leaf[], places: number[], gone: number[]): Box[] {

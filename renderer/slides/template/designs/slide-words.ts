@@ -1,4 +1,5 @@
 import type { TextElement, TextRun } from '../../../../shared/slides/elements'
+import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { sum } from '../../layouts/pieces/geometry'
 import { attribute, child, children, firstOf, type Node, share, whole } from '../nodes'
 
@@ -82,11 +83,17 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     if (text.caps) look.setAttribute('cap', text.caps === 'small' ? 'small' : 'all')
     return look
   }
-  const paragraphs = text.paras.map(({ runs, inherited }, i) => {
+  const paragraphs = text.paras.map(({ runs, inherited, isTurned }, i) => {
     const { paragraph, run } = i > 0 ? others : first
     const written = make('p')
-    const settings = child(paragraph, 'pPr')
-    if (settings) written.append(settings.cloneNode(true))
+    const isLeftwards = runsLeftwards(runsText(runs))
+    const settings = (child(paragraph, 'pPr')?.cloneNode(true) ?? make('pPr')) as Element
+    if (isLeftwards || isTurned) {
+      const { align = 'l' } = inherited ?? {}
+      settings.setAttribute('rtl', isLeftwards ? '1' : '0')
+      settings.setAttribute('algn', align === 'c' ? 'ctr' : isLeftwards ? 'r' : align)
+    }
+    written.append(settings)
     for (const one of runs) {
       for (const [i, line] of one.text.split('\n').entries()) {
         if (i > 0) written.append(make('br'))
