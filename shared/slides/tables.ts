@@ -1,7 +1,7 @@
 // How the cells of a table look, in previews and in PowerPoint alike.
 import { contrast, mixColor } from './colors'
 import type { Align } from './deck'
-import type { TableElement } from './elements'
+import type { TableElement, TableRow } from './elements'
 import { leastPitch } from './fonts'
 import { accentOnSurface, type DeckTheme, type TableRule } from './themes'
 
@@ -41,7 +41,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
 }
 
 /** What begins each row. */
-const namesColumn = ({ cols, rtl }: TableElement) => (rtl ? cols.length - 1 : 0)
+const namesColumn = ({ cols, rtl }: Pick<TableElement, 'cols' | 'rtl'>) => (rtl ? cols.length - 1 : 0)
 
 function rulesAt(
   { rows }: TableElement,
@@ -73,8 +73,10 @@ export interface ColumnLook {
 
 const side = 10
 
+type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl'> & { rows: Pick<TableRow, 'header' | 'cells'>[] }
+
 /** Words begin below each other, and short marks stand in the middle. So do amounts as a whole, which end below each other. */
-export function columnLooks(table: TableElement): ColumnLook[] {
+export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
   const { cols, spare, rows, rtl } = table
   const names = namesColumn(table)
   const columns = cols.map((_, column) => {

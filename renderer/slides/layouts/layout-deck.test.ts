@@ -284,6 +284,19 @@ test("what a slide says under its steps is no footnote on a company's template, 
   expect(namesIn()).toEqual([['Caption'], ['Caption']])
 })
 
+test('where columns have no room to spare, figures still keep clear of the words beside them', () => {
+  const long = 'Owls that were heard in the barns of the valley '.repeat(4)
+  const table: SlideSpec = {
+    layout: 'table',
+    title: 'Owls',
+    header: ['Barn', 'Heard', 'What'],
+    rows: [[long, '120', long]],
+  }
+  const drawn = lay([table]).slides[0]?.els.find(({ t }) => t === 'table')
+  const [size, free] = drawn?.t === 'table' ? [drawn.size, columnLooks(drawn)[1]?.right ?? 0] : [0, 0]
+  expect(free).toBeGreaterThan(10 + 0.5 * size)
+})
+
 test("figures in a table on a company's template end where their column does", () => {
   const place = { x: 40, y: 20, w: 880, h: 40 }
   const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title: place, under: [] }

@@ -117,14 +117,16 @@ export function withFiguresAtEnds(table: SizedTable): SizedTable {
 /** Figures between two columns of words stand about as near to the first, which they belong to, as the last is wide. */
 function withFiguresBetween(table: SizedTable): SizedTable | undefined {
   const { cols, spare = [] } = table
-  const looks = columnLooks({ ...table, x: 0, y: 0 })
+  const looks = columnLooks(table)
   if (looks.map(({ align }) => align).join('') !== 'lrl') return undefined
   const free = sum(spare)
-  const shares = [0.25, 0.3, 0.45]
+  const least = Math.min(free, gapAfterFigures * table.size)
+  const middle = Math.max(0.3 * free, least)
+  const more = [0.36 * (free - middle), middle, 0.64 * (free - middle)]
   return {
     ...table,
-    cols: cols.map((width, i) => width - (spare[i] ?? 0) + (shares[i] ?? 0) * free),
-    spare: [0, 0.15 * free, 0],
+    cols: cols.map((width, i) => width - (spare[i] ?? 0) + (more[i] ?? 0)),
+    spare: [0, Math.max(0.15 * free, least), 0],
   }
 }
 
@@ -140,8 +142,16 @@ function rowsOf({ header = [], rows, highlight }: TableSpec): Row[] {
   return header.length > 0 ? [{ cells: filled(header), header: true }, ...body] : body
 }
 
+/** Of the letters' size: how much further than others those columns are apart whose words would end and begin side by side. */
+const gapAfterFigures = 0.8
+
 function sizeTable(rows: Row[], size: number, w: number, padding: number, m: TextMeasurer) {
-  const columns = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
+  const own = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
+  const looks = columnLooks({ cols: own.map(({ natural }) => natural), rows })
+  const columns = own.map(({ natural, calm, narrowest }, i) => {
+    const gap = looks[i]?.align === 'r' && looks[i + 1]?.align === 'l' ? gapAfterFigures * size : 0
+    return { natural: natural + gap, calm: calm + gap, narrowest }
+  })
   const natural = sum(columns.map(column => column.natural))
   const narrowest = sum(columns.map(column => column.narrowest))
   const calm = sum(columns.map(column => column.calm))
@@ -162,7 +172,7 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
     )
     return { ...row, h: tallest(cells) + 2 * pad }
   })
-  const spare = cols.map((width, i) => Math.max(0, width - (columns[i]?.natural ?? width)))
+  const spare = cols.map((width, i) => Math.max(0, width - (own[i]?.natural ?? width)))
   const sized: SizedTable = {
     t: 'table',
     w,
