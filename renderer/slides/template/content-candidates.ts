@@ -6,7 +6,7 @@ import { layoutFrame, named, roles } from './layout-roles'
 import type { TemplateLayout } from './layouts'
 import type { DesignedSlide } from './old-slides/designed-slide'
 import { contentFrame, plainFrame } from './old-slides/example-frames'
-import { headingOf, usualInk, usualText } from './old-slides/headings'
+import { headingOf, inkOnPage, usualInk, usualText } from './old-slides/headings'
 import { isLike } from './old-slides/old-deck'
 import { type Examples, isGeneric, lookCover } from './old-slides/sort-examples'
 
@@ -29,9 +29,10 @@ export function contentCandidates(layouts: TemplateLayout[], { contents }: Examp
     .map((layout): Candidate => ({ frame: usualPage(layout, contents), bonus: bonusOf(layout) }))
   const usual = layouts.find(({ type, body }) => type === 'obj' && body) ?? {}
   const text = usualText(contents)
+  const ink = inkOnPage(contents)
   const ofSlides = contents.flatMap((slide): Candidate[] => {
     const bonus = bonusOf(slide.layout) + 0.05
-    const own = contentFrame(slide, usual, text)
+    const own = contentFrame(slide, usual, text, ink)
     const plain = { frame: plainFrame(slide, 'content'), bonus }
     const shared = slide.looks.filter(look => contents.some(other => other !== slide && other.looks.some(isLike(look))))
     // Ornaments of a title are worth that it holds fewer words.

@@ -22,14 +22,22 @@ import { sectionNumber } from './old-words'
 import { isGeneric } from './sort-examples'
 import { plateOf, withoutTitle } from './untitled'
 
-/** None when the slide adds nothing to its layout. `usual`: where words stand when the slide doesn't tell, `text`: their look. */
-export function contentFrame(slide: DesignedSlide, usual: Places, text?: FrameBox): TemplateFrame | undefined {
+/**
+ * None when the slide adds nothing to its layout. `usual`: where words stand when the slide doesn't tell, `text`: their
+ * look, `ink`: the colour of most words on all slides.
+ */
+export function contentFrame(
+  slide: DesignedSlide,
+  usual: Places,
+  text?: FrameBox,
+  ink?: string,
+): TemplateFrame | undefined {
   if (addsNothing(slide) && !placesWords(slide)) return undefined
   const title = headingOf(slide)
   const { page } = slide.layout.context
   const plate = title && plateOf(slide.looks, title, page)
   const heading = title && headingBox(title, slide, plate)
-  const places = heading ? { title: heading, body: bodyOf(slide, heading, text) } : usual
+  const places = heading ? { title: heading, body: bodyOf(slide, heading, text, ink) } : usual
   const plain = title ? withoutTitle(slide.looks, title, page, slide.layout.deco) : slide.looks
   const { under, copy } = frameOf({ ...slide, looks: plain })
   return {
@@ -163,7 +171,7 @@ function chapterNumber(heading: FrameBox, { words, looks }: DesignedSlide): Fram
 }
 
 /** All that is left between the title and the foot: what stands there on the ground is found by looking at it. */
-function bodyOf(slide: DesignedSlide, title: FrameBox, text: FrameBox | undefined): FrameBox {
+function bodyOf(slide: DesignedSlide, title: FrameBox, text?: FrameBox, ink?: string): FrameBox {
   const { words, looks, layout } = slide
   const { page } = layout.context
   const heading = seenBox(title)
@@ -194,6 +202,8 @@ function bodyOf(slide: DesignedSlide, title: FrameBox, text: FrameBox | undefine
   const start = Math.max(near, Math.min(look?.y ?? near, Math.max(0, ...bands) + 24))
   return {
     ...look,
+    // The longest line of a slide may be one that it stresses.
+    color: ink ?? look?.color,
     x,
     y: start,
     w: page.w - x - (x > 0.15 * page.w ? 48 : Math.max(36, x)),

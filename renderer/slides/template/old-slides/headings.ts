@@ -1,6 +1,9 @@
+import { contrast } from '../../../../shared/slides/colors'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, SlideHabits, TitleStyle } from '../../../../shared/slides/template'
 import { sum } from '../../layouts/pieces/geometry'
+import { forLargeWords } from '../../look/colors-on'
+import { pageColors } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'
 import type { DesignedSlide } from './designed-slide'
 import { atFoot, type SlideWord } from './example-slide'
@@ -21,6 +24,16 @@ export function usualText(slides: DesignedSlide[]): FrameBox | undefined {
 /** The colour of most letters on them that aren't in their headings. */
 export function usualInk(slides: DesignedSlide[]): string | undefined {
   return inkOf(slides.flatMap(slide => slide.words.filter(word => word !== headingOf(slide) && !atFoot.test(word.ph))))
+}
+
+/** The same, without what can only stand in boxes of another colour than the page has. */
+export function inkOnPage(slides: DesignedSlide[]): string | undefined {
+  const words = slides.flatMap(slide => {
+    const { background = '#FFFFFF' } = pageColors(slide.layout.context)
+    const isOnPage = ({ box }: SlideWord) => !!box.color && contrast(box.color, background) >= forLargeWords
+    return slide.words.filter(word => word !== headingOf(slide) && !atFoot.test(word.ph) && isOnPage(word))
+  })
+  return inkOf(words)
 }
 
 function inkOf(words: SlideWord[], least = 0.4): string | undefined {

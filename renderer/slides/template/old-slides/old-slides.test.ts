@@ -69,6 +69,26 @@ describe('example slides', () => {
     expect(frames.content.under).toContainEqual(expect.objectContaining({ fill: '#AA0001' }))
   })
 
+  test('new slides have their footer where people typed one, and the colour of most words, not that of a stressed line', async () => {
+    const inked = (shape: string, color: string) =>
+      shape.replace(/<a:rPr(.*?)\/>/, (_, look) => `<a:rPr${look}>${fill(color)}</a:rPr>`)
+    const slideOn = (title: string) => [
+      band,
+      heading(title),
+      inked(words('Sixteen years of work for people at home and abroad', [50, 140, 800, 30]), '1668C7'),
+      ...[0, 1, 2].map(i => inked(words('What they said about this', [50, 200 + 80 * i, 800, 60]), '262F3A')),
+      inked(words('Profile 2025', [560, 512, 300, 16], 9), '5E6B7A'),
+    ]
+    const slides = ['Owls', 'Barns', 'Mice', 'Fields', 'Hedges'].map(title => ({
+      shapes: slideOn(title),
+      layout: 'm/titleOnly',
+    }))
+    const titleOnly = [placeholder('title'), placeholder('ftr', [320, 510, 320, 20])]
+    const { content } = await framesOf(design('m', { titleOnly }), [{ ...cover, layout: 'm/titleOnly' }, ...slides])
+    expect(content).toMatchObject({ body: { color: '#262F3A' }, foot: { color: '#5E6B7A' } })
+    expect(content.foot?.x).toBeGreaterThan(540)
+  })
+
   test('what a finished deck shows stays out of the new one', async () => {
     const shot = (...at: At) => picture('photo', at).replace('name=""', 'name="anna.png" descr="Chat with Anna"')
     const shown = (...shapes: string[]) =>

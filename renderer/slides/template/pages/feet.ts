@@ -18,8 +18,11 @@ export function feetIn({ slides, oldSlides }: House): (frame: TemplateFrame, lay
   const talk = slides[0] && firstWord(slides[0].words)?.text
   // A whole talk was given without a footer, on a master that nobody touched: a new one has none, either.
   const hadNone = slides.length >= 5 && !isShown('ftr') && !slides.some(slide => slide.foot)
+  // Nobody knows of the place for it where most slides have a line there that was typed by hand.
+  const byHand = isShown('ftr') ? [] : slides.flatMap(slide => slide.foot ?? [])
+  const typed = byHand.length >= 3 && byHand.length >= slides.length / 2 ? byHand[0] : undefined
   const footOf = (frame: TemplateFrame, layout: TemplateLayout) => {
-    const { foot } = frame
+    const foot = frame.foot && { ...frame.foot, ...typed }
     if (!foot) return uprightFoot(frame, layout, slides, footer.words)
     const standing = foot.words === talk ? undefined : foot.words
     const usual = hadNone && isOfficeBlue(paletteOf(layout).accents[0]) ? '' : undefined
