@@ -68,16 +68,19 @@ test('pasted numbers are reckoned by code, also where commands would be allowed 
 test('a long table is pasted and reckoned with, also when a later question is about it', async () => {
   const { program, turn } = turnIn({}, true)
   const sales = Array.from({ length: 100 }, (_, i) => `${i}/5\t"Mesa, ""roble"""\t1.200,50 €`).join('\n')
-  const sumOf = async (...said: string[]) => {
+  const ask = async (files: string[], ...said: string[]) => {
     const messages = said.map(content => ({ role: 'user' as const, content }))
     const offer = await calculationTools(program).offer({ ...turn, request: { ...turn.request, messages } })
     const code = 'tables[0].reduce((sum, row) => sum + (row[2] ?? 0), 0) + String(tables[0][1])'
-    return (await offer?.run({ args: { files: ['message'], code } } as unknown as ToolRun))?.text.split('\n')[0]
+    return (await offer?.run({ args: { files, code } } as unknown as ToolRun))?.text
   }
+  const sumOf = async (...said: string[]) => (await ask(['message'], ...said))?.split('\n')[0]
   expect(await sumOf(`[Sent 2026-12-28 Monday 19:40, UTC+0]\nHow much?\n${sales}\nThanks`, 'And in May?')).toBe(
     '1200501/5,Mesa, "roble",1200.5',
   )
   expect(await sumOf(sales.replaceAll('\t', ' '))).toMatch(/^01\/5 "Mesa/)
+  expect(await ask([], sales)).toMatch(/^120050/)
+  expect(await ask(['sales'], sales)).toMatch(/^Error: .*\nfiles can name: message$/)
   expect(await sumOf('How much?')).toBeUndefined()
   turn.request.earlier = { upTo: 'q1', files: [], pasted: sales } // summarised meanwhile
   expect(await sumOf('And in June?')).toMatch(/^120050/)

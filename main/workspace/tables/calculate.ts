@@ -92,13 +92,17 @@ function holdsTables(folder: string): boolean {
 }
 
 async function calculate(args: Record<string, unknown>, turn: Turn, program: Program): Promise<ToolResult> {
-  const names = [args.files].flat().map(valueText).filter(Boolean)
+  const code = valueText(args.code)
+  const named = [args.files].flat().map(valueText).filter(Boolean)
+  const sent = [...(turn.request.tables ?? []).map(({ name }) => name), ...(pastedIn(turn) ? [message] : [])]
+  // Models forget to name the table that they see before them.
+  const names = named.length === 0 && sent.length === 1 && /\btables\b/.test(code) ? sent : named
   const paths = names.filter(name => name !== message)
   const meta: FileChangeMeta = { kind: 'fs', op: 'read', path: paths.join(', ') }
   try {
     const tables = (await Promise.all(names.map(name => tablesOf(name, turn, program)))).flat()
     const engineFile = join(program.appDir, 'engines/quickjs.wasm')
-    const calculation: Calculation = { engineFile, code: valueText(args.code), tables: tables.map(cellsOf) }
+    const calculation: Calculation = { engineFile, code, tables: tables.map(cellsOf) }
     const late = AbortSignal.timeout(longestRun)
     const stop = AbortSignal.any([turn.signal, late])
     const outcome = await inThread<Outcome>(calculateThread, calculation, stop).catch((error): Outcome => {
@@ -115,7 +119,9 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
     return { ok: true, text: `${told}\n\n${legend(tables)}`, meta }
   } catch (caught) {
     const error = failureText(caught)
-    return { ok: false, text: `Error: ${error}`, meta: { ...meta, error: error.split('\n', 1)[0] } }
+    const isUnnamed = sent.length > 0 && !names.some(name => sent.includes(name))
+    const hint = isUnnamed ? `\nfiles can name: ${sent.map(onOneLine).join(', ')}` : ''
+    return { ok: false, text: `Error: ${error}${hint}`, meta: { ...meta, error: error.split('\n', 1)[0] } }
   }
 }
 
