@@ -20,6 +20,13 @@ test('a sentence is found in a long file, however it is asked for, with the line
   expect(findLines(lines, 'zebra')).toBe('')
 })
 
+test('a row of a pasted table is found by its own word and the title of a column', () => {
+  const rows = Array.from({ length: 60 }, (_, i) => `${i % 10 ? 'Oak' : 'Elm'} Street ${i}\t${i * 7} €`)
+  const table = ['Site\tMonthly fee', ...rows].join('\n')
+  const found = findLines(chatLines([newSentMessage({ text: table })]), 'Elm monthly fee')
+  for (const i of [0, 30, 50]) expect(found).toContain(`Elm Street ${i}\t${i * 7} €`)
+})
+
 test('the chat is read on from any line, to its end', () => {
   let [read, next] = ['', 1]
   for (let parts = 0; next && parts < 99; parts++) {

@@ -44,8 +44,12 @@ export function readLines(lines: readonly string[], first: number): string {
 
 /** The places that have most of the words, those with the rare ones first. Empty where none is. */
 export function findLines(lines: readonly string[], query: string): string {
-  const words = searchable(query).split(/[\s,，、;；"'?？!！。]+/)
-  const keywords = [...new Set([...words, ...queryTerms(query)])].filter(Boolean).map(patternOf)
+  const words = new Set(
+    searchable(query)
+      .split(/[\s,，、;；"'?？!！。]+/)
+      .filter(Boolean),
+  )
+  const keywords = [...new Set([...words, ...queryTerms(query)])].map(patternOf)
   const plain = lines.map(searchable)
   const found = keywords.map(pattern => plain.flatMap((line, i) => (pattern.test(line) ? [i] : [])))
   const points = new Map<number, number>()
@@ -55,8 +59,16 @@ export function findLines(lines: readonly string[], query: string): string {
     for (const at of near) points.set(at, (points.get(at) ?? 0) + 1 / places.length)
   }
   const good = Math.max(0, ...points.values()) / 3
+  const isGood = (place: number) => (points.get(place) ?? 0) >= good
+  // Of a table, the title of a column is found, and the row's own word only further down.
+  const missed = new Set(
+    found
+      .slice(0, words.size)
+      .filter(places => !places.some(isGood))
+      .flat(),
+  )
   const best = [...points]
-    .filter(([, count]) => count >= good)
+    .filter(([at]) => isGood(at) || missed.has(at))
     .sort(([a, more], [b, less]) => less - more || b - a)
     .map(([at]) => at)
   const shown = new Set<number>()
