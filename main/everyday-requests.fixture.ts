@@ -230,6 +230,7 @@ export const everydayRequests = {
     '“画蛇添足”是什么意思？',
     '看视频看久了眼睛疼怎么办',
     '每月喝咖啡花多少',
+    'What do we pay each month for a phone contract, usually? The monthly fee is 40 € here.',
     '我网购的衣服退货，运费一般谁出？',
     '登录和登陆有什么区别，哪个写法对？',
     '小孩整天看动画片，要不要限制时间',
