@@ -309,6 +309,8 @@ export interface PathElement extends ElementBase, Box {
   strokeW?: number
   fill?: string
   alpha?: number
+  grad?: Gradient
+  shadow?: Shadow
   dash?: LineDash
   arrow?: boolean
   arrowStart?: boolean

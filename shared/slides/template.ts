@@ -11,9 +11,12 @@ import type {
   TextPlace,
 } from './elements'
 import type {
+  BoxFinish,
   BulletMark,
   ChartColors,
   DeckTheme,
+  FigureLook,
+  HeadLook,
   NumberPlate,
   PanelLook,
   Plate,
@@ -274,6 +277,8 @@ export interface TemplateFrames {
   /** Boxes for figures, parts and remarks. */
   panels?: PanelLook
   strong?: StrongCards
+  finish?: BoxFinish
+  figures?: FigureLook
   /** The headings over its columns. */
   subhead?: SubheadLook
   /** What steps stand in. */
@@ -282,7 +287,7 @@ export interface TemplateFrames {
   bubble?: QuoteLook
   quoteWords?: QuoteWords
   /** Its layouts have the headings of columns in bars. */
-  bars?: Pick<TableLook, 'head' | 'onHead'>
+  bars?: HeadLook
   /** Layouts for comparisons that no slide uses, where the slides have such columns in boxes under those bars. */
   idleComparisons?: string[]
   /** Behind the numbers of points and parts. */

@@ -1,5 +1,6 @@
 import { contrast, isHexColor, luminance, mixColor } from './colors'
 import { type DeckStyle, type ThemeName, type TitleLook, themeNames, titleLooks } from './deck'
+import type { Gradient, Shadow } from './elements'
 import { type FontTriple, monoFont, resolveFont, sansFont, serifFont } from './fonts'
 import type { PathSegment } from './paths'
 
@@ -50,6 +51,8 @@ export interface DeckTheme {
   plate?: NumberPlate
   /** A template's own boxes for figures and parts. */
   panel?: PanelLook
+  finish?: BoxFinish
+  figures?: FigureLook
   /** A template without any boxes: figures, parts and remarks stand on the page itself. */
   isOpen?: boolean
   /** The headings that a template has over its columns. */
@@ -62,7 +65,7 @@ export interface DeckTheme {
   /** The words of it, where the template writes them on the page itself. */
   quoteWords?: QuoteWords
   /** A template's headings of columns and boxes are bars in this colour, with words in this one. */
-  bar?: { fill: string; ink: string }
+  bar?: { fill: string; ink: string; gap?: number; inTurns?: string[] }
   /** What the tables of a template look like. */
   table?: TableLook
   /** Those of a template's charts. */
@@ -94,6 +97,14 @@ export interface TableLook {
   hasBoldNames?: boolean
   /** Those that it lacks aren't drawn. None: the usual ones are. */
   lines?: TableLines
+}
+
+/** The bars over the columns of a template. */
+export interface HeadLook extends Pick<TableLook, 'head' | 'onHead'> {
+  /** Between a bar and its box, where the two are apart. */
+  gap?: number
+  /** The colours of those beside each other, where all differ. */
+  inTurns?: string[]
 }
 
 export interface TableLines {
@@ -148,6 +159,32 @@ export interface PanelLook {
   holdsAll?: boolean
 }
 
+/** What a template's boxes have beside their colour. */
+export interface BoxFinish {
+  /** By the fill that stands for it: the gradient of shapes in that colour. */
+  shades?: Record<string, Gradient>
+  shadow?: Shadow
+  /** A thin one inside the edge, this far from it. */
+  line?: { inset: number; color: string; w: number; dash?: boolean }
+}
+
+/** Shapes for key figures, with the words about them below. */
+export interface FigureLook {
+  shape: 'box' | 'ellipse'
+  /** Those in a row take turns in them, and their numbers in these. */
+  fills: string[]
+  ink: string[]
+  w: number
+  h: number
+  radius?: number
+  stroke?: string
+  strokeW?: number
+  /** Of the numbers. */
+  size: number
+  font: 'head' | 'body'
+  isBold: boolean
+}
+
 export interface SubheadLook {
   color: string
   font: 'head' | 'body'
@@ -180,11 +217,27 @@ export interface StepLook {
   gap: number
   /** The colour of the words, and their looks. */
   ink: string
+  /** By the fill under them, where there are several. */
+  inks?: Record<string, string>
   isBold: boolean
   align?: 'c'
   size: number
   /** The colour of thin arrows between them. */
   arrow?: string
+  /** Their words stand in boxes below. */
+  hasCards?: boolean
+  /** They hold no more than their numbers, and may stand on a line. */
+  counted?: CountedLook
+}
+
+export interface CountedLook {
+  w: number
+  /** They stand over the middle of what they count. */
+  isCentred: boolean
+  /** As the first is written. */
+  one: string
+  font: 'head' | 'body'
+  rail?: { color: string; w: number; dash?: boolean }
 }
 
 /** A field with the words of a quote, and in a speech bubble with a tail that leads to who said them. */

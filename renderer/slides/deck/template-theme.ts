@@ -52,6 +52,8 @@ export function themeOn(
     panel,
     panels,
     strong,
+    finish,
+    figures,
     subhead,
     steps,
     bubble,
@@ -70,6 +72,7 @@ export function themeOn(
     chart: chartOn(theme, colors, chart),
     rule: [theme.accentOfShapes, theme.accent].find(color => color && contrast(color, theme.bg) >= 2),
     plate,
+    finish,
     isSquare,
     isHeadLight: !!content.title && !content.title.bold && fonts.head.latin !== fonts.body.latin,
   }
@@ -87,8 +90,13 @@ export function themeOn(
     strong: deck.style?.surface ? undefined : strong,
     ...(steps && isSeen(steps) && { steps }),
     quoteWords: quoteWords && contrast(quoteWords.color, theme.bg) >= 3 ? quoteWords : undefined,
+    ...(figures && !deck.style?.surface && isSeen(figures) && { figures }),
     ...(bubble && isSeen({ fills: [bubble.fill] }) && { quote: bubble }),
-    ...(bars?.head && bars.onHead && isSeen({ fills: [bars.head] }) && { bar: { fill: bars.head, ink: bars.onHead } }),
+    ...(bars?.head &&
+      bars.onHead &&
+      isSeen({ fills: [bars.head] }) && {
+        bar: { fill: bars.head, ink: bars.onHead, gap: bars.gap, inTurns: bars.inTurns },
+      }),
   }
 }
 

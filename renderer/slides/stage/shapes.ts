@@ -60,8 +60,27 @@ export function lineHtml(line: LineElement): string {
 }
 
 export function pathHtml(path: PathElement): string {
-  const fill = path.fill ? rgbaColor(path.fill, path.alpha) : 'none'
-  return stroked('path', { d: pathData(path.segs), fill }, path)
+  const { grad, shadow } = path
+  const id = grad && `fill-${[grad.angle, ...grad.stops.map(({ color }) => color)].join('-').replace(/[^\w-]/g, '')}`
+  const fill = id ? `url(#${id})` : path.fill ? rgbaColor(path.fill, path.alpha) : 'none'
+  const filter = shadow && `drop-shadow(${cssShadow({ ...shadow, blur: shadow.blur / 2 })})`
+  const drawn = stroked('path', { d: pathData(path.segs), fill, style: filter && css({ filter }) }, path)
+  return grad && id ? svgGradient(id, grad) + drawn : drawn
+}
+
+/** For shapes on the same page. */
+function svgGradient(id: string, { angle, stops }: Gradient): string {
+  const turn = ((angle - 90) * Math.PI) / 180
+  const [x, y] = [Math.cos(turn) / 2, Math.sin(turn) / 2]
+  const colors = stops.map(({ pos, color, alpha = 1 }) =>
+    tag('stop', { offset: pos, 'stop-color': color, 'stop-opacity': alpha }),
+  )
+  const place = { id, x1: 0.5 - x, y1: 0.5 - y, x2: 0.5 + x, y2: 0.5 + y }
+  return tag(
+    'svg',
+    { style: css({ position: 'absolute', width: 0, height: 0 }) },
+    tag('linearGradient', place, ...colors),
+  )
 }
 
 type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>

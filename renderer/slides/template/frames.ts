@@ -2,7 +2,9 @@ import type { Box } from '../../../shared/slides/elements'
 import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import type { DrawGround } from '../look/ground'
 import { drawnShapes } from './forms/drawn-shapes'
+import { figureShapes } from './forms/figure-shapes'
 import { filledBoxes, headsOfBoxes } from './forms/filled-boxes'
+import { boxFinish, shadedBoxes } from './forms/finish'
 import { hasContentOnCards } from './forms/on-cards'
 import { quoteLook, quoteWords } from './forms/quotes'
 import { stepLook } from './forms/steps'
@@ -138,7 +140,18 @@ async function boxesOf(
 ): Promise<
   Pick<
     TemplateFrames,
-    'panel' | 'panels' | 'strong' | 'subhead' | 'steps' | 'bubble' | 'bars' | 'idleComparisons' | 'plate' | 'isSquare'
+    | 'panel'
+    | 'panels'
+    | 'strong'
+    | 'finish'
+    | 'figures'
+    | 'subhead'
+    | 'steps'
+    | 'bubble'
+    | 'bars'
+    | 'idleComparisons'
+    | 'plate'
+    | 'isSquare'
   >
 > {
   const onSlides = oldSlides.map(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? []))
@@ -146,7 +159,9 @@ async function boxesOf(
   const house = [...(colors?.accents ?? []), ...ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)]
   const shapes = drawnShapes(parts, layoutOf)
   const paper = (await draw(under)).main(body)
-  const panels = filledBoxes(shapes, page, paper) ?? withoutLoudFills(panelLook(drawings, page, paper), onSlides, house)
+  const shaded = shapes.map(shadedBoxes)
+  const drawn = withoutLoudFills(panelLook([...drawings, ...shaded], page, paper), [...onSlides, ...shaded], house)
+  const panels = filledBoxes(shapes, page, paper) ?? drawn
   // What stands on a strong colour, or on several, is chosen by hand.
   const isCalm = panels?.fills.length === 1 && !panels.ink
   const [bars, heads] = [colorsOfBars(ofMaster), headsOfBoxes(shapes)]
@@ -155,12 +170,14 @@ async function boxesOf(
     panel: panelColor(oldSlides),
     panels: panels && { ...panels, ...(holdsAll && { holdsAll }) },
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),
+    finish: boxFinish(shapes, page),
+    figures: figureShapes(shapes, page),
     subhead: subheadLook(ofMaster, oldSlides),
     steps: stepLook(shapes, page),
     bubble: quoteLook(shapes, page),
     bars: bars ?? heads,
     idleComparisons: bars || !heads ? [] : idleComparisons(layouts, oldSlides),
     plate: numberPlate(oldSlides),
-    isSquare: isSquare(layouts, oldSlides),
+    isSquare: isSquare(layouts, oldSlides) && !shaded.flat().some(({ radius }) => radius),
   }
 }

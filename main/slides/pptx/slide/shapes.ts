@@ -58,8 +58,9 @@ function writePath(path: PathElement, context: ShapeContext): string {
     context,
     position(path.preset?.box ?? box, context),
     path.preset ? readyMade(path.preset) : writeCustomGeometry(path.segs, box, !!path.fill, context),
-    path.fill ? solidFill(path.fill, path.alpha) : noFill,
+    path.grad ? writeGradientFill(path.grad, path.alpha) : path.fill ? solidFill(path.fill, path.alpha) : noFill,
     penStroke(path, context),
+    path.shadow && shadowEffect(path.shadow, context),
   )
 }
 

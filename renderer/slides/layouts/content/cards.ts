@@ -1,4 +1,5 @@
 import { twoDigits } from '../../../../shared/format'
+import { chroma } from '../../../../shared/slides/colors'
 import { type Card, noTag, type SlideOf } from '../../../../shared/slides/deck'
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
@@ -62,8 +63,14 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
   const [title, whole] = underTitle(slide.title, 26, context)
   const cards = slide.cards.slice(0, 6)
   if (standsOpen(context) && !cards.some(({ image }) => image)) return cardsOnPage(slide, title, whole, context)
-  const columns = context.theme.bar && context.frame ? underBars(cards) : undefined
-  if (columns) return layoutComparison({ layout: 'comparison', title: slide.title, columns }, context)
+  const { bar, panel } = context.theme
+  const columns = bar && context.frame && !panel?.ink ? underBars(cards) : undefined
+  if (bar && columns) {
+    // A grey one among them is for what is over.
+    const inTurns = bar.inTurns?.every(color => chroma(color) > 40) ? bar.inTurns : undefined
+    const theme = { ...context.theme, bar: { ...bar, inTurns } }
+    return layoutComparison({ layout: 'comparison', title: slide.title, columns }, { ...context, theme })
+  }
   const room = narrowed(whole, 440 * cards.length)
   const perRow = Math.min(cardsPerRow(cards, room), perRowIn(room, cards.length, 150, gap))
   const rows = Math.ceil(cards.length / perRow)

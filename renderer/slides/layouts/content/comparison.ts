@@ -11,6 +11,9 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const [pad, gap] = theme.isOpen ? [0, 40] : [22, 24]
   // From a column's top to its points, without the heading itself. A template's boxes have no dash over it.
   const aboveWords = context.frame ? pad + (theme.isOpen && theme.bar ? 28 : 12) : 46
+  // Where a company has its headings over the boxes, and not in them.
+  const between = (!theme.isOpen && theme.bar?.gap) || 0
+  const apart = between && between + 12
   const [title, room] = underTitle(slide.title, 26, context)
   const columns = slide.columns.slice(0, 3)
   // In a company's boxes, a single text is no list.
@@ -40,24 +43,27 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       const headH = Math.max(26, tallest(measured.map(({ head }) => head)))
       return { measured, headH, pointsH: tallest(measured.map(({ points }) => points)) }
     },
-    heightOf: ({ headH, pointsH }) => aboveWords + headH + pointsH + pad,
+    heightOf: ({ headH, pointsH }) => aboveWords + headH + apart + pointsH + pad,
     most,
     isInTemplate: !!context.frame,
     wordsThere: context.wordsThere,
   })
   if (!fits) context.warn('too much text in the columns')
 
-  const h = Math.min(most, aboveWords + headH + Math.max(pointsH, 60) + pad)
+  const h = Math.min(most, aboveWords + headH + apart + Math.max(pointsH, 60) + pad)
   const top = contentTop(room, rows * h + (rows - 1) * gap, theme.isOpen ? 0.2 : 0.36)
+  const { inTurns = [] } = theme.bar ?? {}
+  const barH = aboveWords + headH - 14
+  const over = between && barH + between
   const panels = measured.map(({ good, head, points }, i) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad
     return withStep(
       i + 1,
       context,
-      panelAt({ x: column, y, w, h }, 0, theme, 12, good && { stroke: theme.accent, strokeW: 1.5 }),
+      panelAt({ x: column, y: y + over, w, h: h - over }, 0, theme, 12, good && { stroke: theme.accent, strokeW: 1.5 }),
       !context.frame && bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
-      headingBar({ x: column, y, w, h }, aboveWords + headH - 14, head, 'Heading', theme),
+      headingBar({ x: column, y, w, h }, barH, head, 'Heading', theme, columns.length > inTurns.length ? undefined : i),
       panelWords(
         theme,
         !theme.bar &&
@@ -68,7 +74,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
             y + aboveWords - 12,
             theme.subhead || theme.isOpen ? subheadColor(theme) : good ? theme.accent : theme.text,
           ),
-        textAt(areTexts ? 'Card Text' : 'Points', points, x, y + aboveWords + headH, theme.text),
+        textAt(areTexts ? 'Card Text' : 'Points', points, x, y + aboveWords + headH + apart, theme.text),
       ),
     )
   })

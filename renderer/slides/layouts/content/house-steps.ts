@@ -1,29 +1,28 @@
 // Steps as a company's people draw them on their own slides.
-import { contrast } from '../../../../shared/slides/colors'
 import type { Step } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import { type DeckTheme, type StepLook, wordsOn } from '../../../../shared/slides/themes'
+import type { StepLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
+import { finished, inkOn, panelAt, withoutEdge } from '../pieces/panels'
 import { slantedShape } from '../pieces/ready-made'
-import { arrow, type Layer, line, type Point, rect, withStep } from '../pieces/shapes'
+import { arrow, type Layer, line, type Point, withStep } from '../pieces/shapes'
 import { upToTitle } from '../pieces/slide-title'
 import { spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
-
-type Drawn = [shapes: Layer, bottom: number]
-
-/** `size`: of what the steps are called. */
-export type Tried = [...drawn: Drawn, size: number]
-
-/** Smaller words are none for a room: then the steps need another form. */
-const leastSize = 12
+import { countedSteps } from './counted-steps'
+import { boxAt, type Drawn, fillOf, inkOf, leastSize, paintOf, type Tried } from './step-shapes'
 
 /** None where these words don't go into the company's shapes. */
 export function houseSteps(steps: Step[], room: Box, title: SlideElement[], context: LayoutContext): Drawn | undefined {
   const { steps: look } = context.theme
   if (!look || steps.length < 2 || isUpright(room)) return undefined
   const largest = titleSize(title)
+  const { counted } = look
+  if (counted) {
+    const [shapes, bottom] = countedSteps(steps, room, largest, look, counted, context) ?? []
+    return bottom === undefined ? undefined : [shapes, bottom]
+  }
   return inBestRows(steps.length, room, upToTitle(room, title, context), (perRow, room) =>
     look.tip > 0 ? inArrows(steps, perRow, room, look, context) : inBoxes(steps, perRow, room, largest, look, context),
   )
@@ -61,6 +60,8 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
   const count = steps.length
   const rows = Math.ceil(count / perRow)
   const heightWith = (h: number) => rows * h + (rows - 1) * 32
+  const isOnCards = !!look.hasCards && !theme.isOpen && steps.some(({ text }) => text?.trim())
+  const [between, pad] = isOnCards ? [14, 14] : [16, 0]
   const measure = (size: number) => {
     const usual = limited(look.h, 2.6 * size, 4.5 * size)
     const widthWith = (tip: number) => (room.w + (perRow - 1) * (tip - look.gap * usual)) / perRow
@@ -70,7 +71,7 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
       m.words(label, w - 2 * tip - 8, { ...spaced(size, 1.2), bold: look.isBold, align: 'c' }),
     )
     const style = { ...spaced(Math.max(leastSize, size - 1), 1.35), stress: theme.accent }
-    const texts = steps.map(({ text }) => m.words(text, pitch - 24, style))
+    const texts = steps.map(({ text }) => m.words(text, pitch - (isOnCards ? 40 : 24), style))
     return { heads, texts, tip, w, pitch, h: Math.max(usual, tallest(heads) + 16) }
   }
   const [{ heads, texts, tip, w, pitch, h }, fits] = shrinkToFloor(
@@ -79,10 +80,10 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
     tried =>
       holdWords([...tried.heads, ...tried.texts], m) &&
       tried.heads.every(head => head.h < 2.5 * head.line) &&
-      heightWith(tried.h + withGap(16, { h: tallest(tried.texts) })) <= room.h,
+      heightWith(tried.h + withGap(between + 2 * pad, { h: tallest(tried.texts) })) <= room.h,
   )
   if (!fits) return undefined
-  const needed = h + withGap(16, { h: tallest(texts) })
+  const needed = h + withGap(between + 2 * pad, { h: tallest(texts) })
   const start = contentTop(room, heightWith(needed), 0.3)
   const shapes = heads.map((head, i) => {
     const [x, fill, text] = [room.x + (i % perRow) * pitch, fillOf(look, i, count), texts[i]]
@@ -92,13 +93,18 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
     return withStep(
       i + 1,
       context,
-      {
-        ...slantedShape(isFlat ? 'homePlate' : (look.shape as 'chevron'), { x, y: top, w, h }, tip),
-        ...paintOf(look, fill),
-        name: 'Step',
-      },
+      finished(
+        {
+          ...slantedShape(isFlat ? 'homePlate' : (look.shape as 'chevron'), { x, y: top, w, h }, tip),
+          ...paintOf(look, fill),
+          name: 'Step',
+        },
+        theme,
+      ),
       textAt('Label', { ...head, w: x + w - tip - 4 - left }, left, top + (h - head.h) / 2, inkOf(look, fill, theme)),
-      text && textAt('Text', text, x + 12, top + h + 16, theme.text),
+      isOnCards &&
+        panelAt({ x, y: top + h + between, w: pitch - 16, h: tallest(texts) + 2 * pad }, 0, withoutEdge(theme), 8),
+      text && textAt('Text', text, x + 12, top + h + between + pad, isOnCards ? inkOn(0, theme).text : theme.text),
     )
   })
   return [shapes, start + heightWith(needed), heads[0]?.size ?? 0]
@@ -162,36 +168,10 @@ function inBoxes(
       i % perRow > 0
         ? arrow([x + 6 - gap, top + h / 2], [x - 6, top + h / 2], color, 1.5)
         : i > 0 && wayDown([left(perRow - 1) + w / 2, top - rowGap], [x + w / 2, top], color, 1.5),
-      boxAt({ x, y: top, w, h }, look, fill),
+      finished(boxAt({ x, y: top, w, h }, look, fill), theme),
       at(head, 'Step', start),
       text && at(text, 'Text', start + headH + 8),
     )
   })
   return [boxes, first + whole, heads[0]?.size ?? 0]
-}
-
-function boxAt(box: Box, look: StepLook, fill: string | undefined): SlideElement {
-  const paint = paintOf(look, fill)
-  if (look.shape === 'ellipse') return { t: 'ellipse', ...box, ...paint }
-  return rect(box, fill, {
-    ...paint,
-    name: houseBox,
-    radius: look.radius && Math.min(look.radius, 0.2 * Math.min(box.w, box.h)),
-  })
-}
-
-/** It has the corners that such a box has in the template, whatever the others there have. */
-export const houseBox = 'Step Box'
-
-const paintOf = ({ stroke, strokeW }: StepLook, fill: string | undefined) => ({ fill, stroke, strokeW })
-
-function fillOf({ fills, last }: StepLook, i: number, count: number): string | undefined {
-  return (i === count - 1 && last) || fills[i % fills.length]
-}
-
-/** The template's own choice, unless it can't be read there. */
-function inkOf({ ink }: StepLook, fill: string | undefined, { text, bg }: DeckTheme): string {
-  const ground = fill ?? bg
-  if (contrast(ink, ground) >= 2.5) return ink
-  return contrast(text, ground) >= 4.5 ? text : wordsOn(ground)
 }

@@ -6,6 +6,7 @@ import { remarkUnder } from '../pieces/remark'
 import { layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
+import { houseFigures } from './house-figures'
 import { usualSize } from './open-columns'
 
 export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
@@ -21,6 +22,11 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const caption = remarkUnder(slide.caption, area.w, context, title, align)
   const metrics = slide.metrics.slice(0, 4)
   const room = { ...narrowed(area, 440 * metrics.length), h: area.h - withGap(16, caption) }
+  const inShapes = theme.figures && houseFigures(metrics, room, theme.figures, context)
+  if (inShapes) {
+    const [shapes, bottom] = inShapes
+    return { els: layers(title, shapes, caption.at(area.x, bottom + 20)) }
+  }
   const usual = isUpright(room)
     ? metrics.length === 4
       ? 2

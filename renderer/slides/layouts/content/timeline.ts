@@ -9,9 +9,10 @@ import { remarkUnder } from '../pieces/remark'
 import { type Layer, layers, line, type Point, rect, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
-import { houseSteps, inBestRows, type Tried } from './house-steps'
+import { houseSteps, inBestRows } from './house-steps'
 import { usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
+import type { Tried } from './step-shapes'
 
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
 const leastSlot = 96

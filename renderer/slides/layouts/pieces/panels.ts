@@ -1,3 +1,4 @@
+import { lookUp } from '../../../../shared/look-up'
 import { contrast } from '../../../../shared/slides/colors'
 import type { Box, ShapePaint, SlideElement } from '../../../../shared/slides/elements'
 import type { DeckTheme, StrongCards } from '../../../../shared/slides/themes'
@@ -23,10 +24,28 @@ export function panelAt(
   const corner = panel.radius && Math.min(panel.radius, 0.2 * least)
   const side = edge?.side === 'left' ? { w: edge.size } : { h: edge?.size ?? 0 }
   return [
-    rect(box, fillOf(i, theme), { radius: corner, stroke, strokeW, ...outline }),
+    finished(rect(box, fillOf(i, theme), { radius: corner, stroke, strokeW, ...outline }), theme),
+    lineInside(box, theme),
     edge && rect({ ...box, ...side }, edge.colors[i % edge.colors.length], { name: 'Edge' }),
   ]
 }
+
+/** With the shadow and the gradient that such a shape has in the template. */
+export function finished(shape: SlideElement, { finish }: DeckTheme): SlideElement {
+  if (!finish || (shape.t !== 'rect' && shape.t !== 'ellipse' && shape.t !== 'path')) return shape
+  return { ...shape, grad: lookUp(finish.shades ?? {}, shape.fill), shadow: finish.shadow }
+}
+
+function lineInside({ x, y, w, h }: Box, { finish }: DeckTheme): Layer {
+  if (!finish?.line) return undefined
+  const { inset, color, w: strokeW, dash } = finish.line
+  const box = { x: x + inset, y: y + inset, w: w - 2 * inset, h: h - 2 * inset }
+  return rect(box, undefined, { stroke: color, strokeW, dash, name: 'Inner Line' })
+}
+
+/** Without the bar along one side, for a box right below another shape. */
+export const withoutEdge = (theme: DeckTheme): DeckTheme =>
+  theme.panel?.edge ? { ...theme, panel: { ...theme.panel, edge: undefined } } : theme
 
 /** The theme for what the house has in boxes of a strong colour. Numbers on plates would be lost there. */
 export function onStrongCards(kind: keyof StrongCards, theme: DeckTheme): DeckTheme {
@@ -86,11 +105,22 @@ export function panelWords(theme: DeckTheme, ...words: Layer[]): SlideElement[] 
 }
 
 /** The heading of a box at its top: in a bar, where the template has its headings so. */
-export function headingBar({ x, y, w }: Box, h: number, heading: TextBlock, name: string, { bar }: DeckTheme): Layer {
+export function headingBar(
+  { x, y, w }: Box,
+  h: number,
+  heading: TextBlock,
+  name: string,
+  theme: DeckTheme,
+  i?: number,
+): Layer {
+  const { bar, panel } = theme
   if (!bar || heading.paras.length === 0) return undefined
   const paras = heading.paras.map(para => ({ ...para, align: 'c' as const }))
   const words = textAt(name, { ...heading, paras, w: w - 24 }, x + 12, y + (h - heading.h) / 2, bar.ink)
-  return [rect({ x, y, w, h }, bar.fill, { name: 'Heading Bar' }), words]
+  const { inTurns = [], gap } = bar
+  const fill = (i !== undefined && inTurns[i % inTurns.length]) || bar.fill
+  const radius = gap && panel?.radius && Math.min(panel.radius, 0.2 * h)
+  return [finished(rect({ x, y, w, h }, fill, { radius, name: 'Heading Bar' }), theme), words]
 }
 
 function fillOf(i: number, { panel, surface, bg }: DeckTheme): string {

@@ -20,7 +20,7 @@ export function plateAt({ outline, w, h, radius, stroke, strokeW }: Plate, box: 
 export const onPlate = 'Words on Plate'
 
 /** As the template writes them there. */
-export function countedAs(i: number, { one }: NumberPlate): string {
+export function countedAs(i: number, { one }: Pick<NumberPlate, 'one'>): string {
   return (one === '一' && '一二三四五六七八九'[i]) || (one === '1' ? `${i + 1}` : twoDigits(i + 1))
 }
 

@@ -1,22 +1,39 @@
 // The boxes, arrows and bubbles that a template's people draw around words, as themselves and in diagrams.
+import { mixColor } from '../../../../shared/slides/colors'
 import type { Align } from '../../../../shared/slides/deck'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, Gradient, Shadow } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import { boxOf } from '../../layouts/pieces/geometry'
+import { colorChild } from '../drawing/colors'
+import type { TemplateFill } from '../drawing/fills'
 import { opacityOf, readLine, shapeFill } from '../drawing/paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, slideMapping } from '../drawing/placement'
 import { cornerRadius, measuresOf } from '../drawing/preset-path'
 import { shapeTextElement } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
-import { attribute, child, children, descendants, placeholderMark, rootOf, withoutAlternatives } from '../nodes'
+import {
+  attribute,
+  child,
+  children,
+  descendants,
+  type Node,
+  placeholderMark,
+  rootOf,
+  whole,
+  withoutAlternatives,
+} from '../nodes'
 
 export interface DrawnShape extends Box {
   /** One of PowerPoint's ready-made shapes. */
   shape: string
+  /** Of a gradient, the colour in its middle. */
   fill?: string
+  grad?: Gradient
+  shadow?: Shadow
   stroke?: string
   strokeW?: number
+  dash?: boolean
   /** None: its corners are square. */
   radius?: number
   /** How long the slanted part of an arrow is. */
@@ -27,6 +44,7 @@ export interface DrawnShape extends Box {
 }
 
 interface ShapeWords {
+  font: 'head' | 'body'
   text: string
   color: string
   size: number
@@ -65,15 +83,19 @@ function readShape(node: Element, box: Placement, context: PartContext): DrawnSh
   const preset = child(spPr, 'prstGeom')
   const shape = attribute(preset, 'prst') ?? ''
   const [fill, line] = [shapeFill(spPr, style, context), readLine(spPr, style, context)]
-  const color = fill?.kind === 'grad' ? fill.stops[0]?.col : fill?.kind === 'solid' ? fill.col : undefined
+  const grad = gradientOf(fill)
+  const color = fill?.kind === 'solid' && !opacityOf(fill.col) ? fill.col.c : middleOf(grad)
   const ends = descendants(node, 'tailEnd').concat(descendants(node, 'headEnd'))
   const isPointed = ends.some(end => (attribute(end, 'type') ?? 'none') !== 'none')
   return {
     ...boxOf(box),
     shape,
-    fill: color && !opacityOf(color) ? color.c : undefined,
+    fill: color,
+    grad,
+    shadow: shadowOf(spPr, context),
     stroke: line?.col.c,
     strokeW: line?.w,
+    dash: line?.dash,
     radius: shape === 'roundRect' ? cornerRadius(preset, box) : undefined,
     tip: preset ? measuresOf(preset, box).cut(shape === 'parallelogram' ? 25000 : 50000) : 0,
     words: wordsIn(node, box, context),
@@ -81,10 +103,31 @@ function readShape(node: Element, box: Placement, context: PartContext): DrawnSh
   }
 }
 
+/** Only one that covers what lies under it. */
+function gradientOf(fill: TemplateFill | undefined): Gradient | undefined {
+  if (fill?.kind !== 'grad' || fill.radial || fill.stops.some(({ col }) => opacityOf(col))) return undefined
+  return { angle: (fill.angle + 90) % 360, stops: fill.stops.map(({ pos, col }) => ({ pos, color: col.c })) }
+}
+
+function middleOf({ stops }: Pick<Gradient, 'stops'> = { stops: [] }): string | undefined {
+  const [first, last] = [stops[0], stops.at(-1)]
+  return first && last && mixColor(first.color, last.color, 0.5)
+}
+
+function shadowOf(spPr: Node, context: PartContext): Shadow | undefined {
+  const cast = child(spPr, 'effectLst', 'outerShdw')
+  const color = colorChild(cast, context.pal)
+  if (!cast || !color) return undefined
+  const [away, turn] = [(whole(cast, 'dist') ?? 0) * context.k, ((whole(cast, 'dir') ?? 0) / 60_000 / 180) * Math.PI]
+  const blur = (whole(cast, 'blurRad') ?? 0) * context.k
+  return { x: away * Math.cos(turn), y: away * Math.sin(turn), blur, color: color.c, alpha: color.a }
+}
+
 function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWords | undefined {
   const text = shapeTextElement(node, box, context)
   if (text?.t !== 'text') return undefined
-  const { paras, color, size, bold = false } = text
+  const { paras, color, size, bold = false, face } = text
   const said = paras.flatMap(({ runs }) => runs.map(run => run.text)).join(' ')
-  return said.trim() ? { text: said.trim(), color, size, bold, align: paras[0]?.align ?? 'l' } : undefined
+  const font = face?.latin && face.latin === context.theme.major.latin ? 'head' : 'body'
+  return said.trim() ? { text: said.trim(), color, size, bold, font, align: paras[0]?.align ?? 'l' } : undefined
 }

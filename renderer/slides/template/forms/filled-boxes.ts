@@ -1,6 +1,6 @@
 import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
-import type { PanelLook, TableLook } from '../../../../shared/slides/themes'
+import type { HeadLook, PanelLook } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, sum } from '../../layouts/pieces/geometry'
 import type { DrawnShape } from './drawn-shapes'
 
@@ -25,22 +25,31 @@ function isBox({ shape, fill, stroke, words, ...box }: DrawnShape, page: Box): b
   return /^(rect|roundRect)$/.test(shape) && !!words && (!!fill || !!stroke) && box.y > 0.1 * page.h && isSized
 }
 
-/** Bars with light words that stand right on top of a larger box, as its heading. */
-export function headsOfBoxes(sheets: DrawnShape[][]): Pick<TableLook, 'head' | 'onHead'> | undefined {
-  const heads = sheets.flatMap(shapes =>
+/** Bars with light words that stand on top of a larger box, as its heading, or close over it. */
+export function headsOfBoxes(sheets: DrawnShape[][]): HeadLook | undefined {
+  const heads = sheets.flatMap((shapes, sheet) =>
     shapes.flatMap(({ fill, words, ...bar }) => {
       const isOver = (box: Box) =>
-        Math.abs(box.y - bottomOf(bar)) < 6 &&
+        box.y - bottomOf(bar) > -6 &&
+        box.y - bottomOf(bar) < Math.max(6, 0.25 * bar.h) &&
         Math.abs(box.x - bar.x) < 6 &&
         Math.abs(box.w - bar.w) < 12 &&
         box.h > 1.5 * bar.h
       const isHead =
         !!fill && !!words && words.text.length < 40 && bar.w > 3 * bar.h && contrast(words.color, fill) >= 3
-      return isHead && luminance(words.color) > luminance(fill) && shapes.some(isOver)
-        ? { head: fill, onHead: words.color }
+      const box = isHead && luminance(words.color) > luminance(fill) && shapes.find(isOver)
+      return box
+        ? { head: fill, onHead: words.color, gap: Math.max(0, box.y - bottomOf(bar)), sheet, x: bar.x, y: bar.y }
         : []
     }),
   )
   const timesOf = ({ head }: { head: string }) => heads.filter(other => other.head === head).length
-  return heads.length > 1 ? heads.toSorted((one, other) => timesOf(other) - timesOf(one))[0] : undefined
+  const [first] = heads.toSorted((one, other) => timesOf(other) - timesOf(one))
+  if (!first || heads.length < 2) return undefined
+  const { head, onHead, gap } = first
+  const rows = heads.map(one => heads.filter(other => other.sheet === one.sheet && Math.abs(other.y - one.y) < 3))
+  const colors = rows.map(row => row.toSorted((one, other) => one.x - other.x).map(one => one.head))
+  const several = colors.filter(row => row.length > 1 && new Set(row).size === row.length)
+  const inTurns = several.toSorted((one, other) => other.length - one.length)[0]
+  return { head, onHead, ...(gap > 4 && { gap }), ...(inTurns && { inTurns }) }
 }

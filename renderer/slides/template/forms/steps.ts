@@ -11,10 +11,13 @@ import type { DrawnShape } from './drawn-shapes'
 export function stepLook(sheets: DrawnShape[][], page: Box): StepLook | undefined {
   const lookWhere = (isWanted: (row: DrawnShape[], shapes: DrawnShape[]) => boolean) =>
     sheets.flatMap(shapes => {
-      const rows = alikeIn(shapes.filter(one => isStep(one, page)))
+      const rows = alikeIn(withWordsOnThem(shapes).filter(one => isStep(one, page)))
       return rows.filter(row => row.length >= 3 && isWanted(row, shapes)).map(row => lookOf(row, shapes))
     })
-  const steps = lookWhere((row, shapes) => isChain(row) || isLed(row, shapes))
+  const steps = lookWhere((row, shapes) => {
+    const isSized = row.every(one => one.w > 0.06 * page.w)
+    return !!railOf(row, shapes) || (isSized && (isChain(row) || isLed(row, shapes)))
+  })
   const found = steps.length > 0 ? steps : lookWhere(isConnected)
   const timesOf = (look: StepLook) => found.filter(other => other.shape === look.shape).length
   return found.toSorted((a, b) => timesOf(b) - timesOf(a))[0]
@@ -24,8 +27,50 @@ const slanted = /^(homePlate|chevron|parallelogram)$/
 
 function isStep({ shape, w, h, fill, stroke, words }: DrawnShape, page: Box): boolean {
   const isKnown = slanted.test(shape) || /^(rect|roundRect|ellipse|flowChartAlternateProcess)$/.test(shape)
-  const isSized = w > 0.06 * page.w && w < 0.36 * page.w && h > 0.04 * page.h && h < 0.4 * page.h
+  const [least, leastH] = words && isNumber(words.text) ? [0.025, 0.035] : [0.06, 0.04]
+  const isSized = w > least * page.w && w < 0.36 * page.w && h > leastH * page.h && h < 0.4 * page.h
   return isKnown && isSized && !!words && words.text.length < 80 && (!!fill || !!stroke)
+}
+
+const isNumber = (text: string) => /^0?\d$/.test(text)
+
+const areCounted = (row: DrawnShape[]) => row.every(({ words }, i) => Number(words?.text) === i + 1)
+
+/** Many a hand puts the number on a disc into a text box of its own. */
+function withWordsOnThem(shapes: DrawnShape[]): DrawnShape[] {
+  return shapes.map(shape => {
+    const isOn = (one: DrawnShape) =>
+      !one.fill && !one.stroke && !!one.words && isNumber(one.words.text) && isMiddleOf(shape, one)
+    return shape.words || !shape.fill ? shape : { ...shape, words: shapes.find(isOn)?.words }
+  })
+}
+
+const isMiddleOf = (disc: Box, { x, y, w, h }: Box) =>
+  Math.abs(x + w / 2 - disc.x - disc.w / 2) < 0.15 * disc.w && Math.abs(y + h / 2 - disc.y - disc.h / 2) < 0.2 * disc.h
+
+/** The line on which numbers stand. */
+function railOf(row: DrawnShape[], shapes: DrawnShape[]): DrawnShape | undefined {
+  const [first, last] = [row[0], row.at(-1)]
+  if (!first || !last || !areCounted(row) || Math.abs(first.y - last.y) > 3) return undefined
+  return shapes.find(
+    ({ x, y, w, h, stroke, fill }) =>
+      h < 8 && !!(stroke ?? fill) && y > first.y && y < bottomOf(first) && x < rightOf(first) + 8 && x + w > last.x - 8,
+  )
+}
+
+/** The box right below. */
+function cardUnder(one: DrawnShape, shapes: DrawnShape[]): DrawnShape | undefined {
+  const middle = one.x + one.w / 2
+  return shapes.find(
+    ({ shape, fill, stroke, ...box }) =>
+      /^(rect|roundRect)$/.test(shape) &&
+      !!(fill ?? stroke) &&
+      box.y > bottomOf(one) - 4 &&
+      box.y < bottomOf(one) + 0.8 * one.h &&
+      box.h > 40 &&
+      box.x < middle &&
+      rightOf(box) > middle,
+  )
 }
 
 /** Those of one kind and about one size, in the order in which they are read. */
@@ -76,6 +121,10 @@ function lookOf(row: DrawnShape[], shapes: DrawnShape[]): StepLook {
   const [usual] = kinds.toSorted((a, b) => timesOf(b) - timesOf(a))
   const last = fills.at(-1)
   const isLastStressed = kinds.length === 2 && !!last && last !== usual && timesOf(last) === 1
+  const cards = row.map(one => cardUnder(one, shapes))
+  const [card] = cards
+  const rail = railOf(row, shapes)
+  const counted = first && areCounted(row) && (rail || isSlanted)
   const between = shapes.find(one => one.isArrow && !one.fill)
   return {
     shape: isSlanted ? (second?.shape as StepLook['shape']) : shape === 'ellipse' ? 'ellipse' : 'box',
@@ -89,9 +138,22 @@ function lookOf(row: DrawnShape[], shapes: DrawnShape[]): StepLook {
     tip: isSlanted ? tip / h : 0,
     gap: isSlanted && first && second ? (second.x - rightOf(first) + tip) / h : 0,
     ink: words?.color ?? '',
+    ...(kinds.length > 1 && {
+      inks: Object.fromEntries(row.map(({ fill = '', words }) => [fill, words?.color ?? ''])),
+    }),
     isBold: !!words?.bold,
     align: words?.align === 'c' ? 'c' : undefined,
     size: words?.size ?? 0,
     arrow: between?.stroke,
+    ...(cards.every(Boolean) && new Set(cards).size === row.length && { hasCards: true }),
+    ...(counted && {
+      counted: {
+        w: first.w,
+        one: words?.text ?? '1',
+        font: words?.font ?? 'body',
+        isCentred: !card || Math.abs(first.x + first.w / 2 - card.x - card.w / 2) < 0.1 * card.w,
+        rail: rail && { color: rail.stroke ?? rail.fill ?? '', w: rail.strokeW ?? rail.h, dash: rail.dash },
+      },
+    }),
   }
 }

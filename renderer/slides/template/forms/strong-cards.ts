@@ -50,7 +50,8 @@ function isFigure({ held }: Card): boolean {
   return isNumber && others.every(({ size, text }) => size <= 0.7 * first.size && text.length < 90)
 }
 
-const isBeside = (one: Box, other: Box) =>
+/** In one row, and of one size. */
+export const isBeside = (one: Box, other: Box) =>
   Math.abs(one.y - other.y) < 3 && Math.abs(one.w - other.w) < 3 && Math.abs(one.h - other.h) < 3
 
 function lookOf(cards: Card[]): PanelLook {

@@ -1,0 +1,41 @@
+// The looks that a company's people give the shapes of steps.
+import { lookUp } from '../../../../shared/look-up'
+import { contrast } from '../../../../shared/slides/colors'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { type DeckTheme, type StepLook, wordsOn } from '../../../../shared/slides/themes'
+import { type Layer, rect } from '../pieces/shapes'
+
+export type Drawn = [shapes: Layer, bottom: number]
+
+/** `size`: of what the steps are called. */
+export type Tried = [...drawn: Drawn, size: number]
+
+/** Smaller words are none for a room: then the steps need another form. */
+export const leastSize = 12
+
+export function boxAt(box: Box, look: StepLook, fill: string | undefined): SlideElement {
+  const paint = paintOf(look, fill)
+  if (look.shape === 'ellipse') return { t: 'ellipse', ...box, ...paint }
+  return rect(box, fill, {
+    ...paint,
+    name: houseBox,
+    radius: look.radius && Math.min(look.radius, 0.2 * Math.min(box.w, box.h)),
+  })
+}
+
+/** It has the corners that such a box has in the template, whatever the others there have. */
+export const houseBox = 'Step Box'
+
+export const paintOf = ({ stroke, strokeW }: StepLook, fill: string | undefined) => ({ fill, stroke, strokeW })
+
+export function fillOf({ fills, last }: StepLook, i: number, count: number): string | undefined {
+  return (i === count - 1 && last) || fills[i % fills.length]
+}
+
+/** The template's own choice, unless it can't be read there. */
+export function inkOf({ ink: usual, inks = {} }: StepLook, fill: string | undefined, { text, bg }: DeckTheme): string {
+  const ground = fill ?? bg
+  const ink = lookUp(inks, fill) ?? usual
+  if (contrast(ink, ground) >= 2.5) return ink
+  return contrast(text, ground) >= 4.5 ? text : wordsOn(ground)
+}
