@@ -113,8 +113,9 @@ function startShell(command: string, cwd: string): ChildProcess {
     return spawnGuarded('/bin/bash', ['-lc', command], { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] })
   }
   const shell = findPowerShell()
+  // Its usual UTF-8 would put a byte-order mark before what is piped into a program.
   const encoding =
-    '[Console]::OutputEncoding=[System.Text.Encoding]::UTF8; $OutputEncoding=[System.Text.Encoding]::UTF8; '
+    '$OutputEncoding=New-Object System.Text.UTF8Encoding $false; [Console]::OutputEncoding=[System.Text.Encoding]::UTF8; '
   const script = encoding + (shell === windowsPowerShell ? chainForPowerShell(command) : command)
   const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
   return spawnGuarded(shell, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] })
