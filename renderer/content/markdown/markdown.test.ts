@@ -49,6 +49,8 @@ test.each([
   ['|a|b|\n|-|-|\n|$5|$x|', '<td>$x</td>'],
   ['*（笑）*你好，*他说：*“好”', '<em>（笑）</em>你好，<em>他说：</em>“好”'],
   ['标有*的为必填，*的为选填，*的可空。', '标有*的为必填，*的为选填，*的可空。'],
+  ['In C:\\Jörg Müller\\.ssh\\_a und *\\\\nas\\#1*', 'In C:\\Jörg Müller\\.ssh\\_a und <em>\\\\nas\\#1</em>'],
+  ['C:\\\\a\\\\.b, \\\\\\\\nas\\\\c, 1\\. für:\\$5', 'C:\\a\\.b, \\\\nas\\c, 1. für:$5'],
 ])('%j becomes %s', (text, part) => {
   expect(html(text)).toContain(part)
 })

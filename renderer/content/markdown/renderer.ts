@@ -6,70 +6,79 @@ import { escapeHtml } from '../escape-html'
 import { mediaHtml } from '../media/media-html'
 import { chineseExtensions } from './chinese'
 import { hiddenBar, mathExtensions } from './math'
+import { windowsPaths } from './windows-paths'
 
 /** Turns Markdown into HTML. What comes out still has to be cleaned; see `markdownNodes`. */
-export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExtensions, chineseExtensions, {
-  tokenizer: {
-    /** A citation stays one when the words it quotes hold quotation marks themselves. */
-    link(src) {
-      const [raw, text, href, title] = quotingCitation.exec(src) ?? []
-      if (!raw || !text || !href || !title || !/(?<!\\)"/.test(title)) return false // as usual
-      return { type: 'link', raw, text, href, title, tokens: this.lexer.inlineTokens(text) }
+export const markdownRenderer = new Marked(
+  { gfm: true, breaks: true },
+  mathExtensions,
+  chineseExtensions,
+  windowsPaths,
+  {
+    tokenizer: {
+      /** A citation stays one when the words it quotes hold quotation marks themselves. */
+      link(src) {
+        const [raw, text, href, title] = quotingCitation.exec(src) ?? []
+        if (!raw || !text || !href || !title || !/(?<!\\)"/.test(title)) return false // as usual
+        return { type: 'link', raw, text, href, title, tokens: this.lexer.inlineTokens(text) }
+      },
     },
-  },
-  renderer: {
-    code: ({ text, lang }) => nestedCodeBlockHtml(text, languageWord(lang)),
+    renderer: {
+      code: ({ text, lang }) => nestedCodeBlockHtml(text, languageWord(lang)),
 
-    /** The model's own HTML shows as text. A line break is all that tables can't say otherwise. */
-    html: ({ text }) => (/^<br\s*\/?>$/i.test(text.trim()) ? '<br>' : escapeHtml(text)),
+      /** The model's own HTML shows as text. A line break is all that tables can't say otherwise. */
+      html: ({ text }) => (/^<br\s*\/?>$/i.test(text.trim()) ? '<br>' : escapeHtml(text)),
 
-    /** After a `<code>`, `<kbd>`, `<pre>` or `<script>` the lexer hands text over as if it were escaped already. */
-    text(token) {
-      return Renderer.prototype.text.call(this, token.type === 'text' ? { ...token, escaped: false } : token)
+      /** After a `<code>`, `<kbd>`, `<pre>` or `<script>` the lexer hands text over as if it were escaped already. */
+      text(token) {
+        return Renderer.prototype.text.call(this, token.type === 'text' ? { ...token, escaped: false } : token)
+      },
+
+      link({ href, title, tokens }) {
+        const label = this.parser.parseInline(tokens)
+        const words = this.parser.parseInline(tokens, this.parser.textRenderer)
+        if (/^zivel-file:/i.test(href)) return mediaHtml(href, words)
+        if (!/^(https?:|mailto:|#)/i.test(href)) return label
+        const onWeb = /^http/i.test(href)
+        const quote = title ? ` ${onWeb ? 'data-quote' : 'title'}="${escapeHtml(title)}"` : ''
+        const target = `href="${escapeHtml(href)}"${quote} target="_blank" rel="noreferrer"`
+        const number = onWeb ? citationNumber(words) : null
+        if (number) return `<a class="cite" ${target}>${number}</a>`
+        const kind = onWeb ? mediaKindOf(href) : null
+        const player = kind === 'video' || kind === 'audio' ? mediaHtml(href) : ''
+        return `<a ${target}>${label}</a>${player}`
+      },
+
+      image({ href, text }) {
+        return /^(https?:|zivel-file:|data:(image|video|audio)\/)/i.test(href)
+          ? mediaHtml(href, text)
+          : escapeHtml(text)
+      },
+
+      table(token) {
+        const table = Renderer.prototype.table.call(this, withNumbersRight(token)).replaceAll(hiddenBar, '|')
+        return `<div class="table-wrap" tabindex="0">${table}</div>`
+      },
+
+      blockquote(token) {
+        return Renderer.prototype.blockquote
+          .call(this, token)
+          .replace(noteMark, (all: string, start: string, mark: string, end?: string) => {
+            const title = noteTitles[mark.toUpperCase()]
+            return title ? `${start}<strong>${translate(title)}</strong>${end ?? '<br>'}` : all
+          })
+      },
+
+      listitem(item) {
+        const html = Renderer.prototype.listitem.call(this, item)
+        return item.task ? html.replace('<li>', '<li class="task-item">') : html
+      },
+
+      checkbox: ({ checked }) =>
+        `<span class="task${checked ? ' done' : ''}" role="img" aria-label="${checked ? '✓' : '○'}"></span>`,
     },
-
-    link({ href, title, tokens }) {
-      const label = this.parser.parseInline(tokens)
-      const words = this.parser.parseInline(tokens, this.parser.textRenderer)
-      if (/^zivel-file:/i.test(href)) return mediaHtml(href, words)
-      if (!/^(https?:|mailto:|#)/i.test(href)) return label
-      const onWeb = /^http/i.test(href)
-      const quote = title ? ` ${onWeb ? 'data-quote' : 'title'}="${escapeHtml(title)}"` : ''
-      const target = `href="${escapeHtml(href)}"${quote} target="_blank" rel="noreferrer"`
-      const number = onWeb ? citationNumber(words) : null
-      if (number) return `<a class="cite" ${target}>${number}</a>`
-      const kind = onWeb ? mediaKindOf(href) : null
-      const player = kind === 'video' || kind === 'audio' ? mediaHtml(href) : ''
-      return `<a ${target}>${label}</a>${player}`
-    },
-
-    image({ href, text }) {
-      return /^(https?:|zivel-file:|data:(image|video|audio)\/)/i.test(href) ? mediaHtml(href, text) : escapeHtml(text)
-    },
-
-    table(token) {
-      const table = Renderer.prototype.table.call(this, withNumbersRight(token)).replaceAll(hiddenBar, '|')
-      return `<div class="table-wrap" tabindex="0">${table}</div>`
-    },
-
-    blockquote(token) {
-      return Renderer.prototype.blockquote
-        .call(this, token)
-        .replace(noteMark, (all: string, start: string, mark: string, end?: string) => {
-          const title = noteTitles[mark.toUpperCase()]
-          return title ? `${start}<strong>${translate(title)}</strong>${end ?? '<br>'}` : all
-        })
-    },
-
-    listitem(item) {
-      const html = Renderer.prototype.listitem.call(this, item)
-      return item.task ? html.replace('<li>', '<li class="task-item">') : html
-    },
-
-    checkbox: ({ checked }) =>
-      `<span class="task${checked ? ' done' : ''}" role="img" aria-label="${checked ? '✓' : '○'}"></span>`,
-  },
-} satisfies MarkedExtension)
+  } satisfies MarkedExtension,
+)
 
 /** What some sites make coloured boxes of. */
 const noteMark = /^(<blockquote>\s*<p>)\[!(\w+)\]\s*(?:<br>\s*)?(<\/p>)?/
