@@ -46,8 +46,15 @@ export async function runVideoTool(
     if (context.signal.aborted || error instanceof StudioCancelled) return videoToolError(op, translate('已停止'))
     const message = messageOf(error)
     log('video tool failed:', name, message)
-    return videoToolError(op, describeStudioError(message), `Error: ${message}`)
+    return videoToolError(op, withNames(describeStudioError(message), message, context), `Error: ${message}`)
   }
+}
+
+/** The user knows the files by their names, not by the ids that begin a failure. */
+function withNames(explanation: string, message: string, { index }: VideoContext): string {
+  const ids = message.split('; ').flatMap(failure => /^([iv]\d+): /.exec(failure)?.[1] ?? [])
+  const names = ids.flatMap(id => index.find(id)?.name ?? [])
+  return names.length > 0 ? translate('{0}：{1}', names.join(translate('、')), explanation) : explanation
 }
 
 /** The first that matches holds. */

@@ -316,6 +316,11 @@ test('what can not be edited is told in words that the user can act on', async (
     expect.stringMatching('^Error: v2: this video could not be opened'),
     expect.stringMatching('有个视频打不开'),
   ])
+  await turn.send('DSC_1.jpg', Buffer.from('Half a photo.'))
+  await turn.send('DSC_2.jpg', Buffer.from('Another half.'))
+  const broken = await turn.call('edit_video', { clips: ['i1', 'v1', 'i2', 'i1'] })
+  expect(broken.text).toMatch(/^Error: i1: [^;]+; i2: [^;]+$/)
+  expect(broken.meta.error).toMatch(/^DSC_1\.jpg、DSC_2\.jpg：有张图片打不开/)
   expect(await errorOf({ src: 'v1', music: 'v1' })).toBe('读不出「silent.mp4」里的声音')
   expect(await errorOf({ src: 'v1', start: 1, end: 1.1, speed: 4 })).toMatch('剪出来什么也没有')
   expect((await errorOf({ src: 'v3' })) ?? 'HEVC').toMatch('HEVC') // some graphics cards decode it

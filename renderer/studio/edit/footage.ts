@@ -1,7 +1,7 @@
 import type { Bytes } from '../../../shared/studio/bytes'
 import type { EditClip, EditOverlay, EditSpec } from '../../../shared/studio/edit-spec'
 import type { EditJob, StudioFile } from '../../../shared/studio/jobs'
-import { clamp } from '../../../shared/values'
+import { clamp, messageOf } from '../../../shared/values'
 import { readUsed, type Stretch } from '../../media/read-used'
 import { MovingPicture } from '../codecs/moving-picture'
 import { openVideoSource } from '../codecs/open-video'
@@ -49,8 +49,10 @@ export class Footage {
     return source
   }
 
+  /** Throws once for all that can't be opened: among many photos, the user needn't look for them one by one. */
   async loadClips({ clips, output }: EditSpec): Promise<LoadedClip[]> {
     const loaded: LoadedClip[] = []
+    const failures = new Set<string>()
     for (const clip of clips) {
       this.run.checkCancel()
       const part = croppedBy(clip.crop)
@@ -58,9 +60,14 @@ export class Footage {
         const frame = outputSize(output, loaded[0]?.visual ?? { ...picture, kind: 'image' })
         return Math.max(frame.width / (part.width * picture.width), frame.height / (part.height * picture.height))
       }
-      const visual = await this.visualOf(clip.src, clip.kind, scaleOf, `${part.width}×${part.height}`)
-      loaded.push({ clip, visual: repeated(visual, clip) })
+      try {
+        const visual = await this.visualOf(clip.src, clip.kind, scaleOf, `${part.width}×${part.height}`)
+        loaded.push({ clip, visual: repeated(visual, clip) })
+      } catch (error) {
+        failures.add(messageOf(error))
+      }
     }
+    if (failures.size > 0) throw new Error([...failures].join('; '))
     return loaded
   }
 
