@@ -59,13 +59,14 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
   const words = para.runs.some(run => run.text) ? runsHtml(para.runs, theme, look) : '\u200b'
   // As English: where Arial is missing, a Chinese face would set its bullet in the middle of a wide cell.
   const markHtml = markStyle && tag('span', { lang: 'en', style: markStyle }, escapeHtml(mark.text))
-  return tag('div', { style }, pictureMark(mark, size, line) ?? markHtml ?? '', words)
+  return tag('div', { style }, pictureMark(mark, size, line, indent) ?? markHtml ?? '', words)
 }
 
-/** As high as the words are, and on their line. */
-function pictureMark(mark: ParagraphMark | null, size: number, line: number): string | undefined {
+/** As high as the words are, on their line and a little before them. */
+function pictureMark(mark: ParagraphMark | null, size: number, line: number, indent: number): string | undefined {
   if (!mark?.picture) return undefined
-  const side = size * mark.scale
+  const room = indent - mark.at - 0.12 * size
+  const side = Math.min(size * mark.scale, room > 0.5 * size ? room : Infinity)
   const place = { position: 'absolute', 'inset-inline-start': mark.at, top: (line - side) / 2, height: side }
   return tag('img', { src: mark.picture.src, alt: '', style: css({ ...place, 'max-width': 1.5 * side }) })
 }
