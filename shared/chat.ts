@@ -290,8 +290,8 @@ export type TurnEvent =
   /** Takes this text back from the end of the answer. */
   | { type: 'retract'; text: string }
   | ProgressEvent
-  /** A remark in the user's language. */
-  | { type: 'notice'; message: string }
+  /** A remark in the user's language. `cut`: the answer ended at its length limit. */
+  | { type: 'notice'; message: string; cut?: true }
   /** The service takes no thinking effort. */
   | { type: 'effort_rejected' }
   /** The service named the real size of the model's context window. */

@@ -145,6 +145,8 @@ export interface MessageVariant {
   progress?: Omit<ProgressEvent, 'type'>
   /** Remarks added on the way. */
   notices?: string[]
+  /** It ended at its length limit, before its end. */
+  cut?: true
   error?: string
   /** "config" when no usable model or key was there to begin with. */
   errorKind?: ChatErrorKind | 'config'

@@ -116,11 +116,10 @@ export function explainCutAnswer(turn: RunningTurn, { result }: ModelStep): void
   const [, notice] = breaks.find(([reason]) => reason.test(finish)) ?? []
   if (notice) turn.notice(notice())
   if (finish !== 'length') return
-  turn.notice(
-    result.content.trim()
-      ? translate('回答写到长度上限，被截断了。可以在「设置 → 对话」里调高「最大输出长度」。')
-      : translate('模型还在思考就写到了长度上限，没来得及回答。可以在「设置 → 对话」里调高「最大输出长度」。'),
-  )
+  const message = result.content.trim()
+    ? translate('回答写到长度上限，被截断了。可以在「设置 → 对话」里调高「最大输出长度」。')
+    : translate('模型还在思考就写到了长度上限，没来得及回答。可以在「设置 → 对话」里调高「最大输出长度」。')
+  turn.emit({ type: 'notice', message, cut: true })
 }
 
 const callMarks = /<tool_call>|<function=|\[TOOL_CALLS\]|<\|tool_call/

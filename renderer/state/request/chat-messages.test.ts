@@ -94,6 +94,13 @@ test('an answer that was cut short after its first search is not sent empty', ()
   expect(build([sent('look'), answered(search), sent('draw')], { modelId: 'flux-1' }).said).toEqual(['draw'])
 })
 
+test('the model hears that its answer broke off, so that half a table is not gone on with in the next message', () => {
+  const half = answered('| Keys | 20')
+  const cut = { ...half, variants: half.variants.map(one => ({ ...one, cut: true })) } as Message
+  const { all } = build([sent('list'), cut, sent('go on'), answered('All.'), sent('thanks')])
+  expect(all.map(content => /broke off/.test(String(content)))).toEqual([false, false, true, false, false])
+})
+
 test('where an answer was taken up again, a new paragraph begins', () => {
   const { said } = build([
     sent('write'),

@@ -159,7 +159,7 @@ function notedMessages(
 ): ProviderMessage[] {
   const shownAgain = flags.see ? reshownMedia(window) : new Map<string, ContentPart[]>()
   const toolsBefore = new Set(toolsCalled(history.filter(message => !window.includes(message))))
-  let [question, lastAnswer] = ['', '']
+  let [question, lastAnswer, brokenOff] = ['', '', false]
   let pending: Pending = {}
   const messages: ProviderMessage[] = []
   for (const [i, message] of window.entries()) {
@@ -171,7 +171,8 @@ function notedMessages(
       const content = userMessageContent({ ...message, text: news ?? text }, flags)
       // A loop begins with the user's own message.
       const byTimer = message.scheduled !== undefined && message.scheduled.kind !== 'loop'
-      const sent = sentNote(timeOf(message, isLast), byTimer, wordsInChat(text, lastAnswer))
+      const more = [wordsInChat(text, lastAnswer), brokenOff && goesOn].filter(Boolean).join('; ')
+      const sent = sentNote(timeOf(message, isLast), byTimer, more)
       question = typeof content === 'string' ? content : (content.find(part => part.type === 'text')?.text ?? '')
       messages.push({
         role: 'user',
@@ -186,6 +187,7 @@ function notedMessages(
       const variant = activeVariant(message)
       if (!variant) continue
       lastAnswer = mediaAsPlaceholders(answerText(variant))
+      brokenOff = isBrokenOff(variant)
       const text = lastAnswer + turnActivityNote(variant, { tools: false })
       // Cut short before its first word, it still needs some: strict services refuse an empty answer, and each later one.
       const isStopped = variant.status === 'stopped' && !variant.interrupted
@@ -199,6 +201,13 @@ function notedMessages(
   }
   return messages
 }
+
+/** "Go on", the user may say, and half a table row can't be gone on with in a new message. */
+const goesOn =
+  'the answer above broke off: to go on with it, begin with the whole paragraph, list, table or code block that broke off'
+
+const isBrokenOff = ({ parts, status, cut }: MessageVariant) =>
+  (cut || status === 'error' || status === 'stopped') && parts.at(-1)?.type === 'text'
 
 /** The same in each later request, which then costs less. Only a question that is asked again later needs a new time. */
 function timeOf(message: Message, isLast: boolean): number {

@@ -72,7 +72,11 @@ const changes: {
     return left ? withLast(variant, { ...last, text: left }) : { ...variant, parts: variant.parts.slice(0, -1) }
   },
   progress: (variant, { type: _, ...progress }) => ({ ...variant, progress }),
-  notice: (variant, { message }) => ({ ...variant, notices: [...(variant.notices ?? []), message] }),
+  notice: (variant, { message, cut }) => ({
+    ...variant,
+    notices: [...(variant.notices ?? []), message],
+    ...(cut && { cut }),
+  }),
   effort_rejected: variant => without(variant, 'effort'),
   usage: (variant, { usage }) => ({ ...variant, usage: addUsage(variant.usage, usage) }),
   context: (variant, { context }) => ({ ...variant, context }),
