@@ -38,7 +38,12 @@ const getDisplayName = method<[kind: number, name: Out<Handle>]>(5, 'uint32 kind
 const openDialog = ['dc1c5a9c-e88a-4dde-a5a1-60f82a20aef7', 'd57c7288-d4ad-4768-be02-9d969532d960'] as const
 const saveDialog = ['c0b4e2f3-ba21-4773-8dba-335ec946eb8b', '84bccd23-5fde-4cdb-aea4-af64b83d78ab'] as const
 const shellItem = '43826d1e-e718-42ee-bc55-a1e261c37bfe'
-const options = { askBeforeOverwriting: 2, folders: 0x20, filesOnly: 0x40, several: 0x200 }
+const options = {
+  ...{ askBeforeOverwriting: 2, staysInFolder: 8, folders: 0x20, filesOnly: 0x40, several: 0x200 },
+  ...{ existingFolder: 0x800, existingItem: 0x1000 },
+}
+/** Else a mistyped folder is taken for one, and the one that was chosen can't be renamed while this program runs. */
+const always = options.filesOnly | options.staysInFolder | options.existingFolder
 const cancelled = 0x800704c7 | 0
 const fullPath = 0x80058000
 
@@ -57,8 +62,9 @@ export function askForFiles(o: FileQuestion): string[] {
   const [maker, face] = kind === 'save' ? saveDialog : openDialog
   const dialog = create(maker, face)
   try {
-    const own = { open: 0, folder: options.folders, save: options.askBeforeOverwriting }[kind]
-    setOptions(dialog, options.filesOnly | own | (o.several ? options.several : 0))
+    const { existingItem, folders, askBeforeOverwriting } = options
+    const own = { open: existingItem, folder: existingItem | folders, save: askBeforeOverwriting }[kind]
+    setOptions(dialog, always | own | (o.several ? options.several : 0))
     setTitle(dialog, o.title)
     if (o.button) setOkLabel(dialog, o.button)
     if (filters.length > 0) {
