@@ -1,3 +1,4 @@
+import type { Pictures } from '../../desktop'
 import type { ContentPart, ProviderMessage } from '../../shared/chat'
 import type { GenInputs, MediaCounts } from '../../shared/generation'
 import { listOf } from '../../shared/values'
@@ -13,6 +14,7 @@ import {
 } from '../chat'
 import { base64Later } from '../models'
 import { type AttachmentStore, dataUrlOf, extensionOfType } from '../shell'
+import type { Workshop } from './services'
 
 /** Which media of a conversation a generation starts from. */
 
@@ -44,7 +46,7 @@ export function recentUserPictures(messages: readonly ProviderMessage[], within:
 /** What the arguments of a call choose: pictures of the media list go before the attached ones. */
 export async function chooseReferenceMedia(
   turn: Turn,
-  attachments: AttachmentStore,
+  { attachments, platform }: Pick<Workshop, 'attachments' | 'platform'>,
   { use_image, pictures, refs }: Record<string, unknown>,
 ): Promise<ReferenceMedia> {
   const found = use_image === false ? none : await collectReferenceMedia(turn, attachments, 3)
@@ -55,7 +57,20 @@ export async function chooseReferenceMedia(
   const listed = await readReferenceMedia({ images: usable.map(({ ref }) => ref) }, attachments)
   const picked = listOf(pictures).flatMap(number => found.images[Number(number) - 1] ?? [])
   const images = [listed.images, picked].find(list => list.length > 0) ?? found.images
-  return withinReferenceLimits({ ...found, images })
+  const chosen = withinReferenceLimits({ ...found, images })
+  return { ...chosen, images: await Promise.all(chosen.images.map(image => readyToSend(image, platform.pictures))) }
+}
+
+const largestSide = 4096
+const heaviest = 8 * 1024 ** 2
+
+/**
+ * A photo from a folder is as the camera has stored it: often lying on its side, with a note that services don't read,
+ * and heavier than they take.
+ */
+async function readyToSend(file: MediaFile, pictures: Pictures): Promise<MediaFile> {
+  const light = await pictures.lighten(file.bytes, largestSide, heaviest).catch(() => null)
+  return light ? { ...light, ext: extensionOfType(light.mime) ?? file.ext } : file
 }
 
 export function referenceCounts({ images, videos, audios }: ReferenceMedia): MediaCounts {

@@ -1,5 +1,7 @@
 import { existsSync } from 'node:fs'
+import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
+import { pictures } from '../../../desktop/system/pictures'
 import type { ChatRequest } from '../../../shared/chat'
 import type { MediaItem } from '../../../shared/generation'
 import type { ModelEntry } from '../../../shared/providers'
@@ -146,6 +148,18 @@ test('Seedream gets the pictures that it is to change in its plain request', asy
     { path: '/v1/images/generations', body: { prompt: 'Bluer', image: data } },
     { path: '/v1/images/generations', body: { image: [data, data] } },
   ])
+})
+
+test('a camera’s photo, which lies on its side in its file, goes to the service upright', async () => {
+  const making = await startGenerating({ models: [{ id: 'doubao-seedream-4-0', api: 'openai' }] })
+  Object.assign(making.program.platform, { pictures })
+  const photo = sharp({ create: { width: 40, height: 30, channels: 3, background: 'red' } })
+  const ref = await making.stored('a.jpg', await photo.withMetadata({ orientation: 6 }).jpeg().toBuffer())
+  const media: MediaItem[] = [{ id: 'i1', kind: 'image', ref, from: 'folder' }]
+  await making.call('generate_image', { prompt: 'Bluer', refs: ['i1'] }, { media })
+  const sent = await fetch(String(making.jobs[0]?.body.image)).then(data => data.arrayBuffer())
+  const { width, height, orientation = 1 } = await sharp(sent).metadata()
+  expect([width, height, orientation]).toEqual([30, 40, 1])
 })
 
 test('the model looks at its picture and may redo it as often as the power mode says', async () => {

@@ -81,6 +81,6 @@ async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
 
 async function inputOf({ workshop, turn, route, args, prompt }: GenerationCall): Promise<GenInput> {
   const ratio = asText(args.ratio).trim()
-  const { images } = await chooseReferenceMedia(turn, workshop.attachments, args)
+  const { images } = await chooseReferenceMedia(turn, workshop, args)
   return { prompt, params: pictureRatiosOf(route).includes(ratio) ? { ratio } : {}, images, videos: [], audios: [] }
 }

@@ -97,7 +97,7 @@ async function runGenerateVideo(call: GenerationCall, background: boolean): Prom
 /** With the settings that the call names, and those that follow from its picture or from the model. */
 async function inputOf({ workshop, turn, route, args, prompt }: GenerationCall): Promise<GenInput> {
   const spec = route.spec ?? unknownLimits
-  const references = await chooseReferenceMedia(turn, workshop.attachments, args)
+  const references = await chooseReferenceMedia(turn, workshop, args)
   const params: GenParams = {}
   for (const param of spec.params) {
     const value = coerceGenParam(param, asText(args[param.key]))
