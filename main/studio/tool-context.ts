@@ -1,4 +1,5 @@
 import { basename, extname } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import type { ContentPart } from '../../shared/chat'
 import type { MediaItem } from '../../shared/generation'
 import { lookUp } from '../../shared/look-up'
@@ -8,7 +9,7 @@ import { translate } from '../../shared/texts/translate'
 import type { MediaIndex, ToolResult } from '../../shared/tool'
 import type { VideoToolMeta } from '../../shared/tool-cards'
 import { picturePart } from '../chat'
-import { contentTypeOf } from '../shell'
+import { contentTypeOf, isDiskFull, storeFile } from '../shell'
 import type { Studio } from './setup'
 
 /** What the tools of this area have of a turn. */
@@ -59,6 +60,26 @@ export function withoutExtension(name: string): string {
 /** "1:15 (75.4 s)" */
 export function durationText(seconds: number): string {
   return `${formatMinutesSeconds(seconds)} (${seconds.toFixed(1)} s)`
+}
+
+const lookForRoomEveryMs = 2000
+
+/** Keeps what was made. That may have taken minutes, so on a full disk it waits for room. Answers its address. */
+export async function storeMade(
+  context: VideoContext,
+  card: VideoToolMeta,
+  name: string,
+  bytes: Uint8Array | Uint8Array[],
+): Promise<string> {
+  for (;;) {
+    try {
+      return await storeFile(context, name, bytes)
+    } catch (error) {
+      if (!isDiskFull(error)) throw error
+      context.meta({ ...card, progress: { stage: translate('磁盘满了，腾出空间就会存下来'), done: 0, total: 1 } })
+      await setTimeout(lookForRoomEveryMs, undefined, { signal: context.signal })
+    }
+  }
 }
 
 export function looksWanted({ look }: VideoContext): number {

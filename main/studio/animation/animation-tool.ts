@@ -3,12 +3,12 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { VideoToolMeta } from '../../../shared/tool-cards'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
-import { storeFile } from '../../shell'
 import {
   durationText,
   lookContent,
   looksWanted,
   safeFileName,
+  storeMade,
   type VideoContext,
   videoToolError,
 } from '../tool-context'
@@ -50,7 +50,7 @@ export async function renderAnimationTool(args: Record<string, unknown>, context
   })
 
   const { duration, width: w, height: h, ext, codecs } = made.preview
-  const files = await store(made, args.name, context)
+  const files = await store(made, args.name, context, card)
   const { id } = context.index.add({
     kind: 'video',
     ref: files.file ?? files.src,
@@ -71,10 +71,10 @@ export async function renderAnimationTool(args: Record<string, unknown>, context
 }
 
 /** `src` is what the card plays. Name and size are those of the file that the user takes away. */
-async function store({ preview, alpha }: AnimationRender, wanted: unknown, context: VideoContext) {
+async function store({ preview, alpha }: AnimationRender, wanted: unknown, context: VideoContext, card: VideoToolMeta) {
   const nameAs = (ext: string) => safeFileName(wanted, translate('动画'), ext)
-  const file = alpha && (await storeFile(context, nameAs('mov'), alpha))
-  const src = await storeFile(context, nameAs(preview.ext), preview.bytes)
+  const file = alpha && (await storeMade(context, card, nameAs('mov'), alpha))
+  const src = await storeMade(context, card, nameAs(preview.ext), preview.bytes)
   return { src, file, name: nameAs(alpha ? 'mov' : preview.ext), bytes: sizeOfAll(alpha ?? [preview.bytes]) }
 }
 

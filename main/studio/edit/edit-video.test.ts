@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, truncateSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import type { EditJob, StudioResult } from '../../../shared/studio/jobs'
 import { AttachmentStore } from '../../shell'
 import type { Studio } from '../setup'
@@ -113,4 +113,16 @@ test('where the result is not what was asked for, both the model and the user ar
     name: 'a-剪辑.webm',
     note: expect.stringMatching(/做成了 WebM.*v1 中途打不开/),
   })
+})
+
+test('a film that was made waits for room on a full disk', async () => {
+  const runStudio = async () => {
+    vi.spyOn(attachments, 'saveAttachment').mockRejectedValueOnce(Object.assign(new Error(), { code: 'ENOSPC' }))
+    return { out, looks: [] }
+  }
+  const turn = turnOn({ attachments, window: { runStudio } } as unknown as Studio)
+  await turn.send('a.mp4', bytes)
+  const stages: unknown[] = []
+  expect((await turn.call('edit_video', clips('v1'), ({ progress }) => stages.push(progress?.stage))).ok).toBe(true)
+  expect(stages.at(-1)).toContain('磁盘满了')
 })

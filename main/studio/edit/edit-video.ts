@@ -6,12 +6,12 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { VideoToolMeta } from '../../../shared/tool-cards'
 import { ellipsize, fieldsOf } from '../../../shared/values'
-import { storeFile } from '../../shell'
 import {
   durationText,
   lookContent,
   looksWanted,
   safeFileName,
+  storeMade,
   studioStageLabel,
   type VideoContext,
   videoToolError,
@@ -36,7 +36,7 @@ export async function editVideo(args: Fields, context: VideoContext): Promise<To
     { type: 'edit', spec, files: sources.files, looks: looksWanted(context) },
     { paths: sources.paths, signal: context.signal, progress },
   )
-  return answer(made, spec, await keep(made, args.name, source, context), card)
+  return answer(made, spec, await keep(made, args.name, source, context, card), card)
 }
 
 /** The edit, or the answer that refuses it. */
@@ -78,11 +78,12 @@ async function keep(
   wanted: unknown,
   source: MediaItem | undefined,
   context: VideoContext,
+  card: VideoToolMeta,
 ): Promise<MediaItem> {
   const { bytes, ext, duration, width: w, height: h } = out
   const usual = [withoutExtension(source?.name ?? ''), translate('剪辑')].filter(Boolean).join('-')
   const name = safeFileName(wanted, usual, ext)
-  const ref = await storeFile(context, name, bytes)
+  const ref = await storeMade(context, card, name, bytes)
   return context.index.add({
     kind: ext === 'gif' ? 'image' : 'video',
     ref,
