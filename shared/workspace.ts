@@ -16,6 +16,8 @@ export interface FileChangeMeta {
   op: FileOperation
   /** Absolute; of a move the source, of a search the folders joined by "; ". */
   path: string
+  /** Only what the user sent was read, nothing in a folder. */
+  sent?: true
   /** Entries listed, lines of the file read, or hits. */
   count?: number
   /** Lines added. */

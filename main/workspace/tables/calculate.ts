@@ -98,7 +98,8 @@ async function calculate(args: Record<string, unknown>, turn: Turn, program: Pro
   // Models forget to name the table that they see before them.
   const names = named.length === 0 && sent.length === 1 && /\btables\b/.test(code) ? sent : named
   const paths = names.filter(name => name !== message)
-  const meta: FileChangeMeta = { kind: 'fs', op: 'read', path: paths.join(', ') }
+  const isSent = names.every(name => sent.includes(name))
+  const meta: FileChangeMeta = { kind: 'fs', op: 'read', path: paths.join(', '), ...(isSent && { sent: true }) }
   try {
     const tables = (await Promise.all(names.map(name => tablesOf(name, turn, program)))).flat()
     const engineFile = join(program.appDir, 'engines/quickjs.wasm')

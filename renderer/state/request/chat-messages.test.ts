@@ -279,7 +279,8 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   const failedAt = (path: string) =>
     fileCall('edit_file', { path }, { op: 'edit', path, error: 'No such text' }, 'error')
   const readAgain = fileCall('read_file', { path: 'b.ts' }, { op: 'read' })
-  const parts = [searched, read, read, failedAt('a.ts'), failedAt('b.ts'), readAgain, edit]
+  const reckoned = fileCall('calculate', { files: ['sent.csv'] }, { op: 'read', path: 'sent.csv', sent: true })
+  const parts = [reckoned, searched, read, read, failedAt('a.ts'), failedAt('b.ts'), readAgain, edit]
   expect(build([sent('fix'), answered('Both fixed.', ...parts), sent('thanks')]).said[1]).toBe(
     `Both fixed.\n\n[这一轮在本地文件夹里的操作：
 - 查看过：搜索「port」（3 处），a.ts，b.ts

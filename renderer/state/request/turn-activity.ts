@@ -167,7 +167,7 @@ function looksLine(calls: ToolPart[]): string {
 
 function lookOf(call: ToolPart): string {
   const meta = toolMeta<FileChangeMeta>(call, 'fs')
-  if (!meta || meta.error || call.status !== 'done') return ''
+  if (!meta || meta.error || meta.sent || call.status !== 'done') return ''
   const { path, query } = fieldsOf(jsonIn(call.args))
   if (meta.op === 'search') return translate('搜索「{0}」（{1} 处）', valueText(query), meta.count ?? 0)
   return meta.op === 'read' || meta.op === 'list' ? valueText(path) || meta.path : ''
