@@ -95,10 +95,12 @@ function cutOffText(turn: RunningTurn, callId: string, tool: string): string {
     : 'This call was cut off when Tavrin closed: it may or may not have taken effect. Check before you repeat it.'
 }
 
-/** For tools whose work outlives the program. */
+/** For tools whose work outlives the program, or is paid for though it was lost. */
 const cutOffTexts: Partial<Record<ToolName, (turn: RunningTurn, callId: string) => string>> = {
   generate_video: () =>
     "This call was cut off when Tavrin closed. What the video service had taken by then goes on in its card, where the user can also make again what was lost. Don't call generate_video again for it.",
+  generate_image: () =>
+    "This call was cut off when Tavrin closed. What had not come by then is lost, but the picture service may charge for it. Don't call generate_image again for it before the user wants that: tell them, they can also make it again on its card.",
   agent: cutOffAgentText,
 }
 

@@ -228,6 +228,21 @@ test('a task that the program’s end cut off goes on where it was', async () =>
   await expect(after.page.invoke('tasks:resumable')).resolves.toEqual([])
 })
 
+test('a picture that the program’s end cut off is not ordered again without the user', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'chat-'))
+  onTestFinished(() => rmSync(dataDir, { recursive: true, force: true }))
+  const families = [familyOf({ generate_image: () => new Promise<never>(() => {}) })]
+  const before = await startChat({ dataDir, families })
+  const id = await before.send('#call generate_image {} #then #say Lost.')
+  await before.until(id, event => event.type === 'tool_start')
+  before.program.checkpoints.closeAll('quit')
+
+  const after = await startChat({ dataDir, families })
+  await after.ask('', { resume: id })
+  const told = after.service.requests[0]?.body.messages.find(({ role }) => role === 'tool')?.content
+  expect(told).toContain("Don't call generate_image again for it before the user wants that")
+})
+
 test('a long answer that broke off goes on from there, a short one is written again', async () => {
   const chat = await startChat()
   const half = 'A long paragraph. '.repeat(60).trim()
