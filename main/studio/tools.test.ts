@@ -12,6 +12,8 @@ const sent = (kind: MediaItem['kind'], more = {}) => new MediaList([{ id: 'x1', 
 test.each<[string, Partial<Turn>, 'all' | 'animations' | 'none']>([
   ['把这段剪短', {}, 'all'],
   ['make an INTRO', {}, 'all'],
+  ['a slideshow of my wedding photos with music', {}, 'all'],
+  ['a slideshow on tax law', {}, 'none'],
   ['louder', { media: sent('audio') }, 'all'],
   ['louder', { media: sent('video', { failed: true }) }, 'none'],
   ['what is this?', { media: sent('image') }, 'none'],

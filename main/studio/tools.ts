@@ -13,6 +13,7 @@ const videoIntentPattern = anyOf(
   /\ban? (\w+ )?(video|clip)\b(?! ?games?)/,
   /短片|剪辑|剪(一下|掉|成|短|切|个|出)|字幕|录音.{0,10}(文字|转|整理)|转写|听写|片头|片尾|转场|配乐|倍速|慢放|快放|慢动作/,
   /\b(mp4|webm|mov|footage|subtitles?|captions|transcri\w+|montage|vlogs?|slow[ -]motion|time-?lapse)\b/,
+  /\bslide ?shows?\b.{0,80}\b(music|songs?|photos|pictures|seconds|jpe?g)\b|\b(music|songs?|photos|pictures|seconds?)\b.{0,80}\bslide ?show|电子相册/,
   /\b(make|create|add|need) (me )?(an?|the|my) (\w+ )?(intro|outro)\b|\b(intro|outro)\b.{0,30}\b(channel|podcast)\b/,
 )
 
