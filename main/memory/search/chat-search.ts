@@ -5,6 +5,7 @@ import { oneLine, withoutMiddle } from '../../../shared/values'
 import type { ConversationStore } from '../../shell'
 import { bestMatches } from './best-matches'
 import { ChatQuery, type Match } from './chat-query'
+import { chatLines, findLines } from './own-chat'
 import { type ChatSearchDoc, conversationSearchDoc } from './search-doc'
 
 export interface ChatSearchResult {
@@ -74,10 +75,13 @@ export class ChatSearch {
     return { hits, text: describeHits(hits) }
   }
 
-  open(id: string, current?: string): OpenedChat | null {
+  /** With a query, the places that have its words, also in the files; of a long chat else only its beginning and end. */
+  open(id: string, current?: string, query = ''): OpenedChat | null {
     const doc = id === current ? null : this.docOf(id)
     if (!doc) return null
-    const text = withoutMiddle(doc.text, 1500, '\n\n…(middle left out)…\n\n', 7500)
+    const { messages = [] } = (query && this.conversations.getConversation(id)) || {}
+    const text =
+      findLines(chatLines(messages), query) || withoutMiddle(doc.text, 1500, '\n\n…(middle left out)…\n\n', 7500)
     const files = doc.files.slice(-mostFiles)
     return {
       id,
@@ -123,6 +127,6 @@ function describeHits(hits: ChatSearchHit[], more = ''): string {
       ({ id, title, at, snippet, files }, i) =>
         `[${i + 1}] 「${title}」 (${dayKey(at)}, id: ${id}${filesTold(files)})\n${snippet}`,
     ),
-    `To read more of one, call search_chats with its id.${wayToFiles(hits.flatMap(({ files }) => files))}`,
+    `To read more of one, call search_chats with its id. With a query, too, it finds places in that chat and its files.${wayToFiles(hits.flatMap(({ files }) => files))}`,
   ].join('\n\n')
 }

@@ -82,7 +82,11 @@ test('the model edits and views memory, and is told how to do better', async () 
 test('earlier chats are found by their words, best first, and read by their ids', async () => {
   const { run, save, found } = startTools()
   save('titled', 'Hello', 'Hi', { title: 'Lighthouse' })
-  save('said', 'About the LIGHTHOUSE', `![x](data:abc) ${'wave '.repeat(3000)}the end`)
+  save(
+    'said',
+    'About the LIGHTHOUSE',
+    `![x](data:abc) ${'wave '.repeat(1500)}\nIts keeper was Ms Holm.\n${'wave '.repeat(1500)}the end`,
+  )
   save('chinese', '灯塔的透镜', '很重')
   save('faint', '一座灯塔', '')
   save('spanish', '¿Y el diseño de Núñez?', 'Listo')
@@ -99,6 +103,7 @@ test('earlier chats are found by their words, best first, and read by their ids'
   const { text } = await run('search_chats', { id: 'said' })
   expect(text).toMatch(/^Conversation 「」:\n\n\(2020-03-09\)\n\nUser: About.*…\(middle left out\)….*the end$/s)
   expect(text.length).toBeLessThan(9100)
+  expect((await run('search_chats', { id: 'said', query: 'the keeper' })).text).toContain(': Its keeper was Ms Holm.\n')
 })
 
 test('the files of a chat are found and named, with the tool that gives them out again', async () => {

@@ -33,14 +33,14 @@ async function searchChats(args: Args, { chats, origin }: MemoryToolContext): Pr
     meta: { kind: 'chats', hits: [], error },
   })
   const id = asText(args.id).trim()
+  const query = givenText(args, 'query', 'q')?.trim() ?? ''
   if (id) {
-    const chat = chats.open(id, origin.convId)
+    const chat = chats.open(id, origin.convId, query)
     if (!chat) return failure('Error: no such conversation (or it does not use memory).', translate('找不到这个对话'))
     const { title, text, files } = chat
     const meta: ChatSearchMeta = { kind: 'chats', hits: [], opened: { id, title } }
     return { ok: true, text: `Conversation 「${title}」:\n\n${text}`, meta, ...toolsFor(files) }
   }
-  const query = givenText(args, 'query', 'q')?.trim() ?? ''
   const { hits, text } = await (query ? chats.search(query, origin.convId) : chats.newest(origin.convId))
   return { ok: true, text, meta: { kind: 'chats', query, hits }, ...toolsFor(hits.flatMap(({ files }) => files)) }
 }
