@@ -29,12 +29,12 @@ export async function templateLook(sources: Sources, limitMs = 8000): Promise<Se
 
 async function draw(template: TemplateRef, { window, attachments }: Sources): Promise<Uint8Array | null> {
   try {
-    const { parts } = await loadPptxTemplate(template, attachments)
-    const { slides, names, designs } = ownPages(parts)
-    if (slides.length === 0) return null
-    const media = await lightPictures(window, parts.media)
+    // The window opens meanwhile.
+    const [{ parts }] = await Promise.all([loadPptxTemplate(template, attachments), window.use(async () => {})])
+    const light = { ...parts, media: await lightPictures(window, parts.media) }
+    const { slides, names, designs } = ownPages(light)
     const deck = { title: '', theme: 'clarity' as const, slides }
-    return await drawOverview(window, deck, names, { ...parts, designs, media })
+    return slides.length > 0 ? await drawOverview(window, deck, names, { ...light, designs }) : null
   } catch (error) {
     log("slides: a template's look failed", error)
     return null
