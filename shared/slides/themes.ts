@@ -65,7 +65,7 @@ export interface DeckTheme {
   /** The words of it, where the template writes them on the page itself. */
   quoteWords?: QuoteWords
   /** A template's headings of columns and boxes are bars in this colour, with words in this one. */
-  bar?: { fill: string; ink: string; gap?: number; inTurns?: string[] }
+  bar?: { fill: string; ink: string; gap?: number; inTurns?: string[]; outlines?: HeadLook['outlines'] }
   /** What the tables of a template look like. */
   table?: TableLook
   /** Those of a template's charts. */
@@ -105,6 +105,8 @@ export interface HeadLook extends Pick<TableLook, 'head' | 'onHead'> {
   gap?: number
   /** The colours of those beside each other, where all differ. */
   inTurns?: string[]
+  /** Those of the outlines of the boxes below, by the fill of the bar. */
+  outlines?: Record<string, string>
 }
 
 export interface TableLines {
@@ -226,6 +228,8 @@ export interface StepLook {
   arrow?: string
   /** Their words stand in boxes below. */
   hasCards?: boolean
+  /** Those have outlines in these colours, by the fill of the shape above. */
+  outlines?: Record<string, string>
   /** They hold no more than their numbers, and may stand on a line. */
   counted?: CountedLook
 }

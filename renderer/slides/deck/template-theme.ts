@@ -95,7 +95,7 @@ export function themeOn(
     ...(bars?.head &&
       bars.onHead &&
       isSeen({ fills: [bars.head] }) && {
-        bar: { fill: bars.head, ink: bars.onHead, gap: bars.gap, inTurns: bars.inTurns },
+        bar: { fill: bars.head, ink: bars.onHead, gap: bars.gap, inTurns: bars.inTurns, outlines: bars.outlines },
       }),
   }
 }

@@ -1,7 +1,7 @@
 import type { Layout } from '../context'
 import { fill } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
-import { headingBar, panelAt, panelWords } from '../pieces/panels'
+import { headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { bulletParas, paragraph, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
@@ -58,12 +58,19 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const panels = measured.map(({ good, head, points }, i) => {
     const [column, y] = rows > 1 ? [left(0), top + i * (h + gap)] : [left(i), top]
     const x = column + pad
+    const fill = columns.length > inTurns.length ? theme.bar?.fill : inTurns[i]
     return withStep(
       i + 1,
       context,
-      panelAt({ x: column, y: y + over, w, h: h - over }, 0, theme, 12, good && { stroke: theme.accent, strokeW: 1.5 }),
+      panelAt(
+        { x: column, y: y + over, w, h: h - over },
+        0,
+        theme,
+        12,
+        outlineBelow(fill, theme.bar) ?? (good && { stroke: theme.accent, strokeW: 1.5 }),
+      ),
       !context.frame && bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
-      headingBar({ x: column, y, w, h }, barH, head, 'Heading', theme, columns.length > inTurns.length ? undefined : i),
+      headingBar({ x: column, y, w, h }, barH, head, 'Heading', theme, fill),
       panelWords(
         theme,
         !theme.bar &&

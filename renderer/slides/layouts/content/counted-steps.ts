@@ -5,7 +5,7 @@ import type { CountedLook, StepLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, limited, tallest, withGap } from '../pieces/geometry'
-import { finished, inkOn, insetOf, panelAt, withoutEdge } from '../pieces/panels'
+import { finished, inkOn, insetOf, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
 import { countedAs, onPlate } from '../pieces/plates'
 import { slantedShape } from '../pieces/ready-made'
 import { line, withStep } from '../pieces/shapes'
@@ -66,7 +66,7 @@ export function countedSteps(
       context,
       finished(markIn(box, look, fill, i), theme),
       textAt(onPlate, number, box.x, top + (markH - number.h) / 2, inkOf(look, fill, theme)),
-      isOnCards && panelAt({ x: left(i), y, w, h: cardH }, 0, withoutEdge(theme), 12),
+      isOnCards && panelAt({ x: left(i), y, w, h: cardH }, 0, withoutEdge(theme), 12, outlineBelow(fill, look)),
       textAt('Step', head, left(i) + inset, y + pad, isOnCards ? ink.head : subheadColor(theme)),
       text && textAt('Text', text, left(i) + inset, y + pad + tallest(heads) + 6, isOnCards ? ink.text : theme.text),
     )

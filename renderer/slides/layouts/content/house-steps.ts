@@ -5,7 +5,7 @@ import type { StepLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
 import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
-import { finished, inkOn, panelAt, withoutEdge } from '../pieces/panels'
+import { finished, inkOn, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
 import { slantedShape } from '../pieces/ready-made'
 import { arrow, type Layer, line, type Point, withStep } from '../pieces/shapes'
 import { upToTitle } from '../pieces/slide-title'
@@ -103,7 +103,13 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
       ),
       textAt('Label', { ...head, w: x + w - tip - 4 - left }, left, top + (h - head.h) / 2, inkOf(look, fill, theme)),
       isOnCards &&
-        panelAt({ x, y: top + h + between, w: pitch - 16, h: tallest(texts) + 2 * pad }, 0, withoutEdge(theme), 8),
+        panelAt(
+          { x, y: top + h + between, w: pitch - 16, h: tallest(texts) + 2 * pad },
+          0,
+          withoutEdge(theme),
+          8,
+          outlineBelow(fill, look),
+        ),
       text && textAt('Text', text, x + 12, top + h + between + pad, isOnCards ? inkOn(0, theme).text : theme.text),
     )
   })

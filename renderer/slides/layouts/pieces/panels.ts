@@ -1,7 +1,7 @@
 import { lookUp } from '../../../../shared/look-up'
 import { contrast } from '../../../../shared/slides/colors'
 import type { Box, ShapePaint, SlideElement } from '../../../../shared/slides/elements'
-import type { DeckTheme, StrongCards } from '../../../../shared/slides/themes'
+import type { DeckTheme, HeadLook, StrongCards } from '../../../../shared/slides/themes'
 import { type Layer, layers, rect } from './shapes'
 import { type TextBlock, textAt } from './text'
 
@@ -41,6 +41,15 @@ function lineInside({ x, y, w, h }: Box, { finish }: DeckTheme): Layer {
   const { inset, color, w: strokeW, dash } = finish.line
   const box = { x: x + inset, y: y + inset, w: w - 2 * inset, h: h - 2 * inset }
   return rect(box, undefined, { stroke: color, strokeW, dash, name: 'Inner Line' })
+}
+
+/** A box right below a shape with this fill may have its outline in the same colour. */
+export function outlineBelow(
+  fill: string | undefined,
+  { outlines = {} }: Pick<HeadLook, 'outlines'> = {},
+): Pick<ShapePaint, 'stroke'> | undefined {
+  const stroke = lookUp(outlines, fill)
+  return stroke ? { stroke } : undefined
 }
 
 /** Without the bar along one side, for a box right below another shape. */
@@ -111,15 +120,13 @@ export function headingBar(
   heading: TextBlock,
   name: string,
   theme: DeckTheme,
-  i?: number,
+  fill = theme.bar?.fill,
 ): Layer {
   const { bar, panel } = theme
   if (!bar || heading.paras.length === 0) return undefined
   const paras = heading.paras.map(para => ({ ...para, align: 'c' as const }))
   const words = textAt(name, { ...heading, paras, w: w - 24 }, x + 12, y + (h - heading.h) / 2, bar.ink)
-  const { inTurns = [], gap } = bar
-  const fill = (i !== undefined && inTurns[i % inTurns.length]) || bar.fill
-  const radius = gap && panel?.radius && Math.min(panel.radius, 0.2 * h)
+  const radius = bar.gap && panel?.radius && Math.min(panel.radius, 0.2 * h)
   return [finished(rect({ x, y, w, h }, fill, { radius, name: 'Heading Bar' }), theme), words]
 }
 

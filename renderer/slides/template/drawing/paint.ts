@@ -1,5 +1,6 @@
 import { lookUp } from '../../../../shared/look-up'
 import type { Crop } from '../../../../shared/slides/deck'
+import type { Shadow } from '../../../../shared/slides/elements'
 import { type Settings, tag } from '../../markup'
 import { attribute, child, children, type Node, share, whole } from '../nodes'
 import { colorChild, type ResolvedColor, resolveColor } from './colors'
@@ -103,6 +104,15 @@ export function readLine(spPr: Node, style: Node, context: PartContext): Templat
   const width = whole(own, 'w') ?? whole(styled, 'w') ?? 12700
   const dash = (attribute(child(own, 'prstDash'), 'val') ?? 'solid') !== 'solid'
   return col && { col, w: Math.max(0.25, width * context.k), dash }
+}
+
+export function shadowOf(spPr: Node, context: PartContext): Shadow | undefined {
+  const cast = child(spPr, 'effectLst', 'outerShdw')
+  const color = colorChild(cast, context.pal)
+  if (!cast || !color) return undefined
+  const [away, turn] = [(whole(cast, 'dist') ?? 0) * context.k, ((whole(cast, 'dir') ?? 0) / 60_000 / 180) * Math.PI]
+  const blur = (whole(cast, 'blurRad') ?? 0) * context.k
+  return { x: away * Math.cos(turn), y: away * Math.sin(turn), blur, color: color.c, alpha: color.a }
 }
 
 /** Every drawing is a picture of its own with one fill, so one id serves them all. */

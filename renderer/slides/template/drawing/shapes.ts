@@ -5,7 +5,7 @@ import { attribute, child, children, flag, type Node, placeholderMark, withoutAl
 import { customPath } from './custom-path'
 import type { PictureFill, TemplateFill } from './fills'
 import { pathText } from './outline'
-import { fillChild, opacityOf, readLine, readPicture, shapeFill, svgPaint, type TemplateLine } from './paint'
+import { fillChild, opacityOf, readLine, readPicture, shadowOf, shapeFill, svgPaint, type TemplateLine } from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
 import { cornerRadius, farTip, presetPath } from './preset-path'
 import { shapeTextElement } from './text'
@@ -67,12 +67,14 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
   if (fill?.kind === 'pic') return filledWith(fill, box, spPr, context)
   const upright = !box.rot && !box.flipH && !box.flipV
   if (upright && fill?.kind !== 'grad' && !line?.dash) {
+    const shadow = shadowOf(spPr, context)
     const plain = {
       ...boxOf(box),
       fill: fill?.col.c,
       alpha: fill && opacityOf(fill.col),
       stroke: line?.col.c,
       strokeW: line?.w,
+      ...(shadow && { shadow }),
     }
     if (geometry === 'ellipse' || geometry === 'rect') return { t: geometry, ...plain }
     if (geometry === 'roundRect') return { t: 'rect', ...plain, radius: cornerRadius(preset, box) }

@@ -1,28 +1,17 @@
 // The boxes, arrows and bubbles that a template's people draw around words, as themselves and in diagrams.
-import { mixColor } from '../../../../shared/slides/colors'
+import { chroma, hueDistance, mixColor } from '../../../../shared/slides/colors'
 import type { Align } from '../../../../shared/slides/deck'
 import type { Box, Gradient, Shadow } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import { boxOf } from '../../layouts/pieces/geometry'
-import { colorChild } from '../drawing/colors'
 import type { TemplateFill } from '../drawing/fills'
-import { opacityOf, readLine, shapeFill } from '../drawing/paint'
+import { opacityOf, readLine, shadowOf, shapeFill } from '../drawing/paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, slideMapping } from '../drawing/placement'
 import { cornerRadius, measuresOf } from '../drawing/preset-path'
 import { shapeTextElement } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
-import {
-  attribute,
-  child,
-  children,
-  descendants,
-  type Node,
-  placeholderMark,
-  rootOf,
-  whole,
-  withoutAlternatives,
-} from '../nodes'
+import { attribute, child, children, descendants, placeholderMark, rootOf, withoutAlternatives } from '../nodes'
 
 export interface DrawnShape extends Box {
   /** One of PowerPoint's ready-made shapes. */
@@ -50,6 +39,15 @@ interface ShapeWords {
   size: number
   bold: boolean
   align: Align
+}
+
+/** The colours of outlines by the fills of what stands over them, where they have one hue. */
+export function outlinesBelow(pairs: { over: DrawnShape; box: DrawnShape | undefined }[]) {
+  const isToned = (one: string, other: string) => chroma(other) > 40 && hueDistance(one, other) < 0.06
+  const outlines = pairs.flatMap(({ over: { fill }, box }): [string, string][] =>
+    fill && box?.stroke && isToned(fill, box.stroke) ? [[fill, box.stroke]] : [],
+  )
+  return pairs.length > 1 && outlines.length === pairs.length ? { outlines: Object.fromEntries(outlines) } : undefined
 }
 
 /** What each of the template's slides draws, and each diagram on them. */
@@ -112,15 +110,6 @@ function gradientOf(fill: TemplateFill | undefined): Gradient | undefined {
 function middleOf({ stops }: Pick<Gradient, 'stops'> = { stops: [] }): string | undefined {
   const [first, last] = [stops[0], stops.at(-1)]
   return first && last && mixColor(first.color, last.color, 0.5)
-}
-
-function shadowOf(spPr: Node, context: PartContext): Shadow | undefined {
-  const cast = child(spPr, 'effectLst', 'outerShdw')
-  const color = colorChild(cast, context.pal)
-  if (!cast || !color) return undefined
-  const [away, turn] = [(whole(cast, 'dist') ?? 0) * context.k, ((whole(cast, 'dir') ?? 0) / 60_000 / 180) * Math.PI]
-  const blur = (whole(cast, 'blurRad') ?? 0) * context.k
-  return { x: away * Math.cos(turn), y: away * Math.sin(turn), blur, color: color.c, alpha: color.a }
 }
 
 function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWords | undefined {

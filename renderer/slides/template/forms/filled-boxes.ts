@@ -2,7 +2,7 @@ import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { HeadLook, PanelLook } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, sum } from '../../layouts/pieces/geometry'
-import type { DrawnShape } from './drawn-shapes'
+import { type DrawnShape, outlinesBelow } from './drawn-shapes'
 
 /** Boxes in a strong colour with light words, where most that a template's people write in boxes stands in such. */
 export function filledBoxes(sheets: DrawnShape[][], page: Box, paper: string): PanelLook | undefined {
@@ -28,7 +28,8 @@ function isBox({ shape, fill, stroke, words, ...box }: DrawnShape, page: Box): b
 /** Bars with light words that stand on top of a larger box, as its heading, or close over it. */
 export function headsOfBoxes(sheets: DrawnShape[][]): HeadLook | undefined {
   const heads = sheets.flatMap((shapes, sheet) =>
-    shapes.flatMap(({ fill, words, ...bar }) => {
+    shapes.flatMap(over => {
+      const { fill, words, ...bar } = over
       const isOver = (box: Box) =>
         box.y - bottomOf(bar) > -6 &&
         box.y - bottomOf(bar) < Math.max(6, 0.25 * bar.h) &&
@@ -39,7 +40,16 @@ export function headsOfBoxes(sheets: DrawnShape[][]): HeadLook | undefined {
         !!fill && !!words && words.text.length < 40 && bar.w > 3 * bar.h && contrast(words.color, fill) >= 3
       const box = isHead && luminance(words.color) > luminance(fill) && shapes.find(isOver)
       return box
-        ? { head: fill, onHead: words.color, gap: Math.max(0, box.y - bottomOf(bar)), sheet, x: bar.x, y: bar.y }
+        ? {
+            head: fill,
+            onHead: words.color,
+            gap: Math.max(0, box.y - bottomOf(bar)),
+            sheet,
+            x: bar.x,
+            y: bar.y,
+            over,
+            box,
+          }
         : []
     }),
   )
@@ -51,5 +61,5 @@ export function headsOfBoxes(sheets: DrawnShape[][]): HeadLook | undefined {
   const colors = rows.map(row => row.toSorted((one, other) => one.x - other.x).map(one => one.head))
   const several = colors.filter(row => row.length > 1 && new Set(row).size === row.length)
   const inTurns = several.toSorted((one, other) => other.length - one.length)[0]
-  return { head, onHead, ...(gap > 4 && { gap }), ...(inTurns && { inTurns }) }
+  return { head, onHead, ...(gap > 4 && { gap }), ...(inTurns && { inTurns }), ...outlinesBelow(heads) }
 }

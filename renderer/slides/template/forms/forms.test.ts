@@ -71,9 +71,19 @@ test('bars with light words on top of boxes are how a template has their heading
     drawn('rect', [x, 180, 280, 200], 'F0F2F4'),
     light(drawn('rect', [x, 140, 280, 40], '1E2329')),
   ]
-  const [{ bars }, apart] = await Promise.all([
+  const outlined = (x: number, color: string) => [
+    shape(`${xfrm([x, 188, 280, 200])}<a:prstGeom prst="rect"/>${fill('F0F2F4')}<a:ln>${fill(color)}</a:ln>`),
+    light(drawn('rect', [x, 140, 280, 40], color)),
+  ]
+  const [{ bars }, inTurns, apart] = await Promise.all([
     lookIn(...boxed(40), ...boxed(340)),
+    lookIn(...outlined(40, 'AA2020'), ...outlined(340, '206020')),
     lookIn(...[40, 340].map(x => light(drawn('rect', [x, 140, 280, 40], '1E2329')))),
   ])
   expect([bars, apart.bars]).toEqual([{ head: '#1E2329', onHead: '#FFC400' }, undefined])
+  expect(inTurns.bars).toMatchObject({
+    gap: expect.closeTo(8),
+    inTurns: ['#AA2020', '#206020'],
+    outlines: { '#AA2020': '#AA2020', '#206020': '#206020' },
+  })
 })

@@ -2,7 +2,7 @@ import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { StepLook } from '../../../../shared/slides/themes'
 import { bottomOf, rightOf } from '../../layouts/pieces/geometry'
-import type { DrawnShape } from './drawn-shapes'
+import { type DrawnShape, outlinesBelow } from './drawn-shapes'
 
 /**
  * How a template's people draw steps. Several shapes alike are steps only where something leads from one to the next.
@@ -145,7 +145,11 @@ function lookOf(row: DrawnShape[], shapes: DrawnShape[]): StepLook {
     align: words?.align === 'c' ? 'c' : undefined,
     size: words?.size ?? 0,
     arrow: between?.stroke,
-    ...(cards.every(Boolean) && new Set(cards).size === row.length && { hasCards: true }),
+    ...(cards.every(Boolean) &&
+      new Set(cards).size === row.length && {
+        hasCards: true,
+        ...outlinesBelow(row.map((over, i) => ({ over, box: cards[i] }))),
+      }),
     ...(counted && {
       counted: {
         w: first.w,
