@@ -9,13 +9,13 @@ import {
 } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
 import { breakBetweenWords } from '../../look/east-asian-lines'
 import { wellBroken } from '../../look/line-breaks'
 import { wordsBox } from '../../look/looked'
 import { bandAround, shadeIn } from '../../look/soft-band'
 import type { Layout, LayoutContext, Placed } from '../context'
-import { bottomOf, rightOf } from '../pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
 import { withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers, movedDown } from '../pieces/shapes'
@@ -25,7 +25,7 @@ import { plateOf } from './feet'
 import { placeVisual } from './placed-visual'
 import { asOtherTitles, hasStress, type PlacedWords, placeWords, type Spread } from './placed-words'
 import { startingTogether } from './side-by-side'
-import { areNearlyEmpty, enlargedQuote, spreadWords } from './spread'
+import { areNearlyEmpty, enlargedQuote, isBody, spreadWords } from './spread'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
 export function layoutDesign(
@@ -51,7 +51,7 @@ export function layoutDesign(
   )
   const inPlaces = { ...context, hasStress: typed.some(({ content }) => hasStress(content)) }
   const words = typed.map(({ look, content }) => placeWords(content, look, inPlaces))
-  const spreads = design.filled ? undefined : spreadWords(words, context)
+  const spreads = design.filled && !hasOneList(words, design, context) ? undefined : spreadWords(words, context)
   const isQuote = titled && !design.filled && (hasMarks || /^["\p{Pi}„「『]/u.test(title ?? ''))
   const spreadOf = (own: PlacedWords) => {
     const asked = askedFor(own, words)
@@ -120,6 +120,15 @@ function breakLines(text: TextElement, { kind, highlight }: PlaceLook, { theme, 
   if (highlight && m.text(padded, text.w, text).h < 1.5 * text.line) text.paras = padded
   text.paras = wellBroken(text, { theme, m }, kind === 'title')
   breakBetweenWords(text, theme, m)
+}
+
+/** And nothing else is drawn where that stands on a finished slide. */
+function hasOneList(words: PlacedWords[], { places, behind = [] }: DesignFrame, context: LayoutContext): boolean {
+  const [list, ...others] = words.filter(own => own.isList || isBody(own, context))
+  if (!list?.isList || list.look.next || others.length > 0) return false
+  const { outer } = list.look
+  const drawn = [...places.map(look => look.outer), ...behind.flatMap(one => ('y' in one ? one : []))]
+  return drawn.every(one => one === outer || areaOf(overlapOf(one, outer)) === 0 || liesInside(outer, one, 4))
 }
 
 /**

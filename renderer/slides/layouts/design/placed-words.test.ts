@@ -138,3 +138,30 @@ test('what lies beneath dark words on a busy photograph is paler there, in the f
     [false, false],
   ])
 })
+
+// Words have no size in this DOM, so all of them are few.
+test('a few points on a finished slide are as far apart in the file as in its picture', async () => {
+  const old = '<p:txBody><a:bodyPr/><a:p><a:pPr><a:lnSpc/><a:spcAft/></a:pPr><a:r><a:t>Old</a:t></a:r></a:p></p:txBody>'
+  const parts = {
+    ...design('m', { obj: [] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [{ part: 's1', layout: 'm/obj', rels: {}, xml: sheet('sld', [shape(xfrm([40, 100, 800, 400]), old)]) }],
+    media: {},
+    designs: [
+      { name: 'slide 1', part: 'm/obj', slide: 's1', places: [{ kind: 'text' as const, order: 0, letters: 99 }] },
+    ],
+  }
+  const filled = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+  const slides = [{ layout: 'design' as const, design: 'slide 1', places: [{ bullets: ['Vote', 'Sign'] }] }]
+  const deck = { title: 'Talk', theme: 'clarity' as const, slides }
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), designs: { filled } }
+  const laid = layoutDeck(deck, pickDeckTheme(deck), new Map(), options)
+  const [, second] = laid.slides[0]?.els.flatMap(one => (one.t === 'text' ? one.paras : [])) ?? []
+  const [copy] = Object.values(laid.copies ?? {})
+  const distances = [...(copy?.xml.matchAll(/lnSpc\/><a:spcBef><a:spcPts val="(\d+)"/g) ?? [])].map(([, one]) =>
+    Number(one),
+  )
+  expect(second?.before).toBeGreaterThan(10)
+  expect(distances).toEqual([0, Math.round(100 * (second?.before ?? 0))])
+})

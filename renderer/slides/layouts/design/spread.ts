@@ -7,16 +7,22 @@ import { bottomOf, rightOf } from '../pieces/geometry'
 import { holdsWords, type PlacedWords, type Spread } from './placed-words'
 
 /** What words take of their place before it seems empty, and what they take at most when they are spread in it. */
-const [sparse, airy] = [0.5, 0.7]
+const [sparse, airy] = [0.55, 0.7]
 
 const scales = [1.4, 1.35, 1.3, 1.25, 1.2, 1.15, 1.1, 1.05, 1]
 const distances = [1.6, 1.35, 1.1, 0.9, 0.7, 0.5, 0.35, 0.2]
+
+/** With what the design has between them: further away, they belong together no more. */
+const mostApart = 1.8
 
 /** Under a heading, points that are far from each other would be closer to it than to the next. */
 const mostUnderHeading = 0.5
 
 /** Of a sentence that grows in a column. */
 const mostLines = 4
+
+/** What all in a hall can read. */
+const smallest = 18
 
 /**
  * How a few words use large places: a little larger than these have them, and points further apart. They keep the top
@@ -40,14 +46,15 @@ export function spreadWords(
   const sizeOf = ({ at, step }: PlacedWords) => at(step).size
   const isAsLong = ({ at, isList, look }: PlacedWords, spread: Spread) => {
     const [usual, tried] = [linesOf(at(0)), linesOf(at(0, spread))]
-    // Larger words that need more lines are no easier to read, except for a sentence in a column.
-    const isColumn = !isList && look.box.w < 0.45 * page.w
+    // Larger words that need more lines are no easier to read, except in a column for a sentence or from small ones.
+    const isColumn = look.box.w < 0.45 * page.w && (!isList || at(0, spread).size <= smallest)
     return usual.join() === tried.join() || (isColumn && Math.max(...tried) <= mostLines)
   }
   const fits = (spread: Spread) =>
     body.every(own => {
       const tried = own.at(0, spread)
-      return isAsLong(own, spread) && holdsWords(tried, context) && heightOf(tried) <= airy * own.look.box.h
+      const isApart = spread.apart > 0 && tried.paras.some(({ before = 0 }) => before > mostApart * tried.size)
+      return !isApart && isAsLong(own, spread) && holdsWords(tried, context) && heightOf(tried) <= airy * own.look.box.h
     })
   const overAt = (scale: number) => {
     const isFitting = ({ at, look }: PlacedWords, scale: number) =>
@@ -58,8 +65,12 @@ export function spreadWords(
     overAt(scale) === scale ||
     Math.min(...headings.map(sizeOf)) * overAt(scale) >= Math.max(...body.map(sizeOf)) * scale
   const others = words.filter(one => !body.includes(one) && !headings.includes(one))
-  const largest = Math.min(24, most, ...others.map(one => sizeOf(one) - (one.look.kind === 'title' ? 4 : 0)))
   const size = Math.max(...[...body, ...headings].map(sizeOf))
+  // What is smaller already, as a source or a caption, stays so.
+  const caps = others.flatMap(one =>
+    one.look.kind === 'title' ? sizeOf(one) - 4 : sizeOf(one) >= size ? sizeOf(one) : [],
+  )
+  const largest = Math.min(24, most, ...caps)
   const scale = scales.find(scale => scale * size <= largest && leads(scale) && fits({ scale, apart: 0 })) ?? 1
   const isFree = headings.length === 0
   const apart = distances.find(apart => (isFree || apart <= mostUnderHeading) && fits({ scale, apart })) ?? 0

@@ -49,10 +49,15 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
     return own?.italic ? { ...block, paras: block.paras.map(para => ({ ...para, runs: runs(para) })) } : block
   }
   const [wide] = shrink(
-    { from: title ? 32 : 36, to: 18 },
+    { from: title ? 32 : frame ? 44 : 36, to: 18 },
     size =>
       inOwnStyle(m.words(words, room.w, { ...spaced(size, 1.45), font: own?.font ?? 'head', stress: ink.accent })),
-    ({ h, size, line }) => h <= Math.min(size > 28 ? 3 * line + 1 : 250, area.h - 50),
+    block => {
+      const { h, size, line } = block
+      // One short line alone on a page is meant to be large.
+      const isShort = h < 1.5 * line && m.width(block.paras, block) <= 0.8 * room.w
+      return size > 36 ? isShort : h <= Math.min(size > 28 ? 3 * line + 1 : 250, area.h - 50)
+    },
   )
   // Its lines stand in the middle together, and have more room than they take: then they can end where one would pause.
   const isLine = !!frame && wide.h < 1.5 * wide.line

@@ -83,7 +83,13 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     if (text.caps) look.setAttribute('cap', text.caps === 'small' ? 'small' : 'all')
     return look
   }
-  const paragraphs = text.paras.map(({ runs, inherited, isTurned }, i) => {
+  const distance = (name: string, points: number) => {
+    const [space, value] = [make(name), make('spcPts')]
+    value.setAttribute('val', String(Math.round(points / (127 * k))))
+    space.append(value)
+    return space
+  }
+  const paragraphs = text.paras.map(({ runs, inherited, isTurned, before = 0 }, i) => {
     const { paragraph, run } = i > 0 ? others : first
     const written = make('p')
     const isLeftwards = runsLeftwards(runsText(runs))
@@ -92,6 +98,13 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
       const { align = 'l' } = inherited ?? {}
       settings.setAttribute('rtl', isLeftwards ? '1' : '0')
       settings.setAttribute('algn', align === 'c' ? 'ctr' : isLeftwards ? 'r' : align)
+    }
+    if (isSpread && text.paras.length > 1) {
+      for (const old of children(settings, 'spcBef', 'spcAft')) old.remove()
+      const spaces = [distance('spcBef', before), distance('spcAft', 0)]
+      const pitch = child(settings, 'lnSpc')
+      if (pitch) pitch.after(...spaces)
+      else settings.prepend(...spaces)
     }
     written.append(settings)
     for (const one of runs) {
