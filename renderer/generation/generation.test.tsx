@@ -99,6 +99,18 @@ test('a slot is made again from the user’s attachments; a refusal stands on it
   expect(keptPart()).toMatchObject({ bg: true, jobs: [{ status: 'done' }, { error: 'The model has gone' }] })
 })
 
+test('a result whose file is gone says so, and can be fetched again', async () => {
+  const genRetry = vi.fn(async () => true)
+  fakeBridge({ genRetry })
+  vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }))
+  showCard(generation([{ ...done(), taskId: 'task-7' }]))
+  await act(async () => fireEvent.error(screen.getByAltText('视频')))
+  expect(screen.getByText('文件已不在了')).toBeTruthy()
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: '重新生成' })))
+  expect(genRetry).toHaveBeenCalledWith(expect.objectContaining({ taskId: 'task-7' }))
+  vi.unstubAllGlobals()
+})
+
 test('a result of unknown size gets that of its picture', () => {
   fakeBridge()
   showCard(generation([done(0, 0)]))

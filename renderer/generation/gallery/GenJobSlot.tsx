@@ -31,8 +31,10 @@ interface GenJobSlotProps {
 export function GenJobSlot(props: GenJobSlotProps) {
   const { job, index, image, ratio, alone, onSize } = props
   const running = job.status === 'running'
-  const src = job.status === 'done' ? job.src : undefined
   const [readySrc, setReadySrc] = useState<string>()
+  const [goneSrc, setGoneSrc] = useState<string>()
+  const isGone = job.status === 'done' && job.src !== undefined && job.src === goneSrc
+  const src = job.status === 'done' && !isGone ? job.src : undefined
   const [seenRunning, setSeenRunning] = useState(running)
   if (running && !seenRunning) setSeenRunning(true)
   // What was made before the user's eyes stays veiled until it can be shown.
@@ -51,20 +53,22 @@ export function GenJobSlot(props: GenJobSlotProps) {
           label={image ? translate('图片') : translate('视频')}
           onReady={() => setReadySrc(src)}
           onSize={onSize}
+          onGone={() => setGoneSrc(src)}
         />
       )}
-      {failed && <Failure {...props} />}
+      {failed && <Failure {...props} gone={isGone} />}
       {hasVeil && <div className={classNames('gen-veil', !veiled && 'lifting')} />}
       {running && <Progress {...props} />}
     </div>
   )
 }
 
-function Failure({ job: { stopped, error, taskId }, image, onRetry }: GenJobSlotProps) {
+function Failure({ job: { stopped, error, taskId }, image, gone, onRetry }: GenJobSlotProps & { gone: boolean }) {
+  const notMade = image ? translate('这张没画成') : translate('这个没做成')
   return (
     <>
       {stopped ? <StopIcon weight="fill" /> : <ErrorIcon />}
-      <b>{stopped ? translate('已停止') : image ? translate('这张没画成') : translate('这个没做成')}</b>
+      <b>{gone ? translate('文件已不在了') : stopped ? translate('已停止') : notMade}</b>
       {!stopped && error && <p data-tip={error}>{error}</p>}
       {(taskId || onRetry) && (
         <div className="gen-acts">

@@ -8,6 +8,8 @@ interface MadeMediumProps {
   /** The medium can show something, or never will. */
   onReady(): void
   onSize?(w: number, h: number): void
+  /** There is no file any more. */
+  onGone(): void
 }
 
 /** A video that knows its size may still take a moment for its first frame. */
@@ -36,7 +38,11 @@ export function MadeMedium(props: MadeMediumProps) {
     const listening = new AbortController()
     const { signal } = listening
     for (const name of ['load', 'loadedmetadata', 'loadeddata']) medium.addEventListener(name, look, { signal })
-    medium.addEventListener('error', ready, { signal })
+    const onError = async () => {
+      ready()
+      if (!(await isThere(medium.currentSrc)) && !signal.aborted) latest.current.onGone()
+    }
+    medium.addEventListener('error', onError, { signal })
     look()
     return () => {
       listening.abort()
@@ -46,6 +52,17 @@ export function MadeMedium(props: MadeMediumProps) {
 
   // biome-ignore lint/security/noDangerouslySetInnerHtml: our own markup, in which the address and the label are escaped
   return <div ref={box} className="gen-medium" dangerouslySetInnerHTML={html} />
+}
+
+/** Otherwise it is of a kind that the browser can't show. */
+async function isThere(address: string): Promise<boolean> {
+  try {
+    const response = await fetch(address)
+    void response.body?.cancel()
+    return response.ok
+  } catch {
+    return false
+  }
 }
 
 function markupOf(src: string, label: string): string {
