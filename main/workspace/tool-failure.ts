@@ -1,8 +1,13 @@
+import { translate } from '../../shared/texts/translate'
+
 /** A refused or malformed argument. The model reads the message as it is. */
 export class ToolInputError extends Error {}
 
 /** What the model is told of a failure: the system's code, unless the message begins with it, and the message. */
 export function failureText(error: unknown): string {
-  const { code, message = String(error) } = error as NodeJS.ErrnoException
+  const { code, path, message = String(error) } = error as NodeJS.ErrnoException
+  if (code === 'EBUSY' && path && process.platform === 'win32') {
+    return translate('{0} 正在别的程序里打开着，现在动不了。请用户先在那里关掉它，再试', path)
+  }
   return !code || message.startsWith(code) ? message : `${code}: ${message}`
 }

@@ -1,7 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import {
+  closeSync,
+  constants,
   linkSync,
   mkdirSync,
+  openSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -698,3 +701,15 @@ test('a large file is edited like a small one, and a miss is explained', async (
     text: expect.stringMatching(/^Error: old_string 在文件里出现了 11 次/),
   })
 })
+
+test.runIf(process.platform === 'win32')(
+  'a file that another program keeps for itself is said to be open there',
+  async () => {
+    const space = new Workspace({ 'a.txt': 'old' })
+    const forItself = 0x10000000 // UV_FS_O_EXLOCK
+    const file = openSync(space.path('a.txt'), constants.O_RDWR | forItself)
+    const { ok, text } = await space.run('move_file', { from: 'a.txt', to: 'b.txt' })
+    closeSync(file)
+    expect([ok, text]).toEqual([false, expect.stringContaining('a.txt 正在别的程序里打开着')])
+  },
+)
