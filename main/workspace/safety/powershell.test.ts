@@ -183,6 +183,7 @@ test('commands for PowerShell are judged by the same rules', async () => {
     'Copy-Item NUL notes.md',
     'Get-Content (Get-Item .).Parent.FullName',
     'Import-Csv .env',
+    "Get-Content '.env::$DATA'",
     '@"\n$(rm a)\n"@',
   ]
   const asked: string[] = []
