@@ -53,6 +53,7 @@ test('Windows PowerShell runs a chain as long as its parts succeed', () => {
     "echo 'a && b'": "echo 'a && b'",
     'a && b || c': 'a && b || c',
     'a &&': 'a &&',
+    'a && b # why': 'a; if ($?) { b # why\n}',
   }
   for (const [command, chained] of Object.entries(cases)) expect(chainForPowerShell(command)).toBe(chained)
 })

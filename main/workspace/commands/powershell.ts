@@ -23,5 +23,6 @@ export function chainForPowerShell(command: string): string {
   if (!command.includes('&&') || command.includes('||')) return command
   const cut = command.replace(/"[^"]*"?|'[^']*'?|&&/g, piece => (piece === '&&' ? '\0' : piece)) // quoted ones stay
   const parts = cut.split('\0').map(part => part.trim())
-  return parts.includes('') ? command : parts.reduceRight((rest, part) => `${part}; if ($?) { ${rest} }`)
+  const end = parts.at(-1)?.includes('#') ? '\n}' : ' }' // a remark would take the bracket with it
+  return parts.includes('') ? command : parts.reduceRight((rest, part) => `${part}; if ($?) { ${rest}${end}`)
 }
