@@ -1,13 +1,14 @@
 import { lstat, readdir, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { samePath } from '../../shell'
 import { isThere } from './is-there'
 
 /**
  * Whether something can come back to its place. Empty folders make way: they are what stays of a folder that was made for
- * a new file when the file is gone.
+ * a new file when the file is gone. `from`: where the thing is now; on Windows that may be the same place, spelt otherwise.
  */
-export async function makeWay(path: string): Promise<boolean> {
-  if (!(await isThere(path))) return true
+export async function makeWay(path: string, from?: string): Promise<boolean> {
+  if ((from && samePath(from, path)) || !(await isThere(path))) return true
   if (await holdsFile(path)) return false
   await removeEmpty(path)
   return true

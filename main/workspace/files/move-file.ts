@@ -1,6 +1,7 @@
 import { rename, rm } from 'node:fs/promises'
 import { fileExt, textExtensions } from '../../../shared/file-types'
 import { translate } from '../../../shared/texts/translate'
+import { samePath } from '../../shell'
 import { approveWrite } from '../approve-action'
 import { isThere } from '../disk/is-there'
 import { withFoldersFor } from '../disk/with-folders'
@@ -29,7 +30,8 @@ async function checkMove(
   const path = existingToolPath(args.from, context.roots)
   const to = newToolPath(args.to, context.roots)
   if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
-  if (await isThere(to)) throw new ToolInputError(translate('目标已存在：{0}', to))
+  const isRespelt = path !== to && samePath(path, to) // "preise" as "Preise", which is the same file on Windows
+  if (!isRespelt && (await isThere(to))) throw new ToolInputError(translate('目标已存在：{0}', to))
   if (textExtensions.has(fileExt(path))) assertTextName(to, context)
   return { path, to }
 }

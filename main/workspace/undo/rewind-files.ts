@@ -124,7 +124,7 @@ async function takeBackStep({ op, path, to, backup }: RewindEntry, context: Undo
 
 async function moveBack(path: string, to: string, context: UndoContext): Promise<Outcome> {
   if (!(await isThere(to))) return translate('移动后的文件不在了')
-  if (!(await makeWay(path))) return translate('原位置已有同名文件')
+  if (!(await makeWay(path, to))) return translate('原位置已有同名文件')
   await moveItem(to, path, context)
   return null
 }

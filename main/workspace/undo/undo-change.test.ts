@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { fileDate } from '../../../shared/format'
@@ -98,4 +98,17 @@ test('copies are kept for a month, under names that the file system takes', asyn
   const long = fittingName('1-', `${'长'.repeat(85)}.md`)
   expect(Buffer.byteLength(long)).toBeLessThanOrEqual(255)
   expect(long).toMatch(/^1-长+\.md$/)
+})
+
+test.runIf(process.platform === 'win32')('on Windows a name gets capital letters, and its old ones back', async () => {
+  const space = new Workspace({ 'preise/a.txt': 'x', 'b.txt': 'x' })
+  mkdirSync(space.path('leer'))
+  const before = readdirSync(space.root)
+  for (const name of before) {
+    const { meta } = await space.run('move_file', { from: name, to: name.toUpperCase() })
+    if (!process.env.WINEPREFIX) expect(readdirSync(space.root)).toContain(name.toUpperCase()) // Wine leaves it
+    expect(await undoIn(space)(meta)).toBe('已移回原位置')
+  }
+  expect(readdirSync(space.root)).toEqual(before)
+  expect(readdirSync(space.path('preise'))).toEqual(['a.txt'])
 })

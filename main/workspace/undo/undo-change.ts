@@ -82,7 +82,7 @@ const backupName = /^(\d+)-\w+?-(.*)$/s
 const undoMove: Undo = async (change, context) => {
   const { path, to } = change
   if (!to || !(await isOurs(change, context.backupDir))) throw new Error(translate('这个操作不能撤销'))
-  await assertFree(path)
+  await assertFree(path, to)
   await moveItem(to, path, context)
   return translate('已移回原位置')
 }
@@ -110,6 +110,6 @@ const undos: Partial<Record<FileChangeMeta['op'], Undo>> = {
   delete: undoDeletion,
 }
 
-async function assertFree(path: string): Promise<void> {
-  if (!(await makeWay(path))) throw new Error(translate('原位置已有同名文件，无法撤销'))
+async function assertFree(path: string, from?: string): Promise<void> {
+  if (!(await makeWay(path, from))) throw new Error(translate('原位置已有同名文件，无法撤销'))
 }
