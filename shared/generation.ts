@@ -146,6 +146,8 @@ export interface GenRetryRequest extends GenTarget, GenInputs {
   params: GenParams
   /** The number the job had at its service, which may still hold the result. */
   taskId?: string
+  /** Its result had come once, and is in the usage book. */
+  booked?: boolean
 }
 
 /** A picture, video, sound or subtitle file of a conversation, under the short name by which the model calls it. */

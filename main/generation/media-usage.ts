@@ -31,15 +31,19 @@ interface Booking {
   startedAt: number
   /** As the service counted or we estimate it, without the media. */
   tokens: RequestUsage
+  /** It is in the book already, and was only fetched again. */
+  booked?: boolean | undefined
 }
 
 /** Enters what the sink has stored in the usage book. */
 export function bookMade(
   { workshop, sink }: MediaTask,
-  { route, convId, startedAt, tokens }: Booking,
+  { route, convId, startedAt, tokens, booked }: Booking,
 ): Omit<MadeMedia, 'src'> {
   const { provider, model, kind } = route
   const made = sink.take()
+  const size = { w: made[0]?.w, h: made[0]?.h }
+  if (booked) return { ...size, usage: { input: 0, output: 0 } }
   const usage = addMediaUsage(tokens, made, model.id)
   try {
     workshop.usage.record({
@@ -54,5 +58,5 @@ export function bookMade(
   } catch (error) {
     log('usage record failed', error)
   }
-  return { w: made[0]?.w, h: made[0]?.h, usage }
+  return { ...size, usage }
 }

@@ -66,7 +66,7 @@ async function refetchVideo(
   retry: GenRetryRequest,
   onGone: () => void,
 ): Promise<boolean> {
-  const { convId, msgId, variantId, genId, index, taskId, prompt, params = {} } = retry
+  const { convId, msgId, variantId, genId, index, taskId, prompt, params = {}, booked } = retry
   if (!taskId) return false
   const asking = { workshop, signal: AbortSignal.timeout(20_000) }
   const found = await findVideoJob(asking, route, { prompt, params }, convId, taskId).catch(error => {
@@ -77,6 +77,7 @@ async function refetchVideo(
   log('video made again: the service has it already —', taskId, '(fetched, not made again)')
   const target = { convId, msgId, variantId, genId, index }
   const slot = workshop.background.add(target, { since: Date.now(), ...underWay('video', false) })
+  if (booked) found.ticket.booked = true
   slot.handed(found.ticket)
   void followTicket(workshop, found, slot, onGone)
   return true

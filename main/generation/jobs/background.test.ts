@@ -131,6 +131,18 @@ test.each<[string, ModelEntry['api'], string, (prompt: string) => string, number
   expect(making.jobs).toHaveLength(paid)
 })
 
+test('a video that is fetched once more, as its file was deleted, is not counted twice', async () => {
+  const making = await startGenerating({ models: [{ api: 'openai' }] })
+  const { slots } = await making.call('generate_video', { prompt: 'A lake' })
+  const place = { convId: 'conversation', msgId: 'message', variantId: 'variant', genId: 'earlier', index: 0 }
+  const order = { kind: 'video', model: 'practice-video', prompt: 'A lake', params: {}, taskId: slots[0]?.taskId }
+  await making.page.invoke('gen:retry', { ...place, ...order, booked: true })
+  const [fetched] = await making.ended()
+  expect(fetched).toMatchObject({ job: { status: 'done' }, usage: { output: 0 } })
+  expect(fetched?.usage).not.toHaveProperty('videos')
+  expect(making.jobs).toHaveLength(1)
+})
+
 const tasks = {
   url: 'contents/generations/tasks',
   body: '{"prompt": "{{prompt}}"}',

@@ -20,6 +20,8 @@ export interface GenTicket {
   at: number
   /** The template that the job was submitted with, whatever the model has by now. */
   template?: VideoApiTemplate
+  /** The result had come once before, and is in the usage book. */
+  booked?: true
 }
 
 const { text, number, record, table, or } = shape
@@ -35,5 +37,10 @@ export const ticketShape = record<GenTicket>(
     params: or(table(text), {}),
     at: or(number, 0),
   },
-  { convId: text, url: text, template: record({ url: text }) },
+  {
+    convId: text,
+    url: text,
+    template: record({ url: text }),
+    booked: stored => (stored === true ? stored : undefined),
+  },
 )

@@ -98,7 +98,10 @@ export async function finishVideoTicket(
       estimated: true,
       ...normalizeUsage(pickPath(answer, 'usage')),
     }
-    return { src, ...bookMade(making, { route, convId: ticket.convId, startedAt: ticket.at, tokens }) }
+    return {
+      src,
+      ...bookMade(making, { route, convId: ticket.convId, startedAt: ticket.at, tokens, booked: ticket.booked }),
+    }
   } catch (error) {
     throw attachTaskId(error, ticket.id)
   }

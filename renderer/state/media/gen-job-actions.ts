@@ -35,6 +35,7 @@ export async function retryGenJob(msgId: string, genId: string, index: number): 
       params,
       ...inputs,
       taskId: old.taskId,
+      ...(old.status === 'done' && { booked: true }),
     })
   } catch (error) {
     const { taskId } = old
