@@ -93,6 +93,8 @@ export interface DesignFrame {
   /** With what stands around the number there. */
   number?: PlaceLook
   date?: PlaceLook
+  /** What the usual page has at its foot, and the slide that this is drawn on lacks. */
+  usualFeet?: Pick<TemplateFrame, 'foot' | 'num' | 'date'>
 }
 
 /** What belongs to places without words is gone. */

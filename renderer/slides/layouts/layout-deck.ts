@@ -26,7 +26,7 @@ import { inHouseBoxes } from './house-boxes'
 import { asHouseEnd } from './house-ends'
 import { HouseTitles } from './house-titles'
 import { layoutSlide } from './layout-slide'
-import { dayElement, footerElements } from './pieces/footer'
+import { dayElement, footerElements, usualFeet } from './pieces/footer'
 import { clearOfLine, lineUnderTitle } from './pieces/line-under-title'
 import { sayingWhat } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
@@ -188,7 +188,11 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const isAtTop = !!design?.number && design.number.box.y < context.page.h / 2
   const showsFeet = slide.layout !== 'design' || slide.footer !== false || isAtTop
   const footer = design
-    ? layers(showsFeet && designFeet(deck, number, design, context), dayElement(deck.slides, context))
+    ? layers(
+        showsFeet && designFeet(deck, number, design, context),
+        showsFeet && design.usualFeet && usualFeet(deck, number, design.usualFeet, context),
+        dayElement(deck.slides, context),
+      )
     : layers((!bare || isCover) && footerElements(deck, number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()

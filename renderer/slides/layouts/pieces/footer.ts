@@ -1,7 +1,7 @@
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { PlaceLook } from '../../../../shared/slides/template'
+import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
 import { ellipsize } from '../../../../shared/values'
 import type { LayoutContext } from '../context'
 import { numberAtFoot, placeholderText, wordsAtFoot } from '../design/feet'
@@ -52,6 +52,17 @@ export function footerElements(
 }
 
 /** With the deck's title before them, where the template has one there and it fits. */
+/** On an old slide that lacks them. */
+export function usualFeet(
+  deck: Pick<DeckSpec, 'footer' | 'title' | 'slides'>,
+  number: number,
+  feet: NonNullable<DesignFrame['usualFeet']>,
+  context: LayoutContext,
+): SlideElement[] {
+  const { frame } = context
+  return frame ? footerElements(deck, number, { ...context, frame: { ...frame, ...feet, looks: undefined } }) : []
+}
+
 function standingWords(title: string, { frame, m }: LayoutContext): string | undefined {
   const { words, isAfterTitle, size = 10, w = 0 } = frame?.foot ?? {}
   const whole = `${title.trim()}  |  ${words}`

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { fill, picture as pictureShape, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
+import {
+  block,
+  fill,
+  picture as pictureShape,
+  placeholder,
+  sheet,
+  words,
+} from '../../../../shared/office/template.fixture'
 import { contrast } from '../../../../shared/slides/colors'
 import { usualPage } from '../../../../shared/slides/elements'
 import { readTemplateFrames } from '../frames'
@@ -146,4 +153,33 @@ test('a layout that no slide uses has the colours that all slides write in, thei
   expect(unused?.number).toMatchObject({ isLoose: true, box: { y: 500 } })
   // Another writes it itself.
   expect(designs.get('tx')).toMatchObject({ number: undefined, frame: { num: { x: 800, isFilled: true } } })
+})
+
+test('a finished slide without the footer and the number of the usual page gets them, where nothing else stands', async () => {
+  const drawing = block([50, 500, 15, 30])
+  const drawn = [[], [], [drawing], []]
+  const names = ['slide 2', 'slide 3']
+  const parts = {
+    ...design('m', plain),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: drawn.map((shapes, i) => ({
+      part: `s${i + 1}`,
+      layout: 'm/obj',
+      rels,
+      xml: sheet('sld', [placeholder('title', undefined, 'Old owls'), ...shapes]),
+    })),
+    media: {},
+    designs: names.map(name => ({
+      name,
+      part: 'm/obj',
+      slide: name.replace('lide ', ''),
+      places: [{ kind: 'title' as const, order: 0, letters: 30 }],
+    })),
+  }
+  const [foot, num] = [40, 880].map(x => ({ x, y: 505, w: 40, h: 20, color: '#333333' }))
+  const colors = { background: '#FFFFFF', text: '#000000', accents: [] }
+  const content = { part: 'm/obj', name: '', role: 'content' as const, under: [], foot, num, colors }
+  const designs = await readDesigns(parts, { names, frames: { content }, page: usualPage }, paint)
+  expect(names.map(name => designs.get(name)?.usualFeet)).toEqual([{ foot, num }, { num }])
 })

@@ -1,7 +1,8 @@
-import { luminance, mixColor } from '../../../../shared/slides/colors'
+import { colorDistance, luminance, mixColor } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type {
   DesignFrame,
+  FrameBox,
   NamedDesign,
   PlaceLook,
   TemplateDesign,
@@ -185,7 +186,30 @@ async function onOldSlide(
     const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
     return fadedUnder(inkedToBeRead(look, ground, paletteOf(layout)), ground, slide.behind)
   })
-  return { ...slide, places, frame: await frameOf(layout, slide, places, draw) }
+  const frame = await frameOf(layout, slide, places, draw)
+  // On another ground, it is a page of its own kind.
+  const isUsual = colorDistance(frame.colors?.background ?? '', content?.colors?.background ?? '') < 60
+  return { ...slide, places, usualFeet: isOuter || !isUsual ? undefined : missingFeet(slide, content, ground), frame }
+}
+
+/** Who typed the old slides forgot the footer on some, or its number. */
+function missingFeet(
+  { places, number }: Pick<DesignFrame, 'places' | 'number'>,
+  { foot, num, date, looks = {} }: Partial<TemplateFrame> = {},
+  ground: Ground,
+): DesignFrame['usualFeet'] {
+  const free = (place: FrameBox | undefined, look: PlaceLook | undefined) => {
+    const [{ size = place?.size, color = place?.color } = {}] = look?.levels ?? []
+    const box = place && { ...place, size, color }
+    const isPlain = !!box && !box.turn && !box.isFilled && ground.evenness(box) > 0.995
+    const isSeen = isPlain && ground.readable(box.color ?? '#000000', box, 2) > 0.9
+    return isSeen && places.every(place => areaOf(overlapOf(place.box, box)) < 0.3 * areaOf(box)) ? box : undefined
+  }
+  return {
+    foot: free(foot, looks.footer),
+    num: number ? undefined : free(num, looks.number),
+    date: free(date, looks.date),
+  }
 }
 
 /** Where only the layout that everybody uses has a place for it, the others were forgotten. */

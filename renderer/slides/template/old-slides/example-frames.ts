@@ -55,7 +55,7 @@ export function contentFrame(
 
 /** Where the slide has its footer and its number, else the places of its layout, which may never have been used. */
 function feetOf({ hasFooter, foot, num, layout }: DesignedSlide): Pick<TemplateFrame, 'foot' | 'num'> {
-  return { foot: hasFooter ? undefined : (layout.foot ?? foot), num: num ?? layout.num }
+  return { foot: hasFooter ? undefined : (foot ?? layout.foot), num: num ?? layout.num }
 }
 
 /** A layout without a place for the title leaves that to its slides. */
@@ -104,7 +104,8 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
   const placed = places.title ? (isPlaced ? places.title : withOwnRoom(places.title, slide)) : layout.title
   const title = role === 'cover' && placed && !isPlaced ? asOnCover(placed, slide) : placed
   const body = places.body ?? layout.body ?? layout.masterBody
-  const { foot, num = slide.num } = layout
+  const { num = slide.num } = layout
+  const foot = slide.foot ?? layout.foot
   // A layout that nobody called a cover has a place for points under its title.
   const sub = places.sub ?? layout.sub ?? places.body ?? layout.body
   const boxes = role === 'cover' ? sub && { sub } : { body, foot, num }

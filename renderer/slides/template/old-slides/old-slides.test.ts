@@ -248,6 +248,16 @@ describe('example slides', () => {
     expect(content.under[0]).toMatchObject({ fill: '#AA0003' })
   })
 
+  test('a footer stands where the old slides have theirs in a box of their own, and not where their layout would', async () => {
+    const layout = { obj: [...plain.obj, placeholder('ftr', [300, 505, 300, 20])] }
+    const slides = ['What', 'Why', 'How'].map(text => ({
+      shapes: [heading(text), body, words('Old talk', [700, 510, 200, 20], 10)],
+    }))
+    const first = { shapes: [words('Old talk', [50, 200, 800, 80], 44)] }
+    const { content } = await framesOf(design('m', layout), [first, ...slides])
+    expect(content.foot).toMatchObject({ size: 10, ...near({ x: 700 }) })
+  })
+
   test('slanting titles, numbers that were typed and a name that had the cover for itself are kept', async () => {
     const slides = ['What', 'Why', 'How'].map((text, i) => {
       const title = placeholder('title', [40, 20, 880, 60], text).replace('<a:xfrm ', '<a:xfrm rot="21120000" ')
