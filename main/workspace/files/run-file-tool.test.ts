@@ -466,6 +466,16 @@ test('files and folders become an archive, and a calendar has the line ends that
   expect(space.read('a.ics')).toBe('BEGIN:VCALENDAR\r\nEND:VCALENDAR\r\n')
 })
 
+test('new scripts are written as the shells of Windows read them', async () => {
+  const space = new Workspace()
+  space.context.commands = true
+  const script = 'mkdir Größen\n'
+  for (const path of ['a.ps1', 'a.cmd', 'a.py']) await space.run('write_file', { path, content: script })
+  await space.run('write_file', { path: 'b.ps1', content: `#!pwsh\n${script}` })
+  const written = ['a.ps1', 'a.cmd', 'a.py', 'b.ps1'].map(name => space.read(name))
+  expect(written).toEqual([`\ufeff${script}`, 'mkdir Größen\r\n', script, `#!pwsh\n${script}`])
+})
+
 test('a Chinese name is found when a model writes its wide signs narrow, and another file is never meant', async () => {
   const space = new Workspace({ '合同（新）/“华信”　终稿（2）.txt': '付款', 'a（1）.txt': '1' })
   const path = '合同(新)/"华信" 终稿(2).txt'

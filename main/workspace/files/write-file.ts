@@ -29,7 +29,7 @@ export const writeFile: FileTool = async (args, context) => {
   const bytes = before && !isLarge ? await readGuarded(path, roots, largestText) : null
   const words = wordsIn(path, content)
   const change = await workOut(
-    { op: 'write', bytes, content, marked: !before && isForOffice(path, content, context) },
+    { op: 'write', bytes, content, marked: !before && needsMark(path, content, context) },
     context.signal,
   )
   if (isLarge) {
@@ -56,7 +56,8 @@ export const writeFile: FileTool = async (args, context) => {
 }
 
 function contentFor(path: string, written: string, context: FileToolContext): string {
-  if (/\.ics$/i.test(path)) return written.replace(/\r?\n/g, '\r\n') // calendars insist on it
+  // Calendars insist on it, and Windows' own shell may miss what a script jumps to.
+  if (/\.(?:ics|bat|cmd)$/i.test(path)) return written.replace(/\r?\n/g, '\r\n')
   return cellsFor(path, written, context)
 }
 
@@ -76,8 +77,10 @@ function noteOnNumbers(path: string, content: string): string {
 
 /**
  * Excel takes a table without a byte-order mark for one in the system's old encoding. Where commands run, so do programs,
- * and many would read the mark as a part of the first column's name. Word takes a page under its name in the same way.
+ * and many would read the mark as a part of the first column's name. Word takes a page under its name in the same way, and
+ * Windows PowerShell a script: it would make a folder "GrÃ¶ÃŸen". But a first line that names its program must be first.
  */
-function isForOffice(path: string, content: string, { commands }: FileToolContext): boolean {
-  return (/\.doc$/i.test(path) || (!commands && /\.csv$/i.test(path))) && /[^\x00-\x7f]/.test(content)
+function needsMark(path: string, content: string, { commands }: FileToolContext): boolean {
+  const isRead = /\.doc$/i.test(path) || (/\.ps[md]?1$/i.test(path) && !content.startsWith('#!'))
+  return (isRead || (!commands && /\.csv$/i.test(path))) && /[^\x00-\x7f]/.test(content)
 }
