@@ -185,6 +185,8 @@ export interface FigureLook {
   size: number
   font: 'head' | 'body'
   isBold: boolean
+  /** Of the words below. */
+  label: { size: number; isBold: boolean }
 }
 
 export interface SubheadLook {

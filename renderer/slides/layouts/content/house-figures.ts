@@ -24,9 +24,11 @@ export function houseFigures(
   const isRound = look.shape === 'ellipse'
   const { w, left } = columnsIn(room, metrics.length, 28)
   const [words, fits] = shrinkToFloor(
-    { from: limited(context.frame?.body?.size ?? 18, 16, 20), to: 14, step: 0.5 },
+    { from: limited(look.label.size, 16, 24), to: 14, step: 0.5 },
     size => {
-      const labels = metrics.map(({ label }) => m.words(label, w, { ...spaced(size, 1.35), align: 'c' }))
+      const labels = metrics.map(({ label }) =>
+        m.words(label, w, { ...spaced(size, 1.35), bold: look.label.isBold, align: 'c' }),
+      )
       const notes = metrics.map(({ note }) => m.words(note, w, { ...spaced(size - 2, 1.4), align: 'c' }))
       return { labels, notes, h: tallest(labels) + withGap(6, { h: tallest(notes) }) }
     },

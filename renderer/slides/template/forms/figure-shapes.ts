@@ -8,11 +8,14 @@ import { isBeside } from './strong-cards'
 export function figureShapes(sheets: DrawnShape[][], page: Box): FigureLook | undefined {
   const rows = sheets.flatMap(shapes => {
     const figures = shapes.filter(one => isFigure(one, page) && shapes.some(isLabelOf(one)))
-    return figures.map(first => figures.filter(one => isBeside(one, first)).toSorted((a, b) => a.x - b.x))
+    return figures.map(first => ({
+      row: figures.filter(one => isBeside(one, first)).toSorted((a, b) => a.x - b.x),
+      label: shapes.find(isLabelOf(first))?.words,
+    }))
   })
-  const [row = []] = rows.toSorted((one, other) => other.length - one.length)
+  const [{ row, label } = { row: [] }] = rows.toSorted((one, other) => other.row.length - one.row.length)
   const [first] = row
-  if (!first?.words || row.length < 2) return undefined
+  if (!first?.words || !label || row.length < 2) return undefined
   const { shape, w, h, radius, stroke, strokeW } = first
   return {
     shape: shape === 'ellipse' ? 'ellipse' : 'box',
@@ -26,6 +29,7 @@ export function figureShapes(sheets: DrawnShape[][], page: Box): FigureLook | un
     size: first.words.size,
     font: first.words.font,
     isBold: first.words.bold,
+    label: { size: label.size, isBold: label.bold },
   }
 }
 
