@@ -14,7 +14,7 @@ import { hasChinese } from '../../../shared/slides/fonts'
 import { languagesIn, numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
-import type { DeckDesigns, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { DeckDesigns, DesignFrame, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { messageOf } from '../../../shared/values'
 import { houseBox } from './content/step-shapes'
@@ -37,7 +37,7 @@ import { inOutline } from './pieces/outline'
 import { type Layer, layers } from './pieces/shapes'
 import { readable } from './pieces/table-size'
 import { texFaults } from './pieces/tex-faults'
-import { largerTitles, type TitledPage } from './title-sizes'
+import { largerTitles, type TitledPage, titlesAside } from './title-sizes'
 import { ownZeroOf, withDigits } from './values/numerals'
 
 export interface LayoutOptions {
@@ -87,7 +87,7 @@ export function layoutDeck(
     const asMade = designOf(housed)
     const { slide, design, mark } = house?.on(housed, i + 1, part, asMade) ?? { slide: housed, design: asMade }
     const own = { build: !!slide.build, isLast: ends.isLast, part, mark, ...imported, design }
-    const layIn = (frame?: TemplateFrame, titleSize?: number): Attempt => {
+    const layIn = (frame?: TemplateFrame, titleSize?: number, down = 0): Attempt => {
       const warnings: string[] = []
       const copies = frame?.copy ? [frame.copy] : []
       const warn = (text: string) => warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
@@ -96,6 +96,7 @@ export function layoutDeck(
         contentFrame: contentFrameOf(slide, frame, page),
         theme: frame?.theme ?? theme,
         titleSize,
+        design: design && down ? withTitleLower(design, down) : design,
         keep: (copy: TemplateCopy) => copies.push(copy),
         warn,
       }
@@ -107,11 +108,13 @@ export function layoutDeck(
     const isPlain = !!template && [template.content, template.points].includes(chooseFrame(slide, template))
     const chosen = designed ?? (isPlain ? designs?.usual : undefined)
     const attempt = chosen || !template ? layIn(chosen) : leastCrowded(slide, template, layIn)
-    drafts.push({ ...attempt, slide, design, again: titleSize => layIn(attempt.frame, titleSize) })
+    drafts.push({ ...attempt, slide, design, again: (size, down) => layIn(attempt.frame, size, down) })
   }
   const titles = template && largerTitles(drafts, page, m)
-  for (const draft of drafts) {
-    const { copies, warnings, laid } = titles?.pages.includes(draft) ? draft.again(titles.size) : draft
+  const even = drafts.map(draft => (titles?.pages.includes(draft) ? { ...draft, ...draft.again(titles.size) } : draft))
+  const aside = template && titlesAside(even, page, m)
+  for (const draft of even) {
+    const { copies, warnings, laid } = aside?.has(draft) ? draft.again(titles?.size, aside.get(draft)) : draft
     result.slides.push(zero ? { ...laid, els: laid.els.map(element => countedWith(zero, element)) } : laid)
     result.warnings.push(...warnings)
     for (const copy of copies) result.copies = { ...result.copies, [copy.id]: copy }
@@ -151,7 +154,15 @@ interface Attempt {
 }
 
 interface Draft extends Attempt, TitledPage {
-  again(titleSize: number): Attempt
+  again(titleSize?: number, down?: number): Attempt
+}
+
+function withTitleLower(design: DesignFrame, down: number): DesignFrame {
+  const lower = <One extends Box>(box: One): One => ({ ...box, y: box.y + down })
+  const places = design.places.map((look, i) =>
+    i === 0 ? { ...look, box: lower(look.box), outer: lower(look.outer), isShared: true } : look,
+  )
+  return { ...design, places }
 }
 
 /** A crowded slide is tried in the template's other designs for content too. */

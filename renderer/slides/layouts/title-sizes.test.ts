@@ -5,7 +5,7 @@ import type { DesignFrame, FrameBox, PlaceLook, TemplateFrame } from '../../../s
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { layoutDeck } from './layout-deck'
 
-const box: FrameBox = { x: 60, y: 30, w: 840, h: 60, size: 28, color: '#102030' }
+const box: FrameBox = { x: 60, y: 30, w: 840, h: 60, size: 28, color: '#102030', anchor: 'top' }
 const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title: box, under: [] }
 
 /** A design with a title and a place for points. */
@@ -19,13 +19,13 @@ function design(title: Partial<FrameBox>): DesignFrame {
   return { frame: content, places: [place('title', { ...box, ...title }), place('content', points)] }
 }
 
-test('titles in the same place have one size, whatever layout or design they are in, and others keep theirs', () => {
+test('titles in nearly the same place have one size and one height, whatever layout or design they are in, and others keep theirs', () => {
   const slide = (design: string): SlideSpec => ({ layout: 'design', design, title: design, places: [{ text: 'x' }] })
   const points: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['One'] }
   const slides = [slide('opening'), points, points, slide('larger'), slide('elsewhere'), slide('light'), slide('huge')]
   const filled = new Map([
     ['opening', design({ y: 300, size: 60 })],
-    ['larger', design({ size: 40 })],
+    ['larger', design({ y: 38, size: 40 })],
     ['elsewhere', design({ y: 200, size: 40 })],
     ['light', design({ size: 40, color: '#FFFFFF' })],
     ['huge', design({ size: 80 })],
@@ -38,6 +38,9 @@ test('titles in the same place have one size, whatever layout or design they are
     template: { fonts: { head: {}, body: {} }, content },
     designs: { filled },
   })
-  const sizes = laid.slides.map(({ els }) => els.flatMap(one => (one.t === 'text' ? one.size : []))[0])
-  expect(sizes).toEqual([60, 28, 28, 28, 40, 40, 80])
+  const titles = laid.slides.flatMap(({ els }) => els.find(one => one.t === 'text') ?? [])
+  expect(titles.map(({ size }) => size)).toEqual([60, 28, 28, 28, 40, 40, 80])
+  const middles = titles.map(({ y, line }) => y + line / 2)
+  expect(middles[3]).toBeCloseTo(middles[1] ?? 0)
+  expect(titles[4]?.y).toBe(200)
 })

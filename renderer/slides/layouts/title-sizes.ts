@@ -19,14 +19,31 @@ const leastShare = 0.8
  * the designs of one template have several sizes: side by side, they look as if several hands had set them.
  */
 export function largerTitles(pages: TitledPage[], page: Size, m: TextMeasurer): { pages: TitledPage[]; size: number } {
-  const titles = pages.flatMap(one => seenTitle(one, m) ?? [])
-  const groups = titles.map(title => titles.filter(other => areAlike(title, other, page)))
-  const [usual = []] = groups.toSorted((one, other) => other.length - one.length)
+  const usual = usualTitles(pages, page, m)
   const sizes = usual.map(({ size }) => size).toSorted((one, other) => other - one)
   const countOf = (size: number) => sizes.filter(other => other === size).length
   const [most = 0] = sizes.toSorted((one, other) => countOf(other) - countOf(one))
   const size = sizes.findLast(size => size >= leastShare * most) ?? most
   return { size, pages: usual.flatMap(title => (title.size > size ? title.on : [])) }
+}
+
+/** By how much the titles of some designs have to go down to stand as high as those of our own layouts. */
+export function titlesAside(pages: TitledPage[], page: Size, m: TextMeasurer): Map<TitledPage, number> {
+  const lines = usualTitles(pages, page, m).filter(({ isLine }) => isLine)
+  const own = lines.find(({ on }) => !on.design)
+  const aside = lines.flatMap(({ on, middle }): [TitledPage, number][] => {
+    const down = own ? own.middle - middle : 0
+    const isFree = !!on.design && !on.design.filled && !on.design.places[0]?.plate
+    return isFree && Math.abs(down) > 1 && Math.abs(down) < 12 ? [[on, down]] : []
+  })
+  return new Map(aside)
+}
+
+/** The largest number of titles that stand in the same place. */
+function usualTitles(pages: TitledPage[], page: Size, m: TextMeasurer): SeenTitle[] {
+  const titles = pages.flatMap(one => seenTitle(one, m) ?? [])
+  const groups = titles.map(title => titles.filter(other => areAlike(title, other, page)))
+  return groups.toSorted((one, other) => other.length - one.length)[0] ?? []
 }
 
 /** Of a page between the first and the last that has its title over its content. */
@@ -42,10 +59,11 @@ function seenTitle(on: TitledPage, m: TextMeasurer) {
   if (!title || title.turn || title.downwards) return undefined
   const { x, y, w, h, size, color, paras, valign = 'top' } = title
   const align = paras[0]?.inherited?.align ?? paras[0]?.align ?? 'l'
-  const free = Math.max(0, h - m.text(paras, w, title).h)
+  const used = m.text(paras, w, title).h
+  const free = Math.max(0, h - used)
   const start = { l: x, c: x + w / 2, r: x + w }[align]
   const middle = y + { top: 0, middle: 0.5, bottom: 1 }[valign] * free + title.line / 2
-  return { on, align, start, middle, size, color }
+  return { on, align, start, middle, size, color, isLine: used < 1.5 * title.line }
 }
 
 type SeenTitle = NonNullable<ReturnType<typeof seenTitle>>
