@@ -45,7 +45,11 @@ function PictureChip({ chip, label, onRemove, onRefer }: AttachmentChipProps) {
 
 function Preview({ chip: { kind, name, preview, status } }: { chip: PendingAttachment }): ReactNode {
   const src = preview && ipcClient.loadable(preview)
-  if (kind === 'image') return <img src={src} alt={name} decoding="async" draggable={false} onLoad={showNoLarger} />
+  if (kind === 'image') {
+    // A phone's photo can't be shown before it is converted. Without words, the browser draws no broken picture for it.
+    const alt = status === 'loading' ? '' : name
+    return <img src={src} alt={alt} decoding="async" draggable={false} onLoad={showNoLarger} />
+  }
   return (
     <>
       <video src={src} preload="metadata" muted />
