@@ -24,7 +24,8 @@ export function tablesIn(path: string, text: string): Table[] {
   })
 }
 
-function separatorOf(text: string): string {
+/** Of a table, by its first line. */
+export function separatorOf(text: string): string {
   const [first = ''] = text.split('\n', 1)
   const countOf = (sign: string) => first.split(sign).length
   return [',', ';', '\t'].reduce((best, sign) => (countOf(sign) > countOf(best) ? sign : best))

@@ -40,6 +40,14 @@ Days\t1`)
   expect(lost).toMatchObject({ ok: false, text: expect.stringMatching(/Costs.*Sheet1/) })
 })
 
+test('a table with semicolons and German amounts has its cells and sums', async () => {
+  const space = new Workspace()
+  const content = 'Artikel;Preis;Menge\nTür, weiß;1.399,50 €;1.000\nLeiste;-12,5;2\n;"=SUM(B2:B3)";=MAX(C2,C3)'
+  await space.run('write_file', { path: 'a.xlsx', content })
+  const text = xlsxText(readFileSync(space.path('a.xlsx')))
+  expect(text).toContain('Artikel\tPreis\tMenge\nTür, weiß\t1399.5\t1000\nLeiste\t-12.5\t2\n\t1387\t1000')
+})
+
 test('amounts as they are written in Chinese count in a sum, and look as they were written', async () => {
   const space = new Workspace()
   await space.run('write_file', { path: 'a.xlsx', content: '金额\n３００元\n￥1.50\n"2,000元"\n=SUM(A2:A4)' })

@@ -1,4 +1,5 @@
 import { csvRows } from '../../../shared/tables/csv'
+import { separatorOf } from '../../../shared/tables/read-tables'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { arrange, fillValues, notesOn } from './arrange'
 import { fillSheet, fitColumns } from './cells/fill-sheet'
@@ -67,9 +68,22 @@ function tablesIn(text: string): WrittenTable[] {
     const name = freeName(title, names)
     names.add(name.toLowerCase())
     const { rows, wishes } = takeRules(table.trim().split('\n'))
-    const separator = rows[0]?.includes('\t') ? '\t' : ','
-    return { name, wishes, rows: csvRows(withQuotes(rows.join('\n'), separator).trim(), separator) }
+    const separator = rows[0]?.includes('\t') ? '\t' : separatorOf(rows[0] ?? '')
+    const cells = csvRows(withQuotes(rows.join('\n'), separator).trim(), separator)
+    return { name, wishes, rows: separator === ';' ? withPoints(cells) : cells }
   })
+}
+
+/** Where semicolons stand between the cells, it is for the comma in "1.200,50 €". Then the points group thousands. */
+function withPoints(rows: string[][]): string[][] {
+  const amount = /^([-+−]?\s?[€$£]?\s?)(\d+|[1-9]\d{0,2}(?:\.\d{3}){1,3})(?:,(\d+))?(\s?(?:[€$£%]|EUR|CHF)?)$/
+  const hasCommas = rows.flat().some(cell => amount.exec(cell.trim())?.[3])
+  if (!hasCommas) return rows
+  const plain = (cell: string) =>
+    cell.trim().replace(amount, (_, before: string, whole: string, part: string | undefined, unit: string) => {
+      return before + whole.replaceAll('.', '') + (part ? `.${part}` : '') + unit
+    })
+  return rows.map(row => row.map(plain))
 }
 
 export function freeName(title: string, taken: ReadonlySet<string>): string {
@@ -86,20 +100,20 @@ export function freeName(title: string, taken: ReadonlySet<string>): string {
 /** Puts those formulas into quotes that have commas or quotes of their own, and should have been. */
 function withQuotes(csv: string, separator: string): string {
   const quotedOrFormula =
-    separator === ','
-      ? /"(?:[^"]|"")*"(?=,|\r?\n|$)|(?<=^|,)=[^\n]*/gm
-      : /"(?:[^"]|"")*"(?=\t|\r?\n|$)|(?<=^|\t)=[^\t\r\n]*/gm
+    separator === '\t'
+      ? /"(?:[^"]|"")*"(?=\t|\r?\n|$)|(?<=^|\t)=[^\t\r\n]*/gm
+      : new RegExp(`"(?:[^"]|"")*"(?=${separator}|\\r?\\n|$)|(?<=^|${separator})=[^\\n]*`, 'gm')
   return csv.replace(quotedOrFormula, found => {
     if (!found.startsWith('=')) return found
-    const end = separator === ',' ? formulaEnd(found) : found.length
+    const end = separator === '\t' ? found.length : formulaEnd(found, separator)
     const formula = found.slice(0, end)
     const rest = withQuotes(found.slice(end), separator)
-    return /[,"]/.test(formula) ? `"${formula.replaceAll('"', '""')}"${rest}` : formula + rest
+    return /[,;"]/.test(formula) ? `"${formula.replaceAll('"', '""')}"${rest}` : formula + rest
   })
 }
 
-/** The first comma or the end of the line after its last bracket. */
-function formulaEnd(line: string): number {
+/** The first separator or the end of the line after its last bracket. */
+function formulaEnd(line: string, separator: string): number {
   let depth = 0
   let quoted = false
   for (let i = 0; i < line.length; i++) {
@@ -108,7 +122,7 @@ function formulaEnd(line: string): number {
     else if (quoted) continue
     else if (sign === '(' || sign === '{') depth++
     else if (sign === ')' || sign === '}') depth--
-    else if ((sign === ',' && depth <= 0) || sign === '\r') return i
+    else if ((sign === separator && depth <= 0) || sign === '\r') return i
   }
   return line.length
 }
