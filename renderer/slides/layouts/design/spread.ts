@@ -13,7 +13,7 @@ const scales = [1.4, 1.35, 1.3, 1.25, 1.2, 1.15, 1.1, 1.05, 1]
 const distances = [1.6, 1.35, 1.1, 0.9, 0.7, 0.5, 0.35, 0.2]
 
 /** With what the design has between them: further away, they belong together no more. */
-const mostApart = 1.8
+const mostApart = 2.2
 
 /** Under a heading, points that are far from each other would be closer to it than to the next. */
 const mostUnderHeading = 0.5
