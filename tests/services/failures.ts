@@ -59,6 +59,7 @@ export const failures = {
   overloaded: failure(500, 'The server is overloaded, try again later.'),
   busy: failure(503, 'Service unavailable.'),
   gateway: failure(504, 'Gateway time-out.'),
+  noChat: failure(502, 'This model is not supported by the chat endpoint.'),
   page: { status: 502, body: '<html><head><title>502</title></head><body><h1>Bad Gateway</h1></body></html>' },
 }
 

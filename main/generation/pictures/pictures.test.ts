@@ -26,6 +26,7 @@ test.each<[string, Partial<ModelEntry>, string, object[], string | RegExp]>([
   ['in words', { api: 'openai' }, '', [{ prompt: inWords }], 'Done'],
   ['by chat', {}, drawn, [], 'Done'],
   ['by the Images API when the chat is refused', {}, '#error endpoint', [{ prompt: inWords }], 'Done'],
+  ['by the Images API when the chat is refused behind a gateway', {}, '#error noChat', [{ prompt: inWords }], 'Done'],
   ['by the Images API when the chat only talks', {}, '#say I can not draw.', [{}], 'Done'],
   [
     'by chat alone when the user says so',

@@ -71,7 +71,8 @@ export function isTransientError(error: unknown): boolean {
  * for it.
  */
 export function isBrokenOff(error: unknown): boolean {
-  if (error instanceof HttpError) return [502, 504, 520, 524].includes(error.status)
+  // Some give real refusals such a status: their words tell.
+  if (error instanceof HttpError) return [502, 504, 520, 524].includes(error.status) && refusalKind(error) === 'trouble'
   return /ERR_(CONNECTION_(RESET|CLOSED)|EMPTY_RESPONSE)/.test(errorMessage(error))
 }
 
