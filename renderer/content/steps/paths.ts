@@ -14,19 +14,24 @@ export function truncateStart(text: string, length: number): string {
   return text.length > length ? `…${text.slice(1 - length)}` : text
 }
 
+/** On a drive, or on another computer: `\\nas\offers`. */
+const isWindows = (path: string) => /^(?:[a-z]:|\\\\)/i.test(path)
+
 /** A path as steps show it: from the name of its open folder on. */
 export function displayPath(path: string, folders: string[]): string {
   const first = folders[0]
   if (!/^(?:[a-z]:)?[\\/]/i.test(path)) {
-    return path && first ? `${baseName(first)}/${path.replace(/^\.[\\/]/, '')}` : path
+    if (!path || !first) return path
+    const inner = path.replace(/^\.[\\/]/, '')
+    return isWindows(first) ? `${baseName(first)}\\${inner.replaceAll('/', '\\')}` : `${baseName(first)}/${inner}`
   }
-  const onDrive = /^[a-z]:/i.test(path)
-  const same = (text: string) => (onDrive ? text.toLowerCase() : text)
+  const onWindows = isWindows(path)
+  const same = (text: string) => (onWindows ? text.toLowerCase() : text)
   for (const folder of folders) {
     const root = folder.replace(/[\\/]+$/, '')
     if (!same(path).startsWith(same(root))) continue
     const rest = path.slice(root.length)
-    if (rest === '' || rest.startsWith('/') || (onDrive && rest.startsWith('\\'))) return baseName(root) + rest
+    if (rest === '' || rest.startsWith('/') || (onWindows && rest.startsWith('\\'))) return baseName(root) + rest
   }
   return path
 }

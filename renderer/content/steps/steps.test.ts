@@ -44,6 +44,8 @@ test.each([
   ['', ['/home/u'], ''],
   ['./src/a.txt', ['/home/u/site', '/b'], 'site/src/a.txt'],
   ['C:\\Work\\Proj\\src\\a.txt', ['c:\\work\\proj\\'], 'proj\\src\\a.txt'],
+  ['src/a.txt', ['C:\\Work'], 'Work\\src\\a.txt'],
+  ['\\\\nas\\offers\\a.txt', ['\\\\NAS\\Offers'], 'Offers\\a.txt'],
   ['/home/u/site', ['/home/u/site/'], 'site'],
   ['/home/u/site2/a', ['/home/u/site'], '/home/u/site2/a'],
 ])('%j in %j is shown as %j', (path, folders, shown) => {
