@@ -79,6 +79,20 @@ test('words typed into a bold place say where they are not', async () => {
   ).toEqual([undefined, '0'])
 })
 
+test('words whose place was moved stand at its top or in its middle as they do in the preview', async () => {
+  const inherits = { scale: 1, closer: 0 }
+  const typed: SlideElement = { ...text, valign: 'top', fills: { type: 'title' } }
+  const { values } = await written([
+    {
+      els: [
+        { ...typed, inherits: { ...inherits, outer: box } },
+        { ...typed, inherits },
+      ],
+    },
+  ])
+  expect(values(slide(1), 'a:bodyPr', 'anchor')).toEqual(['t'])
+})
+
 test('words say which way they run, and Korean ones stay whole, whatever their template says', async () => {
   const words = ['Rain', 'مطر', '비가 옵니다']
   const elements = words.map((said): SlideElement => ({ ...text, paras: [{ runs: [{ text: said }] }] }))

@@ -5,7 +5,7 @@ import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { identity, type ShapeContext } from './context'
 import { position } from './geometry'
 import { solidFill } from './paint'
-import { alignments, kindOfBox, linesOf, pageNumberField } from './text'
+import { alignments, anchors, kindOfBox, linesOf, pageNumberField } from './text'
 import { centipoints, percent, type Scaled } from './units'
 
 /** Words in a layout's place that have nothing of their own: PowerPoint shows them as if they had been typed there. */
@@ -26,7 +26,8 @@ export function writeInPlace(
     wrap('p:spPr', outer && position(outer, context)),
     wrap(
       'p:txBody',
-      wrap('a:bodyPr', smaller && el('a:normAutofit', smaller)),
+      // Moved to where others stand, they also begin there as those do.
+      el('a:bodyPr', outer && { anchor: anchors[text.valign ?? 'top'] }, smaller && el('a:normAutofit', smaller)),
       '<a:lstStyle/>',
       ...text.paras.map(para =>
         writeParagraph(
