@@ -22,13 +22,24 @@ function design(title: Partial<FrameBox>): DesignFrame {
 test('titles in nearly the same place have one size and one height, whatever layout or design they are in, and others keep theirs', () => {
   const slide = (design: string): SlideSpec => ({ layout: 'design', design, title: design, places: [{ text: 'x' }] })
   const points: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['One'] }
-  const slides = [slide('opening'), points, points, slide('larger'), slide('elsewhere'), slide('light'), slide('huge')]
-  const filled = new Map([
+  const slides = [
+    slide('opening'),
+    points,
+    points,
+    slide('larger'),
+    slide('elsewhere'),
+    slide('light'),
+    slide('huge'),
+    slide('yellow'),
+  ]
+  const yellow = design({ size: 40 })
+  const filled = new Map<string, DesignFrame>([
     ['opening', design({ y: 300, size: 60 })],
     ['larger', design({ y: 38, size: 40 })],
     ['elsewhere', design({ y: 200, size: 40 })],
     ['light', design({ size: 40, color: '#FFFFFF' })],
     ['huge', design({ size: 80 })],
+    ['yellow', { ...yellow, frame: { ...content, under: [{ t: 'rect', ...usualPage, fill: '#FFCC22', tpl: true }] } }],
   ])
   const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides }
   const laid = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
@@ -39,7 +50,7 @@ test('titles in nearly the same place have one size and one height, whatever lay
     designs: { filled },
   })
   const titles = laid.slides.flatMap(({ els }) => els.find(one => one.t === 'text') ?? [])
-  expect(titles.map(({ size }) => size)).toEqual([60, 28, 28, 28, 40, 40, 80])
+  expect(titles.map(({ size }) => size)).toEqual([60, 28, 28, 28, 40, 40, 80, 40])
   const middles = titles.map(({ y, line }) => y + line / 2)
   expect(middles[3]).toBeCloseTo(middles[1] ?? 0)
   expect(titles[4]?.y).toBe(200)

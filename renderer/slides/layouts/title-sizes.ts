@@ -63,15 +63,22 @@ function seenTitle(on: TitledPage, m: TextMeasurer) {
   const free = Math.max(0, h - used)
   const start = { l: x, c: x + w / 2, r: x + w }[align]
   const middle = y + { top: 0, middle: 0.5, bottom: 1 }[valign] * free + title.line / 2
-  return { on, align, start, middle, size, color, isLine: used < 1.5 * title.line }
+  return { on, align, start, middle, size, color, paper: paperOf(on.laid), isLine: used < 1.5 * title.line }
+}
+
+/** The colour that fills its page. */
+function paperOf({ els }: LaidSlide): string {
+  const [first] = els
+  return (first?.t === 'rect' && first.tpl && first.x <= 0 && first.y <= 0 && first.fill) || '#FFFFFF'
 }
 
 type SeenTitle = NonNullable<ReturnType<typeof seenTitle>>
 
-/** A title in another place or colour belongs to a page of its own kind. */
+/** A title in another place or colour, or on another ground, belongs to a page of its own kind. */
 const areAlike = (one: SeenTitle, other: SeenTitle, { w, h }: Size) =>
   one.align === other.align &&
   Math.abs(one.start - other.start) < 0.02 * w &&
   Math.abs(one.middle - other.middle) < 0.06 * h &&
   colorDistance(one.color, other.color) < 60 &&
+  colorDistance(one.paper, other.paper) < 60 &&
   Math.max(one.size, other.size) < 1.75 * Math.min(one.size, other.size)
