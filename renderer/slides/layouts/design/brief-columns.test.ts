@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { placeholder, sheet } from '../../../../shared/office/template.fixture'
+import { block, placeholder, sheet } from '../../../../shared/office/template.fixture'
 import type { ColumnContent } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
@@ -13,9 +13,9 @@ test('columns with few words stand as boxes with their headings, and those witho
     placeholder('body', [x, 100, 420, 30]),
     placeholder('body', [x, 132, 420, 350]),
   ])
-  const parts = {
+  const parts = (drawn: string[] = []) => ({
     ...design('m', { obj: [] }),
-    layouts: [{ part: 'two', rels: {}, xml: sheet('sldLayout', columns) }],
+    layouts: [{ part: 'two', rels: {}, xml: sheet('sldLayout', [...drawn, ...columns]) }],
     size: { cx: 12192000, cy: 6858000 },
     others: [],
     slides: [],
@@ -23,10 +23,11 @@ test('columns with few words stand as boxes with their headings, and those witho
     designs: [
       { name: 'Two', part: 'two', places: [0, 1, 2, 3].map(order => ({ kind: 'text' as const, order, letters: 99 })) },
     ],
-  }
-  const filled = await readDesigns(parts, { names: ['Two'], frames: {}, page: usualPage }, paint)
+  })
+  const read = (drawn?: string[]) => readDesigns(parts(drawn), { names: ['Two'], frames: {}, page: usualPage }, paint)
+  const [plain, barred] = [await read(), await read([block([40, 100, 420, 30])])]
   const [head, points] = [{ text: 'Risk' }, { bullets: ['Staff leave', 'Prices rise'] }]
-  const namesWith = (first: { text: string }, under: ColumnContent = points) => {
+  const namesWith = (first: { text: string }, under: ColumnContent = points, filled = plain) => {
     const places = [first, under, head, under]
     const deck = {
       title: 'Talk',
@@ -42,4 +43,6 @@ test('columns with few words stand as boxes with their headings, and those witho
     [2, 0],
     [0, 1],
   ])
+  // The template has its own bars for the headings.
+  expect(namesWith(head, points, barred)[0]).toBe(0)
 })

@@ -1,7 +1,8 @@
 import type { ColumnContent, PlaceContent, PlacedLayout } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
-import { spanOf } from '../pieces/geometry'
+import { areaOf, overlapOf, spanOf } from '../pieces/geometry'
 import type { PlacedWords } from './placed-words'
 import { areNearlyEmpty, isBody, isUnder } from './spread'
 
@@ -33,7 +34,7 @@ export function briefColumns(
   const looks = columns.flatMap(({ heading, list }) => [heading.look, list.look])
   const room = spanOf(looks.map(({ outer }) => outer))
   const [first] = looks
-  if (!room || !first || columns.length < lists.length) return undefined
+  if (!room || !first || columns.length < lists.length || isDrawnOn(room, context)) return undefined
   return {
     placed: {
       layout: 'comparison',
@@ -45,6 +46,12 @@ export function briefColumns(
     room: { ...first, outer: room, box: { ...first.box, ...room } },
     looks,
   }
+}
+
+/** The template has its own bars or cards for them. */
+function isDrawnOn(room: Box, { frame, page }: LayoutContext): boolean {
+  const isGround = (one: Box) => areaOf(overlapOf(one, page)) > 0.8 * page.w * page.h
+  return !!frame?.under.some(one => 'h' in one && !isGround(one) && areaOf(overlapOf(one, room)) > 0)
 }
 
 /** Each with those that belong to it. */
