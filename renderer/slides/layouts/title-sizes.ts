@@ -66,11 +66,15 @@ function seenTitle(on: TitledPage, m: TextMeasurer) {
   return { on, align, start, middle, size, color, paper: paperOf(on.laid), isLine: used < 1.5 * title.line }
 }
 
-/** The colour that fills its page. */
+/** The colour or the picture that fills its page. */
 function paperOf({ els }: LaidSlide): string {
   const [first] = els
-  return (first?.t === 'rect' && first.tpl && first.x <= 0 && first.y <= 0 && first.fill) || '#FFFFFF'
+  if (!first?.tpl || (first.t !== 'rect' && first.t !== 'image') || first.x > 0 || first.y > 0) return '#FFFFFF'
+  return (first.t === 'image' ? first.src : first.fill) || '#FFFFFF'
 }
+
+const isSamePaper = (one: string, other: string) =>
+  one === other || (one.startsWith('#') && other.startsWith('#') && colorDistance(one, other) < 60)
 
 type SeenTitle = NonNullable<ReturnType<typeof seenTitle>>
 
@@ -80,5 +84,5 @@ const areAlike = (one: SeenTitle, other: SeenTitle, { w, h }: Size) =>
   Math.abs(one.start - other.start) < 0.02 * w &&
   Math.abs(one.middle - other.middle) < 0.06 * h &&
   colorDistance(one.color, other.color) < 60 &&
-  colorDistance(one.paper, other.paper) < 60 &&
+  isSamePaper(one.paper, other.paper) &&
   Math.max(one.size, other.size) < 1.75 * Math.min(one.size, other.size)
