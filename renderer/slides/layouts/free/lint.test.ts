@@ -16,6 +16,11 @@ test.each<[string, SlideElement[], string[]]>([
     [box(), words(250), frame],
     ['"Hello" runs out of the box it sits on (the box ends at x 300, y 160)'],
   ],
+  [
+    'a number on a disc over the edge of a card',
+    [box({ y: 124, h: 150 }), box({ t: 'ellipse', x: 110, w: 58, y: 91, h: 58 }), words(112, { w: 54 })],
+    [],
+  ],
   ['words that barely reach into a box', [box(), words(280)], []],
   [
     'one box over two texts',
@@ -35,6 +40,22 @@ test.each<[string, SlideElement[], string[]]>([
     ['a round shape at x 762, y 100 is cut by the edge of the page'],
   ],
   ['a large box with one line', [box({ h: 200 }), words(100)], ['the box at x 100, y 100 (200×200) is mostly empty']],
+  [
+    'a large box with one line and a drawing',
+    [box({ h: 200 }), words(100), box({ t: 'path', segs: [], x: 120, y: 190, w: 90, h: 90 })],
+    [],
+  ],
+  [
+    'a large box with a shadow, an outline, a bar at its edge and one line',
+    [
+      box({ x: 107, y: 107, h: 200 }),
+      box({ h: 200 }),
+      box({ h: 200, fill: undefined, stroke: '#000000' }),
+      box({ w: 5, h: 200 }),
+      words(108),
+    ],
+    ['the box at x 100, y 100 (200×200) is mostly empty'],
+  ],
   ['a row with one line', [box({ w: 600, h: 90 }), words(100)], []],
   ['a large box that is used from top to bottom', [box({ h: 200 }), words(100), words(100, { y: 200 })], []],
   ['ten faults', Array.from({ length: 10 }, () => words(0, { size: 9 })), Array(6).fill('"Hello" is 9 pt')],

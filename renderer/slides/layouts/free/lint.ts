@@ -49,7 +49,9 @@ function* findings(els: SlideElement[], page: Box): Generator<Finding> {
     const text = inPoints`a ${kindOf(shape)} at x ${shape.x}, y ${shape.y} is cut by the edge of the page — if that isn't meant, bring it in`
     yield [`edge ${placeOf(shape)}`, text]
   }
-  for (const shape of shapes) if (shape.fill || shape.grad || shape.stroke) yield* emptiness(shape, els, page)
+  const isHidden = (shape: Shape) => filled.some(other => placeOf(other) > placeOf(shape) && fillsMostOf(shape, other))
+  for (const shape of shapes)
+    if ((shape.fill || shape.grad || shape.stroke) && !isHidden(shape)) yield* emptiness(shape, els, page)
 }
 
 type PlaceOf = (element: SlideElement) => number
@@ -60,13 +62,19 @@ function* againstFills(words: Words, filled: Shape[], placeOf: PlaceOf): Generat
     if (shared > 0 && placeOf(shape) > placeOf(words)) {
       const text = inPoints`a ${kindOf(shape)} (at x ${shape.x}, y ${shape.y}, ${shape.w}×${shape.h}) covers part of ${quoted(words)} — move it, make it smaller, or put it behind`
       yield [`over ${placeOf(shape)}`, text]
-    } else if (shared > areaOf(words) / 4) {
+    } else if (shared > areaOf(words) / 4 && !filled.some(isBetween(shape, words, placeOf))) {
       const less = words.t === 'math' ? 'the formula smaller' : 'the words fewer'
       const text = inPoints`${quoted(words)} runs out of the box it sits on (the box ends at x ${rightOf(shape)}, y ${bottomOf(shape)}) — make the box bigger or ${less}`
       yield [`out ${placeOf(words)}`, text]
     }
   }
 }
+
+/** Words on a disc that straddles the edge of a card, as numbers often do, have nothing to do with the card. */
+const isBetween = (below: Shape, words: Words, placeOf: PlaceOf) => (shape: Shape) =>
+  placeOf(below) < placeOf(shape) &&
+  placeOf(shape) < placeOf(words) &&
+  areaOf(overlapOf(words, shape)) > 0.75 * areaOf(words)
 
 function* againstFrames(words: Words, frames: Shape[], filled: Shape[], placeOf: PlaceOf): Generator<Finding> {
   for (const frame of frames) {
@@ -91,11 +99,15 @@ function isCutByEdge(shape: Shape, page: Box): boolean {
   return !liesInside(shape, page, 1) && shape.w < page.w - 2 && shape.h < page.h - 2
 }
 
+const fillsMostOf = (shape: Shape, other: Box) => areaOf(overlapOf(shape, other)) > 0.8 * areaOf(shape)
+
 function* emptiness(shape: Shape, els: SlideElement[], page: Box): Generator<Finding> {
   if (areaOf(shape) < 0.06 * areaOf(page) || shape.w >= page.w - 2) return
   const corners = els.flatMap((element): PathSegment[] => {
-    if (element.t === 'line' || ['rect', 'ellipse', 'path'].includes(element.t)) return []
-    if (!liesInside(element, shape, tolerance)) return []
+    if (element.t === 'line' || !liesInside(element, shape, tolerance)) return []
+    const isDrawn = element.t === 'rect' || element.t === 'ellipse' || element.t === 'path'
+    // Its own outline and the bars at its edges aren't content, and drawings are.
+    if (isDrawn && (Math.min(element.w, element.h) < 10 || fillsMostOf(shape, element))) return []
     return [
       ['M', element.x, element.y],
       ['L', rightOf(element), bottomOf(element)],
