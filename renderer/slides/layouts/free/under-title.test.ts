@@ -8,10 +8,11 @@ import { layoutDeck } from '../layout-deck'
 
 test("what stands below a title's words may lie in the large place that a template has for titles", async () => {
   const title = placeholder('title', [40, 20, 880, 160])
+  const chart = { type: 'bar' as const, labels: ['Night'], series: [{ name: 'Owls', values: [9] }] }
   const slides = [140, 90].map(y => ({
     layout: 'canvas' as const,
     title: 'Owls',
-    elements: [{ type: 'box' as const, x: 40, y, w: 400, h: 30 }],
+    elements: [{ type: 'chart' as const, chart, x: 40, y, w: 400, h: 30 }],
   }))
   const deck: DeckSpec = { title: 'Owls', theme: 'clarity', slides }
   const template = inThemeOf(deck, await framesOf(design('m', { ...plain, obj: [title, placeholder('obj')] }), []))
