@@ -52,7 +52,8 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     inks: inksBeside(chosen, examples.contents),
     titles: titlesStyle(chosen, examples.contents),
   }
-  const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw), draw)
+  const table = tableLookOf(parts, layoutOf, ofMaster)
+  const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
   const [pages, others] = await Promise.all([
     usualPages(usual, ofMaster, ready, draw),
     otherPages({ ...beside, cover, agenda: contentsFrame(slides) ?? beside.agenda }, alike, ready),
@@ -67,7 +68,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
       slides,
       parts.media,
     ),
-    table: tableLookOf(parts, layoutOf, ofMaster),
+    table,
     chart: chartColorsOf(parts, layoutOf),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written),
     ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),

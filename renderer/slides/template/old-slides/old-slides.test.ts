@@ -444,6 +444,13 @@ describe('example slides', () => {
     const styled = (settings: string) => table(`<a:tblPr ${settings}>${usual}</a:tblPr>`, cell('Item'), cell('Tea'))
     expect(await tableIn(styled('firstRow="1"'))).toMatchObject({ head: '#4472C4' })
     expect(await tableIn(styled(''))).toBeUndefined()
+    // What stands in the colour of their header isn't black.
+    const logo = [picture('photo', [20, 10, 60, 30])]
+    const { content } = await framesOf(design('m', plain, logo), [
+      cover,
+      { shapes: [heading('A'), styled('firstRow="1"')] },
+    ])
+    expect(content.colors?.accents[0]).toBe('#4472C4')
 
     // Each of two neighbours may have the line between them.
     const ruled = (text: string, lines: string) => cell(text).replace('<a:tcPr>', `<a:tcPr>${lines}`)

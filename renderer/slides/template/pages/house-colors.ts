@@ -26,6 +26,8 @@ export async function colorsIn(
   usual: TemplateFrame,
   cover: TemplateFrame,
   draw: DrawGround,
+  /** The colour over the columns of its tables. */
+  tableHead?: string,
 ): Promise<(layout: TemplateLayout) => Palette> {
   const chosen = layoutOf(usual.part)
   const ofMaster = layouts.filter(({ master }) => master === chosen.master)
@@ -41,8 +43,10 @@ export async function colorsIn(
   const isDesigned = [usual, cover].some(({ under }) => !under.every(isWhite))
   return layout => {
     const own = paletteOf(layout)
+    // Who has tables in Office's blue, and draws in no other colour, has chosen that.
+    const isMuted = isDesigned && tableHead !== own.accents[0]
     const shown = isOfficeBlue(own.accents[0])
-      ? withDrawn(own, drawn, seen, paper, isDesigned ? mutedColors(layouts, slides, own, paper) : [], grey)
+      ? withDrawn(own, drawn, seen, paper, isMuted ? mutedColors(layouts, slides, own, paper) : [], grey)
       : withoutRare(withoutLeftovers(usedFirst(own, ofMaster), drawn, [...seen, ...bullets], paper), oldSlides, paper)
     return { ...shown, written, ofFigures, titles }
   }
