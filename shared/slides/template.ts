@@ -123,6 +123,8 @@ export interface PlaceLook {
   levels: LevelLook[]
   /** Of the lines after the first, which is a large figure or a title. */
   next?: LevelLook
+  /** On the template's slides, the first of several paragraphs there is bold, and the others aren't. */
+  isFirstBold?: boolean
   /** Its own fill and outline, which show with what stands there. */
   plate?: SlideElement
   /** The colour right behind its words, as of a marker pen. */

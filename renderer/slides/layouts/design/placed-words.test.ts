@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest'
-import { block, fill, picture, shape, sheet, textBody, words, xfrm } from '../../../../shared/office/template.fixture'
+import {
+  type At,
+  block,
+  fill,
+  picture,
+  shape,
+  sheet,
+  textBody,
+  words,
+  xfrm,
+} from '../../../../shared/office/template.fixture'
 import type { BulletItem } from '../../../../shared/slides/deck'
 import { type LaidSlide, usualPage } from '../../../../shared/slides/elements'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
@@ -10,9 +20,15 @@ import { design, paint, rels } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
 
 /** The pieces of such words, each with its weight, its typeface, its size and its line's height. */
-async function shownInPlace(levels: string, bullets: BulletItem[], size?: number, ofMaster = '') {
+async function shownInPlace(
+  levels: string,
+  bullets: BulletItem[],
+  size?: number,
+  ofMaster = '',
+  at: At = [40, 100, 880, 80],
+) {
   const words = `<p:txBody><a:bodyPr/><a:lstStyle>${levels}</a:lstStyle><a:p/></p:txBody>`
-  const body = shape(xfrm([40, 100, 880, 80]), words, '<p:ph type="body"/>')
+  const body = shape(xfrm(at), words, '<p:ph type="body"/>')
   const { master, ...others } = design('m', { obj: [] })
   const parts = {
     ...others,
@@ -62,6 +78,20 @@ test('words are as large as was asked, but not smaller than the design has them'
     return Number.parseFloat(size ?? '')
   }
   expect([await sizeOf(28), await sizeOf(12)]).toEqual([28, 20])
+})
+
+test('paragraphs of a remark in a narrow panel stay together, where those of a wide place are spread', async () => {
+  const gaps = async (w: number) => {
+    await shownInPlace(look(1, 'sz="1600"', 'Georgia'), ['18 ships', 'sail', 'today.'], undefined, '', [
+      40,
+      100,
+      w,
+      380,
+    ])
+    return [...document.body.innerHTML.matchAll(/margin-block-start:([\d.]+)/g)].map(([, gap]) => Number(gap))
+  }
+  expect(await gaps(200)).toEqual([0, 0, 0])
+  expect(Math.max(...(await gaps(800)))).toBeGreaterThan(16)
 })
 
 test.each([

@@ -160,6 +160,7 @@ function parasOf(
   const isStressed =
     look.kind !== 'title' &&
     ((!!bullets && context.hasStress) || written.some(({ text, level }) => isBold(level) && stressesPart.test(text)))
+  const isLead = !!look.isFirstBold && written.length > 1 && !written.some(one => one.text.includes('**'))
   let number = 0
   let after = 0
   return written.map(({ text, level }, i) => {
@@ -170,6 +171,7 @@ function parasOf(
     const runs = stressRuns(text.trim(), undefined, {
       color: own.color === first?.color ? undefined : own.color,
       ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
+      ...(isLead && i === 0 && { bold: true }),
       ...(own.italic && !runsLeftwards(text) && { italic: true }),
       ...(face.css !== firstFace.css && { face }),
     })

@@ -12,8 +12,8 @@ const [sparse, airy] = [0.55, 0.7]
 const scales = [1.4, 1.35, 1.3, 1.25, 1.2, 1.15, 1.1, 1.05, 1]
 const distances = [1.6, 1.35, 1.1, 0.9, 0.7, 0.5, 0.35, 0.2]
 
-/** With what the design has between them: further away, they belong together no more. */
-const mostApart = 2.2
+/** With what the design has between them: further away, they belong together no more, two even sooner. */
+const [mostApart, mostForTwo] = [2.2, 1.4]
 
 /** Under a heading, points that are far from each other would be closer to it than to the next. */
 const mostUnderHeading = 0.5
@@ -50,10 +50,12 @@ export function spreadWords(
     const isColumn = look.box.w < 0.45 * page.w && (!isList || at(0, spread).size <= smallest)
     return usual.join() === tried.join() || (isColumn && Math.max(...tried) <= mostLines)
   }
+  const spreadOf = (own: PlacedWords, spread: Spread) => (isRemark(own, context) ? { ...spread, apart: 0 } : spread)
   const fits = (spread: Spread) =>
     body.every(own => {
-      const tried = own.at(0, spread)
-      const isApart = spread.apart > 0 && tried.paras.some(({ before = 0 }) => before > mostApart * tried.size)
+      const tried = own.at(0, spreadOf(own, spread))
+      const most = tried.paras.length > 2 ? mostApart : mostForTwo
+      const isApart = spread.apart > 0 && tried.paras.some(({ before = 0 }) => before > most * tried.size)
       return !isApart && isAsLong(own, spread) && holdsWords(tried, context) && heightOf(tried) <= airy * own.look.box.h
     })
   const overAt = (scale: number) => {
@@ -74,12 +76,17 @@ export function spreadWords(
   const scale = scales.find(scale => scale * size <= largest && leads(scale) && fits({ scale, apart: 0 })) ?? 1
   const isFree = headings.length === 0
   const apart = distances.find(apart => (isFree || apart <= mostUnderHeading) && fits({ scale, apart })) ?? 0
-  if (scale === 1 && apart === 0) return new Map()
+  const isSpread = scale !== 1 || (apart > 0 && !body.every(own => isRemark(own, context)))
+  if (!isSpread) return new Map()
   return new Map([
-    ...body.map(({ look }) => [look, { scale, apart }] as const),
+    ...body.map(own => [own.look, spreadOf(own, { scale, apart })] as const),
     ...headings.map(({ look }) => [look, { scale: overAt(scale), apart: 0 }] as const),
   ])
 }
+
+/** Words in a narrow place without marks: their paragraphs are one text, which a wide gap would tear apart. */
+const isRemark = ({ look: { levels, box } }: PlacedWords, { page }: LayoutContext) =>
+  !levels[0]?.mark && box.w < 0.3 * page.w
 
 /** On a bar, a heading needs air above and below. */
 const roomOver = ({ plate, box, outer }: PlaceLook, used: number) =>

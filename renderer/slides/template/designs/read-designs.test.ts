@@ -183,3 +183,28 @@ test('a finished slide without the footer and the number of the usual page gets 
   const designs = await readDesigns(parts, { names, frames: { content }, page: usualPage }, paint)
   expect(names.map(name => designs.get(name)?.usualFeet)).toEqual([{ foot, num }, { num }])
 })
+
+test('the first paragraph of a remark beside the content is bold where the slides have it so, also on sister layouts', async () => {
+  const remark = (second: string) => {
+    const paras = `<a:p><a:r><a:rPr b="1"/><a:t>18 ships</a:t></a:r></a:p><a:p><a:r>${second}<a:t>sail.</a:t></a:r></a:p>`
+    return placeholder('body', undefined, 'Old')
+      .replace(/<a:p>.*<\/a:p>/, paras)
+      .replace('type="body"', '$& idx="14"')
+  }
+  const places = [placeholder('body').replace('type="body"', '$& idx="14"')]
+  const isFirstBold = async (second: string) => {
+    const slides = ['s1', 's2'].map(part => ({ part, layout: 'm/obj', rels, xml: sheet('sld', [remark(second)]) }))
+    const parts = {
+      ...design('m', { obj: places, twoObj: places }),
+      size: { cx: 12192000, cy: 6858000 },
+      others: [],
+      slides,
+      media: {},
+      designs: [{ name: 'Two', part: 'm/twoObj', places: [{ kind: 'text' as const, order: 0, letters: 99 }] }],
+    }
+    const designs = await readDesigns(parts, { names: ['Two'], frames: {}, page: usualPage }, paint)
+    return designs.get('Two')?.places[0]?.isFirstBold
+  }
+  expect(await isFirstBold('<a:rPr/>')).toBe(true)
+  expect(await isFirstBold('<a:rPr b="1"/>')).toBe(undefined)
+})

@@ -15,7 +15,7 @@ import { areaOf, boxOf, overlapOf, seenBox } from '../../layouts/pieces/geometry
 import { clearest, colorsOn, deepened, forLargeWords, forWords, type Palette } from '../../look/colors-on'
 import type { DrawGround, Ground } from '../../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
-import { child, rootOf } from '../nodes'
+import { child, children, flag, rootOf } from '../nodes'
 import { onGround } from '../old-slides/grounds'
 import { standingFooter } from '../old-slides/old-words'
 import { allAsWritten, asWritten, inStyle } from '../old-slides/typefaces'
@@ -114,17 +114,24 @@ async function readDesign(
   }
   if (design.slide) return onOldSlide(design, layout, parts, [placeholders, master.placeholders], content, draw)
   const isInner = !/^(title|secHead)$/.test(layout.type)
+  // Most covers have neither, though their layout may have places for them.
+  const covers = parts.slides.filter(slide => slide.layout === design.part)
+  const ofMaster = parts.slides.filter(slide => sheet.layouts.some(({ part }) => part === slide.layout))
   const lookOf = (kind: PlaceLook['kind'], one: Placeholder | undefined) => {
     const isShared = placeholders.some(other => other !== one && other.type === one?.type && other.idx === one.idx)
     const look = one && readPlaceLook(one, kind, master, layout.context, media)
-    return look && { ...inStyle(asWritten(look, habits?.faces), isInner ? habits?.titles : undefined), isShared }
+    return (
+      look && {
+        ...inStyle(asWritten(look, habits?.faces), isInner ? habits?.titles : undefined),
+        isShared,
+        ...(kind === 'text' && beginsBold(one, ofMaster) && { isFirstBold: true }),
+      }
+    )
   }
   const ofType = (type: string) => placeholders.find(one => one.type === type)
   const behind = habits?.grounds[layout.part]
   const standing = onGround({ under: underlay(layout.bg, layout.deco) }, layout, behind)
   const ground = await draw(standing.under)
-  // Most covers have neither, though their layout may have places for them.
-  const covers = parts.slides.filter(slide => slide.layout === design.part)
   const asMade = design.places.flatMap(({ kind, order, box }) => {
     if (box && kind === 'room') return freeRoom(box, layout.context.k, ground)
     const own = lookOf(kind, placeholders[order])
@@ -160,6 +167,20 @@ async function readDesign(
     }),
   }
 }
+
+/** Whether slides that fill this place, on this layout or its sisters, have the first of several paragraphs in bold and no other. */
+function beginsBold({ type, idx }: Placeholder, slides: TemplateParts['slides']): boolean {
+  const texts = slides.flatMap(({ xml }) => {
+    if (!idx || !xml.includes(`idx="${idx}"`)) return []
+    const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
+    const place = places.find(one => one.type === type && one.idx === idx)
+    const paras = children(child(place?.sp, 'txBody'), 'p').filter(para => para.textContent?.trim())
+    return paras.length > 1 ? [paras.map(isBold)] : []
+  })
+  return texts.length > 1 && texts.every(([first, ...others]) => first && !others.some(Boolean))
+}
+
+const isBold = (para: Element) => children(para, 'r').every(run => flag(child(run, 'rPr'), 'b'))
 
 /** Drawn on one of the template's slides, with lines that end where longer words would run off what is behind them. */
 async function onOldSlide(
