@@ -11,13 +11,17 @@ import {
   xfrm,
 } from '../../../../shared/office/template.fixture'
 import type { BulletItem } from '../../../../shared/slides/deck'
-import { type LaidSlide, usualPage } from '../../../../shared/slides/elements'
+import { type LaidSlide, type TextElement, type TextPara, usualPage } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import type { PlaceLook } from '../../../../shared/slides/template'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { type DrawGround, Ground } from '../../look/ground'
 import { renderStage } from '../../stage/stage'
 import { readDesigns } from '../../template/designs/read-designs'
 import { design, paint, rels } from '../../template/template.fixture'
+import type { LayoutContext } from '../context'
 import { layoutDeck } from '../layout-deck'
+import { placeWords } from './placed-words'
 
 /** The pieces of such words, each with its weight, its typeface, its size and its line's height. */
 async function shownInPlace(
@@ -78,6 +82,36 @@ test('words are as large as was asked, but not smaller than the design has them'
     return Number.parseFloat(size ?? '')
   }
   expect([await sizeOf(28), await sizeOf(12)]).toEqual([28, 20])
+})
+
+test('a date that is a little too long for its block is smaller, and two lines in a low place keep their distance', () => {
+  const level = { size: 20, pitch: 1, face: {}, indent: 0, markAt: 0, before: 0, after: 0 }
+  const box = { x: 0, y: 0, w: 130, h: 50 }
+  // Letters are half as wide as they are high.
+  const width = (paras: TextPara[], { size }: TextElement) =>
+    Math.max(...paras.map(({ runs }) => (runsText(runs).length * size) / 2))
+  const text = (paras: TextPara[], w: number, all: TextElement) => ({
+    h: all.line * paras.reduce((lines, para) => lines + Math.ceil(width([para], all) / w), 0),
+  })
+  const context = { m: { width, text }, theme: pickDeckTheme({}) } as unknown as LayoutContext
+  const shown = (words: string, h = 50) => {
+    const look: PlaceLook = {
+      kind: 'text',
+      name: '',
+      mark: {},
+      box: { ...box, h },
+      outer: box,
+      levels: [level],
+      sample: '',
+    }
+    const { at, step } = placeWords({ text: words }, look, context)
+    return at(step)
+  }
+  expect(shown('June 2027').size).toBe(20)
+  expect(shown('September 2026').size).toBe(18.5)
+  const { size, line } = shown('Old houses\nSibiu, 2026', 40)
+  expect(size).toBeLessThan(20)
+  expect(line / size).toBeCloseTo(1.2)
 })
 
 test('paragraphs of a remark in a narrow panel stay together, where those of a wide place are spread', async () => {

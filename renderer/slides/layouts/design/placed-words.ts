@@ -2,7 +2,7 @@ import { isSignFont } from '../../../../shared/office/bullet-glyph'
 import type { ColumnContent } from '../../../../shared/slides/deck'
 import type { Shrinking, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { type FontTriple, leastPitch, plainFaceName } from '../../../../shared/slides/fonts'
-import { plainMarkFont, runsLeftwards, stressRuns } from '../../../../shared/slides/paragraphs'
+import { plainMarkFont, runsLeftwards, runsText, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template'
 import { withFaces } from '../../deck/template-theme'
 import { lowered, usualPitch } from '../../stage/lowered'
@@ -39,6 +39,9 @@ const shrinkings: Shrinking[] = [
 /** From line to line, as a share of the letters' own height. */
 const leastTitlePitch = 0.85
 
+/** Of a date or a label that stays in one line, how many letters it has, and how small they may become for that. */
+const [longestLabel, leastLabelScale] = [24, 0.775]
+
 export function placeWords(content: ColumnContent, look: PlaceLook, context: LayoutContext): PlacedWords {
   const { m } = context
   const [first] = look.levels
@@ -46,11 +49,15 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
   const face = style.face ?? context.theme[style.font ?? 'body']
   const natural = Math.max(usualPitch, leastPitch(face))
   const { x, y, w, h, anchor, turn, downwards } = look.box
+  const own = first?.size ?? 18
+  const isLow = look.kind !== 'title' && h < 3 * own
   const at = (step: number, spread?: Spread): TextElement => {
     const { scale, closer: usual } = spread ? { ...spread, closer: 0 } : (shrinkings[step] ?? { scale: 1, closer: 0 })
     // The highlight of a line would cover the one above, and the letters of a title touch it.
     const pitch = look.kind === 'title' && typeof first?.pitch === 'number' ? first.pitch : 1.1
-    const most = look.highlight ? 0 : Math.max(0, pitch - leastTitlePitch)
+    // Two lines in a place for no more would touch, where those of a long text only stand closer.
+    const isSqueezed = isLow && scale < 1
+    const most = look.highlight || isSqueezed ? 0 : Math.max(0, pitch - leastTitlePitch)
     const shrinking = { scale, closer: Math.min(usual, Math.round(100 * most) / 100) }
     const paras = parasOf(content, look, { ...shrinking, apart: spread?.apart ?? 0, natural }, context)
     const size = (first?.size ?? 18) * shrinking.scale
@@ -89,9 +96,14 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
     const isOneLine = !spread && text.paras.length === 1 && measured.h < 1.5 * text.line
     return (measured.h <= h + 2 || isOneLine) && holdsWords(text, context)
   }
-  const found = shrinkings.findIndex((_, step) => fits(step))
+  const isWhole = (step: number) => {
+    const text = at(step)
+    return fits(step) && m.text(text.paras, w, text).h < 1.5 * text.line
+  }
+  const isLabel = isLow && runsText(at(0).paras.flatMap(({ runs }) => runs)).length <= longestLabel
+  const whole = shrinkings.findIndex(({ scale }, step) => isLabel && scale >= leastLabelScale && isWhole(step))
+  const found = whole < 0 ? shrinkings.findIndex((_, step) => fits(step)) : whole
   const step = found < 0 ? shrinkings.length - 1 : found
-  const own = first?.size ?? 18
   const size = own * (shrinkings[step]?.scale ?? 1)
   const larger = Array.from({ length: Math.max(0, Math.ceil((content.size ?? 0) - own)) }, (_, less) => {
     return { scale: ((content.size ?? 0) - less) / own, apart: 0 }
