@@ -666,7 +666,7 @@ test.each<[string, Uint8Array, RegExp]>([
   const isClosed = /损坏|密码/.test(message.source)
   expect(attachment.text).toEqual(isClosed ? expect.stringMatching(message) : undefined) // the model can say why
   expect(main.callsOf('saveAttachment')).toHaveLength(1)
-  expect(getStoreState().toasts.at(-1)?.text).toMatch(message)
+  await expect.poll(() => getStoreState().toasts.at(-1)?.text ?? '').toMatch(message)
 })
 
 test.skipIf(lacks.shell)(
