@@ -402,3 +402,21 @@ test.each([
   // Longer lines can't be followed.
   expect(Math.max(...texts.filter(({ name }) => name === 'Content').map(text => text.w))).toBeLessThanOrEqual(1000)
 })
+
+test('a number and its ending stay in one line, whoever placed them', async () => {
+  const words = Array.from({ length: 9 }, (_, i) => `${'a'.repeat(i + 1)} 2022-ben`).join(' ')
+  const chart = { type: 'bar' as const, labels: ['1'], series: [{ name: 'a', values: [1] }] }
+  const { texts } = await lay([
+    { layout: 'html', html: `<p style="width:200px;font-size:24px">${words}</p>` },
+    { layout: 'canvas', elements: [{ type: 'text', text: words, x: 40, y: 40, w: 200, h: 400, size: 24 }] },
+    { layout: 'chart', title: 'Chart', chart, takeaway: `${words} ${words}` },
+  ])
+  const hyphens = texts.flatMap(({ paras }) =>
+    paras.map(({ runs }) =>
+      runsText(runs)
+        .match(/[-\u2011]/g)
+        ?.join(''),
+    ),
+  )
+  expect(hyphens.filter(Boolean)).toEqual([9, 9, 18].map(count => '\u2011'.repeat(count)))
+})

@@ -56,7 +56,7 @@ export function breakWell({ slide, theme, m }: Words): void {
 /** With no-break spaces where words belong together. */
 export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHeading: boolean): TextPara[] {
   if (text.nowrap || text.downwards) return text.paras
-  return text.paras.map(para => {
+  return withWhole(ending, text, words.m).map(para => {
     const held = heldSpaces(para, text, words, isHeading)
     let at = 0
     const runs = para.runs.map(run => {
@@ -73,11 +73,12 @@ function withCells(table: TableElement, theme: DeckTheme, m: TextMeasurer): Tabl
   const settled = (cell: string, column: number, bold: boolean) => {
     const { left = 0, right = 0 } = looks[column] ?? {}
     const place = { size: table.size, line: tableLine(table, theme), bold, w: (table.cols[column] ?? 0) - left - right }
-    const runs = stressRuns(cell)
+    const whole = unbroken(ending, cell)
+    const runs = stressRuns(whole)
     const held = heldSpaces({ runs }, place, { theme, m })
     const spaces = Array.from(runsText(runs).matchAll(/ /g), ({ index }) => held.has(index))
     // Marks of stressed words have no spaces.
-    return cell.replace(/ /g, space => (spaces.shift() ? '\u00a0' : space))
+    return whole.replace(/ /g, space => (spaces.shift() ? '\u00a0' : space))
   }
   const rows = table.rows.map((row, index) => {
     const { cells } = tableRowLook(table, index, theme)
@@ -118,26 +119,44 @@ const hasNoSpaces = /[\u3040-\u30ff\p{Script=Han}\u0e00-\u0eff\u1000-\u109f\u178
 
 /** No heading and no cell has a word broken beside the few letters before or after its hyphen, as in "e-mail" and "sign-up". */
 export function keepPrefixes({ slide, m }: Looked): void {
-  const whole = (words: string) => words.replace(prefix, word => word.replace('-', '\u2011'))
   slide.els = slide.els.map(element =>
     element.t === 'table' && !element.tpl
-      ? { ...element, rows: element.rows.map(row => ({ ...row, cells: row.cells.map(whole) })) }
+      ? {
+          ...element,
+          rows: element.rows.map(row => ({ ...row, cells: row.cells.map(cell => unbroken(prefix, cell)) })),
+        }
       : element,
   )
   for (const text of ownTexts(slide).filter(({ name = '' }) => headings.includes(name)))
-    text.paras = text.paras.map(para => {
-      const words = runsText(para.runs)
-      const heightUpTo = (end: number) => m.text([{ ...para, runs: [{ text: words.slice(0, end) }] }], text.w, text).h
-      // What is held to its end may pull that to the next line.
-      const endFrom = (index: number) => index + words.slice(index).search(/ |$/)
-      const isBroken = [...words.matchAll(prefix)].some(
-        ({ index, 0: word }) => heightUpTo(index + word.indexOf('-') + 1) < heightUpTo(endFrom(index)),
-      )
-      const runs = para.runs.map(run => ({ ...run, text: whole(run.text) }))
-      return isBroken ? { ...para, runs } : para
-    })
+    text.paras = withWhole(prefix, text, m)
+}
+
+/** Numbers keep their endings, also in words that the model placed itself. */
+export function keepEndings({ slide, m }: Looked): void {
+  for (const text of ownTexts(slide).filter(({ nowrap }) => !nowrap)) text.paras = withWhole(ending, text, m)
+}
+
+const unbroken = (hyphened: RegExp, words: string) => words.replace(hyphened, word => word.replace('-', '\u2011'))
+
+/** Its paragraphs, with hyphens that don't break where such words would be broken. */
+function withWhole(hyphened: RegExp, text: TextElement, m: TextMeasurer): TextPara[] {
+  return text.paras.map(para => {
+    const words = runsText(para.runs)
+    const heightUpTo = (end: number) => m.text([{ ...para, runs: [{ text: words.slice(0, end) }] }], text.w, text).h
+    // What is held to its end may pull that to the next line.
+    const endFrom = (index: number) => index + words.slice(index).search(/\s|$/)
+    const isBroken = [...words.matchAll(hyphened)].some(
+      ({ index, 0: word }) =>
+        heightUpTo(index + word.indexOf('-') + 1) < heightUpTo(endFrom(index)) &&
+        m.width([{ runs: [{ text: word }] }], text) < 0.94 * text.w,
+    )
+    return isBroken ? { ...para, runs: para.runs.map(run => ({ ...run, text: unbroken(hyphened, run.text) })) } : para
+  })
 }
 
 const prefix = /(?<!\S)(?:\p{L}{1,3}-\p{L}\S*|\p{L}{1,8}-\p{L}{1,3}(?!\p{L}))/gu
+
+/** As in "2022-ben", "82%-os" and "5-й". */
+const ending = /(?<![\p{L}\p{Nd}-])\p{Nd}[\p{Nd}.,%]*-\p{Ll}{1,5}(?!\p{L})/gu
 
 const afterHyphen = /(?<=\p{L}[-–/])(?=\p{L})/u

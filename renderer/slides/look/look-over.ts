@@ -16,7 +16,7 @@ import { breakBetweenWords } from './east-asian-lines'
 import type { GroundPainter } from './ground'
 import { Clearance } from './keep-clear'
 import { makeLegible, putOnPaper, shadePhotograph, suitPanels, veilPhotograph } from './legible'
-import { breakWell, keepPrefixes, keepWordsWhole } from './line-breaks'
+import { breakWell, keepEndings, keepPrefixes, keepWordsWhole } from './line-breaks'
 import {
   isWrittenInShape,
   type Looked,
@@ -71,7 +71,8 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     const looked = { slide, theme, m, ground: await seenUnder(), tell }
     if (shadePhotograph(looked)) looked.ground = await seenUnder()
     const isFree = free.includes(layout)
-    if (!isFree) keepWordsWhole(looked)
+    if (isFree) keepEndings(looked)
+    else keepWordsWhole(looked)
     const ours = isFree
       ? { ...looked, slide: { ...slide, els: slide.els.filter(({ name }) => name === 'Title') } }
       : looked
