@@ -77,3 +77,19 @@ test("the cover's own logo stays where its description is that of the logo on al
   }
   expect([kindsWith('Owl Ltd'), kindsWith('Mouse Inc')]).toEqual([['title'], ['title', 'picture']])
 })
+
+test("a row of the company's products stays on its cover, and one of people who spoke doesn't", () => {
+  const goneWith = (...told: string[]) => {
+    const row = told.map((one, i) =>
+      picture(`p${i}`, [500 + 110 * i, 120, 100, 220]).replace('name=""', `name="" descr="${one}"`),
+    )
+    const inner = ['One', 'Two', 'Three', 'Four', 'Five', 'Six', 'Seven', 'Eight'].map(said => page(said))
+    const slides = [page('Drinks', '<a:rPr sz="6000"/>', row), page('All three', '', row), ...inner]
+    const rels = { p0: '0.png', p1: '1.png', p2: '2.png' }
+    const parts = slides.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels, xml }))
+    const [cover] = readOwnEnds(sheets, parts, { cx: 12192000, cy: 6858000 }, ['s1'])
+    return [cover?.gone, cover?.places.length]
+  }
+  expect(goneWith('Can', 'Can', 'Can')).toEqual([undefined, 1])
+  expect(goneWith('Ann', 'Ben', 'Eve')).toEqual([[1, 2, 3], 1])
+})

@@ -56,7 +56,8 @@ export function designsOn(
     const isKnown = (leaf: Leaf) => {
       if (leaf.picture === undefined || (shareOf(leaf) < 0.08 && logos.has(leaf.told))) return true
       if (shareOf(leaf) < 0.8 && showsOldTalk(leaf.said, shareOf(leaf) < 0.08)) return false
-      return timesOf(leaf) >= often(leaf) || ([0, last].includes(i) && isAtEdges(leaf.box, size))
+      if ([0, last].includes(i) && isAtEdges(leaf.box, size)) return true
+      return timesOf(leaf) >= often(leaf) || (i === 0 && timesOf(leaf) > 1 && isInRow(leaf, leaves, size))
     }
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
@@ -152,6 +153,13 @@ function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string
   const onCover = slides[0]?.flatMap(({ words, box }) => (box.y > 0.2 * cy && box.y < 0.85 * cy ? words : [])) ?? []
   const isOfHouse = (words: string) => namesHouse(words) && !namesUndertaking(words) && !namesSpeaker(words, onCover)
   return new Set(often.filter(words => isOfHouse(words) && !isOfTalk(words)))
+}
+
+/** Several of one size and one description are what the company shows of itself on its cover, as its products. */
+function isInRow({ told, box }: Leaf, leaves: Leaf[], { cx, cy }: TemplateParts['size']): boolean {
+  const isAlike = (other: Leaf) =>
+    other.told === told && Math.abs(other.box.w - box.w) < 0.01 * cx && Math.abs(other.box.h - box.h) < 0.01 * cy
+  return !!told && box.h > 0.2 * cy && leaves.filter(isAlike).length > 2
 }
 
 /** What fills the page or reaches over its corner frames it. */
