@@ -425,6 +425,8 @@ export interface FrameBox extends Box {
   isMadeUp?: boolean
   /** Of a footer: before its words stands the title of the talk. */
   isAfterTitle?: boolean
+  /** Of a footer: it begins with the page number, in a look of its own, and this gap. */
+  counted?: { gap: string; bold?: boolean; color?: string }
   /** Of a page number: what the template writes before and after it, such as dashes or a 0 before a single digit. */
   around?: [before: string, after: string]
   /**

@@ -250,6 +250,10 @@ test("who speaks and when stands in the template's own places, and its foot keep
     [undefined, '02.05.2026', '― 2 ―', 'Owl'],
   ])
   expect(named(slides[0], 'Subtitle')).toMatchObject({ x: 40, y: 200, size: 16 })
+  // Other houses have both in one line.
+  const foot = place(520, { counted: { gap: '   ', bold: true } })
+  const inLine = lay([cover, points], { footer: 'Owl' }, { ...template, content: { ...template.content, foot } })
+  expect(wordsOf(inLine.slides[1], 'Footer')).toBe('2   Owl')
 })
 
 const fewWords: SlideSpec[] = [

@@ -103,7 +103,7 @@ export function layoutDeck(
       return { frame, warnings, copies, laid: laySlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
     }
     const { words } = template?.content.date ?? {}
-    const date = words && design?.date ? { ...design.date.box, words } : undefined
+    const date = words !== undefined && design?.date ? { ...design.date.box, words } : undefined
     const designed = design && { ...design.frame, date, looks: { ...design.frame.looks, date: design.date } }
     const isPlain = !!template && [template.content, template.points].includes(chooseFrame(slide, template))
     const chosen = designed ?? (isPlain ? designs?.usual : undefined)

@@ -237,8 +237,11 @@ function tellOfCollisions({ slide, theme, m, ground, tell }: Looked): void {
     if (element.t === 'rect' || element.t === 'ellipse' || element.w >= ground.page.w - 2) return []
     return [{ element, box: element.t === 'text' ? wordsBox(element, m, theme) : element }]
   })
+  // Where its number stands, the template says.
   const off = standing.find(
-    ({ box }) => box.x < -2 || box.y < -2 || rightOf(box) > ground.page.w + 2 || bottomOf(box) > ground.page.h + 2,
+    ({ element, box }) =>
+      element.name !== 'Slide Number' &&
+      (box.x < -2 || box.y < -2 || rightOf(box) > ground.page.w + 2 || bottomOf(box) > ground.page.h + 2),
   )
   if (off) tell(`"${describeElement(off.element)}" runs off the page — say it in fewer words`)
   const [pair] = standing.flatMap((one, i) =>

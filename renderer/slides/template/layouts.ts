@@ -20,7 +20,9 @@ import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, children, descendants, flag, type Node, placeholderMark, rootOf } from './nodes'
 import { standingFooter } from './old-slides/old-words'
 import {
+  datePlaces,
   marksOf,
+  numberPlaces,
   type Placeholder,
   type Places,
   placeholderBox,
@@ -210,8 +212,10 @@ function readLayout(
     pictures: ofType('pic').flatMap(one => boxOf(one) ?? []),
     foot: foot?.turn ? undefined : foot,
     uprightFoot: foot?.turn ? foot : undefined,
-    num: num ?? (showsMaster ? master.num : undefined) ?? counted(ofType('sldNum')[0] ?? master.spareNum),
-    date: dateIn(ofType('dt')[0] ?? (places.sub && ofType('body').find(one => asksForDate.test(wordsOf(one.sp))))),
+    num: num ?? (showsMaster ? master.num : undefined) ?? counted(numberPlaces(placeholders)[0] ?? master.spareNum),
+    date: dateIn(
+      datePlaces(placeholders)[0] ?? (places.sub && ofType('body').find(one => asksForDate.test(wordsOf(one.sp)))),
+    ),
     texts: textPlacesOf(placeholders, master.placeholders, context),
     marks: marksOf(largestFirst[0], master.placeholders, context, master.context.rels),
     plate: behindTitle && { ...behindTitle, tpl: true },
@@ -240,8 +244,8 @@ function readLayout(
           ofType('body', 'subTitle').find(one => isUnder(boxOf(one), places)),
         ),
         footer: lookOf('footer', ofType('ftr')[0]),
-        number: lookOf('number', ofType('sldNum')[0]),
-        date: lookOf('date', ofType('dt')[0]),
+        number: lookOf('number', numberPlaces(placeholders)[0]),
+        date: lookOf('date', datePlaces(placeholders)[0]),
       }
     },
     near({ type, idx }) {

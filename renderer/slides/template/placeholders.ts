@@ -12,7 +12,7 @@ import { roomInShape } from './drawing/room-in-shape'
 import { shapeElement } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, capsOf, colorOf, faceOf, highlightOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
-import { attribute, child, children, firstOf, flag, type Node, placeholderMark, share } from './nodes'
+import { attribute, child, children, descendants, firstOf, flag, type Node, placeholderMark, share } from './nodes'
 
 /** A shape that is a place for content. */
 export interface Placeholder {
@@ -33,6 +33,18 @@ export function placeholderOf(sp: Element): Placeholder | undefined {
 export function placeholdersOf(tree: Node): Placeholder[] {
   return children(tree, 'sp').flatMap(sp => placeholderOf(sp) ?? [])
 }
+
+/** The places for the number. Some houses have it in the one for the day, before which others are spare. */
+export function numberPlaces(placeholders: Placeholder[]): Placeholder[] {
+  return [...placeholders.filter(isDayCounted), ...placeholders.filter(({ type }) => type === 'sldNum')]
+}
+
+export function datePlaces(placeholders: Placeholder[]): Placeholder[] {
+  return placeholders.filter(one => one.type === 'dt' && !isDayCounted(one))
+}
+
+const isDayCounted = ({ type, sp }: Placeholder) =>
+  type === 'dt' && descendants(sp, 'fld').some(field => attribute(field, 'type') === 'slidenum')
 
 /** What a layout's placeholder leaves unsaid, the master's placeholder of its kind says, and then the master's style. */
 export function placeholderBox(

@@ -263,6 +263,19 @@ test('a place for the day counts where a slide shows it, a cover asks for it by 
   ])
 })
 
+test('a place for the day is for the number where the house counts in it, and for the day of a talk where it begins the foot', async () => {
+  const number = textBody('‹#›', 14).replaceAll('a:r>', 'a:fld>').replace('<a:fld>', '<a:fld type="slidenum">')
+  const counting = shape(xfrm([0, 500, 100, 20]), number, '<p:ph type="dt"/>')
+  const others = [placeholder('ftr', [300, 500, 300, 20]), placeholder('sldNum', [800, 500, 100, 20], '‹#›')]
+  const feetWith = async (day: string) => (await framesOf(design('m', { obj: [...plain.obj, ...others, day] }))).content
+  expect(await feetWith(counting)).toMatchObject({ num: near({ x: 0 }), date: undefined })
+  expect(await feetWith(placeholder('dt', [40, 500, 100, 20]))).toMatchObject({
+    num: near({ x: 800 }),
+    date: near({ x: 40 }),
+  })
+  expect((await feetWith(placeholder('dt', [650, 500, 100, 20]))).date).toBeUndefined()
+})
+
 test("upright beside the slide stands only the house's name, and a talk that was given without a footer has none", async () => {
   const usual = placeholder('ftr', [40, 500, 400, 20])
   const upright = (text?: string) =>

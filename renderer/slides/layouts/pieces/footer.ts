@@ -1,7 +1,7 @@
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
+import type { DesignFrame, FrameBox, PlaceLook } from '../../../../shared/slides/template'
 import { ellipsize } from '../../../../shared/values'
 import type { LayoutContext } from '../context'
 import { numberAtFoot, placeholderText, wordsAtFoot } from '../design/feet'
@@ -34,9 +34,10 @@ export function footerElements(
     const isOrnament = !!frame.num && (frame.num.size !== frame.foot?.size || frame.num.y < 0.5 * page.h)
     const most = isOrnament ? Infinity : mostAtFoot
     return layers(
-      footer && sizeIn(footer) <= mostAtFoot
+      footer && !frame.foot?.counted && sizeIn(footer) <= mostAtFoot
         ? wordsAtFoot('Footer', runsText(text[0]?.runs ?? []), footer, context)
-        : frame.foot && placeholderText('Footer', text, frame.foot, theme.muted, mostAtFoot),
+        : frame.foot &&
+            placeholderText('Footer', withNumber(text, number, frame.foot), frame.foot, theme.muted, mostAtFoot),
       counted && sizeIn(counted) <= most
         ? numberAtFoot(number, counted, context)
         : frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme.muted, most),
@@ -51,7 +52,14 @@ export function footerElements(
   )
 }
 
-/** With the deck's title before them, where the template has one there and it fits. */
+function withNumber(words: TextPara[], number: number, { counted }: FrameBox): TextPara[] {
+  if (!counted) return words
+  const { gap, ...look } = counted
+  const runs = words.flatMap(para => para.runs)
+  const between = runs.length > 0 ? [{ text: gap }] : []
+  return [{ runs: [{ ...look, text: String(number), isPageNumber: true }, ...between, ...runs] }]
+}
+
 /** On an old slide that lacks them. */
 export function usualFeet(
   deck: Pick<DeckSpec, 'footer' | 'title' | 'slides'>,
@@ -63,6 +71,7 @@ export function usualFeet(
   return frame ? footerElements(deck, number, { ...context, frame: { ...frame, ...feet, looks: undefined } }) : []
 }
 
+/** With the deck's title before them, where the template has one there and it fits. */
 function standingWords(title: string, { frame, m }: LayoutContext): string | undefined {
   const { words, isAfterTitle, size = 10, w = 0 } = frame?.foot ?? {}
   const whole = `${title.trim()}  |  ${words}`
@@ -79,7 +88,8 @@ function dayOf(slides: SlideSpec[]): string | undefined {
 
 /** On each slide, where the template's own show one. Who names no day gives the talk today. */
 export function dayElement(slides: SlideSpec[], context: LayoutContext): Layer {
-  return dateElement(dayOf(slides) ?? dayLike(context.frame?.date?.words ?? '', context.today), context)
+  const { words } = context.frame?.date ?? {}
+  return dateElement(dayOf(slides) ?? (words ? dayLike(words, context.today) : undefined), context)
 }
 
 /** The day of the talk in the template's place for it, which may only have room for one in figures. */

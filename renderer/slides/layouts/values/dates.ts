@@ -1,5 +1,5 @@
 /** Those in which people most often write dates in words. */
-const languages = ['en', 'de', 'fr', 'es', 'it', 'pt', 'nl', 'pl', 'sv', 'da', 'nb', 'fi', 'cs', 'tr', 'ru']
+const languages = ['en', 'de', 'fr', 'es', 'it', 'pt', 'nl', 'pl', 'sv', 'da', 'nb', 'fi', 'cs', 'tr', 'ru', 'hu']
 
 /** A date in the figures of a sample such as "14.04.2026"; none where one of the two can't be told for sure. */
 export function dateLike(sample: string, date: string): string | undefined {
@@ -13,7 +13,7 @@ export function dateLike(sample: string, date: string): string | undefined {
 }
 
 const whole =
-  /\d{4}年\d{1,2}月\d{1,2}日|(?<!\d)(\d{1,2}([./-])\d{1,2}\2\d{4}|\d{4}([./-])\d{1,2}\3\d{1,2})(?!\d)|(?<!\d)\d{1,2}\.? (?:de )?\p{L}{3,}\.? (?:de )?\d{4}(?!\d)|\p{L}{3,} \d{1,2}, \d{4}(?!\d)/gu
+  /\d{4}年\d{1,2}月\d{1,2}日|(?<!\d)\d{4}\. \p{L}{3,} \d{1,2}\.?(?!\d)|(?<!\d)(\d{1,2}([./-])\d{1,2}\2\d{4}|\d{4}([./-])\d{1,2}\3\d{1,2})(?!\d)|(?<!\d)\d{1,2}\.? (?:de )?\p{L}{3,}\.? (?:de )?\d{4}(?!\d)|\p{L}{3,} \d{1,2}, \d{4}(?!\d)/gu
 
 /** The first date in a text, with its day, month and year, as it is written there. */
 export function dateIn(text: string): string | undefined {

@@ -21,7 +21,7 @@ import { standingFooter } from '../old-slides/old-words'
 import { allAsWritten, asWritten, inStyle } from '../old-slides/typefaces'
 import { given, paletteOf } from '../palette'
 import { panelLook } from '../panels'
-import { type Placeholder, placeholdersOf } from '../placeholders'
+import { datePlaces, numberPlaces, type Placeholder, placeholdersOf } from '../placeholders'
 import { settle } from '../settle/settle'
 import { feetOn, inColor, looksIn } from './frame-looks'
 import { cutsToGround } from './kept-to-ground'
@@ -66,7 +66,8 @@ export async function readPlainFrame(
   const layouts = sheet ? readLayouts(sheet, parts.size, page) : []
   const layout = layouts.find(({ part }) => part === design.part)
   if (!layout || design.slide) return undefined
-  const { part, name, title, foot, num, bg, deco, texts, plate } = layout
+  const { part, name, title, bg, deco, texts, plate } = layout
+  const { foot, num } = usual.foot?.counted ? usual : layout
   const body = layout.body ?? layouts.find(({ type, body }) => type === 'obj' && body)?.body ?? layout.masterBody
   const words = foot?.words ?? usual.foot?.words
   const frame = { part, name, title, body, num, plate, role: 'content' as const, places: texts }
@@ -128,7 +129,6 @@ async function readDesign(
       }
     )
   }
-  const ofType = (type: string) => placeholders.find(one => one.type === type)
   const behind = habits?.grounds[layout.part]
   const standing = onGround({ under: underlay(layout.bg, layout.deco) }, layout, behind)
   const ground = await draw(standing.under)
@@ -149,21 +149,29 @@ async function readDesign(
     const ink = habits?.inks[look.kind === 'title' ? 'title' : 'text']
     return covers.length === 0 && layout.type !== 'title' ? inkedLike(ink, look, ground) : look
   })
-  const atFoot = (kind: PlaceLook['kind'], type: string) =>
-    layout.type !== 'title' || covers.some(({ xml }) => xml.includes(`type="${type}"`))
-      ? lookOf(kind, ofType(type))
+  const atFoot = (kind: PlaceLook['kind'], place: Placeholder | undefined) =>
+    layout.type !== 'title' || covers.some(({ xml }) => xml.includes(`type="${place?.type}"`))
+      ? lookOf(kind, place)
       : undefined
-  const footer = atFoot('footer', 'ftr')
+  const footer = atFoot(
+    'footer',
+    placeholders.find(({ type }) => type === 'ftr'),
+  )
   const isNumbered = layout.num?.isFilled || covers.length > 0
   const frame = await frameOf(layout, standing, places, draw)
+  const panels = panelsOf(layouts, ground)
+  if (content?.foot?.counted)
+    return { frame, panels, places, usualFeet: isInner ? missingFeet({ places }, content, ground) : undefined }
   return {
     frame: { ...frame, num: layout.num?.isFilled ? layout.num : undefined },
-    panels: panelsOf(layouts, ground),
+    panels,
     places,
     ...feetOn(ground, {
       footer: footer && { ...footer, sample: standingWords(footer.sample) },
-      number: atFoot('number', 'sldNum') ?? (isNumbered ? undefined : usualNumber(content, layouts, media, ground)),
-      date: atFoot('date', 'dt'),
+      number:
+        atFoot('number', numberPlaces(placeholders)[0]) ??
+        (isNumbered ? undefined : usualNumber(content, layouts, media, ground)),
+      date: atFoot('date', datePlaces(placeholders)[0]),
     }),
   }
 }

@@ -256,6 +256,13 @@ describe('example slides', () => {
     const first = { shapes: [words('Old talk', [50, 200, 800, 80], 44)] }
     const { content } = await framesOf(design('m', layout), [first, ...slides])
     expect(content.foot).toMatchObject({ size: 10, ...near({ x: 700 }) })
+    // With the slide's number before it, both are one line, and the layout's places are spare.
+    const counted = slides.map(({ shapes }, i) => ({
+      shapes: [...shapes.slice(0, 2), words(`${i + 2}   Old talk`, [50, 510, 200, 20], 10)],
+    }))
+    const feet = { obj: [...layout.obj, placeholder('sldNum', [860, 505, 60, 20])] }
+    const inLine = (await framesOf(design('m', feet), [first, ...counted])).content
+    expect(inLine).toMatchObject({ foot: { counted: { gap: '   ' }, ...near({ x: 50 }) }, num: undefined })
   })
 
   test('slanting titles, numbers that were typed and a name that had the cover for itself are kept', async () => {

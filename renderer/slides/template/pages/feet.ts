@@ -1,8 +1,10 @@
 import { isOfficeBlue } from '../../../../shared/slides/colors'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import { rightOf } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
+import { countedFoot } from '../old-slides/counted-foot'
 import type { DesignedSlide } from '../old-slides/designed-slide'
-import type { ExampleSlide } from '../old-slides/example-slide'
+import type { ExampleSlide, SlideWord } from '../old-slides/example-slide'
 import { firstWord } from '../old-slides/headings'
 import { footerOf, isOfTalk } from '../old-slides/own-looks'
 import { paletteOf } from '../palette'
@@ -21,6 +23,7 @@ export function feetIn({ slides, oldSlides }: House): (frame: TemplateFrame, lay
   // Nobody knows of the place for it where most slides have a line there that was typed by hand.
   const byHand = isShown('ftr') ? [] : slides.flatMap(slide => slide.foot ?? [])
   const typed = byHand.length >= 3 && byHand.length >= slides.length / 2 ? byHand[0] : undefined
+  const counted = isShown('ftr') || isShown('sldNum') ? undefined : countedFoot(oldSlides)
   const footOf = (frame: TemplateFrame, layout: TemplateLayout) => {
     const foot = frame.foot && { ...frame.foot, ...typed }
     if (!foot) return uprightFoot(frame, layout, slides, footer.words)
@@ -29,20 +32,27 @@ export function feetIn({ slides, oldSlides }: House): (frame: TemplateFrame, lay
     const words = standing ?? footer.words ?? usual
     return { ...foot, ...(standing === undefined && footer), words, isUnused: !isShown('ftr') }
   }
-  const isNumbered = isShown('sldNum') || slides.some(slide => slide.num)
+  const isNumbered = isShown('sldNum') || slides.some(({ num, words }) => num || words.some(isNumberForDay))
   return (frame, layout) => {
     const foot = footOf(frame, layout)
     if (frame.role === 'cover') return feetOfCover(oldSlides[0], layout, foot)
+    if (counted && (foot || frame.role === 'content')) return { foot: counted, num: undefined, date: undefined }
     return { foot, num: frame.num && { ...frame.num, isUnused: !isNumbered }, date: dateOf(oldSlides, layout) }
   }
 }
 
+const isNumberForDay = ({ ph, isField }: SlideWord) => ph === 'dt' && isField
+
 /** What the template's slides have in their place for the day. Many layouts have one that nobody uses. */
-function dateOf(slides: ExampleSlide[], { date }: TemplateLayout): FrameBox | undefined {
+function dateOf(slides: ExampleSlide[], { date, foot }: TemplateLayout): FrameBox | undefined {
+  // Without any slides, one that begins the line at the foot is meant for the day that a talk names.
+  if (slides.length === 0) return date && foot && isBefore(date, foot) ? { ...date, words: '' } : undefined
   // LibreOffice writes "<date/time>" into an empty one.
   const [words] = slides.flatMap(slide => wordsAt('dt', slide)).filter(text => !text.startsWith('<'))
   return date && words ? { ...date, words } : undefined
 }
+
+const isBefore = (one: FrameBox, other: FrameBox) => Math.abs(one.y - other.y) < 4 && rightOf(one) <= other.x
 
 function wordsAt(ph: string, { pieces }: ExampleSlide): string[] {
   return pieces.flatMap(({ words }) => words.filter(word => word.ph === ph).map(({ text }) => text))

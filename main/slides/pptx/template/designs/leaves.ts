@@ -66,6 +66,7 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
   const type = attributeOf(place?.attributes ?? '', 'type') ?? ''
   const isFilledWith = (value: string) =>
     allInside(body, 'a:fld').some(field => attributeOf(field.attributes, 'type')?.startsWith(value))
+  const isCounted = type === 'sldNum' || isFilledWith('slidenum')
   const [head] = elementsOf(element).flatMap(one => childOf(one, 'p:cNvPr') ?? [])
   const headSays = (name: string) => attributeOf(head?.attributes ?? '', name) ?? ''
   const known = {
@@ -76,8 +77,8 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     size: numberIn(run, 'sz') || inherited?.size || 1800,
     isTitle: titleTypes.includes(type),
     isPlaced: !!place,
-    isAtFoot: ['ftr', 'dt'].includes(type) || isFilledWith('datetime'),
-    isCounted: type === 'sldNum' || isFilledWith('slidenum'),
+    isAtFoot: type === 'ftr' || (type === 'dt' && !isCounted) || isFilledWith('datetime'),
+    isCounted,
   }
   if (element.name === 'p:graphicFrame') {
     const holdsTable = !!childOf(element, 'a:graphic', 'a:graphicData', 'a:tbl')

@@ -64,7 +64,8 @@ export function designsOn(
     const isStamp = (leaf: Leaf) => leaf.kind === 'picture' && shareOf(leaf) < 0.08 && timesOf(leaf) > 1
     // What stood at the foot of the old talk, and words on its photographs.
     const isGone = (leaf: Leaf) =>
-      !isKept(leaf) && (leaf.isAtFoot || isStamp(leaf) || (leaf.kind === 'words' && !isKnown(leaf)))
+      !isKept(leaf) &&
+      (leaf.isAtFoot || isCountedLine(leaf, others) || isStamp(leaf) || (leaf.kind === 'words' && !isKnown(leaf)))
     const others = read.flatMap(other => (other.slide === slide ? [] : [other.leaves]))
     const icons = iconsOfOldWords(leaves, others, size)
     const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || icons.includes(order) ? order : []))
@@ -116,6 +117,14 @@ function isPageNumber({ words, box, isCounted }: Leaf, slide: number, read: Read
     i !== slide &&
     leaves.some(one => isCount(one.words) && isNear(one.box) && Number(one.words) - i === Number(words) - slide)
   return isCounted || (isCount(words) && read.filter(isLater).length >= 2)
+}
+
+/** "3   Our year": elsewhere, the same follows another number. */
+function isCountedLine({ words, box }: Leaf, others: Leaf[][]): boolean {
+  const after = (text: string) => /^\d{1,3}(\s*[|·•–—/-]?\s+\D.*)$/.exec(text)?.[1]
+  const said = after(words)
+  const isAlike = (other: Leaf) => other.words !== words && after(other.words) === said && other.box.y === box.y
+  return !!said && others.filter(leaves => leaves.some(isAlike)).length >= 2
 }
 
 /** Nearly nothing is drawn on the layouts that the slides are bound to, and much on the slides. */
