@@ -73,7 +73,8 @@ export function describeTemplate(id: string, { name, parts, masters, colors, fon
 
 /** For those who draw a slide's content themselves: what a usual title and foot leave, in points of our page. */
 function freeRectangle({ size, designs = [] }: LoadedTemplate['parts']): string | undefined {
-  const room = designs.flatMap(({ content }) => content ?? [])[0]
+  const rooms = designs.flatMap(({ places }) => places.flatMap(({ kind, box }) => (kind === 'room' && box) || []))
+  const [room] = [...designs.flatMap(({ content }) => content ?? []), ...rooms]
   if (!room) return undefined
   const scale = pageLike(size).w / size.cx
   const [left, right, top, bottom] = [room.x, room.x + room.w, room.y, room.y + room.h].map(at =>

@@ -189,6 +189,14 @@ test.each([
   expect(describeTemplate('t1', await readPptxTemplate(template({ size }), ''))).toContain(told)
 })
 
+test('the room for html is told, also where no design has a place for content, but only free room', async () => {
+  const loaded = await readPptxTemplate(template(), '')
+  const box = { x: 952500, y: 1905000, w: 7143750, h: 2381250 }
+  const designs = [{ name: 'Title only', part: '', places: [{ kind: 'room' as const, order: -1, letters: 400, box }] }]
+  const told = describeTemplate('t1', { ...loaded, parts: { ...loaded.parts, designs } })
+  expect(told).toContain('free for html under a title: x 100–850, y 200–450')
+})
+
 const attachments = { attachmentPathOfRef: (ref: string) => (ref === 'foreign' ? null : join(folder, ref)) }
 const load = (ref: string) => loadPptxTemplate({ ref, name: ref }, attachments)
 
