@@ -108,7 +108,7 @@ test('a date that is a little too long for its block is smaller, and two lines i
     return at(step)
   }
   expect(shown('June 2027').size).toBe(20)
-  expect(shown('September 2026').size).toBe(18.5)
+  expect(shown('September 2026')).toMatchObject({ size: 18.5, inherits: { isSpread: true } })
   const { size, line } = shown('Old houses\nSibiu, 2026', 40)
   expect(size).toBeLessThan(20)
   expect(line / size).toBeCloseTo(1.2)

@@ -85,7 +85,8 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Lay
               ...shrinking,
               own: look.own,
               ...(look.isShared && { outer: look.outer }),
-              ...(spread && { isSpread: true }),
+              // PowerPoint would set a broken date in its full size again.
+              ...((spread || isSqueezed) && { isSpread: true }),
             },
           }),
     }
