@@ -41,7 +41,11 @@ function visualIn(
   }
   const media = pickMedia(figure)
   if (!media) return undefined
+  if (media.kind === 'html' && hasWords(media.value))
+    warn('its html is a picture in that place, whose words nobody can edit — give the slide itself layout html')
   return kind === 'picture' && media.kind === 'image'
     ? coverImage(media.value, box, context)
     : placeMedia(media, box, context)
 }
+
+const hasWords = (html: string) => /\p{L}/u.test(html.replace(/<style.*?<\/style>|<[^>]*>|&\w+;/gis, ''))

@@ -21,6 +21,7 @@ import { readDesigns } from '../../template/designs/read-designs'
 import { design, paint, rels } from '../../template/template.fixture'
 import type { LayoutContext } from '../context'
 import { layoutDeck } from '../layout-deck'
+import { placeVisual } from './placed-visual'
 import { placeWords } from './placed-words'
 
 /** The pieces of such words, each with its weight, its typeface, its size and its line's height. */
@@ -228,4 +229,17 @@ test('a few points on a finished slide are as far apart in the file as in its pi
   )
   expect(second?.before).toBeGreaterThan(10)
   expect(distances).toEqual([0, Math.round(100 * (second?.before ?? 0))])
+})
+
+test('html in a place is told to be a picture, if it has words', () => {
+  const outer = { x: 0, y: 0, w: 400, h: 300 }
+  const look = { kind: 'room', name: '', outer, box: outer, levels: [] } as unknown as PlaceLook
+  const told: string[] = []
+  const m = { words: () => ({ paras: [], w: 0, h: 0, line: 0 }) }
+  const warn = (text: string) => told.push(text)
+  const context = { m, warn, theme: pickDeckTheme({}), page: usualPage } as unknown as LayoutContext
+  placeVisual({ html: '<style>p { color: red }</style><hr>' }, look, context)
+  expect(told).toEqual([])
+  placeVisual({ html: '<p>Owls</p>' }, look, context)
+  expect(told).toEqual([expect.stringContaining('is a picture')])
 })
