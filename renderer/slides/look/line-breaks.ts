@@ -56,7 +56,11 @@ export function breakWell({ slide, theme, m }: Words): void {
 /** With no-break spaces where words belong together. */
 export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHeading: boolean): TextPara[] {
   if (text.nowrap || text.downwards) return text.paras
-  return withWhole(ending, text, words.m).map(para => {
+  const whole = withWhole(ending, text, words.m)
+  const heightOf = (paras: TextPara[]) => words.m.text(paras, text.w, text).h
+  // One more line could run out of its card.
+  const hasRoom = isHeading || heightOf(whole) <= Math.max(heightOf(text.paras), text.h) + 1
+  return (hasRoom ? whole : text.paras).map(para => {
     const held = heldSpaces(para, text, words, isHeading)
     let at = 0
     const runs = para.runs.map(run => {
