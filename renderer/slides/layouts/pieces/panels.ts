@@ -125,7 +125,9 @@ export function headingBar(
   const { bar, panel } = theme
   if (!bar || heading.paras.length === 0) return undefined
   const paras = heading.paras.map(para => ({ ...para, align: 'c' as const }))
-  const words = textAt(name, { ...heading, paras, w: w - 24 }, x + 12, y + (h - heading.h) / 2, bar.ink)
+  // What was measured as two lines in a narrower box may be one here.
+  const block = { ...heading, paras, w: w - 24, valign: 'middle' as const }
+  const words = textAt(name, block, x + 12, y + (h - heading.h) / 2, bar.ink)
   const radius = bar.gap && panel?.radius && Math.min(panel.radius, 0.2 * h)
   return [finished(rect({ x, y, w, h }, fill, { radius, name: 'Heading Bar' }), theme), words]
 }
