@@ -195,7 +195,8 @@ function drawCard(
 ): Layer {
   const { theme } = context
   const ink = inkOn(i, theme)
-  const x = box.x + pad
+  // Words on the bare page begin where the bar or the picture above them does.
+  const x = box.x + (theme.isOpen ? 0 : pad)
   const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : air + spare / 2)
   const isWords = label.paras.some(({ runs }) => isLabel(runsText(runs)))
   const titleY = numbered ? bottomOf(box) - air - wordsH : labelY + labelH
