@@ -81,6 +81,8 @@ export interface SlideWord {
   isField: boolean
   /** The colour that its points give their bullets themselves. */
   bullet?: string
+  /** The colour of most of its letters, where its headings have another. */
+  ink?: string
 }
 
 export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: TemplateLayout): ExampleSlide {
@@ -224,6 +226,7 @@ function slideWord(
       isAslant: (own?.rot ?? 0) % 90 !== 0,
       isField: runs.every(run => !textOf(run).trim() || attribute(run, 'type') === 'slidenum'),
       bullet: firstOf(children(body, 'p'), p => colorChild(child(p, 'pPr', 'buClr'), context.pal)?.c),
+      ink: usualColor(runs, inherited?.color, context),
     },
   ]
 }

@@ -30,8 +30,10 @@ export function usualInk(slides: DesignedSlide[]): string | undefined {
 export function inkOnPage(slides: DesignedSlide[]): string | undefined {
   const words = slides.flatMap(slide => {
     const { background = '#FFFFFF' } = pageColors(slide.layout.context)
-    const isOnPage = ({ box }: SlideWord) => !!box.color && contrast(box.color, background) >= forLargeWords
-    return slide.words.filter(word => word !== headingOf(slide) && !atFoot.test(word.ph) && isOnPage(word))
+    const isOnPage = ({ ink }: SlideWord) => !!ink && contrast(ink, background) >= forLargeWords
+    return slide.words
+      .filter(word => word !== headingOf(slide) && !atFoot.test(word.ph) && isOnPage(word))
+      .map(word => ({ ...word, box: { ...word.box, color: word.ink } }))
   })
   return inkOf(words)
 }

@@ -72,11 +72,13 @@ describe('example slides', () => {
   test('new slides have their footer where people typed one, and the colour of most words, not that of a stressed line', async () => {
     const inked = (shape: string, color: string) =>
       shape.replace(/<a:rPr(.*?)\/>/, (_, look) => `<a:rPr${look}>${fill(color)}</a:rPr>`)
+    const headed = (shape: string) =>
+      shape.replace('<a:r>', `<a:r><a:rPr>${fill('1668C7')}</a:rPr><a:t>Now</a:t></a:r><a:r>`)
     const slideOn = (title: string) => [
       band,
       heading(title),
       inked(words('Sixteen years of work for people at home and abroad', [50, 140, 800, 30]), '1668C7'),
-      ...[0, 1, 2].map(i => inked(words('What they said about this', [50, 200 + 80 * i, 800, 60]), '262F3A')),
+      ...[0, 1, 2].map(i => headed(inked(words('What they said about this', [50, 200 + 80 * i, 800, 60]), '262F3A'))),
       inked(words('Profile 2025', [560, 512, 300, 16], 9), '5E6B7A'),
     ]
     const slides = ['Owls', 'Barns', 'Mice', 'Fields', 'Hedges'].map(title => ({
