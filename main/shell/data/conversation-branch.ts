@@ -25,6 +25,12 @@ export async function branchOf(
   return { conv: goOnFrom(conversation, messages), text, atts }
 }
 
+/** An imported conversation that has gone another way than the one that is here, as a second one. */
+export async function besideItsOrigin(conversation: Conversation, store: AttachmentStore): Promise<Conversation> {
+  const messages = await withOwnFiles(conversation.messages, store)
+  return { ...conversation, messages, title: translate('{0}（分支）', conversation.title), titleLocked: true }
+}
+
 function goOnFrom(conversation: Conversation, messages: Message[]): Conversation {
   const { title, modelRef, systemPrompt, folders, projectId, noMemory, power, research } = conversation
   const { summary, folds, learnedUpTo } = conversation

@@ -229,6 +229,38 @@ test('an export brings back what is gone and takes back nothing that came later'
   }
 })
 
+test('a chat that went on here and elsewhere is there twice after an import, however often it is imported', async () => {
+  const { store, attachments } = open()
+  const file = await attachments.saveAttachment('a.png', new Uint8Array(4))
+  const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file } as const
+  const begun = [newSentMessage({ text: 'Both', attachments: [attachment] }), newAnswerMessage('m', 'p')]
+  const state = (updatedAt: number, ...more: string[]) => {
+    const messages = [...begun, ...more.map(text => ({ ...newSentMessage({ text }), id: text }))]
+    return conversation('chat', { updatedAt, messages })
+  }
+  store.saveConversation(state(2, 'here'))
+  for (const later of [state(1, 'there'), state(3, 'there'), state(3, 'there'), state(4, 'there', 'further')])
+    expect(await store.importAll([later])).toBe(1)
+  const kept = store.listConversations().map(({ id }) => store.getConversation(id))
+  expect(kept.map(one => one?.messages.slice(2).map(({ id }) => id))).toEqual([['there', 'further'], ['here']])
+
+  store.deleteConversation(kept[0]?.id ?? '')
+  expect(existsSync(join(dir, 'attachments', file))).toBe(true)
+})
+
+test('an answer that was still being written in one export comes whole with the next', async () => {
+  const { store } = open()
+  const answer = newAnswerMessage('m', 'p')
+  const ended = {
+    ...answer,
+    variants: answer.variants.map(one => ({ ...one, status: 'done' as const, finishedAt: 2 })),
+  }
+  await store.importAll([conversation('chat', { messages: [answer] })])
+  await store.importAll([conversation('chat', { messages: [ended] })])
+  await store.importAll([conversation('chat', { messages: [answer] })])
+  expect(store.getConversation('chat')?.messages).toEqual([ended])
+})
+
 test('a branch ends before the message to edit and has copies of all files', async () => {
   const { store, attachments } = open()
   const file = await attachments.saveAttachment('a.png', new Uint8Array([1, 2, 3]))

@@ -10,13 +10,15 @@ import {
 import { conversationShape } from '../../../shared/conversation-shape'
 import { randomId } from '../../../shared/random-id'
 import { asText, isRecord } from '../../../shared/values'
+import { shortDigest } from '../disk/digests'
 import { statsOf } from '../disk/look'
 import { Signal } from '../signal'
 import type { AttachmentStore } from './attachment-store'
 import { BackgroundWriter } from './background-writer'
-import { branchOf } from './conversation-branch'
+import { besideItsOrigin, branchOf } from './conversation-branch'
 import { attachmentsOf } from './conversation-files'
 import { ConversationIndex } from './conversation-index'
+import { isLaterState, partingOf } from './conversation-states'
 import { ConversationStatistics } from './conversation-stats'
 import { readJsonFile, writeFileAtomic } from './files'
 
@@ -167,8 +169,8 @@ export class ConversationStore {
   }
 
   /**
-   * Takes over conversations of an export. One that is here already is replaced only by a later state of it. Answers how
-   * many there were.
+   * Takes over conversations of an export. One that is here already is replaced only by a later state of it; where both
+   * have gone on since, each stays, and the other comes beside it. Answers how many there were.
    */
   async importAll(conversations: Iterable<unknown> | AsyncIterable<unknown>): Promise<number> {
     let count = 0
@@ -177,13 +179,21 @@ export class ConversationStore {
       const conversation = conversationIn(id ? { ...one, ...id } : one)
       if (!conversation) continue
       count++
-      const here = this.getConversation(conversation.id)
-      if (here && here.updatedAt >= conversation.updatedAt) continue
-      this.deleted.delete(conversation.id)
-      this.saveConversation(onlySaid(conversation))
+      await this.importOne(onlySaid(conversation))
     }
     this.index.flush()
     return count
+  }
+
+  private async importOne(conversation: Conversation, isApart = false): Promise<void> {
+    const here = this.getConversation(conversation.id)
+    const parting = here && partingOf(here, conversation)
+    // The next import comes to the same id, and finds there what this one has left.
+    const id = shortDigest(`${conversation.id} ${parting}`, 20)
+    if (parting) return this.importOne({ ...conversation, id }, true)
+    if (here && !isLaterState(conversation, here)) return
+    this.deleted.delete(conversation.id)
+    this.saveConversation(isApart ? await besideItsOrigin(conversation, this.attachments) : conversation)
   }
 
   summary(): Promise<ConversationStats> {
