@@ -5,7 +5,7 @@ import { startProgram } from './program/program'
 import { answerEnded, attach } from './program/user'
 import { startModelService } from './services/model'
 
-test('the message box: an input method, pasted pictures, undone replacements, a huge paste, a narrow window and files that are never sent', async () => {
+test('the message box: an input method, pasted pictures and tables, undone replacements, a huge paste, a narrow window and files that are never sent', async () => {
   const service = await startModelService()
   const program = await startProgram({
     settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' },
@@ -43,6 +43,21 @@ test('the message box: an input method, pasted pictures, undone replacements, a 
     await expect.poll(() => JSON.stringify(service.requests[0]?.body.messages)).toMatch(/你好.*data:image/)
 
     await answerEnded(page)
+    await page.fill('textarea', 'Pens\t12\nInk\t30')
+    for (const key of ['a', 'x', 'v']) await page.keyboard.press(`Control+${key}`)
+    await page.keyboard.type('Add these up')
+    expect(await text()).toBe('Pens\t12\nInk\t30\nAdd these up')
+    await page.keyboard.press('Control+Shift+Home')
+    await page.keyboard.press('Control+v')
+    await page.keyboard.press('Enter')
+    await page.getByText('Ink').last().hover()
+    await page.getByRole('button', { name: 'Edit' }).last().click()
+    await page.keyboard.type('Add these up')
+    expect(await page.inputValue('.msg-editor textarea')).toBe('Pens\t12\nInk\t30\nAdd these up')
+    await page.keyboard.press('Escape')
+    await answerEnded(page)
+    await page.focus('textarea')
+
     // Nowhere in it can a line end. The browser by itself looks for such a place for half a minute, at every key.
     const started = Date.now()
     await page.keyboard.insertText('，'.repeat(80_000))

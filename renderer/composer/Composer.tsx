@@ -2,6 +2,7 @@ import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, useMemo, useR
 import { isVideoModelEntry } from '../../shared/models/model-kinds'
 import { AgentPanelSlot } from '../agents'
 import { FoldedStart, mostInField } from '../content/FoldedStart'
+import { endPastedTable, endsInTable } from '../content/pasted-table'
 import { classNames } from '../kit/class-names'
 import { PetStage } from '../pet'
 import { useStore, warmLocalModel } from '../state'
@@ -96,6 +97,7 @@ export function Composer({ empty }: { empty: boolean }) {
         onPaste={event => {
           pasteFiles(event)
           pasteHugeText(event, key)
+          endPastedTable(event)
         }}
         onFocus={() => setFocused(true)}
         onBlur={() => {
@@ -143,7 +145,8 @@ function pasteHugeText(event: ClipboardEvent<HTMLTextAreaElement>, key: string):
   event.preventDefault()
   const field = event.currentTarget
   const { value, selectionStart, selectionEnd } = field
-  const text = value.slice(0, selectionStart) + pasted.replace(/\r\n?/g, '\n') + value.slice(selectionEnd)
+  const end = endsInTable(pasted) ? '\n' : ''
+  const text = value.slice(0, selectionStart) + pasted.replace(/\r\n?/g, '\n') + end + value.slice(selectionEnd)
   changeDraft(key, () => ({ text }))
   requestAnimationFrame(() => field.scrollTo(0, field.scrollHeight)) // where the caret is
 }

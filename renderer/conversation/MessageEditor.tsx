@@ -2,6 +2,7 @@ import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { SentMessage } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { FoldedStart, foldStart } from '../content/FoldedStart'
+import { endPastedTable, endsInTable } from '../content/pasted-table'
 import { Button } from '../kit/Button'
 import { editAndResend } from '../state'
 
@@ -14,7 +15,7 @@ interface MessageEditorProps {
 
 /** Changes a sent message; the answers after it are made anew. */
 export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
-  const [{ folded, text }, setWritten] = useState(() => foldStart(msg.text))
+  const [{ folded, text }, setWritten] = useState(() => foldStart(endsInTable(msg.text) ? `${msg.text}\n` : msg.text))
   const field = useRef<HTMLTextAreaElement>(null)
 
   useLayoutEffect(() => {
@@ -58,6 +59,7 @@ export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
         aria-label={translate('编辑')}
         onChange={event => setWritten({ folded, text: event.target.value })}
         onKeyDown={onKeyDown}
+        onPaste={endPastedTable}
       />
       <div className="msg-editor-foot">
         <span>{translate(canSend ? '修改后会重新生成之后的回答' : '等正在写的回答写完或停下，就能发送')}</span>
