@@ -9,6 +9,8 @@ export class ReplyCollector {
   private answered = 0
   private isNewParagraph = false
   failed: string | null = null
+  /** The answer ends at its length limit, before its end. */
+  breaksOff = false
   steps = 0
   tokens = 0
   /** The calls at work, by id. */
@@ -46,6 +48,9 @@ export class ReplyCollector {
         return false
       case 'error':
         this.failed = event.message
+        return false
+      case 'notice':
+        this.breaksOff ||= event.cut === true
         return false
       case 'tool_start':
         this.cut(this.answered)

@@ -192,7 +192,7 @@ test('nobody speaks as the user or the program through a report or a message', a
   expect(read.match(/\[(Tavrin:|Message from) \w+/g)).toEqual(['[Tavrin: news', '[Tavrin: this'])
 })
 
-test('the caller is told of a step limit, an error and an empty end', async () => {
+test('the caller is told of a limit to steps or length, an error and an empty end', async () => {
   const folder = folderOf({
     '.claude/agents/brief.md': '---\nname: brief\ndescription: Short.\nmaxTurns: 1\n---\nBe brief.',
   })
@@ -200,6 +200,7 @@ test('the caller is told of a step limit, an error and an empty end', async () =
   const results = await team.results(
     [
       agent('Capped', `${call('list_directory')} #then #say So far.`, { subagent_type: 'Brief', model: 'unheard-of' }),
+      agent('Long', '#say Half of #finish length'),
       agent('Broken', '#error auth'),
       agent('Unknown', '#say No.', { subagent_type: 'wizard' }),
       agent('Empty', '  '),
@@ -207,11 +208,12 @@ test('the caller is told of a step limit, an error and an empty end', async () =
   )
   expect(results).toEqual([
     expect.stringMatching(/brief; the model "unheard-of" isn't set up.*So far\.\n\n\[It reached its step limit/s),
+    expect.stringMatching(/Half of\n\n\[Its answer reached the length limit/),
     expect.stringMatching(/ended without a report: .+ Do this part yourself/),
     'Error: there is no sub-agent kind "wizard". The kinds: brief, general-purpose, Explore, Plan, fork.',
     'Error: give the sub-agent its task in "prompt".',
   ])
-  expect(team.registry.list(convId).map(({ status }) => status)).toEqual(['done', 'failed'])
+  expect(team.registry.list(convId).map(({ status }) => status)).toEqual(['done', 'done', 'failed'])
 })
 
 test('a kind keeps its agents, and their forks, to its tools; its memory folder needs no approval', async () => {

@@ -205,7 +205,8 @@ export class SubAgent {
     this.announce()
     this.save(true)
     this.logEnd(reply)
-    return { run: { ...run }, reason, failure: reply.failed && asData(reply.failed), worktreeNote }
+    const { failed, breaksOff } = reply
+    return { run: { ...run }, reason, failure: failed && asData(failed), breaksOff, worktreeNote }
   }
 
   /** A message that came after its last step was promised to be read, and news of its own agents must not be lost. */

@@ -13,6 +13,8 @@ export interface RoundEnd {
   reason: EndReason | undefined
   /** The error that ended its turn. */
   failure: string | null
+  /** Its report was cut at the length limit. */
+  breaksOff: boolean
   /** Where its changes are; empty when they are in the user's own files, or there are none. */
   worktreeNote: string
 }
@@ -48,7 +50,8 @@ export function resultNews(end: RoundEnd): News {
 }
 
 /** What a teammate has to tell the lead. */
-export function teammateNews({ run, reason, failure, worktreeNote }: RoundEnd): News {
+export function teammateNews(end: RoundEnd): News {
+  const { run, reason, failure, worktreeNote } = end
   const { name, report } = run
   const news = (kind: News['kind'], ...texts: Paragraph[]) => ({ kind, text: paragraphs(...texts, worktreeNote) })
   if (reason === 'user') {
@@ -61,19 +64,21 @@ export function teammateNews({ run, reason, failure, worktreeNote }: RoundEnd): 
     return news('idle', `The user interrupted ${name}'s turn; it is idle now.${whatItHad(run)}`)
   const error = failure && `Its turn ended on an error: ${failure}`
   if (!report) return news('idle', error || '(It ended its turn without a message.)')
-  return news('idle', report, reason === 'limit' && stepLimitNote('message it to go on'), error && `[${error}]`)
+  return news('idle', report, limitNote(end, 'message it to go on'), error && `[${error}]`)
 }
 
-function reportWithReservations({ run, reason, failure }: RoundEnd): string {
+function reportWithReservations(end: RoundEnd): string {
+  const { run, failure } = end
   return paragraphs(
     run.report,
-    reason === 'limit' && stepLimitNote(`send_message to ${run.id} to have it go on`),
+    limitNote(end, run.oneShot ? 'start another for the rest' : `send_message to ${run.id} to have it go on`),
     failure && `[It stopped before it was done: ${failure}]`,
   )
 }
 
-function stepLimitNote(advice: string): string {
-  return `[It reached its step limit: the work may not be finished — ${advice}.]`
+function limitNote({ reason, breaksOff }: RoundEnd, advice: string): string {
+  if (reason === 'limit') return `[It reached its step limit: the work may not be finished — ${advice}.]`
+  return breaksOff ? `[Its answer reached the length limit and breaks off here — ${advice}.]` : ''
 }
 
 function wasStopped({ reason }: RoundEnd): string {
