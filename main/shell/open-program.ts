@@ -5,7 +5,7 @@ import { setNoteCode } from '../../shared/own-notes'
 import { lowerCaseId } from '../../shared/random-id'
 import { resolveLanguage, setLanguage, translate } from '../../shared/texts/translate'
 import { writeFileAtomic } from './data/files'
-import { openStores } from './data/stores'
+import { openStores, type Stores } from './data/stores'
 import { textOfFile } from './disk/look'
 import { openFrame } from './frame'
 import { log } from './log'
@@ -35,7 +35,13 @@ export async function openProgram({ setting, browser, dataDir, appDir, args, loa
   log('start: program ready')
   await window.open(args)
   tellOfSettingsTrouble(program)
-  setTimeout(() => void stores.attachments.removeUnfinished(), 20_000)
+  setTimeout(() => void tidyAttachments(stores), 20_000)
+}
+
+/** What runs that ended without warning have left. */
+async function tidyAttachments({ attachments, unsentFiles }: Stores): Promise<void> {
+  await attachments.removeUnfinished()
+  await unsentFiles.removeEarlier().catch(error => log('start: unsent files are still there', error))
 }
 
 /** The same at each start: notes in saved work carry it. */

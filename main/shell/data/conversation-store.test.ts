@@ -193,6 +193,28 @@ test('with all chats go the files that a crashed run has left, but not those tha
   expect(readdirSync(join(dir, 'attachments'))).toEqual([unsent])
 })
 
+test('a run deletes the files that an earlier one has left unsent, and no others', async () => {
+  const store = async (name: string) => {
+    const { attachments, unsentFiles } = openStores(dir)
+    const stored = await attachments.saveAttachment(name, new Uint8Array(4))
+    unsentFiles.note(stored)
+    return stored
+  }
+  const [sent, marked] = [await store('a.png'), await store('b.png')]
+  await store('unsent.png')
+  const picture = { id: 'a', name: 'a', mime: '', size: 4, kind: 'image', file: sent, mask: marked } as const
+  const { conversations, unsentFiles } = openStores(dir)
+  conversations.saveConversation(
+    conversation('chat', { messages: [newSentMessage({ text: 'Look', attachments: [picture] })] }),
+  )
+  const beingWritten = await store('d.png')
+  await unsentFiles.removeEarlier()
+  const left = () => readdirSync(join(dir, 'attachments')).sort()
+  expect(left()).toEqual([sent, marked, beingWritten].sort())
+  await openStores(dir).unsentFiles.removeEarlier()
+  expect(left()).toEqual([sent, marked].sort())
+})
+
 test('an edited message takes nothing away from what was written and answered', async () => {
   const { store } = open()
   const exchange = () => [newSentMessage({ text: 'hi' }), newAnswerMessage('m', 'p')]

@@ -7,6 +7,7 @@ import { ConversationStore } from './conversation-store'
 import { MadeFiles } from './made-files'
 import { SettingsStore } from './settings-store'
 import { finishWrites } from './unfinished-writes'
+import { UnsentFiles } from './unsent-files'
 import { UsageStore } from './usage-store'
 
 /** The user's data, each kind with its one owner. */
@@ -15,6 +16,7 @@ export interface Stores {
   dataDir: string
   settings: SettingsStore
   attachments: AttachmentStore
+  unsentFiles: UnsentFiles
   madeFiles: MadeFiles
   conversations: ConversationStore
   usage: UsageStore
@@ -32,6 +34,7 @@ export function openStores(dataDir: string): Stores {
   const isDeleted = (convId: string) => conversations.isDeleted(convId)
   const checkpoints = new CheckpointStore(dataDir, isDeleted)
   const agentRuns = new AgentRunStore(dataDir, isDeleted)
+  const unsentFiles = new UnsentFiles(dataDir, attachments)
   const madeFiles = new MadeFiles(dataDir, attachments, isDeleted)
   const [settings, usage] = [new SettingsStore(dataDir), new UsageStore(dataDir)]
   usage.forgetTitles(id => !existsSync(join(dataDir, 'conversations', `${id}.json`)))
@@ -41,5 +44,5 @@ export function openStores(dataDir: string): Stores {
     madeFiles.drop(id)
     usage.forgetTitles(convId => convId === id)
   })
-  return { dataDir, settings, attachments, madeFiles, conversations, usage, checkpoints, agentRuns }
+  return { dataDir, settings, attachments, unsentFiles, madeFiles, conversations, usage, checkpoints, agentRuns }
 }

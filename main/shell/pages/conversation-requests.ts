@@ -17,7 +17,7 @@ const largestPhoto = 4096
 const jsonFiles = [{ name: 'JSON', extensions: ['json'] }]
 
 export function answerConversations(program: Program, trouble: SaveTrouble): void {
-  const { platform, conversations, attachments, mainWindow } = program
+  const { platform, conversations, attachments, unsentFiles, mainWindow } = program
   const pieces: Uint8Array[] = []
   conversations.onDelete(id => trouble.forget(id))
   answerRequests(platform.channels, conversationRequests, {
@@ -61,7 +61,11 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
       (await heicToJpeg(bytes, platform.pictures)) ??
       (await platform.pictures.lighten(bytes, largestPhoto, Number.POSITIVE_INFINITY))?.bytes ??
       null,
-    saveAttachment: (_from, name, bytes) => attachments.saveAttachment(name, bytes),
+    async saveAttachment(_from, name, bytes) {
+      const stored = await attachments.saveAttachment(name, bytes)
+      unsentFiles.note(stored)
+      return stored
+    },
     deleteAttachment: (_from, storedName) => attachments.deleteAttachment(storedName),
     async exportData() {
       const path = await platform.dialogs.save(mainWindow(), {
