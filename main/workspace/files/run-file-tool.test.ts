@@ -466,14 +466,18 @@ test('files and folders become an archive, and a calendar has the line ends that
   expect(space.read('a.ics')).toBe('BEGIN:VCALENDAR\r\nEND:VCALENDAR\r\n')
 })
 
-test('new scripts are written as the shells of Windows read them', async () => {
-  const space = new Workspace()
+test('scripts are written as the shells of Windows read them', async () => {
+  const space = new Workspace({ 'plain.ps1': 'mkdir Sizes', 'typed.ps1': 'mkdir Größen' })
   space.context.commands = true
   const script = 'mkdir Größen\n'
   for (const path of ['a.ps1', 'a.cmd', 'a.py']) await space.run('write_file', { path, content: script })
   await space.run('write_file', { path: 'b.ps1', content: `#!pwsh\n${script}` })
   const written = ['a.ps1', 'a.cmd', 'a.py', 'b.ps1'].map(name => space.read(name))
   expect(written).toEqual([`\ufeff${script}`, 'mkdir Größen\r\n', script, `#!pwsh\n${script}`])
+
+  await space.run('edit_file', { path: 'plain.ps1', old_string: 'Sizes', new_string: 'Größen' })
+  await space.run('edit_file', { path: 'typed.ps1', old_string: 'Größen', new_string: 'Maße' })
+  expect(['plain.ps1', 'typed.ps1'].map(name => space.read(name))).toEqual(['\ufeffmkdir Größen', 'mkdir Maße'])
 })
 
 test('a Chinese name is found when a model writes its wide signs narrow, and another file is never meant', async () => {

@@ -28,10 +28,7 @@ export const writeFile: FileTool = async (args, context) => {
   const isLarge = before !== null && before.size > largestText
   const bytes = before && !isLarge ? await readGuarded(path, roots, largestText) : null
   const words = wordsIn(path, content)
-  const change = await workOut(
-    { op: 'write', bytes, content, marked: !before && needsMark(path, content, context) },
-    context.signal,
-  )
+  const change = await workOut({ op: 'write', bytes, content, marked: needsMark(path, context) }, context.signal)
   if (isLarge) {
     change.diff.unshift({ t: '@', s: translate('…原来的内容（{0}）太长，没有逐行比较', sizeText(Number(before.size))) })
   }
@@ -78,9 +75,8 @@ function noteOnNumbers(path: string, content: string): string {
 /**
  * Excel takes a table without a byte-order mark for one in the system's old encoding. Where commands run, so do programs,
  * and many would read the mark as a part of the first column's name. Word takes a page under its name in the same way, and
- * Windows PowerShell a script: it would make a folder "GrÃ¶ÃŸen". But a first line that names its program must be first.
+ * Windows PowerShell a script: it would make a folder "GrÃ¶ÃŸen".
  */
-function needsMark(path: string, content: string, { commands }: FileToolContext): boolean {
-  const isRead = /\.doc$/i.test(path) || (/\.ps[md]?1$/i.test(path) && !content.startsWith('#!'))
-  return (isRead || (!commands && /\.csv$/i.test(path))) && /[^\x00-\x7f]/.test(content)
+export function needsMark(path: string, { commands }: FileToolContext): boolean {
+  return /\.(?:doc|ps[md]?1)$/i.test(path) || (!commands && /\.csv$/i.test(path))
 }

@@ -19,7 +19,7 @@ import { ToolInputError } from '../../tool-failure'
 import { existingToolPath, requiredText } from '../../tool-path'
 import type { FileTool, FileToolContext } from '../file-tool'
 import { saveEditedPdf, writePage } from '../make/save-made'
-import { cellsFor } from '../write-file'
+import { cellsFor, needsMark } from '../write-file'
 import { changeFile } from './change-file'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
@@ -66,7 +66,7 @@ export const editFile: FileTool = async (args, context) => {
   const all = args.replace_all === true
   const { count, ...change } = await workOut(
     old || text === undefined
-      ? { op: 'edit', bytes, path, old: found, next: put, all }
+      ? { op: 'edit', bytes, path, old: found, next: put, all, marked: needsMark(path, context) }
       : { op: 'write', bytes, content: `${next}\n${text}`, marked: false }, // with nothing to find, it comes first
     context.signal,
   )

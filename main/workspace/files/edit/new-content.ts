@@ -2,19 +2,24 @@ import { lineRuns } from '../../../../shared/line-runs'
 import { type PlainSigns, plainMarks, plainSpaces } from '../../../../shared/plain-signs'
 import { translate } from '../../../../shared/texts/translate'
 import { escapeForPattern } from '../../../../shared/values'
-import { decodeWithEncoding, encodeLikeFile } from '../../../shell/disk/text-encoding'
+import {
+  type DecodedText,
+  decodeWithEncoding,
+  encodeLikeFile,
+  type TextEncoding,
+} from '../../../shell/disk/text-encoding'
 import { contentHashOf } from '../../disk/content-hash'
 import { ToolInputError } from '../../tool-failure'
 import { editMissHint } from './edit-miss-hint'
 import { type LineDiff, lineDiff } from './line-diff'
 
 /**
- * What a tool wants of a file. `bytes` is what it holds now; null for one that is new, or too large to be read. One that
- * is `marked` gets a byte-order mark.
+ * What a tool wants of a file. `bytes` is what it holds now; null for one that is new, or too large to be read. Programs
+ * that open one that is `marked` miss its umlauts without a byte-order mark.
  */
 export type Rewrite =
   | { op: 'write'; bytes: Uint8Array | null; content: string; marked: boolean }
-  | { op: 'edit'; bytes: Uint8Array; path: string; old: string; next: string; all: boolean }
+  | { op: 'edit'; bytes: Uint8Array; path: string; old: string; next: string; all: boolean; marked: boolean }
 
 export interface NewContent extends LineDiff {
   /** In the encoding that the file had. */
@@ -29,14 +34,23 @@ export function newContent(rewrite: Rewrite): NewContent {
   if (rewrite.op === 'write') {
     const { bytes, content, marked } = rewrite
     const old = bytes && decodeWithEncoding(bytes)
-    const enc = old && !old.lossy ? old.enc : marked ? 'utf8bom' : 'utf8'
+    const enc = encodingFor(content, old, marked)
     return { ...hashed(encodeLikeFile(content, enc)), count: 1, ...lineDiff(old?.text ?? '', content) }
   }
-  const { text, enc, lossy } = decodeWithEncoding(rewrite.bytes)
-  if (lossy) throw new ToolInputError(translate('文件的编码无法识别，改动后没法原样写回：{0}', rewrite.path))
-  const edit = replaceText(text, rewrite.old, rewrite.next, rewrite.all)
+  const old = decodeWithEncoding(rewrite.bytes)
+  if (old.lossy) throw new ToolInputError(translate('文件的编码无法识别，改动后没法原样写回：{0}', rewrite.path))
+  const edit = replaceText(old.text, rewrite.old, rewrite.next, rewrite.all)
+  const enc = encodingFor(edit.text, old, rewrite.marked)
   return { ...hashed(encodeLikeFile(edit.text, enc)), count: edit.count, ...lineDiff(edit.before, edit.after) }
 }
+
+/** A file keeps its encoding. Plain letters alone tell none, and a line that names its program must come first. */
+function encodingFor(text: string, old: DecodedText | null, marked: boolean): TextEncoding {
+  if (old && !old.lossy && (old.enc !== 'utf8' || otherLetters.test(old.text))) return old.enc
+  return marked && otherLetters.test(text) && !text.startsWith('#!') ? 'utf8bom' : 'utf8'
+}
+
+const otherLetters = /[^\x00-\x7f]/
 
 const hashed = (bytes: Uint8Array) => ({ bytes, hash: contentHashOf(bytes) })
 
