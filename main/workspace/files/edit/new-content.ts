@@ -13,13 +13,21 @@ import { ToolInputError } from '../../tool-failure'
 import { editMissHint } from './edit-miss-hint'
 import { type LineDiff, lineDiff } from './line-diff'
 
+/** A piece of a file's text, and what comes in its place: at its only one, or at `all`. */
+export interface Edit {
+  path: string
+  old: string
+  next: string
+  all: boolean
+}
+
 /**
  * What a tool wants of a file. `bytes` is what it holds now; null for one that is new, or too large to be read. Programs
  * that open one that is `marked` miss its umlauts without a byte-order mark.
  */
 export type Rewrite =
   | { op: 'write'; bytes: Uint8Array | null; content: string; marked: boolean }
-  | { op: 'edit'; bytes: Uint8Array; path: string; old: string; next: string; all: boolean; marked: boolean }
+  | ({ op: 'edit'; bytes: Uint8Array; marked?: boolean } & Edit)
 
 export interface NewContent extends LineDiff {
   /** In the encoding that the file had. */
@@ -37,10 +45,11 @@ export function newContent(rewrite: Rewrite): NewContent {
     const enc = encodingFor(content, old, marked)
     return { ...hashed(encodeLikeFile(content, enc)), count: 1, ...lineDiff(old?.text ?? '', content) }
   }
+  if (!rewrite.old) throw new ToolInputError(translate('old_string 不能为空'))
   const old = decodeWithEncoding(rewrite.bytes)
   if (old.lossy) throw new ToolInputError(translate('文件的编码无法识别，改动后没法原样写回：{0}', rewrite.path))
   const edit = replaceText(old.text, rewrite.old, rewrite.next, rewrite.all)
-  const enc = encodingFor(edit.text, old, rewrite.marked)
+  const enc = encodingFor(edit.text, old, rewrite.marked ?? false)
   return { ...hashed(encodeLikeFile(edit.text, enc)), count: edit.count, ...lineDiff(edit.before, edit.after) }
 }
 
