@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import { pickSpeechService } from '../../../shared/speech/speech-service'
 import { translate } from '../../../shared/texts/translate'
 import { cleanIpcError, getStoreState, ipcClient, showToast } from '../../state'
-import { VoiceError, VoiceRecorder } from './voice-recorder'
+import { type Recording, VoiceError, VoiceRecorder } from './voice-recorder'
 
 export type VoiceState = 'idle' | 'starting' | 'recording' | 'transcribing'
 
@@ -72,14 +72,33 @@ export function useVoiceInput({ onStart, onEnd }: Listeners): VoiceInput {
     if (recorder.seconds() < shortest) return end(recorder)
     setState('transcribing')
     try {
-      const { wav, seconds } = await recorder.stop()
-      if (recorder !== current.current) return
-      const text = (await ipcClient.transcribe(wav, seconds)).text.trim()
+      const recording = await recorder.stop()
+      if (recorder === current.current) await understand(recorder, recording)
+    } catch (error) {
+      fail(recorder, microphoneTrouble(error))
+    }
+  }
+
+  async function understand(recorder: VoiceRecorder, recording: Recording): Promise<void> {
+    try {
+      const text = (await ipcClient.transcribe(recording.wav, recording.seconds)).text.trim()
       if (!text && recorder === current.current) showToast(translate('没有听清，再说一次试试'))
       end(recorder, text)
     } catch (error) {
-      fail(recorder, error instanceof VoiceError ? microphoneTrouble(error) : cleanIpcError(error))
+      if (recorder !== current.current) return
+      // Nobody wants to say ten minutes again because a service was busy.
+      const action = { label: translate('重试'), run: () => void tryAgain(recorder, recording) }
+      showToast(cleanIpcError(error), 'error', { action, life: 60_000 })
+      end(recorder)
     }
+  }
+
+  async function tryAgain(recorder: VoiceRecorder, recording: Recording): Promise<void> {
+    if (current.current) return
+    current.current = recorder
+    onStart()
+    setState('transcribing')
+    await understand(recorder, recording)
   }
 
   const finish = () => transcribe(current.current)

@@ -20,6 +20,11 @@ const errorKinds: Record<string, VoiceError['kind']> = {
 const audio = { echoCancellation: true, noiseSuppression: true, autoGainControl: true, channelCount: 1 }
 const formats = ['audio/webm;codecs=opus', 'audio/webm', 'audio/ogg;codecs=opus']
 
+export interface Recording {
+  wav: Uint8Array
+  seconds: number
+}
+
 /** One recording, from opening the microphone to letting it go. */
 export class VoiceRecorder {
   private stream?: MediaStream
@@ -63,7 +68,7 @@ export class VoiceRecorder {
     return this.startedAt === undefined ? 0 : (Date.now() - this.startedAt) / 1000
   }
 
-  async stop(): Promise<{ wav: Uint8Array; seconds: number }> {
+  async stop(): Promise<Recording> {
     if (!this.recorder) throw new VoiceError('failed', 'not recording')
     const seconds = this.seconds()
     this.recorder.stop()

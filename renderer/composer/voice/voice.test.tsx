@@ -152,3 +152,13 @@ test.each<[string, () => unknown]>([
   await press('Enter')
   expect(outcome()).toEqual({ ...untouched, toasts: [expect.stringContaining(toast)] })
 })
+
+test('what was said is not lost when nobody could understand it just then', async () => {
+  main.answers.transcribe = () => Promise.reject(new Error('服务忙'))
+  await speak(1000)
+  await press('Enter')
+  main.answers.transcribe = () => ({ text: 'there' })
+  await act(async () => getStoreState().toasts[0]?.action?.run())
+  expect(outcome()).toMatchObject({ text: 'Hello there', busy: false })
+  expect(main.callsOf('transcribe').map(([, seconds]) => seconds)).toEqual([1, 1])
+})
