@@ -105,6 +105,17 @@ test('subtitles go to a service only without an offline model, the sound of an a
   await expect((await startSpeech()).transcriber.transcribeSubtitles(pieces)).rejects.toThrow('还没有语音识别：')
 })
 
+test('pieces that a service has heard before the line broke are not paid for again', async () => {
+  const { transcriber, platform, routes } = await start({ model: 'whisper-1', audio: 'heard' })
+  const { net } = platform
+  const { fetch } = net
+  const breakLine = () => void (net.fetch = () => Promise.reject(new Error('offline')))
+  await expect(transcriber.transcribeSubtitles(pieces, undefined, breakLine)).rejects.toThrow()
+  net.fetch = fetch
+  expect(await transcriber.transcribeSubtitles(pieces)).toMatchObject({ texts: ['heard', 'heard'] })
+  expect(routes()).toBe('audio,audio')
+})
+
 test('the test speaks Chinese whatever the user does, and to hear nothing is to fail', async () => {
   const deaf = await start({ model: 'whisper-1', language: 'en', audio: '{}' })
   expect(await deaf.ask.voiceTest()).toMatchObject({ ok: false, error: '能连上，但什么也没听出来', model: 'whisper-1' })

@@ -7,7 +7,7 @@ import { offlineProviderId, pickSpeechService } from '../../../shared/speech/spe
 import { translate } from '../../../shared/texts/translate'
 import type { NewUsageRecord } from '../../../shared/usage'
 import { errorMessage } from '../../models'
-import { log, type Program } from '../../shell'
+import { log, type Program, shortDigest } from '../../shell'
 import type { OfflineRecognizer, Recognized } from '../recognizer/offline-recognizer'
 import { OfflineSpeechError } from '../recognizer/run-recognizer'
 
@@ -29,6 +29,9 @@ export interface SubtitleTranscripts {
 
 /** Turns recordings into text, by whom the settings choose, and books what that used. */
 export class Transcriber {
+  /** What a service has heard of sounds that it did not get to the end of: the next try must not pay for it again. */
+  private readonly heardBefore = new Map<string, string>()
+
   constructor(
     private readonly program: Pick<Program, 'platform' | 'settings' | 'usage'>,
     private readonly offline: OfflineRecognizer,
@@ -86,15 +89,19 @@ export class Transcriber {
         translate('还没有语音识别：到「设置 → 通用 → 语音输入」下载一个离线识别模型（免费，不联网）'),
       )
     }
-    const heard: SubtitleTranscripts = { texts: [], via: '' }
-    for (const piece of pieces) {
+    const { provider, model: hearing } = this.choice
+    const texts: string[] = []
+    const keys = pieces.map(({ wav }) => `${provider.id} ${hearing} ${this.language} ${shortDigest(wav, 40)}`)
+    for (const [i, piece] of pieces.entries()) {
       if (signal?.aborted) throw new Error('aborted')
-      const { text, provider, model } = await this.transcribeSpeech(piece, { signal })
-      heard.texts.push(text)
-      heard.via = `${provider} · ${model}`
-      onHeard?.(heard.texts.length)
+      const key = keys[i] ?? ''
+      const text = this.heardBefore.get(key) ?? (await this.transcribeSpeech(piece, { signal })).text
+      this.heardBefore.set(key, text)
+      texts.push(text)
+      onHeard?.(texts.length)
     }
-    return heard
+    for (const key of keys) this.heardBefore.delete(key)
+    return { texts, via: `${provider.name} · ${hearing}` }
   }
 
   /** The sound of an attached video, which nobody has asked to send anywhere: it stays on this computer. */
