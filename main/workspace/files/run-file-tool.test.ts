@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import {
+  chmodSync,
   closeSync,
   constants,
   linkSync,
@@ -464,6 +465,15 @@ test('files and folders become an archive, and a calendar has the line ends that
   expect((await space.run('write_file', { path: 'c.zip', file: '../..' })).ok).toBe(false)
   await space.run('write_file', { path: 'a.ics', content: 'BEGIN:VCALENDAR\nEND:VCALENDAR\n' })
   expect(space.read('a.ics')).toBe('BEGIN:VCALENDAR\r\nEND:VCALENDAR\r\n')
+})
+
+// The system refuses an administrator nothing, but on Windows.
+test.skipIf(process.getuid?.() === 0)('nobody is asked about a change to a read-only file', async () => {
+  const space = new Workspace({ 'a.txt': 'one' })
+  chmodSync(space.path('a.txt'), 0o444)
+  const { ok, text } = await space.run('edit_file', { path: 'a.txt', old_string: 'one', new_string: 'two' })
+  expect([ok, space.asked, space.read('a.txt')]).toEqual([false, [], 'one'])
+  expect(text).toContain('只读')
 })
 
 test('scripts are written as the shells of Windows read them', async () => {

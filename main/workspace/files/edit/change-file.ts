@@ -1,4 +1,5 @@
-import type { BigIntStats } from 'node:fs'
+import { type BigIntStats, constants } from 'node:fs'
+import { access } from 'node:fs/promises'
 import { fileExt, isReadAsPage, isWebPage } from '../../../../shared/file-types'
 import { Slots } from '../../../../shared/pacing/slots'
 import { translate } from '../../../../shared/texts/translate'
@@ -35,6 +36,7 @@ const writing = new Slots(1)
 /** Writes a file's new content: asks first, and keeps a copy of the old one. */
 export async function changeFile(change: FileChange, context: FileToolContext): Promise<ToolResult> {
   const { op, path, before, question, added, removed, diff } = change
+  if (before) await assertWritable(path)
   const page = pageIn(change)
   const lines = question.diff ?? diff
   const isEdit = op === 'edit' || question.diff !== undefined
@@ -48,6 +50,13 @@ export async function changeFile(change: FileChange, context: FileToolContext): 
   const mayWrite = free || (await approveWrite(context, asked, [path]))
   if (!mayWrite) return denied({ op, path, added, removed, diff })
   return writing.use(() => write(change, context), context.signal)
+}
+
+/** Nobody is asked about a change that the system then refuses with no more than a code. */
+async function assertWritable(path: string): Promise<void> {
+  await access(path, constants.W_OK).catch(() => {
+    throw new ToolInputError(translate('{0} 是只读的，没有改动。要改它，请用户先取消只读；也可以换个名字另存', path))
+  })
 }
 
 /** With larger pictures in it than this, the question would take its time. */
