@@ -34,8 +34,11 @@ export interface SheetPage {
   unique?: string
 }
 
+const chartTypes = ['column', 'bar', 'line', 'pie', 'area', 'scatter'] as const
+export type ChartType = (typeof chartTypes)[number]
+
 export interface ChartRule {
-  type: string
+  type: ChartType
   data: string
   title: string
   at: string
@@ -175,13 +178,12 @@ function pageOf(words: Words, text: string): SheetPage {
   return page
 }
 
-const chartTypes = /^(?:column|bar|line|pie|area|scatter)$/
-
 function chartOf(words: Words, text: string): ChartRule {
-  const { type = 'column', data = '', title = '', at = '', trendline, ...unknown } = Object.fromEntries(words)
+  const { type: asked = 'column', data = '', title = '', at = '', trendline, ...unknown } = Object.fromEntries(words)
+  const type = chartTypes.find(one => one === asked)
   const trend = type === 'pie' ? undefined : /^(?:linear|exp|log|power)/.exec(trendline ?? '')?.[0]
   if (Object.keys(unknown).length > 0 || (trendline !== undefined && !trend)) refuse(text)
-  if (!chartTypes.test(type) || !/^(?:.+!)?\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+$/.test(data)) refuse(text)
+  if (!type || !/^(?:.+!)?\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+$/.test(data)) refuse(text)
   if (at && !isOnSheet(at)) refuse(text)
   return { type, data, title, at, ...(trend && { trend }) }
 }

@@ -44,7 +44,7 @@ export function fillSheet({ xml }: Sheet, rows: readonly string[][], { styles, n
       }
       const cell: Cell = { column, attributes: '', inner: '' }
       if (Object.values(look).some(Boolean)) setStyle(cell, styles.with(0, look))
-      writeCell(cell, target, text, styles, false, (column, row) => shown.get(`${column} ${row}`))
+      writeCell(cell, target, text, styles, { formatAt: (column, row) => shown.get(`${column} ${row}`) })
       if (written.format) shown.set(`${column} ${i}`, styles.formatOf(styleOf(cell)))
       target.cells.push(cell)
     })

@@ -12,14 +12,20 @@ import type { Styles } from './styles'
 /** As Excel has it. It takes a file with more for a damaged one. */
 const longest = 32_767
 
-/** Puts a text into a cell as if it were typed there. `isName`: digits stay a text, as for telephones. */
+interface Typing {
+  /** Digits stay a text, as for telephones. */
+  isName?: boolean
+  /** How the cells look that a formula may speak of: a sum of times is one. */
+  formatAt?: (column: number, row: number) => string | undefined
+}
+
+/** Puts a text into a cell as if it were typed there. */
 export function writeCell(
   cell: Cell,
-  { number }: Pick<Row, 'number'>,
+  { number }: Row,
   text: string,
   styles: Styles,
-  isName = false,
-  formatAt: (column: number, row: number) => string | undefined = () => undefined,
+  { isName = false, formatAt = () => undefined }: Typing = {},
 ): void {
   if (cell.column > lastColumn || number - 1 > lastRow)
     throw new ToolInputError(translate('Excel 的表格最多 {0} 行、{1} 列', lastRow + 1, lastColumn + 1))

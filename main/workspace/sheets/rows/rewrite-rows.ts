@@ -202,7 +202,7 @@ export class RowWriter {
         row.cells.push(cell)
       }
       const isNew = !cell.inner
-      writeCell(cell, row, text, this.book.styles, this.names.has(column) && isDigits(text))
+      writeCell(cell, row, text, this.book.styles, { isName: this.names.has(column) && isDigits(text) })
       if (isNew && !text.startsWith('=')) makeRoom(this.sheet, cell, this.book)
       this.changed.add(cell)
     }

@@ -1,0 +1,63 @@
+import { el } from '../../../../shared/office/write-xml'
+import { areaOf, columnName, columnOf, lastRow } from '../../../../shared/sheets/formula'
+import { cellsText } from '../../../../shared/sheets/references'
+import type { SheetPage } from '../rules'
+import type { SheetXml } from '../sheet-xml'
+import type { Sheet, WorkbookFile } from '../workbook-file'
+import { meets, within } from './areas'
+
+/** What holds for the whole sheet, on the screen and on paper. */
+export function arrangePage({ freeze, filter, landscape, fit }: SheetPage, sheet: Sheet, book: WorkbookFile): void {
+  if (freeze) freezeAt(freeze, sheet.xml)
+  if (filter) addFilter(filter, sheet, book)
+  if (landscape !== undefined || fit) setPaper({ landscape, fit }, sheet.xml)
+}
+
+/** What stands above and left of the cell stays in view. "3" means rows alone, "C" columns. */
+function freezeAt(cell: string, xml: SheetXml): void {
+  const [, letters = '', digits = ''] = /^([A-Z]*)(\d*)$/i.exec(cell) ?? []
+  const [xSplit, ySplit] = [letters ? columnOf(letters.toUpperCase()) : 0, digits ? Number(digits) - 1 : 0]
+  const activePane = xSplit ? (ySplit ? 'bottomRight' : 'topRight') : 'bottomLeft'
+  const topLeftCell = `${columnName(xSplit)}${ySplit + 1}`
+  const pane =
+    xSplit || ySplit
+      ? el('pane', { ...(xSplit && { xSplit }), ...(ySplit && { ySplit }), topLeftCell, activePane, state: 'frozen' })
+      : ''
+  const old = xml.element('sheetViews') ?? '<sheetViews><sheetView workbookViewId="0"/></sheetViews>'
+  const views = old.replace(/<pane\s[^<>]*\/>|<selection\s[^<>]*\/>/g, '')
+  xml.put(
+    'sheetViews',
+    views.replace(/(<sheetView\s[^<>]*?)(?:\/>|>)/, (all, start) =>
+      all.endsWith('/>') ? `${start}>${pane}</sheetView>` : all + pane,
+    ),
+  )
+}
+
+/** `wanted`: "A1:C9", or any other word for the whole table. */
+function addFilter(wanted: string, { xml, name }: Sheet, book: WorkbookFile): void {
+  const head = xml.rows.find(({ cells }) => cells.filter(({ inner }) => inner).length > 1) ?? xml.rows[0]
+  const filled = (head?.cells ?? []).filter(({ inner }) => inner).map(({ column }) => column)
+  if (filled.length === 0) return
+  const top = (head?.number ?? 1) - 1
+  const whole = { left: Math.min(...filled), right: Math.max(...filled), top, bottom: lastRow }
+  const area = within(/^[A-Z]+\d+:[A-Z]+\d+$/i.test(wanted) ? areaOf(wanted) : whole, xml)
+  // What Excel calls a table has its own, and a file with both is damaged for it.
+  if (book.tables.some(table => table.sheet === name && meets(table.area, area))) return
+  const range = cellsText(area)
+  if (!xml.element('autoFilter')?.includes(`"${range}"`)) xml.put('autoFilter', el('autoFilter', { ref: range }))
+  book.hideName('_xlnm._FilterDatabase', name, range)
+}
+
+function setPaper({ landscape, fit }: Pick<SheetPage, 'landscape' | 'fit'>, xml: SheetXml): void {
+  const old =
+    xml
+      .element('pageSetup')
+      ?.replace(/^<pageSetup|\/?>$|<\/pageSetup>|\s(?:orientation|fitTo\w+|scale)="[^"]*"/g, '') ?? ' paperSize="9"'
+  const fitting = fit ? ` fitToWidth="1" fitToHeight="${fit === 'page' ? 1 : 0}"` : ''
+  const way = landscape === undefined ? '' : ` orientation="${landscape ? 'landscape' : 'portrait'}"`
+  xml.put('pageSetup', `<pageSetup${old}${way}${fitting}/>`)
+  if (!fit) return
+  const inner = xml.element('sheetPr') ?? '<sheetPr/>'
+  const open = inner.replace(/\/>$/, '></sheetPr>').replace(/<pageSetUpPr[^<>]*\/>/, '')
+  xml.put('sheetPr', open.replace('</sheetPr>', '<pageSetUpPr fitToPage="1"/></sheetPr>'))
+}

@@ -1,0 +1,82 @@
+import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
+import { type Area, columnName } from '../../../../shared/sheets/formula'
+import { type Cell, isTextCell, storedText } from '../sheet-xml'
+import type { Sheet, WorkbookFile } from '../workbook-file'
+
+/** The cells that a chart shows: each column is a series. A head names them, the first column what each value is of. */
+export class ChartCells {
+  readonly hasHead: boolean
+  readonly hasNames: boolean
+  /** Of the columns with numbers. */
+  readonly series: readonly number[]
+  private readonly cells: ReadonlyMap<string, Cell>
+  /** Where the values begin. */
+  private readonly top: number
+
+  constructor(
+    private readonly area: Area,
+    private readonly sheet: Sheet,
+    private readonly book: WorkbookFile,
+  ) {
+    const { left, right, top, bottom } = area
+    this.cells = new Map(
+      sheet.xml.rows.flatMap(({ number, cells }) => cells.map(cell => [`${cell.column} ${number - 1}`, cell] as const)),
+    )
+    this.hasNames = right > left
+    this.hasHead = this.isLabel(right, top)
+    this.top = top + (this.hasHead ? 1 : 0)
+    const first = left + (this.hasNames ? 1 : 0)
+    const columns = Array.from({ length: right - first + 1 }, (_, i) => first + i)
+    const rows = Array.from({ length: bottom - this.top + 1 }, (_, i) => this.top + i)
+    const withNumbers = columns.filter(column => rows.some(row => !this.isLabel(column, row)))
+    this.series = withNumbers.length > 0 ? withNumbers : columns
+  }
+
+  /** How many values each series has. */
+  get length(): number {
+    return this.area.bottom - this.top + 1
+  }
+
+  titleOf(column: number): string {
+    return this.textAt(column, this.area.top)
+  }
+
+  /** The title of a series, as the file refers to it. */
+  headXml(column: number): string {
+    return this.dataXml(column, this.area.top, this.area.top, true)
+  }
+
+  namesXml(): string {
+    const { left, bottom } = this.area
+    return this.dataXml(left, this.top, bottom, this.isLabel(left, this.top))
+  }
+
+  valuesXml(column: number): string {
+    return this.dataXml(column, this.top, this.area.bottom, false)
+  }
+
+  private isLabel(column: number, row: number): boolean {
+    const cell = this.cells.get(`${column} ${row}`)
+    return !cell?.inner || isTextCell(cell)
+  }
+
+  private textAt(column: number, row: number): string {
+    const cell = this.cells.get(`${column} ${row}`)
+    return cell ? storedText(cell, this.book.strings) : ''
+  }
+
+  /** Where the cells are, with a copy of what they hold: it is shown until Excel has read them. */
+  private dataXml(column: number, from: number, to: number, isText: boolean): string {
+    const texts = Array.from({ length: to - from + 1 }, (_, i) => this.textAt(column, from + i))
+    const isShown = (text: string) => text !== '' && (isText || Number.isFinite(Number(text)))
+    const points = texts.map((text, idx) => isShown(text) && el('c:pt', { idx }, wrap('c:v', escapeXml(text))))
+    const [reference, copy] = isText ? ['c:strRef', 'c:strCache'] : ['c:numRef', 'c:numCache']
+    const letters = columnName(column)
+    const range = `$${letters}$${from + 1}${to > from ? `:$${letters}$${to + 1}` : ''}`
+    return wrap(
+      reference,
+      wrap('c:f', escapeXml(`'${this.sheet.name.replaceAll("'", "''")}'!${range}`)),
+      wrap(copy, !isText && wrap('c:formatCode', 'General'), el('c:ptCount', { val: texts.length }), ...points),
+    )
+  }
+}

@@ -1,0 +1,108 @@
+import { type Area, columnName } from '../../../../shared/sheets/formula'
+import { cellsText, changeReferences, copiedFormula } from '../../../../shared/sheets/references'
+import { CellError, type Scalar } from '../../../../shared/sheets/values'
+import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../tool-failure'
+import { writeCell, writeResult } from '../cells/written-cell'
+import { formulasIn, renewResults } from '../formulas/results'
+import type { SheetRule, SheetWishes } from '../rules'
+import { type Cell, type Row, setStyle, styleOf } from '../sheet-xml'
+import type { Sheet, WorkbookFile } from '../workbook-file'
+import { holds, meets, mostCells, type Place, placesIn, within } from './areas'
+import { isTrue, rowsTold } from './conditions'
+
+/** Writes the values that rules give to whole ranges, where their conditions are true. Answers their cells. */
+export function fillValues(sheet: Sheet, { rules }: SheetWishes, book: WorkbookFile): Set<Cell> {
+  const changed = new Set<Cell>()
+  for (const rule of rules) {
+    const { condition, value, look } = rule
+    if (value === undefined) continue
+    for (const { column, row, text, result } of contentsOf(value, rule, sheet, book)) {
+      const target = sheet.xml.rowAt(row + 1)
+      const cell = target.cells.find(cell => cell.column === column) ?? addCell(column, target, changed, sheet, book)
+      if (result === undefined) writeCell(cell, target, text, book.styles)
+      else writeResult(cell, result)
+      if (condition && Object.keys(look).length > 0) setStyle(cell, book.styles.with(styleOf(cell), look))
+      changed.add(cell)
+    }
+  }
+  return changed
+}
+
+/** It looks like the new one above it, or like the one beside it, which may hold numbers of another kind. */
+function addCell(column: number, row: Row, added: ReadonlySet<Cell>, { xml }: Sheet, { styles }: WorkbookFile): Cell {
+  const cell: Cell = { column, attributes: '', inner: '' }
+  const above = xml.rows.find(({ number }) => number === row.number - 1)?.cells.find(cell => cell.column === column)
+  const beside = row.cells.find(cell => cell.column === column - 1)
+  if (above && added.has(above)) setStyle(cell, styleOf(above))
+  else if (beside && styleOf(beside)) setStyle(cell, styles.with(styleOf(beside), { format: 'General' }))
+  row.cells.push(cell)
+  return cell
+}
+
+interface Content extends Place {
+  text: string
+  /** Of a formula that can't stay in the cell, as it needs what was there. */
+  result?: Scalar
+}
+
+/**
+ * What a rule puts into which cells, worked out before the first of them changes. "10 % on all prices" names the very cells
+ * that it is to change: no program can reckon that there, so it is done here, with what stands in them.
+ */
+function contentsOf(value: string, { areas, condition }: SheetRule, sheet: Sheet, book: WorkbookFile): Content[] {
+  const bounded = areas.map(area => within(area, sheet.xml))
+  const places = bounded.flatMap(placesIn).slice(0, mostCells)
+  const [{ left, top } = { left: 0, top: 0 }] = bounded
+  const copied = (formula: string, { column, row }: Place) => copiedFormula(formula, column - left, row - top)
+  const formula = value.startsWith('=') ? value.slice(1) : ''
+  const contentAt = (place: Place) => ({ ...place, text: formula ? `=${copied(formula, place)}` : value })
+  // What is copied speaks of its own cell everywhere or nowhere, but for a "$".
+  const needsItself = places
+    .slice(0, formula.includes('$') ? undefined : 1)
+    .some(place => speaksOf(copied(formula, place), sheet, area => holds(area, place)))
+  if (!needsItself && !condition) return places.map(contentAt)
+
+  const reckoner = renewResults(book, [])
+  const view = reckoner.sheets.find(({ name }) => name === sheet.name)
+  if (!view) return []
+  const resultOf = (text: string, place: Place) => reckoner.valueOf(copied(text, place), view, place.column, place.row)
+  const met = condition ? places.filter(place => isTrue(resultOf(condition, place))) : places
+  if (condition) {
+    const rowsOf = (places: readonly Place[]) => [...new Set(places.map(({ row }) => row))]
+    const cells = bounded.map(cellsText).join(', ')
+    const told = rowsTold(rowsOf(met), rowsOf(places).length, view)
+    book.notes.push(` ${cells} changed where \`${condition}\` was true: ${told}.`)
+  }
+  if (!needsItself) return met.map(contentAt)
+
+  const following = formulasOn(bounded, sheet)
+  return met.flatMap(place => {
+    const cell = sheet.xml.rowAt(place.row + 1).cells.find(({ column }) => column === place.column)
+    if (cell && following.has(cell)) return []
+    const result = resultOf(formula, place)
+    if (result === undefined || result instanceof CellError) {
+      const name = `${columnName(place.column)}${place.row + 1}`
+      throw new ToolInputError(translate('{0}：公式用到了自己的格子，算不出来', name))
+    }
+    return cell?.inner || result ? { ...place, text: '', result } : []
+  })
+}
+
+/** Cells such as a sum of what changes, which follows by itself. */
+function formulasOn(changed: readonly Area[], sheet: Sheet): Set<Cell> {
+  const isChanged = (area: Area) => changed.some(one => meets(area, one))
+  const formulas = [...formulasIn(sheet.xml.rows)]
+  return new Set(formulas.flatMap(([cell, { text }]) => (speaksOf(text, sheet, isChanged) ? [cell] : [])))
+}
+
+/** Whether a formula on the sheet needs cells there that are meant. */
+function speaksOf(formula: string, { name }: Sheet, isMeant: (area: Area) => boolean): boolean {
+  let isFound = false
+  changeReferences(formula, area => {
+    const isHere = area.sheet === undefined || area.sheet.toLowerCase() === name.toLowerCase()
+    isFound ||= isHere && isMeant(area)
+    return area
+  })
+  return isFound
+}
