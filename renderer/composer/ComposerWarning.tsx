@@ -1,5 +1,11 @@
 import { activeVariant, type Conversation } from '../../shared/conversation'
-import { isMediaModel, isPictureModel, isVideoModelEntry } from '../../shared/models/model-kinds'
+import {
+  isMediaModel,
+  isPictureModel,
+  isVideoModelEntry,
+  largestWholeVideo,
+  readsVideoNatively,
+} from '../../shared/models/model-kinds'
 import type { ModelChoice, ModelEntry } from '../../shared/providers'
 import { translate } from '../../shared/texts/translate'
 import { WarningIcon } from '../kit/icons'
@@ -43,6 +49,9 @@ function warningFor(chips: PendingAttachment[], model: ModelEntry): string | und
   // Of a video, most models get stills and what is said in it.
   if (has('image', 'video') && !model.vision && !isPictureModel(model.id) && !isVideoModelEntry(model)) {
     return translate('当前模型可能无法识别图片，可切换到支持视觉的模型')
+  }
+  if (readsVideoNatively(model.id) && chips.some(({ kind, size }) => kind === 'video' && size > largestWholeVideo)) {
+    return translate('视频太大，没法整个发给模型：它会看到其中几帧画面')
   }
   if (has('audio') && !isMediaModel(model.id)) {
     return translate('音频需要模型支持（如 Gemini、Qwen-Omni）；设好语音识别后，别的模型也能读到里面说的话')

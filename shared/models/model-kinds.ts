@@ -56,6 +56,9 @@ export function isVideoModelEntry({ id, caps, api = 'auto' }: ModelEntry): boole
   return api !== 'auto' && api !== 'chat' && !isPictureModel(id)
 }
 
+/** No service takes more in one request: in base64 these are 100 MB. */
+export const largestWholeVideo = 75 * 1024 * 1024
+
 /** A chat model that takes whole videos. */
 export function readsVideoNatively(id: string): boolean {
   return /gemini|omni|qwen[\w.-]*vl|qvq|glm-4\.?\d*v|doubao-seed|seed-1[-.][6-9]|minicpm-[vo]/i.test(id)

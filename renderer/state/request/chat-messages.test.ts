@@ -9,10 +9,12 @@ import {
   newAnswerMessage,
   newSentMessage,
 } from '../../../shared/conversation'
+import { largestWholeVideo } from '../../../shared/models/model-kinds'
 import { sentNotePattern } from '../../../shared/sent-note'
 import { type Settings, settingsDefaults } from '../../../shared/settings'
 import type { ToolMeta } from '../../../shared/tool'
 import { buildChatMessages, messagesLeftOut } from './chat-messages'
+import { userMessageContent } from './user-content'
 
 let count = 0
 
@@ -52,7 +54,7 @@ function turnWith(
     folders: [],
     ...given,
   }
-  const flags = { vision: true, see, nativeVideo: false, local: false, serverWeb: false, research: false }
+  const flags = { vision: true, see, wholeVideo: 0, local: false, serverWeb: false, research: false }
   return { settings: { ...settingsDefaults, ...settings }, conversation, modelId, platform: 'linux', historyCap, flags }
 }
 
@@ -202,6 +204,18 @@ test('a model that makes pictures gets the words alone', () => {
       { type: 'video_url', video_url: { url: 'zivel-file://att/v.mp4' }, _name: 'v.mp4' },
     ],
   ])
+})
+
+test('a video too large for any service goes as stills and words, and without these by its name', () => {
+  const facts = { frames: ['zivel-file://att/1.jpg'], duration: 60, w: 1280, h: 720, audio: false }
+  const partsFor = (megabytes: number, more: Partial<Attachment> = { facts }) => {
+    const attachments = [file('video', 'v.mp4', { size: megabytes * 1024 ** 2, ...more })]
+    const flags = { vision: true, wholeVideo: largestWholeVideo }
+    return userMessageContent(newSentMessage({ text: 'Look', attachments }), flags)
+  }
+  expect(partsFor(70)).toMatchObject([{ type: 'text' }, { type: 'video_url', _name: 'v.mp4' }])
+  expect(partsFor(91)).toMatchObject([{}, {}, { type: 'image_url' }, {}, { type: 'video_url', _ref: true }])
+  expect(partsFor(91, {})).toMatchObject([{}, { type: 'text', text: expect.stringContaining('v.mp4') }])
 })
 
 test('pictures of the last answers are shown again, older ones smaller', () => {

@@ -102,7 +102,7 @@ function plainMessages(window: HistoryMessage[], { flags }: MessagesContext): Pr
     .filter(message => !isFold(message))
     .map(message =>
       message.role === 'user'
-        ? { role: 'user', content: userMessageContent(message, { ...flags, nativeVideo: true }) }
+        ? { role: 'user', content: userMessageContent(message, { ...flags, wholeVideo: Infinity }) }
         : { role: 'assistant', content: mediaAsPlaceholders(answerText(activeVariant(message))) },
     )
 }

@@ -11,7 +11,7 @@ import {
 import type { Terms } from '../../../shared/leave'
 import { apiFormatOf } from '../../../shared/models/api-format'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
-import { isMediaModel, readsVideoNatively } from '../../../shared/models/model-kinds'
+import { isMediaModel, largestWholeVideo, readsVideoNatively } from '../../../shared/models/model-kinds'
 import { powerLimitsOf, type ResolvedPower, resolvePowerProfile } from '../../../shared/power'
 import type { ModelChoice } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
@@ -77,7 +77,7 @@ export function turnFlagsOf({ conversation, settings, choice }: TurnBasis): Turn
   return {
     vision: model.vision,
     see: chats && model.vision && powerOf({ conversation, settings, choice }).see,
-    nativeVideo: !chats || readsVideoNatively(model.id),
+    wholeVideo: chats ? (readsVideoNatively(model.id) ? largestWholeVideo : 0) : Infinity,
     local: isLocalEndpoint(provider.baseURL, provider.preset),
     serverWeb: settings.webSearch.anthropicServer === true && (model.format ?? apiFormatOf(provider)) === 'anthropic',
     research: chats && conversation.research === true,

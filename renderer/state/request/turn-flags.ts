@@ -4,8 +4,8 @@ export interface TurnFlags {
   vision: boolean
   /** The model looks at the pictures and videos that it made. */
   see: boolean
-  /** The model takes whole videos. */
-  nativeVideo: boolean
+  /** The model takes whole videos of so many bytes. */
+  wholeVideo: number
   /** The model runs on this computer. */
   local: boolean
   /** The model's service searches the web itself. */

@@ -1,5 +1,6 @@
-import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import { type ContentPart, type ProviderMessage, textPart } from '../../../shared/chat'
 import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/conversation'
+import { largestWholeVideo } from '../../../shared/models/model-kinds'
 import { sumsOfAll } from '../../../shared/tables/column-sums'
 import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
@@ -12,7 +13,7 @@ type StoredFile = Attachment & { file: string }
 /** A sent message as services take it: text alone where that is all there is. */
 export function userMessageContent(
   { text, attachments = [] }: SentMessage,
-  flags: Pick<TurnFlags, 'vision' | 'nativeVideo'>,
+  flags: Pick<TurnFlags, 'vision' | 'wholeVideo'>,
 ): string | ContentPart[] {
   const written = [...attachments.filter(hasText).map(fileBlock), markedEdit(text, attachments)].join('\n\n')
   const stored = attachments.filter((one): one is StoredFile => Boolean(one.file) && !hasText(one))
@@ -56,11 +57,13 @@ function markedEdit(text: string, attachments: Attachment[]): string {
 }
 
 function videoParts(
-  { file, name, facts }: StoredFile,
-  { vision, nativeVideo }: Pick<TurnFlags, 'vision' | 'nativeVideo'>,
-) {
+  { file, name, size, facts }: StoredFile,
+  { vision, wholeVideo }: Pick<TurnFlags, 'vision' | 'wholeVideo'>,
+): ContentPart[] {
   const video: ContentPart = { type: 'video_url', video_url: { url: attachmentUrl(file) } }
-  if (nativeVideo || !facts) return [{ ...video, _name: name }]
+  if (size <= wholeVideo || (!facts && size <= largestWholeVideo)) return [{ ...video, _name: name }]
+  if (!facts)
+    return [textPart(translate('[用户附带了一个{0}「{1}」，但当前模型无法直接读取它]', translate('视频'), name))]
   return [...videoFactsParts(facts, translate('视频「{0}」', name), vision ? 512 : 0), { ...video, _ref: true }]
 }
 

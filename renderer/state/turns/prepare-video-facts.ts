@@ -28,7 +28,7 @@ export async function prepareVideoFacts(target: ReplyTarget, flags: TurnFlags): 
   const conversation = getStoreState().cache[target.convId]
   if (!conversation) return
   const history = historyBefore(conversation, target)
-  const videos = [...(flags.nativeVideo ? [] : sentVideos(history)), ...(flags.see ? madeVideos(history) : [])]
+  const videos = [...sentVideos(history, flags.wholeVideo), ...(flags.see ? madeVideos(history) : [])]
   if (videos.length === 0) return
   const progress = { label: translate('正在看视频'), since: Date.now() }
   updateVariant(target, variant => ({ ...variant, progress }))
@@ -40,13 +40,14 @@ export async function prepareVideoFacts(target: ReplyTarget, flags: TurnFlags): 
   updateVariant(target, variant => without(variant, 'progress'))
 }
 
-/** The videos of the last few messages. */
-function sentVideos(history: Message[]): string[] {
+/** The videos of the last few messages that the model doesn't get whole. */
+function sentVideos(history: Message[], wholeVideo: number): string[] {
   return history
     .filter(message => message.role === 'user')
     .slice(-3)
     .flatMap(({ attachments = [] }) => attachments)
-    .flatMap(({ kind, file, facts }) => (kind === 'video' && file && !facts ? [attachmentUrl(file)] : []))
+    .filter(({ kind, size, facts }) => kind === 'video' && size > wholeVideo && !facts)
+    .flatMap(({ file }) => (file ? [attachmentUrl(file)] : []))
 }
 
 /** The last two that were made, if they are still unseen. */
