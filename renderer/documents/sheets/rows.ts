@@ -3,6 +3,7 @@ import { copiedFormula } from '../../../shared/sheets/references'
 import { decodedText } from '../../../shared/sheets/sheet-text'
 import type { TextBudget } from '../text-budget'
 import { type CellFormat, timeText } from './cell-formats'
+import { Table } from './table'
 
 export interface SheetRows {
   /** Texts of the cells, as they are stored, but for times: those are numbers there. */
@@ -38,149 +39,140 @@ interface Shared {
   isUnreckoned: boolean
 }
 
+/** The rows of a sheet, without the blank ones at its end. */
+export function sheetRows(xml: string, shared: Shared, budget: TextBudget): SheetRows {
+  const reader = new RowReader(shared, budget)
+  walkXml(xml, {
+    open: (name, attributes) => reader.open(name, attributes),
+    text: text => reader.text(text),
+    close: name => reader.close(name),
+    isDone: () => budget.isSpent,
+  })
+  return reader.end()
+}
+
+/** A cell while its element is open. */
+interface OpenCell {
+  column: number
+  /** "n" for a number, "s" for one of the shared texts, "str" for a formula's text, "b" for true or false. */
+  type: string
+  style: number
+  /** All texts in it so far: that of its formula comes first. */
+  text: string
+  value: string | undefined
+  formula: string | undefined
+  /** Where a column reckons alike, only its first cell says how. */
+  group: string
+  isArray: boolean
+}
+
+const openCell = (column = 0, type = '', style = 0): OpenCell => ({
+  column,
+  type,
+  style,
+  text: '',
+  value: undefined,
+  formula: undefined,
+  group: '',
+  isArray: false,
+})
+
+class RowReader {
+  private readonly table: Table
+  private readonly cells = new Map<number, StoredCell[]>()
+  /** The first formula of each group. */
+  private readonly groups = new Map<string, { text: string; column: number; row: number }>()
+  private row: StoredCell[] = []
+  private cell = openCell()
+  private isInValue = false
+  private lacksResults = false
+  private hidesRows = false
+
+  constructor(
+    private readonly shared: Shared,
+    budget: TextBudget,
+  ) {
+    this.table = new Table(budget)
+  }
+
+  open(name: string, attributes: string): void {
+    const { table, cell } = this
+    if (name === 'row') {
+      table.openRow(Number(attributeOf(attributes, 'r')))
+      if (/\shidden="(?:1|true)"/.test(attributes)) this.hidesRows = true
+      this.row = []
+      if (this.shared.isDrawn) this.cells.set(this.rowNumber, this.row)
+    } else if (name === 'c') {
+      const column = table.placeFor(columnIndex(attributeOf(attributes, 'r') ?? ''))
+      const type = attributeOf(attributes, 't') ?? 'n'
+      this.cell = openCell(column, type, Number(attributeOf(attributes, 's') ?? 0))
+    } else if (name === 'f') {
+      cell.formula = ''
+      cell.group = attributeOf(attributes, 'si') ?? ''
+      cell.isArray = attributeOf(attributes, 't') === 'array'
+    } else if (name === 'v') {
+      this.isInValue = true
+      if (cell.type === 'str') cell.value ??= '' // a formula's empty text
+    }
+  }
+
+  text(text: string): void {
+    const { cell } = this
+    cell.text += text
+    if (this.isInValue) cell.value = (cell.value ?? '') + text
+  }
+
+  close(name: string): void {
+    if (name === 'row') this.table.closeRow()
+    else if (name === 'c') this.addCell(this.cell)
+    else if (name === 'f') this.cell.formula = this.cell.text
+    else if (name === 'v') this.isInValue = false
+  }
+
+  end(): SheetRows {
+    const { table, cells, lacksResults, hidesRows } = this
+    table.closeRow()
+    return { rows: table.rows, numbers: table.numbers, lacksResults, hidesRows, ...(this.shared.isDrawn && { cells }) }
+  }
+
+  private get rowNumber(): number {
+    return this.table.numbers.at(-1) ?? 0
+  }
+
+  private addCell(cell: OpenCell): void {
+    const { column, type, style, value, isArray } = cell
+    const { strings, formats, since1904, marks, isDrawn, isUnreckoned } = this.shared
+    const isNumber = type === 'n'
+    const formula = this.formulaOf(cell)
+    const isMissing = !value || (isUnreckoned && isNumber && Number(value) === 0)
+    if (formula && isMissing && type !== 'str') {
+      this.lacksResults = true
+      if (isDrawn) this.row[column] = { style, value: '', formula, isArray }
+      this.table.addCell(column, `=${formula}`)
+      return
+    }
+    const written = value ?? cell.text
+    const stored = type === 's' ? (strings[Number(value)] ?? '') : isNumber ? written : decodedText(written)
+    if (isDrawn) {
+      const own = isNumber && stored ? Number(stored) : type === 'b' ? stored === '1' : stored
+      this.row[column] = { style, value: own }
+    }
+    const { time, struckOut } = formats[style] ?? {}
+    const text = !isNumber ? stored : time ? timeText(stored, time, since1904) : plainNumber(stored)
+    this.table.addCell(column, marks && struckOut && text.trim() ? `~~${text}~~` : text)
+  }
+
+  private formulaOf({ formula, group, column }: OpenCell): string | undefined {
+    const row = this.rowNumber
+    if (formula && group) this.groups.set(group, { text: formula, column, row })
+    const first = formula === '' ? this.groups.get(group) : undefined
+    return first ? copiedFormula(first.text, column - first.column, row - first.row) : formula
+  }
+}
+
 /** Excel shows 15 digits, and stores what binary numbers leave of them: 75.29 as 75.290000000000006. */
 const plainNumber = (stored: string) =>
   /^-?(?=\d*\.)[\d.]{17,}(?:e[-+]?\d+)?$/i.test(stored) ? String(Number(Number(stored).toPrecision(15))) : stored
-
-/** The rows of a sheet, without the blank ones at its end. */
-export function sheetRows(
-  xml: string,
-  { strings, formats, since1904, marks, isDrawn, isUnreckoned }: Shared,
-  budget: TextBudget,
-): SheetRows {
-  const table = new Table(budget)
-  const cells = new Map<number, StoredCell[]>()
-  let row: StoredCell[] = []
-  let type = ''
-  let style = 0
-  let column = 0
-  let shared = false
-  let isNumber = false
-  let format: CellFormat | undefined
-  let value: string | undefined
-  let all = ''
-  let inValue = false
-  let formula: string | undefined
-  let group = ''
-  let isArray = false
-  let lacksResults = false
-  let hidesRows = false
-  /** Where a column reckons alike, only its first cell says how. */
-  const groups = new Map<string, { text: string; column: number; row: number }>()
-  walkXml(xml, {
-    open(name, attributes) {
-      if (name === 'row') {
-        table.openRow(Number(attributeOf(attributes, 'r')))
-        if (/\shidden="(?:1|true)"/.test(attributes)) hidesRows = true
-        row = []
-        if (isDrawn) cells.set(table.numbers.at(-1) ?? 0, row)
-      } else if (name === 'v') {
-        inValue = true
-        if (type === 'str') value ??= '' // a formula's empty text
-      } else if (name === 'f') {
-        formula = ''
-        group = attributeOf(attributes, 'si') ?? ''
-        isArray = attributeOf(attributes, 't') === 'array'
-      } else if (name === 'c') {
-        formula = undefined
-        column = table.placeFor(columnIndex(attributeOf(attributes, 'r') ?? ''))
-        type = attributeOf(attributes, 't') ?? 'n'
-        shared = type === 's'
-        isNumber = type === 'n'
-        style = Number(attributeOf(attributes, 's') ?? 0)
-        format = formats[style]
-        value = undefined
-        all = ''
-      }
-    },
-    text(text) {
-      all += text
-      if (inValue) value = (value ?? '') + text
-    },
-    close(name) {
-      if (name === 'row') table.closeRow()
-      else if (name === 'v') inValue = false
-      else if (name === 'f') formula = all
-      else if (name === 'c') {
-        const number = table.numbers.at(-1) ?? 0
-        const first = groups.get(group)
-        if (formula && group) groups.set(group, { text: formula, column, row: number })
-        else if (formula === '' && first) formula = copiedFormula(first.text, column - first.column, number - first.row)
-        const isMissing = !value || (isUnreckoned && isNumber && Number(value) === 0)
-        if (formula && isMissing && type !== 'str') {
-          lacksResults = true
-          if (isDrawn) row[column] = { style, value: '', formula, isArray }
-          table.addCell(column, `=${formula}`)
-          return
-        }
-        const stored = shared ? (strings[Number(value)] ?? '') : isNumber ? (value ?? all) : decodedText(value ?? all)
-        const text = !isNumber ? stored : format?.time ? timeText(stored, format.time, since1904) : plainNumber(stored)
-        if (isDrawn)
-          row[column] = { style, value: isNumber && stored ? Number(stored) : type === 'b' ? stored === '1' : stored }
-        table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)
-      }
-    },
-    isDone: () => budget.isSpent,
-  })
-  table.closeRow()
-  return { rows: table.rows, numbers: table.numbers, lacksResults, hidesRows, ...(isDrawn && { cells }) }
-}
-
-/**
- * Empty cells are only counted until text follows them: many sheets end in thousands that are merely coloured, and one
- * cell at the far right of every row would fill the memory.
- */
-export class Table {
-  readonly rows: string[][] = []
-  readonly numbers: number[] = []
-  /** The widths of the blank rows since the last one with text. */
-  private blanks: number[] = []
-  /** Null while the open row is blank. */
-  private row: string[] | null = null
-  private width = 0
-  private isOpen = false
-
-  constructor(private readonly budget: TextBudget) {}
-
-  openRow(number: number): void {
-    this.numbers.push(number || (this.numbers.at(-1) ?? 0) + 1)
-    this.isOpen = true
-  }
-
-  /** Cells may leave out where they stand. */
-  placeFor(column: number): number {
-    return Math.max(this.width, column)
-  }
-
-  addCell(column: number, text: string): void {
-    const place = this.placeFor(column)
-    this.width = place + 1
-    if (!(this.row ? text : text.trim())) return
-    this.row ??= this.firstText()
-    this.widen(this.row, place).push(text)
-    this.budget.take(text.length + 1)
-  }
-
-  closeRow(): void {
-    if (this.row) this.rows.push(this.widen(this.row, this.width))
-    else if (this.isOpen) this.blanks.push(this.width)
-    this.row = null
-    this.width = 0
-    this.isOpen = false
-  }
-
-  private firstText(): string[] {
-    for (const width of this.blanks) if (!this.budget.isSpent) this.rows.push(this.widen([], width))
-    this.blanks = []
-    return []
-  }
-
-  private widen(row: string[], width: number): string[] {
-    this.budget.take(width - row.length)
-    while (row.length < width) row.push('')
-    return row
-  }
-}
 
 /** "C7" → 2. No sheet is wider than 16,384 columns; a larger one is a mistake, or made to fill the memory. */
 function columnIndex(reference: string): number {
