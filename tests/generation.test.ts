@@ -21,6 +21,7 @@ beforeAll(async () => {
   const settings = {
     ...service.settings,
     media,
+    power: { ...settingsDefaults.power, mode: 'full' as const }, // which offers agents
     language: 'zh' as const,
     onboarded: true,
     introSeen: true,
@@ -90,7 +91,7 @@ test('a crash at any stage of a video: its card goes on or says why not, and not
   expect(readdirSync(join(root, 'orva-data/attachments')).filter(name => name.endsWith('.mp4'))).toHaveLength(3)
 })
 
-test('a video that the answer waits for outlives both a stop and a crash', async () => {
+test('a video that the answer or an agent waits for outlives both a stop and a crash', async () => {
   const { page } = program
   await openSettingsTab(page, '图片与视频')
   await page.getByRole('switch', { name: '视频在后台生成' }).click()
@@ -103,15 +104,22 @@ test('a video that the answer waits for outlives both a stop and a crash', async
   await page.locator('.composer .stop').click()
   await page.getByText('正在后台生成视频').waitFor()
 
+  await ask('agent', { description: 'Films', prompt: call('generate_video', { prompt: 'Agent !held' }) })
+  await vi.waitUntil(() => jobOf('Agent !held')[0]?.polls)
   await ask('generate_video', { prompt: 'Crashed !held' })
   await page.getByRole('button', { name: '详细信息' }).click()
   await page.locator('.gen-details .task-id').waitFor()
   await crash()
   service.media.finishHeld()
   await expect.poll(shown).toBe(1)
-  await program.page.locator('.sidebar .conv-open').nth(1).click()
-  await program.page.locator('.gen-card', { hasText: 'Stopped' }).locator('video').waitFor()
-  expect([jobOf('Stopped !held').length, jobOf('Crashed !held').length]).toEqual([1, 1])
+  for (const [place, prompt] of ['Agent', 'Stopped'].entries()) {
+    await program.page
+      .locator('.sidebar .conv-open')
+      .nth(place + 1)
+      .click()
+    await program.page.locator('.gen-card', { hasText: prompt }).locator('video').waitFor()
+  }
+  expect(['Stopped', 'Agent', 'Crashed'].map(prompt => jobOf(`${prompt} !held`).length)).toEqual([1, 1, 1])
 })
 
 test('a video model that is asked directly and refuses is told of once, by the error card', async () => {

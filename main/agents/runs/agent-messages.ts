@@ -1,5 +1,7 @@
 import type { ProviderMessage } from '../../../shared/chat'
+import { lookUp } from '../../../shared/look-up'
 import { ownNote } from '../../../shared/own-notes'
+import type { ToolName } from '../../../shared/tool-facts'
 import type { Turn } from '../../chat'
 import { appendUserText } from '../../models'
 import { fillMissingToolResults } from '../../shell'
@@ -57,9 +59,16 @@ export function withSystemOf(first: readonly ProviderMessage[], later: readonly 
 /** A history that may have been cut off anywhere, and something new to go on with. */
 export function continuedWith(history: ProviderMessage[], text: string): ProviderMessage[] {
   return appendUserText(
-    fillMissingToolResults(history, () => cutOff),
+    fillMissingToolResults(history, (_, tool) => lookUp(paidFor, tool) ?? cutOff),
     ownNote(text),
   )
 }
 
 const cutOff = 'This call was cut off: it may or may not have taken effect. Check before you repeat it.'
+
+const paidFor: Partial<Record<ToolName, string>> = {
+  generate_video:
+    "This call was cut off. What the video service had taken by then goes on in its card: don't call generate_video again for it.",
+  generate_image:
+    "This call was cut off, but the picture service may charge for it. Don't call generate_image again for it: say in your report what is missing.",
+}

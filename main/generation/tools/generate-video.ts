@@ -75,7 +75,7 @@ async function runGenerateVideo(call: GenerationCall, background: boolean): Prom
   const emit: Turn['emit'] = event => turn.emit(event)
   const genId = announceGeneration(workshop, emit, { route, input, count, callId: call.id, bg: background })
   const items = reserveMediaItems(call)
-  const { convId, target } = turn.request
+  const { convId, target = turn.sub?.agent.at } = turn.request
   const outcomes = await runVideoJobs(
     workshop,
     { genId, route, input, convId, target, background, emit },

@@ -7,6 +7,7 @@ import {
   type MessageVariant,
   type ToolPart,
 } from '../../../shared/conversation'
+import type { GenPart } from '../../../shared/generation'
 import type { ToolMeta } from '../../../shared/tool'
 import { mapChanged } from '../records'
 
@@ -83,6 +84,16 @@ export function withToolMeta(
     const inside = part.sub && withToolMeta(part.sub.parts, change)
     if (meta === part.meta && inside === part.sub?.parts) return part
     return { ...part, meta, ...(part.sub && inside && { sub: { ...part.sub, parts: inside } }) }
+  })
+}
+
+/** Changes the cards of pictures and videos, wherever they are, sub-agents included. */
+export function withGenerations(parts: MessagePart[], change: (part: GenPart) => GenPart): MessagePart[] {
+  return mapChanged(parts, part => {
+    if (part.type === 'gen') return change(part)
+    if (part.type !== 'tool' || !part.sub) return part
+    const inside = withGenerations(part.sub.parts, change)
+    return inside === part.sub.parts ? part : { ...part, sub: { ...part.sub, parts: inside } }
   })
 }
 

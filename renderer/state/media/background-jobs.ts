@@ -1,6 +1,6 @@
 import type { Conversation } from '../../../shared/conversation'
 import { type BackgroundGenEvent, genJobKey, stoppedGenJob } from '../../../shared/generation'
-import { withParts } from '../conversations/message-parts'
+import { withGenerations, withParts } from '../conversations/message-parts'
 import { mapChanged } from '../records'
 
 /** The last news of every generation that the main process goes on with by itself, by its key. Ended ones are gone. */
@@ -13,8 +13,8 @@ export const backgroundJobs = new Map<string, BackgroundGenEvent>()
 export function refreshBackgroundJobs(conversation: Conversation): Conversation {
   const now = Date.now()
   const messages = withParts(conversation.messages, parts =>
-    mapChanged(parts, part => {
-      if (part.type !== 'gen' || !part.bg) return part
+    withGenerations(parts, part => {
+      if (!part.bg) return part
       const jobs = mapChanged(part.jobs, (job, index) => {
         if (job.status !== 'running') return job
         const known = backgroundJobs.get(genJobKey(part.id, index))

@@ -5,7 +5,7 @@
 import { addUsage, type Conversation } from '../../../shared/conversation'
 import type { BackgroundGenEvent, GenJob } from '../../../shared/generation'
 import { putConversation, saveConversationNow, updateConversation } from '../conversations/conversation-cache'
-import { allAnswers, withAnswers } from '../conversations/message-parts'
+import { allAnswers, flattenParts, withAnswers, withGenerations } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
@@ -37,10 +37,8 @@ function applyGenJobUpdate(conversation: Conversation, event: BackgroundGenEvent
   if (settled || !next.status || JSON.stringify(next) === JSON.stringify(old)) return conversation
   const messages = withAnswers(conversation.messages, variant => {
     if (variant.id !== target.variantId) return variant
-    const parts = variant.parts.map(part =>
-      part.type === 'gen' && part.id === target.genId
-        ? { ...part, jobs: part.jobs.map(one => (one === old ? next : one)) }
-        : part,
+    const parts = withGenerations(variant.parts, part =>
+      part.id === target.genId ? { ...part, jobs: part.jobs.map(one => (one === old ? next : one)) } : part,
     )
     const counts = ended && usage && next.status === 'done'
     return { ...variant, parts, ...(counts && { usage: addUsage(variant.usage, usage) }) }
@@ -50,7 +48,7 @@ function applyGenJobUpdate(conversation: Conversation, event: BackgroundGenEvent
 
 function jobAt({ messages }: Conversation, { target }: BackgroundGenEvent): GenJob | undefined {
   const variant = allAnswers(messages).find(({ id }) => id === target.variantId)
-  const part = variant?.parts.find(one => one.type === 'gen' && one.id === target.genId)
+  const part = flattenParts(variant?.parts ?? []).find(one => one.type === 'gen' && one.id === target.genId)
   return part?.type === 'gen' ? part.jobs[target.index] : undefined
 }
 
