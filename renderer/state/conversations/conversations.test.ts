@@ -310,6 +310,21 @@ test('older messages are summarised by themselves once the conversation is long'
   expect(opened(page)).not.toHaveProperty('summary') // the user has just removed it
 })
 
+test('a summary that always fails is asked for more and more seldom', async () => {
+  const page = await loadPage()
+  practice.main.answers.chatComplete = () => 'OK.' // no summary
+  const tries: number[] = []
+  for (let n = 0; n < 16; n++) {
+    const before = summarised().length
+    await page.sendMessage(n === 2 ? 'long '.repeat(40_000) : `q${n}`)
+    await pass()
+    answer()
+    await pass()
+    if (summarised().length > before) tries.push(n)
+  }
+  expect(tries).toEqual([2, 3, 4, 13])
+})
+
 test.each([true, false])('the first and the next chat start with Ultracode only with workflows (%s)', async on => {
   practice.settings.agents = { ultracode: true, workflows: on }
   const page = await loadPage()

@@ -21,7 +21,8 @@ export async function compactConversation(convId: string): Promise<void> {
   const power = resolvePowerProfile(settings, conversation.power, choice.provider, choice.model)
   const messages = applyFolds(conversation.messages, conversation.folds)
   const range = pickCompactionRange(messages, conversation.summary, settings, power.compactAt)
-  if (!range) return
+  const attempts = attemptsOf(`${convId} ${choice.model.id}`)
+  if (!range || attempts.rest-- > 0) return
   setStoreState(state => ({ compacting: { ...state.compacting, [convId]: true } }))
   try {
     const older = messages.slice(range.from, range.to + 1)
@@ -33,16 +34,36 @@ export async function compactConversation(convId: string): Promise<void> {
       if (getStoreState().cache[convId]?.summary !== standing) return false
       const count = (previous?.count ?? 0) + covered
       const stored = storeSummary(convId, { ...summary, count }, range.from + covered - 1, older[covered - 1])
-      standing = stored ?? standing
-      return stored !== undefined
+      if (!stored) return false
+      standing = stored
+      attempts.failed = 0
+      return true
     }
     const summary = await extendSummary({ convId, previous: previous?.text, messages: older, keep }, choice, helper)
     if (summary) keep(summary, older.length)
+    else attempts.failed++
   } catch (error) {
     console.error('summarising the conversation failed', error)
+    attempts.failed++
   } finally {
+    attempts.rest = attempts.failed < 3 ? 0 : 2 ** attempts.failed
     setStoreState(state => ({ compacting: without(state.compacting, convId) }))
   }
+}
+
+/** In a row, by one model, and after how many more answers it is asked again. */
+interface Attempts {
+  failed: number
+  rest: number
+}
+
+/** A model that never writes the summary would be paid for reading the chat once more after each answer. */
+const allAttempts = new Map<string, Attempts>()
+
+function attemptsOf(key: string): Attempts {
+  const attempts = allAttempts.get(key) ?? { failed: 0, rest: 0 }
+  allAttempts.set(key, attempts)
+  return attempts
 }
 
 /** Which messages to summarise next, as positions in the folded list; nothing as long as the rest is short. */
