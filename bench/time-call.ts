@@ -1,5 +1,5 @@
 import type { ChatRequest } from '../shared/chat'
-import type { MediaItem } from '../shared/generation'
+import type { MediaItem } from '../shared/media/media-item'
 import { randomId } from '../shared/random-id'
 import type { StudioProgress } from '../shared/tool-cards'
 import type { RunningProgram } from '../tests/program/program'

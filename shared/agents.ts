@@ -1,5 +1,5 @@
-import type { ReplyTarget } from './chat'
 import type { EffortLevel } from './models/effort'
+import type { ReplyTarget } from './reply-target'
 import type { ApprovalRequest, PlanStep } from './tool'
 
 /** Where a sub-agent stands. Teammates are idle between rounds; a waiting one has handed work to agents of its own. */

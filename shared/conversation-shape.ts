@@ -16,9 +16,9 @@ import type {
   SentMessage,
   TextPart,
   ToolPart,
-  VideoFacts,
 } from './conversation'
 import type { GenPart } from './generation'
+import type { VideoFacts } from './media/media-item'
 import { modelRefShape } from './merge-settings'
 import type { ApprovalMode } from './settings'
 import { type Shape, shape } from './shape'

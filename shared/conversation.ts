@@ -1,6 +1,6 @@
 import type { AgentNoteView } from './agents'
-import type { ChatErrorKind, ContextUsage, ProgressEvent, RequestUsage } from './chat'
 import type { GenParamKey, GenParams, GenPart, VideoSpecParam } from './generation'
+import type { VideoFacts } from './media/media-item'
 import type { EffortLevel } from './models/effort'
 import type { PowerMode } from './power'
 import type { ModelRef } from './providers'
@@ -8,6 +8,8 @@ import { randomId } from './random-id'
 import type { ApprovalMode } from './settings'
 import { translate } from './texts/translate'
 import type { ApprovalRequest, ToolMeta } from './tool'
+import type { ChatErrorKind, ContextUsage, ProgressEvent } from './turn-events'
+import type { RequestUsage } from './usage'
 
 /**
  * A chat, stored whole as one JSON file. Older versions wrote such files too: a field marked optional may be missing,
@@ -271,24 +273,6 @@ export interface Attachment {
   mask?: string
 }
 
-/** What was seen and heard in a video, for models that can't watch it. */
-export interface VideoFacts {
-  /** Addresses of stills at even distances. */
-  frames: string[]
-  /** Seconds; 0 when unknown. */
-  duration: number
-  w: number
-  h: number
-  /** The video has a sound track; absent when nobody listened. */
-  audio?: boolean
-  /** Words heard; empty when nobody speaks. */
-  transcript?: string
-  /** Only so many seconds from the start were heard. */
-  heardSec?: number
-  /** Why nothing was heard: too long, no speech model, or it failed. */
-  unheard?: 'long' | 'model' | 'failed'
-}
-
 /** Stands in for the oldest messages in requests once a chat grows long. */
 export interface RunningSummary {
   /** The last message it covers. */
@@ -316,30 +300,6 @@ export interface MessageFold {
   /** What the user wanted the summary to keep in mind. */
   note?: string
 }
-
-/** Groups conversations and gives them folders, instructions and a model. */
-export interface Project {
-  id: string
-  name: string
-  /** One of `projectColors`. */
-  color: string
-  folders: string[]
-  instructions: string
-  /** Null: new conversations start with the default model. */
-  modelRef: ModelRef | null
-  createdAt: number
-}
-
-export const projectColors = [
-  '#c4633f',
-  '#d9922e',
-  '#3f8f5b',
-  '#2f7fb8',
-  '#6d5bd0',
-  '#b8497a',
-  '#5d6b7a',
-  '#8a6b4a',
-] as const
 
 /** The title a new conversation has until a better one is made. */
 export function firstTitle(text: string, attachments: Attachment[] = []): string {

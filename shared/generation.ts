@@ -1,6 +1,7 @@
-import type { ReplyTarget, RequestUsage } from './chat'
-import type { VideoFacts } from './conversation'
+import type { VideoFacts } from './media/media-item'
+import type { ReplyTarget } from './reply-target'
 import { translate } from './texts/translate'
+import type { RequestUsage } from './usage'
 import { ellipsize, oneLine } from './values'
 
 /** What can be chosen for a generation. */
@@ -148,36 +149,6 @@ export interface GenRetryRequest extends GenTarget, GenInputs {
   taskId?: string
   /** Its result had come once, and is in the usage book. */
   booked?: boolean
-}
-
-/** A picture, video, sound or subtitle file of a conversation, under the short name by which the model calls it. */
-export interface MediaItem {
-  /** "v", "a", "i" or "s" and a number counted from 1 for each letter. */
-  id: string
-  kind: 'video' | 'audio' | 'image' | 'subs'
-  /** Address or path; empty while the media is being made and after that failed. */
-  ref: string
-  name?: string
-  /** The start of what it was made from. */
-  prompt?: string
-  /** Seconds. */
-  duration?: number
-  w?: number
-  h?: number
-  /** Where it comes from: the user, an open folder, a generation, a PDF figure, a drawing, subtitles, an animation, a video edit. */
-  from: 'user' | 'folder' | 'gen' | 'pdf' | 'draw' | 'subs' | 'anim' | 'edit'
-  /** The user sent the picture as an example of a style. */
-  look?: boolean
-  pending?: boolean
-  /** Keeps its number, so that later media keep theirs, but can't be used. */
-  failed?: boolean
-  /** Width on its PDF page in points. */
-  pt?: number
-  /** The media it was made from. */
-  of?: string
-  /** What a figure was drawn with: its code and settings. */
-  args?: Record<string, unknown>
-  undone?: boolean
 }
 
 /** So much of a prompt tells which picture is meant. */

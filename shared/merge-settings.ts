@@ -1,5 +1,5 @@
-import type { Project } from './conversation'
 import { type PowerSettings, powerDefaults } from './power'
+import type { Project } from './project'
 import type { MediaPrice, ModelCaps, ModelEntry, ModelRef, ProbeResult, ProviderEntry } from './providers'
 import { type AppGrant, type ContextSettings, settingsDefaults as defaults, type Settings } from './settings'
 import { type Shape, shape } from './shape'

@@ -1,7 +1,7 @@
-import type { Project } from './conversation'
 import type { KilnorSource } from './kilnor'
 import type { EffortLevel } from './models/effort'
 import type { PowerSettings } from './power'
+import type { Project } from './project'
 import type { ModelRef, ProviderEntry } from './providers'
 
 /**

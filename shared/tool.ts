@@ -1,6 +1,6 @@
-import type { ContentPart, RequestUsage, SignedThinking } from './chat'
-import type { MediaItem } from './generation'
+import type { ContentPart, SignedThinking } from './models/provider-messages'
 import type { AppTier } from './settings'
+import type { RequestUsage } from './usage'
 import type { DiffRow } from './workspace'
 
 /** A tool offered to the model: one of ours, or one that the service runs itself, which goes out as it is. */
@@ -220,15 +220,4 @@ export interface StepResult {
   signed?: SignedThinking
   /** Tools that the service ran by itself. */
   serverTools?: string[]
-}
-
-/** The media list of one turn, by which every tool finds and names media. Sub-agents share their caller's. */
-export interface MediaIndex {
-  readonly items: MediaItem[]
-  /** By id, address or name; never one that failed. */
-  find(text: string): MediaItem | null
-  /** All that have not failed. */
-  usable(): MediaItem[]
-  /** Gives the item the next free id; the caller may go on changing what it gets back. */
-  add(item: Omit<MediaItem, 'id'>): MediaItem
 }

@@ -44,6 +44,22 @@ export interface UsageRecord {
   aborted?: true
 }
 
+/** What one model request used. */
+export type RequestUsage = Pick<
+  UsageRecord,
+  | 'input'
+  | 'output'
+  | 'cached'
+  | 'reasoning'
+  | 'cacheWrite'
+  | 'searches'
+  | 'estimated'
+  | 'images'
+  | 'videos'
+  | 'videoSec'
+  | 'audioSec'
+>
+
 /** A record as its caller hands it in. The book gives it an id and, when it has none, the time. */
 export type NewUsageRecord = Omit<UsageRecord, 'id' | 't'> & { t?: number }
 

@@ -1,14 +1,11 @@
-import type {
-  ChatErrorInfo,
-  ChatRequest,
-  ProviderMessage,
-  ReplyTarget,
-  RequestUsage,
-  TurnEvent,
-} from '../../shared/chat'
+import type { ChatRequest } from '../../shared/chat'
 import type { GenParams } from '../../shared/generation'
 import type { MediaRoute } from '../../shared/media/media-route'
+import type { ProviderMessage } from '../../shared/models/provider-messages'
+import type { ReplyTarget } from '../../shared/reply-target'
 import type { Settings } from '../../shared/settings'
+import type { ChatErrorInfo, TurnEvent } from '../../shared/turn-events'
+import type { RequestUsage } from '../../shared/usage'
 import type { MediaFacts } from '../shell'
 
 /** What the chat engine asks of the generation of pictures and videos, when the chosen model makes those itself. */

@@ -1,6 +1,6 @@
 import type { Pictures } from '../../desktop'
-import type { ContentPart, ProviderMessage } from '../../shared/chat'
 import type { GenInputs, MediaCounts } from '../../shared/generation'
+import type { ContentPart, ProviderMessage } from '../../shared/models/provider-messages'
 import { listOf } from '../../shared/values'
 import {
   hasReferenceMedia,

@@ -1,4 +1,7 @@
-import type { ChatRequest, ProviderMessage, RequestUsage, TurnEvent } from '../../shared/chat'
+import type { ChatRequest } from '../../shared/chat'
+import type { ProviderMessage } from '../../shared/models/provider-messages'
+import type { TurnEvent } from '../../shared/turn-events'
+import type { RequestUsage } from '../../shared/usage'
 import type { ModelCall } from './model-call'
 
 /** What the chat engine asks of the models on this computer: those in Ollama, and our own engine Kilnor. */

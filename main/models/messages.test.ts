@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ContentPart, ProviderMessage } from '../../shared/chat'
+import type { ContentPart, ProviderMessage } from '../../shared/models/provider-messages'
 import { sentNote } from '../../shared/sent-note'
 import { textBlock } from '../../shared/text-block'
 import {

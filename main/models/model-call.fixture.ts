@@ -1,4 +1,5 @@
-import type { ChatRequest, TurnEvent } from '../../shared/chat'
+import type { ChatRequest } from '../../shared/chat'
+import type { TurnEvent } from '../../shared/turn-events'
 import { type ModelCall, newStepResult } from './model-call'
 
 /** A call with one user message. It notes the events, text and thinking pieces joined. */

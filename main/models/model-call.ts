@@ -1,7 +1,9 @@
 import type { Net } from '../../desktop'
-import type { ChatRequest, ProviderMessage, TurnEvent } from '../../shared/chat'
+import type { ChatRequest } from '../../shared/chat'
 import type { ThinkingFields } from '../../shared/models/effort'
+import type { ProviderMessage } from '../../shared/models/provider-messages'
 import type { StepResult, ToolDeclaration } from '../../shared/tool'
+import type { TurnEvent } from '../../shared/turn-events'
 import type { WebPage } from '../../shared/workspace'
 
 /**

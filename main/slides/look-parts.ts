@@ -1,5 +1,5 @@
 // For putting together what a model is shown after its call.
-import type { ContentPart } from '../../shared/chat'
+import type { ContentPart } from '../../shared/models/provider-messages'
 import { log } from '../shell'
 
 /** What a tool made is worth having without one picture of it. */

@@ -1,6 +1,7 @@
 import type { DeckRecord, PdfEntry, TemplateRef } from '../../shared/chat'
+import type { MediaIndex } from '../../shared/media/media-item'
 import { translate } from '../../shared/texts/translate'
-import type { MediaIndex, ToolMeta, ToolResult } from '../../shared/tool'
+import type { ToolMeta, ToolResult } from '../../shared/tool'
 import { Refusal } from '../../shared/tool-failure'
 import { ellipsize, messageOf } from '../../shared/values'
 import type { ToolRun } from '../chat'

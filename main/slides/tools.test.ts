@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatRequest } from '../../shared/chat'
-import type { MediaItem } from '../../shared/generation'
+import type { MediaItem } from '../../shared/media/media-item'
 import type { FunctionTool } from '../../shared/tool'
 import type { ToolRun, Turn } from '../chat'
 import { MediaList } from '../chat/state/media-list'

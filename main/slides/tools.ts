@@ -1,6 +1,7 @@
 import type { DeckRecord } from '../../shared/chat'
+import type { MediaIndex } from '../../shared/media/media-item'
 import { translate } from '../../shared/texts/translate'
-import type { MediaIndex, ToolMeta, ToolResult } from '../../shared/tool'
+import type { ToolMeta, ToolResult } from '../../shared/tool'
 import type { ToolFamily, ToolRun, Turn } from '../chat'
 import { offersFigures, offersSlides } from './intent'
 import { latestSent } from './sent-files'

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { startDesktop } from '../../desktop/headless.fixture'
-import type { MediaItem } from '../../shared/generation'
+import type { MediaItem } from '../../shared/media/media-item'
 import type { VideoToolMeta } from '../../shared/tool-cards'
 import { MediaList } from '../chat/state/media-list'
 import { AttachmentStore, storeFile } from '../shell'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MediaItem } from '../../shared/generation'
+import type { MediaItem } from '../../shared/media/media-item'
 import type { FunctionTool } from '../../shared/tool'
 import type { Turn } from '../chat'
 import { MediaList } from '../chat/state/media-list'

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import type { Project } from '../../shared/conversation'
+import type { Project } from '../../shared/project'
 import { translate } from '../../shared/texts/translate'
 import { Composer } from '../composer'
 import { classNames } from '../kit/class-names'

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import type { Project } from '../../shared/conversation'
+import type { Project } from '../../shared/project'
 import { translate } from '../../shared/texts/translate'
 import { dateGroupLabel } from '../content/time-labels'
 import { ChatIcon } from '../kit/icons'

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { type Project, projectColors } from '../../shared/conversation'
 import { formatInteger } from '../../shared/format'
+import { type Project, projectColors } from '../../shared/project'
 import { randomId } from '../../shared/random-id'
 import { translate } from '../../shared/texts/translate'
 import { ModelSelect } from '../content/ModelSelect'

@@ -1,6 +1,6 @@
-import type { Project } from '../../shared/conversation'
 import { resolveModelChoice } from '../../shared/models/model-choice'
 import { modelLabel } from '../../shared/models/model-labels'
+import type { Project } from '../../shared/project'
 import { translate } from '../../shared/texts/translate'
 import { baseName } from '../content/steps/paths'
 import { classNames } from '../kit/class-names'

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { type Project, projectColors } from '../../shared/conversation'
+import { type Project, projectColors } from '../../shared/project'
 import { type Settings, settingsDefaults } from '../../shared/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, openProjectEditor, setStoreState } from '../state'

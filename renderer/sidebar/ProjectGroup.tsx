@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
-import type { ConversationIndexEntry, Project } from '../../shared/conversation'
+import type { ConversationIndexEntry } from '../../shared/conversation'
+import type { Project } from '../../shared/project'
 import { translate } from '../../shared/texts/translate'
 import { Collapse } from '../kit/Collapse'
 import { classNames } from '../kit/class-names'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ConversationIndexEntry, Project } from '../../shared/conversation'
+import type { ConversationIndexEntry } from '../../shared/conversation'
+import type { Project } from '../../shared/project'
 import { groupConversations } from './group-conversations'
 
 const now = +new Date(2025, 5, 15, 12)

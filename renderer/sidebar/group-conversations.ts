@@ -1,4 +1,5 @@
-import type { ConversationIndexEntry, Project } from '../../shared/conversation'
+import type { ConversationIndexEntry } from '../../shared/conversation'
+import type { Project } from '../../shared/project'
 import { translate } from '../../shared/texts/translate'
 import { dateGroup } from '../content/time-labels'
 

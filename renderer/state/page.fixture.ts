@@ -1,9 +1,10 @@
 import { afterEach, beforeAll, beforeEach, vi } from 'vitest'
 import type { LiveReply } from '../../shared/channels/chat'
-import type { ChatEvent, ChatRequest, TurnEvent } from '../../shared/chat'
+import type { ChatRequest } from '../../shared/chat'
 import type { Conversation } from '../../shared/conversation'
 import type { ConversationCron } from '../../shared/schedule'
 import { type Settings, settingsDefaults } from '../../shared/settings'
+import type { ChatEvent, TurnEvent } from '../../shared/turn-events'
 import { fakeBridge } from '../../tests/fake-bridge'
 
 export type Page = typeof import('.')

@@ -3,7 +3,6 @@ import type { AgentsState, TeamTask, WorkflowRunView } from '../../shared/agents
 import type { BrowserTabState } from '../../shared/browser'
 import type { AppInfo } from '../../shared/channels/application'
 import type { ResumableTask } from '../../shared/channels/chat'
-import type { SteerMessage } from '../../shared/chat'
 import type { Attachment, Conversation, ConversationIndexEntry } from '../../shared/conversation'
 import type { KilnorState } from '../../shared/kilnor'
 import type { McpServerState } from '../../shared/mcp/mcp'
@@ -12,6 +11,7 @@ import type { PowerMode } from '../../shared/power'
 import type { ModelRef } from '../../shared/providers'
 import type { ConversationCrons, ScheduledTask } from '../../shared/schedule'
 import type { Settings } from '../../shared/settings'
+import type { SteerMessage } from '../../shared/turn-events'
 import type { UpdateState } from '../../shared/updates'
 
 /** By conversation id, unless a comment says otherwise. */

@@ -1,7 +1,10 @@
-import type { ChatEvent, ChatRequest, ProviderMessage, ReplyTarget, SteerMessage, TimedEvent } from '../chat'
-import type { VideoFacts } from '../conversation'
+import type { ChatRequest } from '../chat'
+import type { VideoFacts } from '../media/media-item'
+import type { ProviderMessage } from '../models/provider-messages'
 import type { ModelCaps, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../providers'
+import type { ReplyTarget } from '../reply-target'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../tool'
+import type { ChatEvent, SteerMessage, TimedEvent } from '../turn-events'
 import { ask, tell } from './row'
 
 /** What a page that was reloaded needs to take up a running answer again. */

@@ -1,7 +1,7 @@
-import type { ContentPart, ProviderMessage } from '../chat'
-import { textPart } from '../chat'
 import type { ToolDeclaration } from '../tool'
 import { clamp } from '../values'
+import type { ContentPart, ProviderMessage } from './provider-messages'
+import { textPart } from './provider-messages'
 
 /**
  * What a text or a whole request costs in tokens, before the service has counted. Text is estimated alike for all

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProviderMessage } from '../../shared/chat'
+import type { ProviderMessage } from '../../shared/models/provider-messages'
 import { sentNote } from '../../shared/sent-note'
 import { textBlock } from '../../shared/text-block'
 import { nextActs } from '../services/model'

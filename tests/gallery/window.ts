@@ -1,6 +1,7 @@
-import type { ChatRequest, TurnEvent } from '../../shared/chat'
+import type { ChatRequest } from '../../shared/chat'
 import { activeVariant, conversationSummaryOf, type Message } from '../../shared/conversation'
 import { settingsDefaults } from '../../shared/settings'
+import type { TurnEvent } from '../../shared/turn-events'
 import { pageBridge } from '../page-bridge'
 import { recordedChats } from './recorded-chats'
 import { recordedPassage } from './recorded-web'

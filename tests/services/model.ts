@@ -1,6 +1,6 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
 import { deliversNews } from '../../main/chat/state/turn-texts'
-import type { ProviderMessage } from '../../shared/chat'
+import type { ProviderMessage } from '../../shared/models/provider-messages'
 import type { ProviderEntry } from '../../shared/providers'
 import { sentNotePattern } from '../../shared/sent-note'
 import type { Settings } from '../../shared/settings'

@@ -1,6 +1,6 @@
 import type { AgentKind, AgentToolMeta } from '../../../shared/agents'
-import type { ProviderMessage } from '../../../shared/chat'
 import { narrowest, termsOf } from '../../../shared/leave'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { ToolCard } from '../../chat'

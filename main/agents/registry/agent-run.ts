@@ -1,5 +1,5 @@
 import type { AgentCall, AgentStatus } from '../../../shared/agents'
-import type { ProviderMessage } from '../../../shared/chat'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import type { AgentMail, TokenLedger, TurnAgent } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
 import type { Stopper } from '../../workspace'

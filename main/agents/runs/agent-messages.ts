@@ -1,5 +1,5 @@
-import type { ProviderMessage } from '../../../shared/chat'
 import { lookUp } from '../../../shared/look-up'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { ownNote } from '../../../shared/own-notes'
 import type { ToolName } from '../../../shared/tool-facts'
 import type { Turn } from '../../chat'

@@ -1,5 +1,7 @@
 import type { AgentKind } from '../../../shared/agents'
-import type { ChatRequest, ProviderMessage, TurnEvent } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
+import type { TurnEvent } from '../../../shared/turn-events'
 import type { SubRun, Turn } from '../../chat'
 import { classifyChatError, modelLabelOf } from '../../models'
 import { log } from '../../shell'

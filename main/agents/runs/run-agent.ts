@@ -1,7 +1,7 @@
 import type { AgentKind } from '../../../shared/agents'
-import type { TurnEvent } from '../../../shared/chat'
 import { termsOf } from '../../../shared/leave'
 import { effortLevels } from '../../../shared/models/effort'
+import type { TurnEvent } from '../../../shared/turn-events'
 import type { Turn, WorkflowAnswer } from '../../chat'
 import { kindSources, loadAgentKinds, resolveAgentKind } from '../kinds/find-kinds'
 import { chooseSubAgentModel } from '../kinds/sub-agent-model'

@@ -1,4 +1,4 @@
-import type { MediaItem } from '../../../shared/generation'
+import type { MediaItem } from '../../../shared/media/media-item'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import type { ToolResult } from '../../../shared/tool'
 import { isRecord } from '../../../shared/values'

@@ -1,4 +1,4 @@
-import type { AssistantMessage, ContentPart, ToolMessage } from '../../../shared/chat'
+import type { AssistantMessage, ContentPart, ToolMessage } from '../../../shared/models/provider-messages'
 import { ownNote } from '../../../shared/own-notes'
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult, ToolCall, ToolResult } from '../../../shared/tool'

@@ -1,7 +1,7 @@
-import type { ChatErrorInfo } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tool-declaration'
 import { type ToolName, toolFacts } from '../../../shared/tool-facts'
+import type { ChatErrorInfo } from '../../../shared/turn-events'
 import { clipForLog } from '../../models'
 import { log } from '../../shell'
 import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'

@@ -1,4 +1,9 @@
-import { type ContentPart, isPicturePart, type ProviderMessage, textPart } from '../../../shared/chat'
+import {
+  type ContentPart,
+  isPicturePart,
+  type ProviderMessage,
+  textPart,
+} from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import { hostModelKey } from '../../models'
 import type { RunningTurn } from '../state/running-turn'

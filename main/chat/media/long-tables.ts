@@ -1,4 +1,4 @@
-import type { ProviderMessage } from '../../../shared/chat'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { copiedTable, pastedText } from '../../models'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 

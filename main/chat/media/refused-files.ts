@@ -1,4 +1,4 @@
-import { type ContentPart, textPart } from '../../../shared/chat'
+import { type ContentPart, textPart } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import { hostModelKey } from '../../models'
 import { perTurn, type RunningTurn } from '../state/running-turn'

@@ -1,4 +1,4 @@
-import { isPicturePart, type ProviderMessage, textPart } from '../../../shared/chat'
+import { isPicturePart, type ProviderMessage, textPart } from '../../../shared/models/provider-messages'
 import { ownNote } from '../../../shared/own-notes'
 import { textOf } from '../../models'
 import type { RunningTurn } from '../state/running-turn'

@@ -1,8 +1,8 @@
 import type { OpenQuestion } from '../../../shared/channels/chat'
-import type { TurnEvent } from '../../../shared/chat'
 import { leavesFor } from '../../../shared/leave'
 import type { AppTier } from '../../../shared/settings'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tool'
+import type { TurnEvent } from '../../../shared/turn-events'
 
 /** Whoever asks the user: a request, or a sub-agent's own round within one. */
 export interface Asker {

@@ -1,6 +1,7 @@
 import type { Page } from '../../../desktop'
 import { chatNews, type LiveReply } from '../../../shared/channels/chat'
-import type { ReplyTarget, TimedEvent, TurnEvent } from '../../../shared/chat'
+import type { ReplyTarget } from '../../../shared/reply-target'
+import type { TimedEvent, TurnEvent } from '../../../shared/turn-events'
 import { log, tellPage } from '../../shell'
 import { appendEvent, endsTurn, isStreamed } from './live-log'
 

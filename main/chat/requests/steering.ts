@@ -1,5 +1,5 @@
-import type { SteerMessage } from '../../../shared/chat'
 import { ownNote } from '../../../shared/own-notes'
+import type { SteerMessage } from '../../../shared/turn-events'
 
 /** Waits for the running turns to take it. Only a request that runs has a list. */
 export class SteerQueue {

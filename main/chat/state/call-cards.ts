@@ -1,6 +1,6 @@
-import type { TurnEvent } from '../../../shared/chat'
 import { termsOf } from '../../../shared/leave'
 import type { OwnStep } from '../../../shared/tool-facts'
+import type { TurnEvent } from '../../../shared/turn-events'
 import type { Engine } from '../engine'
 import type { Asker } from '../requests/approvals'
 import type { ToolCard } from '../tool-family'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProviderMessage } from '../../../shared/chat'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { withAnswersToResults } from '../../models'
 import { Dialogue } from './dialogue'
 

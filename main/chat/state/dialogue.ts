@@ -1,4 +1,4 @@
-import type { ProviderMessage } from '../../../shared/chat'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { appendSystemText, appendUserNote, replaceSystemText } from '../../models'
 import { dropEarliestMessages, foldOldToolResults, shortenLongTexts, thinScreenshots } from './folding'
 

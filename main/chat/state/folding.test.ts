@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProviderMessage } from '../../../shared/chat'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { dropEarliestMessages, foldOldToolResults, thinScreenshots } from './folding'
 
 const result = (content: string): ProviderMessage => ({ role: 'tool', tool_call_id: 'call', content })

@@ -1,4 +1,4 @@
-import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { estimateTokens } from '../../../shared/models/token-estimate'
 import { ownNote } from '../../../shared/own-notes'
 import { firstCharacters, withoutMiddle } from '../../../shared/values'

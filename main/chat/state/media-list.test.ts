@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MediaItem } from '../../../shared/generation'
+import type { MediaItem } from '../../../shared/media/media-item'
 import { MediaList, mediaListText } from './media-list'
 
 const items: MediaItem[] = [

@@ -1,6 +1,5 @@
-import type { MediaItem } from '../../../shared/generation'
+import type { MediaIndex, MediaItem } from '../../../shared/media/media-item'
 import { formatMinutesSeconds } from '../../../shared/media/media-time'
-import type { MediaIndex } from '../../../shared/tool'
 import { oneLine } from '../../../shared/values'
 
 const letters: Record<MediaItem['kind'], string> = { video: 'v', audio: 'a', image: 'i', subs: 's' }

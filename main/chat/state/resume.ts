@@ -1,5 +1,5 @@
-import type { ProviderMessage } from '../../../shared/chat'
 import { lookUp } from '../../../shared/look-up'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { ownNote } from '../../../shared/own-notes'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolName } from '../../../shared/tool-facts'

@@ -1,6 +1,8 @@
 import type { Page } from '../../../desktop'
-import type { ChatRequest, ProviderMessage, TurnEvent } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import type { StepResult, ToolDeclaration } from '../../../shared/tool'
+import type { TurnEvent } from '../../../shared/turn-events'
 import type { SubRun } from '../turn'
 
 /** Who starts a turn, and with what. */

@@ -1,5 +1,5 @@
-import type { TurnEvent } from '../../../shared/chat'
 import { ownNote } from '../../../shared/own-notes'
+import type { TurnEvent } from '../../../shared/turn-events'
 import { type ModelCall, type ModelClient, newStepResult } from '../../models'
 import { offeredTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'

@@ -1,12 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import {
-  type ChatEvent,
-  type ChatRequest,
-  type ContentPart,
-  type ProviderMessage,
-  textPart,
-} from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
+import { type ContentPart, type ProviderMessage, textPart } from '../../../shared/models/provider-messages'
+import type { ChatEvent } from '../../../shared/turn-events'
 import type { ChatBody } from '../../../tests/services/model'
 import { setup as setupLocal } from '../../local'
 import { effortRefusedHosts, noCacheMarkHosts, noStreamOptionsHosts } from '../../models/service/refusals'

@@ -1,9 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { urlHost } from '../../../shared/addresses'
-import type { AssistantMessage, ProviderMessage } from '../../../shared/chat'
-import { isPicturePart } from '../../../shared/chat'
 import { contextLimitFromError } from '../../../shared/models/context-window'
 import { isEffortRejection } from '../../../shared/models/effort'
+import type { AssistantMessage, ProviderMessage } from '../../../shared/models/provider-messages'
+import { isPicturePart } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import { isAccountRelay } from '../../account'
 import {

@@ -1,4 +1,4 @@
-import type { ProviderMessage } from '../../../shared/chat'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { estimateTokens } from '../../../shared/models/token-estimate'
 import { ownNote } from '../../../shared/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'

@@ -1,4 +1,4 @@
-import type { ContentPart } from '../../../shared/chat'
+import type { ContentPart } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { ellipsize } from '../../../shared/values'

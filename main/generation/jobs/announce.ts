@@ -1,7 +1,7 @@
-import type { TurnEvent } from '../../../shared/chat'
 import type { GenStartEvent } from '../../../shared/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { randomId } from '../../../shared/random-id'
+import type { TurnEvent } from '../../../shared/turn-events'
 import { referenceCounts } from '../references'
 import type { GenInput, Workshop } from '../services'
 

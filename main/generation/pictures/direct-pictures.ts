@@ -1,6 +1,7 @@
-import type { PictureEdit, RequestUsage } from '../../../shared/chat'
+import type { PictureEdit } from '../../../shared/chat'
 import { mediaKindLabel, mediaMarkdown } from '../../../shared/media/media-markdown'
 import { translate } from '../../../shared/texts/translate'
+import type { RequestUsage } from '../../../shared/usage'
 import { type GenerationJob, readAttachment } from '../../chat'
 import type { MultipartFile } from '../../models'
 import { startMaking } from '../jobs/making'

@@ -1,5 +1,5 @@
-import type { RequestUsage } from '../../../shared/chat'
 import type { MediaRoute } from '../../../shared/media/media-route'
+import type { RequestUsage } from '../../../shared/usage'
 import { asText } from '../../../shared/values'
 import type { MediaFile } from '../../chat'
 import { HttpError, type MultipartFile, normalizeUsage, refusalKind } from '../../models'

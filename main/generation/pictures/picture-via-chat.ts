@@ -1,8 +1,9 @@
 import { isWebAddress } from '../../../shared/addresses'
-import type { ChatRequest, ContentPart, ProviderMessage } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
 import { markdownMediaSources, mediaLinkPattern } from '../../../shared/media/media-markdown'
 import type { MediaRoute } from '../../../shared/media/media-route'
+import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { picturePart } from '../../chat'
 import {
   isStreamOptionsRefused,

@@ -1,7 +1,7 @@
 import { formatMoney } from '../../../shared/account/account'
-import type { ChatErrorInfo } from '../../../shared/chat'
 import type { GenJob } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
+import type { ChatErrorInfo } from '../../../shared/turn-events'
 import type { ReferenceMedia } from '../../chat'
 import {
   classifyChatError,

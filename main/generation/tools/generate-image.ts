@@ -1,7 +1,7 @@
-import type { ChatErrorInfo } from '../../../shared/chat'
 import { doneGenJob, type GenJob } from '../../../shared/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import type { ToolResult } from '../../../shared/tool'
+import type { ChatErrorInfo } from '../../../shared/turn-events'
 import { asText } from '../../../shared/values'
 import { mostMediaPerCall, type Turn } from '../../chat'
 import { announceGeneration } from '../jobs/announce'

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ContentPart } from '../../../shared/chat'
+import type { ContentPart } from '../../../shared/models/provider-messages'
 import type { ModelEntry } from '../../../shared/providers'
 import type { FunctionTool } from '../../../shared/tool'
 import { practiceClip, practicePicture } from '../../../tests/services/media-files'

@@ -1,5 +1,6 @@
-import type { ContentPart, ProviderMessage, RequestUsage } from '../../../shared/chat'
+import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import type { ToolCall } from '../../../shared/tool'
+import type { RequestUsage } from '../../../shared/usage'
 import { fieldsOf, jsonIn } from '../../../shared/values'
 import {
   AnswerWriter,

@@ -1,5 +1,5 @@
-import type { ContentPart } from '../../../shared/chat'
 import { lookUp } from '../../../shared/look-up'
+import type { ContentPart } from '../../../shared/models/provider-messages'
 import type { ToolResult } from '../../../shared/tool'
 import type { McpToolMeta } from '../../../shared/tool-cards'
 import { asText, firstCharacters, isRecord } from '../../../shared/values'

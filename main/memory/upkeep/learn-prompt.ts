@@ -1,5 +1,5 @@
-import type { ProviderMessage } from '../../../shared/chat'
 import type { LearnJob } from '../../../shared/memory'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { textBlock } from '../../../shared/text-block'
 import { ellipsize, withoutMiddle } from '../../../shared/values'
 import { fileBlock, fileHeadline, hasBody } from '../files/file-texts'

@@ -1,4 +1,4 @@
-import type { RequestUsage } from '../../../shared/chat'
+import type { RequestUsage } from '../../../shared/usage'
 import { jsonIn } from '../../../shared/values'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { normalizeUsage } from '../service/request-usage'

@@ -1,4 +1,4 @@
-import type { SignedThinking } from '../../../shared/chat'
+import type { SignedThinking } from '../../../shared/models/provider-messages'
 import type { ToolCall } from '../../../shared/tool'
 import { finiteNumber, jsonIn } from '../../../shared/values'
 import type { ModelCall } from '../model-call'

@@ -1,7 +1,13 @@
 import { isWebAddress } from '../../../shared/addresses'
-import type { AssistantMessage, ChatRequest, ContentPart, ProviderMessage, ToolMessage } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat'
 import type { ThinkingFields } from '../../../shared/models/effort'
 import { isClaude5Plus } from '../../../shared/models/effort-profiles'
+import type {
+  AssistantMessage,
+  ContentPart,
+  ProviderMessage,
+  ToolMessage,
+} from '../../../shared/models/provider-messages'
 import type { ToolDeclaration } from '../../../shared/tool'
 import { fieldsOf, jsonIn } from '../../../shared/values'
 

@@ -1,5 +1,7 @@
-import type { ChatRequest, ProviderMessage, RequestUsage } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat'
 import { isClaude5Plus } from '../../../shared/models/effort-profiles'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
+import type { RequestUsage } from '../../../shared/usage'
 import { asText, fieldsOf, jsonIn, listOf } from '../../../shared/values'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import type { AnsweredCall, ModelCall, ModelClient } from '../model-call'

@@ -1,6 +1,6 @@
-import type { ProviderMessage } from '../../../shared/chat'
 import { effortRequestFields, isEffortRejection, pickEffort, type ThinkingFields } from '../../../shared/models/effort'
 import { effortProfileFor, isClaude } from '../../../shared/models/effort-profiles'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import type { ApiFormat, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/providers'
 import type { StepResult, ToolDeclaration } from '../../../shared/tool'
 

@@ -1,4 +1,4 @@
-import type { RequestUsage } from '../../../shared/chat'
+import type { RequestUsage } from '../../../shared/usage'
 import { finiteNumber, valueAt } from '../../../shared/values'
 
 /** The token counts of an answer, in whichever of the usual shapes a service sends them. Null: it sent none. */

@@ -1,4 +1,4 @@
-import type { ProviderMessage } from '../../../shared/chat'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 
 /** Cards and results find their call by its id: it must be there, and no other call's. */
 export class CallIds {

@@ -1,4 +1,9 @@
-import type { AssistantMessage, ContentPart, ProviderMessage, ToolMessage } from '../../../shared/chat'
+import type {
+  AssistantMessage,
+  ContentPart,
+  ProviderMessage,
+  ToolMessage,
+} from '../../../shared/models/provider-messages'
 import { type Shape, shape } from '../../../shared/shape'
 
 const { text, list, record } = shape

@@ -1,7 +1,6 @@
 import { existsSync } from 'node:fs'
-import type { MediaItem } from '../../../shared/generation'
+import type { MediaIndex, MediaItem } from '../../../shared/media/media-item'
 import { type DeckSpec, piecesOf } from '../../../shared/slides/deck'
-import type { MediaIndex } from '../../../shared/tool'
 import type { AttachmentStore } from '../../shell'
 import { type Fields, textField } from './fields'
 import type { MediaCheck, Place } from './place'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MediaItem } from '../../../shared/generation'
+import type { MediaItem } from '../../../shared/media/media-item'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { usualPage } from '../../../shared/slides/elements'
 import { MediaList } from '../../chat/state/media-list'

@@ -1,4 +1,4 @@
-import { textPart } from '../../../shared/chat'
+import { textPart } from '../../../shared/models/provider-messages'
 import { type DrawingKind, themeNames } from '../../../shared/slides/deck'
 import type { Drawing } from '../../../shared/slides/jobs'
 import { textEdits, withTextEdits } from '../../../shared/text-edits'

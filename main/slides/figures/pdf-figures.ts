@@ -1,5 +1,5 @@
-import type { ContentPart } from '../../../shared/chat'
-import { textPart } from '../../../shared/chat'
+import type { ContentPart } from '../../../shared/models/provider-messages'
+import { textPart } from '../../../shared/models/provider-messages'
 import type { PageBox, PdfCaption, PdfFigure, PdfSearch } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'
 import type { PdfFigureCard, PdfToolMeta } from '../../../shared/tool-cards'

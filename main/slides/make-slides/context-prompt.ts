@@ -1,6 +1,6 @@
 import type { TemplateRef } from '../../../shared/chat'
-import type { MediaItem } from '../../../shared/generation'
 import { lookUp } from '../../../shared/look-up'
+import type { MediaItem } from '../../../shared/media/media-item'
 import { messageOf } from '../../../shared/values'
 import { readDeckSpec } from '../deck/deck-file'
 import { deckableMedia, styleReferences } from '../deck/deck-media'

@@ -1,7 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { formatFileSize } from '../../../shared/format'
-import type { MediaItem } from '../../../shared/generation'
+import type { MediaItem } from '../../../shared/media/media-item'
 import type { DeckMediaEntry } from '../../../shared/slides/elements'
 import { messageOf } from '../../../shared/values'
 import { contentTypeOf } from '../../shell'

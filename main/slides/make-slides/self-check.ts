@@ -1,5 +1,5 @@
-import type { ContentPart } from '../../../shared/chat'
-import { textPart } from '../../../shared/chat'
+import type { ContentPart } from '../../../shared/models/provider-messages'
+import { textPart } from '../../../shared/models/provider-messages'
 import { picturePart } from '../../chat'
 import { styleReferences } from '../deck/deck-media'
 import { inGroups, skipped } from '../look-parts'

@@ -1,5 +1,5 @@
 import { readFileSync, statSync } from 'node:fs'
-import type { MediaItem } from '../../../shared/generation'
+import type { MediaItem } from '../../../shared/media/media-item'
 import { parseSrt } from '../../../shared/media/srt'
 import type { EditClip, EditMusic, EditOverlay, EditSpec } from '../../../shared/studio/edit-spec'
 import type { StudioFile } from '../../../shared/studio/jobs'

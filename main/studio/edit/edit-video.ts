@@ -1,5 +1,5 @@
 import { formatFileSize } from '../../../shared/format'
-import type { MediaItem } from '../../../shared/generation'
+import type { MediaItem } from '../../../shared/media/media-item'
 import type { EditSpec } from '../../../shared/studio/edit-spec'
 import type { StudioResult } from '../../../shared/studio/jobs'
 import { translate } from '../../../shared/texts/translate'

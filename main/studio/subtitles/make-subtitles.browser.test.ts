@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { MediaItem } from '../../../shared/generation'
+import type { MediaItem } from '../../../shared/media/media-item'
 import { parseSrt } from '../../../shared/media/srt'
 import { makeMedia, numberedFrames, tone } from '../../../tests/media/ffmpeg'
 import { type RunningStudio, startStudio, turnOn } from '../studio.fixture'

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import type { MediaItem } from '../../../shared/generation'
+import type { MediaItem } from '../../../shared/media/media-item'
 import { writeSrt } from '../../../shared/media/srt'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { TurnEvent } from '../../../shared/chat'
 import type { ToolMeta } from '../../../shared/tool'
+import type { TurnEvent } from '../../../shared/turn-events'
 import type { Turn } from '../../chat'
 import type { WorkflowAgent } from '../runs/workflow-agent'
 import { LastingWork } from './lasting-work'

@@ -1,5 +1,5 @@
-import type { TurnEvent } from '../../../shared/chat'
 import type { ToolMeta } from '../../../shared/tool'
+import type { TurnEvent } from '../../../shared/turn-events'
 import { fieldsOf } from '../../../shared/values'
 import type { Turn } from '../../chat'
 import type { WorkflowAgent } from '../runs/workflow-agent'

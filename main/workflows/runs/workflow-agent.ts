@@ -1,6 +1,6 @@
 import type { WorkflowAgentCall, WorkflowAgentView, WorkflowAsk } from '../../../shared/agents'
-import type { TurnEvent } from '../../../shared/chat'
 import type { PlanStep } from '../../../shared/tool'
+import type { TurnEvent } from '../../../shared/turn-events'
 import { asText, ellipsize, isRecord, valueText } from '../../../shared/values'
 import { checkSchemaSatisfiable } from '../results/json-schema'
 import { ScriptFault } from '../script/source-text'

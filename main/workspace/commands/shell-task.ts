@@ -1,6 +1,6 @@
 import type { AgentNote } from '../../../shared/agents'
-import type { ReplyTarget } from '../../../shared/chat'
 import { within } from '../../../shared/pacing/within'
+import type { ReplyTarget } from '../../../shared/reply-target'
 import { lastCharacters, oneLine } from '../../../shared/values'
 import type { CommandMeta } from '../../../shared/workspace'
 import { elideOutput, roundSeconds } from './command-output'

@@ -1,4 +1,4 @@
-import type { ContentPart } from '../../../shared/chat'
+import type { ContentPart } from '../../../shared/models/provider-messages'
 import type { Size } from '../../../shared/slides/elements'
 import type { FilledForm, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'

@@ -1,5 +1,5 @@
 import { basename, extname } from 'node:path'
-import { type ContentPart, textPart } from '../../../shared/chat'
+import { type ContentPart, textPart } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { numberBetween } from '../../../shared/values'

@@ -1,7 +1,7 @@
-import type { ContextUsage } from '../../../shared/chat'
 import { formatCompact } from '../../../shared/format'
 import type { ResolvedPower } from '../../../shared/power'
 import { translate } from '../../../shared/texts/translate'
+import type { ContextUsage } from '../../../shared/turn-events'
 import { classNames } from '../../kit/class-names'
 import { useStore } from '../../state'
 import { formatPercent, fullness } from './format-percent'

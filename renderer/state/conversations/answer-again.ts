@@ -1,7 +1,7 @@
-import type { ReplyTarget } from '../../../shared/chat'
 import { type Conversation, newAnswerMessage, newVariant } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelChoice } from '../../../shared/providers'
+import type { ReplyTarget } from '../../../shared/reply-target'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { abandonWorkOf } from '../turns/abandon-work'
 import { forgetResumableOf } from '../turns/resume'

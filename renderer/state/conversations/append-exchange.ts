@@ -1,6 +1,6 @@
-import type { ReplyTarget } from '../../../shared/chat'
 import { type Conversation, newAnswerMessage, newSentMessage, type SentMessage } from '../../../shared/conversation'
 import type { ModelChoice } from '../../../shared/providers'
+import type { ReplyTarget } from '../../../shared/reply-target'
 import { updateConversation } from './conversation-cache'
 
 /** Adds a message and its answer, still empty, and writes them at once. Says where the answer is to go. */

@@ -2,11 +2,12 @@
  * What the user picks beside the message box: model, folders, power mode and the like. It is picked for the open
  * conversation, or else for the draft of a new one, and read the same way.
  */
-import type { ContextUsage } from '../../../shared/chat'
+
 import { activeVariant, type Conversation } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { effectivePowerMode, type PowerMode } from '../../../shared/power'
 import type { ModelRef } from '../../../shared/providers'
+import type { ContextUsage } from '../../../shared/turn-events'
 import { jsonIn, listOf } from '../../../shared/values'
 import { forgetLearning } from '../memory/learn-timers'
 import { without } from '../records'

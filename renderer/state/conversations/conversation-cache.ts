@@ -1,10 +1,10 @@
-import type { ReplyTarget } from '../../../shared/chat'
 import {
   type Conversation,
   conversationSummaryOf,
   type Message,
   type MessageVariant,
 } from '../../../shared/conversation'
+import type { ReplyTarget } from '../../../shared/reply-target'
 import { retryFailedSaves, saveOrKeep } from '../failed-saves'
 import { ipcClient } from '../ipc'
 import { without } from '../records'

@@ -1,4 +1,4 @@
-import type { Project } from '../../../shared/conversation'
+import type { Project } from '../../../shared/project'
 import { translate } from '../../../shared/texts/translate'
 import { askConfirm } from '../panels'
 import type { RendererState } from '../renderer-state'

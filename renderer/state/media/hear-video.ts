@@ -1,5 +1,5 @@
 import type { HeardSpeech } from '../../../shared/channels/speech'
-import type { VideoFacts } from '../../../shared/conversation'
+import type { VideoFacts } from '../../../shared/media/media-item'
 import { encodeWav } from '../../../shared/media/wav'
 import { openSound, speechForm } from '../../media/sound/sound-source'
 import { ipcClient } from '../ipc'

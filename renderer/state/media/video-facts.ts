@@ -1,4 +1,5 @@
-import { attachmentUrl, type VideoFacts } from '../../../shared/conversation'
+import { attachmentUrl } from '../../../shared/conversation'
+import type { VideoFacts } from '../../../shared/media/media-item'
 import { closePlayer, openPlayer } from '../../kit/silent-player'
 import { firstEvent } from '../../kit/waiting'
 import { ipcClient } from '../ipc'

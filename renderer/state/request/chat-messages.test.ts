@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest'
-import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import {
   type AnswerMessage,
   type Attachment,
@@ -10,6 +9,7 @@ import {
   newSentMessage,
 } from '../../../shared/conversation'
 import { largestWholeVideo } from '../../../shared/models/model-kinds'
+import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { sentNotePattern } from '../../../shared/sent-note'
 import { type Settings, settingsDefaults } from '../../../shared/settings'
 import type { ToolMeta } from '../../../shared/tool'

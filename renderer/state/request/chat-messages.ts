@@ -1,7 +1,7 @@
 import type { AgentNoteView } from '../../../shared/agents'
-import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { activeVariant, type Message, type MessageVariant, type SentMessage } from '../../../shared/conversation'
 import { isMediaModel } from '../../../shared/models/model-kinds'
+import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { ownNote } from '../../../shared/own-notes'
 import { sentNote } from '../../../shared/sent-note'
 import { textBlock } from '../../../shared/text-block'

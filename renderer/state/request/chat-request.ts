@@ -1,4 +1,4 @@
-import type { ChatRequest, DirectGeneration, EarlierPart, PictureEdit, ReplyTarget } from '../../../shared/chat'
+import type { ChatRequest, DirectGeneration, EarlierPart, PictureEdit } from '../../../shared/chat'
 import {
   activeVariant,
   attachmentUrl,
@@ -14,6 +14,7 @@ import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { isMediaModel, largestWholeVideo, readsVideoNatively } from '../../../shared/models/model-kinds'
 import { powerLimitsOf, type ResolvedPower, resolvePowerProfile } from '../../../shared/power'
 import type { ModelChoice } from '../../../shared/providers'
+import type { ReplyTarget } from '../../../shared/reply-target'
 import type { Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { LoadToolsMeta } from '../../../shared/tool-cards'

@@ -8,7 +8,8 @@ import {
   type ToolPart,
   toolMeta,
 } from '../../../shared/conversation'
-import { type GenPart, type MediaItem, promptStart } from '../../../shared/generation'
+import { type GenPart, promptStart } from '../../../shared/generation'
+import type { MediaItem } from '../../../shared/media/media-item'
 import type { ToolMeta } from '../../../shared/tool'
 import type {
   DrawToolMeta,

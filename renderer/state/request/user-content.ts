@@ -1,6 +1,6 @@
-import { type ContentPart, type ProviderMessage, textPart } from '../../../shared/chat'
 import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/conversation'
 import { largestWholeVideo } from '../../../shared/models/model-kinds'
+import { type ContentPart, type ProviderMessage, textPart } from '../../../shared/models/provider-messages'
 import { sumsOfAll } from '../../../shared/tables/column-sums'
 import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'

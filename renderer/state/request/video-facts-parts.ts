@@ -1,5 +1,5 @@
-import type { ContentPart } from '../../../shared/chat'
-import type { VideoFacts } from '../../../shared/conversation'
+import type { VideoFacts } from '../../../shared/media/media-item'
+import type { ContentPart } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import { oneLine } from '../../../shared/values'
 

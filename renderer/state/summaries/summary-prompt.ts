@@ -1,6 +1,6 @@
-import type { ProviderMessage } from '../../../shared/chat'
 import type { Attachment } from '../../../shared/conversation'
 import { activeVariant } from '../../../shared/conversation'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
 import { type HistoryMessage, isFold, shownText } from '../request/history'

@@ -5,7 +5,7 @@ import {
   type WorkflowAsk,
   type WorkflowRunView,
 } from '../../../shared/agents'
-import type { ReplyTarget } from '../../../shared/chat'
+import type { ReplyTarget } from '../../../shared/reply-target'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra } from '../../../shared/tool'
 import { showAnswer } from '../conversations/answer-again'

@@ -1,4 +1,3 @@
-import type { AgentEvent, ResumedEvent, TurnEvent } from '../../../shared/chat'
 import {
   addUsage,
   type MessagePart,
@@ -11,6 +10,7 @@ import {
 import type { GenJobEvent, GenPart, GenStartEvent } from '../../../shared/generation'
 import { randomId } from '../../../shared/random-id'
 import { withoutRedrawn } from '../../../shared/redrawn-lines'
+import type { AgentEvent, ResumedEvent, TurnEvent } from '../../../shared/turn-events'
 import { without } from '../records'
 import { closeReasoning, settleToolsOnStop } from './settle-parts'
 

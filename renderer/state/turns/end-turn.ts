@@ -1,4 +1,5 @@
-import type { ChatEvent, ReplyTarget } from '../../../shared/chat'
+import type { ReplyTarget } from '../../../shared/reply-target'
+import type { ChatEvent } from '../../../shared/turn-events'
 import { createEmitter } from '../buses'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'

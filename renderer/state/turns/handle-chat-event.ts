@@ -1,6 +1,7 @@
-import type { ChatEvent, ReplyTarget, TurnEvent } from '../../../shared/chat'
 import type { ModelRef } from '../../../shared/providers'
+import type { ReplyTarget } from '../../../shared/reply-target'
 import type { ToolMeta } from '../../../shared/tool'
+import type { ChatEvent, TurnEvent } from '../../../shared/turn-events'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { saveConversationNow, updateVariant } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'

@@ -1,4 +1,3 @@
-import type { ReplyTarget } from '../../../shared/chat'
 import {
   type Attachment,
   activeVariant,
@@ -6,10 +5,11 @@ import {
   type Conversation,
   type Message,
   type MessagePart,
-  type VideoFacts,
 } from '../../../shared/conversation'
 import type { GenJob } from '../../../shared/generation'
+import type { VideoFacts } from '../../../shared/media/media-item'
 import { within } from '../../../shared/pacing/within'
+import type { ReplyTarget } from '../../../shared/reply-target'
 import { translate } from '../../../shared/texts/translate'
 import { updateConversation, updateVariant } from '../conversations/conversation-cache'
 import { withParts } from '../conversations/message-parts'

@@ -1,6 +1,7 @@
 import type { LiveReply } from '../../../shared/channels/chat'
-import type { ReplyTarget, TimedEvent } from '../../../shared/chat'
 import type { MessageVariant, ToolPart } from '../../../shared/conversation'
+import type { ReplyTarget } from '../../../shared/reply-target'
+import type { TimedEvent } from '../../../shared/turn-events'
 import { updateVariant, variantAt } from '../conversations/conversation-cache'
 import { flattenParts, isUndone, questionsIn, withToolMeta } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import type { WorkflowRunView } from '../../../shared/agents'
-import type { ChatEvent, ChatRequest, ReplyTarget, TurnEvent } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat'
 import type { AnswerMessage, Conversation, MessageVariant, ToolPart } from '../../../shared/conversation'
 import type { BackgroundGenEvent } from '../../../shared/generation'
+import type { ReplyTarget } from '../../../shared/reply-target'
 import type { ConversationCron, ScheduledTask } from '../../../shared/schedule'
 import type { ApprovalRequest } from '../../../shared/tool'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
+import type { ChatEvent, TurnEvent } from '../../../shared/turn-events'
 import {
   ask,
   comesDue,
