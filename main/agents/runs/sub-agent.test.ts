@@ -368,6 +368,16 @@ test('an agent goes on with the key that the user has mended', async () => {
   expect(await team.news(1)).toMatchObject([{ text: expect.stringMatching(/Done\.$/) }])
 })
 
+test('a report that an agent had to write when the task had used up its tokens says so', async () => {
+  const team = await startAgents({ budget: 40_000 })
+  const id = await team.send(agent('Reader', `#flood 200000 ${call('list_directory')} #then #say So far.`))
+  const asked = (await team.until(id, event => event.type === 'tool_wait')).at(-1)
+  await team.page.invoke('tool:approve', id, asked && 'id' in asked && asked.id, 'allow')
+  await team.until(id)
+  expect(textsIn(team.requestsOf('Reader').at(-1), 'user').at(-1)).toContain('answer now from what you have found')
+  expect(team.service.toolResults().at(-1)).toMatch(/So far\.\n\n\[It reached its step limit/)
+})
+
 test('who has more for an agent to do pays for it, also when the task that started it has used up its budget', async () => {
   const team = await startAgents({ budget: 40_000 })
   const id = await team.send(`#flood 200000 ${agent('Worker', '#say Ready.')}`)

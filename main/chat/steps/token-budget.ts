@@ -1,7 +1,9 @@
 import { termsOf } from '../../../shared/leave'
+import { ownNote } from '../../../shared/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import type { RunningTurn } from '../state/running-turn'
 import type { Move } from '../state/turn-course'
+import { lastRoundNote } from './model-step'
 
 /** Asks the user before a task costs more than they have set. */
 export async function checkBudget(turn: RunningTurn): Promise<Move> {
@@ -10,6 +12,8 @@ export async function checkBudget(turn: RunningTurn): Promise<Move> {
   if (!isSpent || answerNow || step >= limits.steps) return 'next'
   if (sub) {
     turn.answerNow = true
+    sub.agent.round.end('limit') // whoever waits for it must not take its report for the whole
+    turn.dialogue.addNote(ownNote(lastRoundNote))
     turn.notice(translate('任务用到了单次任务上限，先按已有的结果交回报告'))
     return 'next'
   }
