@@ -136,9 +136,17 @@ export interface LayoutFields {
   end: { title: string; subtitle?: string; contact?: string }
   /**
    * One of the template's own layouts, by its name. `places`: what fills them after the title, in reading order. `date`:
-   * the day of the talk, for the foot of all slides.
+   * the day of the talk, for the foot of all slides. `html` and `elements`: what the model draws on it, as on a page of
+   * its own.
    */
-  design: { design: string; places?: PlaceContent[]; date?: string; footer?: false }
+  design: {
+    design: string
+    places?: PlaceContent[]
+    date?: string
+    footer?: false
+    html?: string
+    elements?: CanvasElement[]
+  }
   /** `footer`: a page designed whole, without footer and number. */
   canvas: { elements: CanvasElement[]; footer?: false }
   html: { html: string; footer?: false }
@@ -177,7 +185,10 @@ export function piecesOf(slide: SlideSpec): (ColumnContent | Card | CanvasElemen
   if (slide.layout === 'two-column') return [slide.left, slide.right]
   if (slide.layout === 'cards') return slide.cards
   if (slide.layout === 'design')
-    return (slide.places ?? []).flatMap(one => ('layout' in one ? [one, ...piecesOf(asSlide(one))] : one))
+    return [
+      ...(slide.places ?? []).flatMap(one => ('layout' in one ? [one, ...piecesOf(asSlide(one))] : one)),
+      ...(slide.elements ?? []),
+    ]
   return slide.layout === 'canvas' ? slide.elements : []
 }
 

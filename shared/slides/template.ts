@@ -310,6 +310,17 @@ export interface TemplateFrames {
   references?: TemplateFrame
   blank?: TemplateFrame
   end?: TemplateFrame
+  /** For pages that the model fills with a colour itself. */
+  hued?: HuedPage[]
+}
+
+/** One of the template's slides on a colour of its own. */
+export interface HuedPage {
+  color: string
+  /** Where its logo and the like are. */
+  atEdge: Box[]
+  /** That page with as many of these. */
+  frame(kept: Box[]): TemplateFrame
 }
 
 export interface TemplateFaces {

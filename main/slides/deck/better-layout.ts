@@ -8,6 +8,7 @@ import { isEmpty, suitsWell } from './fitting-places'
 
 /** For a deck that is no longer in a template: the nearest of the other layouts. */
 export function inUsualLayout({ design: _, places, ...slide }: Fields): Fields {
+  if (slide.html || slide.elements) return { ...slide, layout: slide.html ? 'html' : 'canvas' }
   const listed = Array.isArray(places) ? places : []
   const drawn = listed.find(one => isRecord(one) && !!one.layout)
   if (drawn) return { ...slide, ...drawn }

@@ -157,6 +157,19 @@ test('without the picture that a finished slide is made around, another of its d
   })
 })
 
+test('a page that the model draws itself stands on a design with what goes into its places', () => {
+  const html = '<p>Owls</p>'
+  const onDesign = { layout: 'design', design: 'Title only', title: 'T', places: [{ text: 'This year' }] }
+  const slide = { ...onDesign, html, errors: [], notes: [] }
+  expect(read({ layout: 'html', design: 'Title only', title: 'T', places: ['This year', ''], html })).toEqual(slide)
+  expect(read({ layout: 'html', title: 'T', places: ['This year'], html })).toEqual(slide)
+  expect(read(slide)).toEqual(slide)
+  const elements = [{ type: 'box', x: 1, y: 100, w: 9, h: 9 }]
+  expect(read({ ...onDesign, layout: 'canvas', elements })).toMatchObject({ ...onDesign, elements, notes: [] })
+  expect(read({ ...onDesign, layout: 'canvas' }).errors).toEqual([expect.stringContaining('elements are needed')])
+  expect(read(slide, { w: 960, h: 540 })).toMatchObject({ layout: 'html', title: 'T', html })
+})
+
 test('a quote may stand in a place for content', () => {
   const quoted = { layout: 'quote', quote: 'It rained.', author: '— Ann' }
   expect(read({ layout: 'design', design: 'Title only', title: 'T', places: ['', quoted] })).toMatchObject({

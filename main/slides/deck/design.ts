@@ -25,10 +25,12 @@ export function isInDesign(slide: Fields, { designs = [] }: Partial<DeckPage> = 
 
 /** Another layout whose slide says what stands in further places goes into the design for a title and anything below. */
 function designAround(slide: Fields, designs: NamedDesign[]): NamedDesign | undefined {
-  return Array.isArray(slide.places) && layoutToPlace(slide)
+  return Array.isArray(slide.places) && (layoutToPlace(slide) || isFree(slide))
     ? designs.find(({ places }) => places.some(({ kind }) => kind === 'room'))
     : undefined
 }
+
+const isFree = (slide: Fields) => ['html', 'canvas'].includes(layoutNamed(textOf(slide, 40, 'layout')) ?? '')
 
 const layoutToPlace = (slide: Fields) => oneOf(placedLayouts, layoutNamed(textOf(slide, 40, 'layout')))
 

@@ -38,7 +38,8 @@ export function normalizeSlide(
   if (!own) return null
   const end = onOwnSlide({ ...written, ...own }, layout, page?.designs ?? [])
   if (end) return normalizeSlide(end, number, errors, media, page, notes)
-  const whole = layout === 'design' && withoutHole({ ...written, ...own }, page?.designs ?? [])
+  const isDrawn = ['design', 'html', 'canvas'].includes(layout) && ('html' in own || 'elements' in own)
+  const whole = layout === 'design' && !isDrawn && withoutHole({ ...written, ...own }, page?.designs ?? [])
   if (whole) {
     place.note(
       `"${whole.design}" is made around a ${whole.lacks} and you gave none, so the slide is drawn without that design — to have it, write the slide again with a ${whole.lacks} in that place`,
@@ -69,7 +70,7 @@ export function normalizeSlide(
     place.note('highlight has no effect: put **…** around the words to stress')
   for (const text of cutTexts(written, slide))
     place.note(`"${ellipsize(text, 40)}" is too long for its place, and its end was left out — say it in fewer words`)
-  for (const [name, words] of errors.length > known ? [] : unplaced(written, slide)) {
+  for (const [name, words] of errors.length > known || isDrawn ? [] : unplaced(written, slide)) {
     place.note(`"${ellipsize(words, 30)}" (${name}) isn't shown: the layout has no place for it`)
   }
   return slide as unknown as SlideSpec // what its type demands has just been asked for
@@ -79,13 +80,12 @@ export function normalizeSlide(
 const boxed: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda' && layout !== 'chart')
 
 /** In a template they may have a line there. */
-const underTitles: SlideLayout[] = [...placedLayouts, 'references']
+const underTitles: SlideLayout[] = [...placedLayouts, 'references', 'html', 'canvas']
 
 type Unplaced = [name: string, text: string]
 
 /** What was written and has no place on the slide, each with the name of its field: texts, lists of them, and pictures. */
 function unplaced(written: Fields, slide: Fields): Unplaced[] {
-  if (slide.layout === 'canvas' || slide.layout === 'html') return []
   const lines = linesWithin(slide)
   const placed = lettersOf(lines.join(''))
   // Long ones may have been cut.

@@ -30,7 +30,7 @@ export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<
     frames && (await designsOf(deck, template, frames, page, under => painter.on(deckThemes.clarity, under)))
   const media = collectDeckMedia(deck)
   const [sizes, drawings] = await Promise.all([mediaSizes(media), drawDiagrams(media.mermaid, theme), warmMathFonts()])
-  const html = await importHtmlSlides(deck, theme, page, !!template)
+  const html = await importHtmlSlides(deck, theme, page, designs)
   const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, designs })
   await lookOver(laid, deck, painter)
   current = { laid, templateMedia: template?.media ?? {} }

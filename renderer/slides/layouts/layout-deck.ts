@@ -22,6 +22,7 @@ import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from '.
 import { designFeet } from './design/feet'
 import { placeWords } from './design/placed-words'
 import { inHouseStyle } from './free/house-style'
+import { onHuedPage } from './free/hued-page'
 import { inHouseBoxes } from './house-boxes'
 import { asHouseEnd } from './house-ends'
 import { HouseTitles } from './house-titles'
@@ -79,7 +80,10 @@ export function layoutDeck(
   const drafts: Draft[] = []
   for (const [i, written] of deck.slides.entries()) {
     const asWritten = { slide: written, html: html.get(i) }
-    const { slide: styled, ...imported } = template ? inHouseStyle(asWritten, template.content, page) : asWritten
+    const onHue = template && onHuedPage(asWritten, template, page, m)
+    const { slide: styled, ...imported } = template
+      ? inHouseStyle(onHue ?? asWritten, designOf(written)?.frame ?? template.content, page)
+      : asWritten
     const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1 }
     const boxed = template ? inHouseBoxes(styled, template, designOf(styled)) : styled
     const housed = template ? asHouseEnd(boxed, ends, template, designOf(boxed)) : boxed
@@ -106,7 +110,7 @@ export function layoutDeck(
     const date = words !== undefined && design?.date ? { ...design.date.box, words } : undefined
     const designed = design && { ...design.frame, date, looks: { ...design.frame.looks, date: design.date } }
     const isPlain = !!template && [template.content, template.points].includes(chooseFrame(slide, template))
-    const chosen = designed ?? (isPlain ? designs?.usual : undefined)
+    const chosen = designed ?? onHue?.frame ?? (isPlain ? designs?.usual : undefined)
     const attempt = chosen || !template ? layIn(chosen) : leastCrowded(slide, template, layIn)
     drafts.push({ ...attempt, slide, design, again: (size, down) => layIn(attempt.frame, size, down) })
   }

@@ -52,12 +52,18 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     // Its looks are the template's, down to the last letter. Only lines may end badly.
     if (layout === 'design') {
       await clearance.dropLostFeet(slide, deck)
-      breakWell({ slide, theme, m })
-      for (const text of ownTexts(slide)) breakBetweenWords(text, theme, m)
+      const isDrawnOn = drawsItself(deck.slides[i])
+      const inPlaces = isDrawnOn ? { ...slide, els: slide.els.filter(one => one.t === 'text' && one.inherits) } : slide
+      breakWell({ slide: inPlaces, theme, m })
+      for (const text of ownTexts(inPlaces)) breakBetweenWords(text, theme, m)
       const looked = { slide, theme, m, ground: await seenUnder(), tell }
       breakBeforeDrawings(looked)
       suitPanels(looked)
       tellOfFaintWords(looked, { least: 1.6, instead: 'choose another design' })
+      if (isDrawnOn) {
+        makeLegible(looked, color => color === theme.text)
+        continue
+      }
       if (!isTold(i)) tellOfCollisions(looked)
       const touching = isTold(i) ? undefined : await clearance.touching(slide)
       if (touching)
@@ -106,6 +112,8 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
   }
   m.done()
 }
+
+const drawsItself = (slide?: SlideSpec) => slide?.layout === 'design' && !!(slide.html || slide.elements)
 
 /** A title that ends right before a drawing seems to run into it: it takes two lines, where there is room for them. */
 function breakBeforeDrawings({ slide, theme, m, ground }: Looked): void {

@@ -21,6 +21,7 @@ import { withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { describeElement } from '../pieces/warnings'
 import { briefColumns } from './brief-columns'
+import { drawnOver } from './drawn-over'
 import { plateOf } from './feet'
 import { placeVisual } from './placed-visual'
 import { asOtherTitles, hasStress, type PlacedWords, placeWords, type Spread } from './placed-words'
@@ -29,10 +30,11 @@ import { areNearlyEmpty, enlargedQuote, isBody, spreadWords } from './spread'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
 export function layoutDesign(
-  { title, places = [] }: SlideOf<'design'>,
+  { title, places = [], html, elements }: SlideOf<'design'>,
   context: LayoutContext,
   layoutSlide: Layout<SlideLayout>,
 ): Placed {
+  const isDrawnOn = !!html || !!elements
   const { design } = context
   if (!design) return { els: [], bare: true }
   const titled = design.places[0]?.kind === 'title'
@@ -51,7 +53,8 @@ export function layoutDesign(
   )
   const inPlaces = { ...context, hasStress: typed.some(({ content }) => hasStress(content)) }
   const words = typed.map(({ look, content }) => placeWords(content, look, inPlaces))
-  const spreads = design.filled && !hasOneList(words, design, context) ? undefined : spreadWords(words, context)
+  const isSpread = !isDrawnOn && (!design.filled || hasOneList(words, design, context))
+  const spreads = isSpread ? spreadWords(words, context) : undefined
   const isQuote = titled && !design.filled && (hasMarks || /^["\p{Pi}„「『]/u.test(title ?? ''))
   const spreadOf = (own: PlacedWords) => {
     const asked = askedFor(own, words)
@@ -70,7 +73,7 @@ export function layoutDesign(
     return isAlone ? els : els.map(element => movedDown(element, look.outer.y - Math.min(...els.map(topOf))))
   }
   const lists = words.filter(({ isList }) => isList)
-  const brief = design.filled ? undefined : briefColumns(words, filled, context)
+  const brief = design.filled || isDrawnOn ? undefined : briefColumns(words, filled, context)
   const els = filled.map(({ look, content }): Layer => {
     if (brief?.looks.includes(look)) return undefined
     const text = texts.get(look)
@@ -80,13 +83,14 @@ export function layoutDesign(
     return bullets ? inPlace({ layout: 'bullets', bullets }, look) : placeVisual(content, look, context)
   })
   const looks = filled.map(({ look }) => look)
+  if (isDrawnOn) els.push(drawnOver([...texts.values()], { html, elements }, context, layoutSlide))
+  else if (design.filled && hasGapAmong(design.places, looks)) context.warn(gapAmongAlike)
   if (!design.filled) {
     if (brief) els.push(placeLayout(brief.placed, brief.room, context, layoutSlide))
-    else if (words.length === filled.length && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
-    tellOfHoles(design.places, looks, context)
+    else if (!isDrawnOn && words.length === filled.length && areNearlyEmpty(lists, context)) context.warn(tooFewWords)
+    if (!isDrawnOn) tellOfHoles(design.places, looks, context)
     return { els: layers(...els), bare: true }
   }
-  if (hasGapAmong(design.places, looks)) context.warn(gapAmongAlike)
   const pictures = design.places.map(look =>
     look.kind === 'picture' ? layers(els[looks.indexOf(look)]).find(element => element.t === 'image') : undefined,
   )

@@ -42,7 +42,9 @@ function visualIn(
   const media = pickMedia(figure)
   if (!media) return undefined
   if (media.kind === 'html' && hasWords(media.value))
-    warn('its html is a picture in that place, whose words nobody can edit — give the slide itself layout html')
+    warn(
+      'its html is a picture in that place, whose words nobody can edit — give the slide itself layout html, with design and places',
+    )
   return kind === 'picture' && media.kind === 'image'
     ? coverImage(media.value, box, context)
     : placeMedia(media, box, context)

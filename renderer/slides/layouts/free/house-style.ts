@@ -18,10 +18,10 @@ const hidden =
 
 /** The page without white paper of its own, which would hide the logo, and with its heading where the template has titles. */
 export function inHouseStyle({ slide, html }: Page, { theme, title: place, body }: TemplateFrame, page: Box): Page {
-  if (slide.layout !== 'html' || !html || !theme) return { slide, html }
+  if (!html || !theme) return { slide, html }
   const els = html.els.filter(element => !isPaper(element, theme.bg, page))
   const tellOf = (text: string) => ({ slide, html: { els, warnings: [...html.warnings, text] } })
-  if (slide.footer === false) return { slide, html: { ...html, els } }
+  if ('footer' in slide && slide.footer === false) return { slide, html: { ...html, els } }
   if (els.some(element => element.t === 'rect' && element.fill && liesInside(page, element, 2))) return tellOf(hidden)
   const heading = slide.title?.trim() || !place || place.turn ? undefined : headingOf(els, page)
   if (!heading || !place) return { slide, html: { ...html, els } }

@@ -1,5 +1,7 @@
+import { colorDistance } from '../../../../shared/slides/colors'
 import type { DeckSpec } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { DeckDesigns } from '../../../../shared/slides/template'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { messageOf } from '../../../../shared/values'
 import type { ImportedSlide } from '../context'
@@ -19,13 +21,16 @@ export async function importHtmlSlides(
   deck: DeckSpec,
   theme: DeckTheme,
   page: Box,
-  inTemplate: boolean,
+  designs?: DeckDesigns,
 ): Promise<Map<number, ImportedSlide>> {
   const imported = new Map<number, ImportedSlide>()
   const m = new TextMeasurer(theme)
   for (const [i, slide] of deck.slides.entries()) {
-    if (slide.layout === 'html')
-      imported.set(i, await importHtmlSlide(slide.html, theme, page, inTemplate, m).catch(failed))
+    const { html } = slide.layout === 'html' || slide.layout === 'design' ? slide : {}
+    if (!html) continue
+    const there = slide.layout === 'design' ? designs?.filled.get(slide.design)?.frame.theme : undefined
+    const shown = there && colorDistance(there.bg, theme.bg) > 60 ? there : theme
+    imported.set(i, await importHtmlSlide(html, shown, page, !!designs, m).catch(failed))
   }
   m.done()
   return imported

@@ -121,7 +121,9 @@ function asOnCover(title: FrameBox, { words, layout }: DesignedSlide): FrameBox 
   return { ...title, ...boxOf(own), color, bold, align, size: Math.max(size, layout.title?.size ?? 0) || undefined }
 }
 
-export function frameOf({ part, layout, bg, bgXml, looks, hidesLayout }: DesignedSlide): Omit<TemplateFrame, 'role'> {
+type Drawn = Pick<DesignedSlide, 'part' | 'layout' | 'bg' | 'bgXml' | 'looks' | 'hidesLayout'>
+
+export function frameOf({ part, layout, bg, bgXml, looks, hidesLayout }: Drawn): Omit<TemplateFrame, 'role'> {
   return {
     part: layout.part,
     name: layout.name,

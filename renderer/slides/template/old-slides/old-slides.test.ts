@@ -11,6 +11,12 @@ import {
   words,
   xfrm,
 } from '../../../../shared/office/template.fixture'
+import type { SlideSpec } from '../../../../shared/slides/deck'
+import { type Box, type SlideElement, usualPage } from '../../../../shared/slides/elements'
+import { pickDeckTheme } from '../../../../shared/slides/themes'
+import { inThemeOf } from '../../deck/template-theme'
+import { onHuedPage } from '../../layouts/free/hued-page'
+import { TextMeasurer } from '../../layouts/pieces/measurer'
 import { design, framesOf, near, plain } from '../template.fixture'
 
 describe('example slides', () => {
@@ -67,6 +73,28 @@ describe('example slides', () => {
     const frames = await framesOf(design('m', plain, [band]), [own, page, page])
     expect(frames.cover).toMatchObject({ under: [{}, { fill: '#AA0002' }], copy: { instead: [] } })
     expect(frames.content.under).toContainEqual(expect.objectContaining({ fill: '#AA0001' }))
+  })
+
+  test('a page filled with the colour of one of theirs has the logo of that one, unless something stands there', async () => {
+    const quote = [
+      block([0, 0, 960, 540], 'C04020'),
+      picture('photo', [800, 490, 120, 30]),
+      picture('other', [100, 200, 120, 120]),
+      words('It rained', [300, 200, 400, 80], 30),
+    ]
+    const frames = await framesOf(design('m', plain), [cover, page, { shapes: quote }, page])
+    const { theme } = inThemeOf({ title: '', theme: 'clarity', slides: [] }, frames).content
+    const template = { ...frames, content: { ...frames.content, theme } }
+    const rect = (box: Partial<Box>, fill: string): SlideElement => ({ t: 'rect', ...usualPage, ...box, fill })
+    const slide: SlideSpec = { layout: 'html', html: '' }
+    const shownOn = (...els: SlideElement[]) =>
+      onHuedPage({ slide, html: { els, warnings: [] } }, template, usualPage, new TextMeasurer(pickDeckTheme({})))
+    const card = rect({ x: 100, y: 100, w: 400, h: 200 }, '#FFFFFF')
+    const shown = shownOn(rect({}, '#BE4222'), card)
+    expect(shown).toMatchObject({ html: { els: [card] }, frame: { under: [{ fill: '#C04020' }, { t: 'image' }] } })
+    expect(shown?.frame.copy?.xml).toMatch(/C04020.*photo/)
+    expect(shownOn(rect({}, '#22BE42'), card)).toBeUndefined()
+    expect(shownOn(rect({}, '#BE4222'), { ...card, ...usualPage, y: 400 } as SlideElement)).toBeUndefined()
   })
 
   test('new slides have their footer where people typed one, and the colour of most words, not that of a stressed line', async () => {
