@@ -50,7 +50,7 @@ function answerServiceRequests(engine: Engine): void {
       chatComplete: (_, request) => completeOnce(request, engine),
       listModels: (_, service) => listProviderModels(service, net.fetch),
       probe: (page, provider, modelId, token) =>
-        probeProvider(provider, modelId, net.fetch, (key, state) => {
+        probeProvider(provider, modelId, engine.program, (key, state) => {
           if (token) tellPage(page, chatNews.onProbeProgress, { token, key, state })
         }),
     },

@@ -1,14 +1,10 @@
-import { urlHost } from '../../shared/addresses'
 import type { OneShotRequest } from '../../shared/channels/chat'
 import { effortProfileFor, isClaude5Plus } from '../../shared/models/effort-profiles'
 import { ollamaOrigin } from '../../shared/models/endpoints'
-import type { ProviderMessage } from '../../shared/models/provider-messages'
-import { estimateMessageTokens, estimateTokens } from '../../shared/models/token-estimate'
 import { translate } from '../../shared/texts/translate'
-import type { RequestUsage } from '../../shared/usage'
 import { clamp } from '../../shared/values'
 import { isAccountRelay } from '../account'
-import { log, measureMedia, type Program } from '../shell'
+import type { Program } from '../shell'
 import { publicMessages } from './chat-completions/chat-completions-body'
 import { answerIn, type OneAnswer } from './chat-completions/one-answer'
 import { postCompletion } from './chat-completions/post-completion'
@@ -17,6 +13,7 @@ import { describeRequestError, errorMessage } from './errors/provider-errors'
 import type { LocalModels } from './local-models'
 import { stripThinkBlocks } from './messages'
 import { completeMessages } from './messages-api/messages'
+import { bookAnswer } from './service/book-answer'
 import { apiStyleOf, findProvider } from './service/provider-lookup'
 import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from './service/refusals'
 
@@ -34,7 +31,8 @@ export async function completeOnce(request: OneShotRequest, services: OneShotSer
     throw new Error(error instanceof HttpError ? describeRequestError(error) : errorMessage(error), { cause: error })
   })
   const text = stripThinkBlocks(answer.text).trim()
-  book(request, { text, usage: answer.usage }, services, Date.now() - since)
+  const asked = { ...request, kind: request.kind ?? 'title' }
+  bookAnswer(asked, { text, usage: answer.usage }, services.program.usage, Date.now() - since)
   return text
 }
 
@@ -94,26 +92,4 @@ async function askChatCompletions(
   }
   const response = await postCompletion(request, body, { fetch: program.platform.net.fetch, timeoutMs })
   return answerIn(await response.text(), baseURL)
-}
-
-function book(request: OneShotRequest, { text, usage }: OneAnswer, { program }: OneShotServices, ms: number): void {
-  const { model, baseURL, providerId, providerName, convId, kind = 'title' } = request
-  try {
-    program.usage.record({
-      ...(usage ?? estimateUsage(request.messages, model, text)),
-      model,
-      provider: providerName || urlHost(baseURL),
-      ...(providerId && { providerId }),
-      kind,
-      ...(convId && { convId }),
-      ms,
-    })
-  } catch (error) {
-    log('usage record failed', error)
-  }
-}
-
-function estimateUsage(messages: ProviderMessage[], model: string, text: string): RequestUsage {
-  const input = estimateMessageTokens(messages, [], model, measureMedia)
-  return { input, output: estimateTokens(text), estimated: true }
 }

@@ -2,7 +2,7 @@ import { apiFormatOf } from '../../../shared/models/api-format'
 import { isClaude } from '../../../shared/models/effort-profiles'
 import type { ApiFormat, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/providers'
 import type { StepResult } from '../../../shared/tool'
-import { log } from '../../shell'
+import { log, type Program } from '../../shell'
 import { readChatCompletion } from '../chat-completions/chat-completions'
 import { addCacheMarks, publicMessages } from '../chat-completions/chat-completions-body'
 import { postCompletion } from '../chat-completions/post-completion'
@@ -11,6 +11,7 @@ import { describeRequestError, technicalReason } from '../errors/provider-errors
 import { postMessage, readMessage } from '../messages-api/messages'
 import { buildMessagesRequest } from '../messages-api/messages-request'
 import { type AnsweredCall, type ModelCall, newStepResult } from '../model-call'
+import { bookAnswer } from '../service/book-answer'
 import { plainQuestion, type Question, type Trial, trialsFor } from './probe-trials'
 
 type Target = Pick<ProviderEntry, 'baseURL' | 'apiKey'> & { model: string }
@@ -20,13 +21,20 @@ type Ask = (format: ApiFormat, question: Question) => Promise<StepResult>
 export async function probeProvider(
   provider: ProviderEntry,
   model: string,
-  fetch: ModelCall['fetch'],
+  { platform, usage }: Pick<Program, 'platform' | 'usage'>,
   progress: (step: ProbeStep, state: ProbeState | 'skip') => void = () => {},
 ): Promise<ProbeResult> {
   const at = Date.now()
   const format = apiFormatOf(provider)
-  const ask: Ask = (style, question) =>
-    askModel(style, { baseURL: provider.baseURL, apiKey: provider.apiKey, model }, question, fetch)
+  const { id: providerId, name: providerName, baseURL, apiKey } = provider
+  const ask: Ask = async (style, question) => {
+    const since = Date.now()
+    const answer = await askModel(style, { baseURL, apiKey, model }, question, platform.net.fetch)
+    const asked = { baseURL, providerId, providerName, model, messages: question.messages }
+    const said = { text: answer.content + answer.reasoning, usage: answer.usage }
+    bookAnswer({ ...asked, kind: 'chat', feature: 'other' }, said, usage, Date.now() - since)
+    return answer
+  }
   const result: ProbeResult = { at, model, format, chat: 'unknown', other: 'unknown', ms: 0, notes: {} }
 
   for (const [name, trial] of Object.entries(trialsFor(provider, model, format))) {

@@ -151,8 +151,8 @@ const provider = (baseURL: string, more: Partial<ProviderEntry> = {}): ProviderE
   ...more,
 })
 
-test('a check finds out what a model can do, step by step', async () => {
-  const { page, service } = await startChat()
+test('a check finds out what a model can do, step by step, and is booked', async () => {
+  const { page, service, program } = await startChat()
   const steps = ['chat', 'stream', 'tools', 'thinking', 'vision', 'cache'].map(key => [key, 'ok'])
   for (const format of ['openai', 'anthropic'] as const) {
     const result = await page.invoke('provider:probe', provider(service.baseURL, { format }), 'claude-opus-4-6', format)
@@ -160,6 +160,8 @@ test('a check finds out what a model can do, step by step', async () => {
     const told = page.heardOn('probe:progress').map(([news]) => news as { token: string; key: string; state: string })
     expect(told.filter(({ token }) => token === format).map(({ key, state }) => [key, state])).toEqual(steps)
   }
+  const booked = program.usage.get().recent.map(({ feature, input, output }) => [feature, input, output])
+  expect(booked).toEqual(service.requests.map(({ used }) => ['other', used.input, used.output]))
 })
 
 test('a check leaves out what can’t be found out, and ends when nothing works', async () => {
