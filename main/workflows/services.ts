@@ -1,4 +1,4 @@
-import type { SavedWorkflow, WorkflowRunView } from '../../shared/agents'
+import type { SavedWorkflow, WorkflowRunView } from '../../shared/workflows'
 import type { Agents } from '../agents'
 import type { Turn } from '../chat'
 import type { WorkflowRun } from './runs/workflow-run'

@@ -1,8 +1,8 @@
-import type { SavedWorkflow } from '../../shared/agents'
 import type { AgentSettings } from '../../shared/settings'
 import type { FunctionTool } from '../../shared/tool'
 import { functionTool, toolArgument } from '../../shared/tool-declaration'
 import { ellipsize, oneLine } from '../../shared/values'
+import type { SavedWorkflow } from '../../shared/workflows'
 import { workflowConcurrency, workflowSizeAgents } from './limits'
 
 const { text, integer } = toolArgument

@@ -1,6 +1,6 @@
-import type { SavedWorkflow } from '../../shared/agents'
 import { translate } from '../../shared/texts/translate'
 import { oneLine } from '../../shared/values'
+import type { SavedWorkflow } from '../../shared/workflows'
 import type { ToolFamily, Turn } from '../chat'
 import { findByName } from './saved/saved-workflows'
 import { savedWorkflowsOf, type WorkflowServices } from './services'

@@ -1,7 +1,7 @@
 import { cpSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, vi } from 'vitest'
-import type { WorkflowRunDetail, WorkflowRunView } from '../../shared/agents'
+import type { WorkflowRunDetail, WorkflowRunView } from '../../shared/workflows'
 import { call, convId, folderOf, startAgents, type TeamOptions, textsIn } from '../agents/agents.fixture'
 import { formatAgentNotes } from '../agents/words/agent-notes'
 import { setup } from './setup'

@@ -1,4 +1,5 @@
-import type { AgentView, TeamTask, WorkflowPhaseView, WorkflowRunView } from '../../shared/agents'
+import type { AgentView, TeamTask } from '../../shared/agents'
+import type { WorkflowPhaseView, WorkflowRunView } from '../../shared/workflows'
 
 export function agentView(id: string, more: Partial<AgentView> = {}): AgentView {
   const place = { depth: 1, parent: null, path: [id], background: false }

@@ -1,5 +1,5 @@
 import type { AccountView } from '../../shared/account/account'
-import type { AgentsState, TeamTask, WorkflowRunView } from '../../shared/agents'
+import type { AgentsState, TeamTask } from '../../shared/agents'
 import type { BrowserTabState } from '../../shared/browser'
 import type { AppInfo } from '../../shared/channels/application'
 import type { ResumableTask } from '../../shared/channels/chat'
@@ -13,6 +13,7 @@ import type { ConversationCrons, ScheduledTask } from '../../shared/schedule'
 import type { Settings } from '../../shared/settings'
 import type { SteerMessage } from '../../shared/turn-events'
 import type { UpdateState } from '../../shared/updates'
+import type { WorkflowRunView } from '../../shared/workflows'
 
 /** By conversation id, unless a comment says otherwise. */
 type By<Value> = Record<string, Value>

@@ -1,16 +1,5 @@
-import type {
-  AgentKindDraft,
-  AgentKindEntry,
-  AgentNoteView,
-  AgentsState,
-  OpenWorkflowParts,
-  SavedWorkflow,
-  TeamTask,
-  TeamTasksState,
-  WorkflowAction,
-  WorkflowRunDetail,
-  WorkflowRunView,
-} from '../agents'
+import type { AgentKindDraft, AgentKindEntry, AgentNoteView, AgentsState, TeamTask, TeamTasksState } from '../agents'
+import type { OpenWorkflowParts, SavedWorkflow, WorkflowAction, WorkflowRunDetail, WorkflowRunView } from '../workflows'
 import { ask, tell } from './row'
 
 /** Helpers, teams and workflows of a conversation, and the background commands that are listed with them. */

@@ -1,5 +1,6 @@
-import type { AgentNote, WorkflowRunView, WorkflowToolMeta } from '../../../shared/agents'
+import type { AgentNote } from '../../../shared/agents'
 import { ellipsize, oneLine } from '../../../shared/values'
+import type { WorkflowRunView, WorkflowToolMeta } from '../../../shared/workflows'
 import type { ToolCard } from '../../chat'
 import type { WorkflowAgent } from '../runs/workflow-agent'
 import type { WorkflowRun } from '../runs/workflow-run'

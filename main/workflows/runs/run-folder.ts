@@ -2,9 +2,14 @@ import { appendFileSync, createReadStream, existsSync, mkdirSync, readdirSync, r
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { text as textIn } from 'node:stream/consumers'
-import type { WorkflowAgentCall, WorkflowAgentView, WorkflowPhaseView, WorkflowRunView } from '../../../shared/agents'
 import { shape } from '../../../shared/shape'
 import { jsonIn } from '../../../shared/values'
+import type {
+  WorkflowAgentCall,
+  WorkflowAgentView,
+  WorkflowPhaseView,
+  WorkflowRunView,
+} from '../../../shared/workflows'
 import { jsonPieces, lateWrites, log, readJsonFile, textOfFile, writeFileAtomic } from '../../shell'
 import { type JournalEntry, Replay } from './journal'
 import type { WholeRun } from './run-view'

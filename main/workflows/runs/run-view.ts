@@ -1,3 +1,4 @@
+import { ellipsize } from '../../../shared/values'
 import type {
   OpenWorkflowParts,
   WorkflowAgentRow,
@@ -5,8 +6,7 @@ import type {
   WorkflowPhaseView,
   WorkflowRunDetail,
   WorkflowRunView,
-} from '../../../shared/agents'
-import { ellipsize } from '../../../shared/values'
+} from '../../../shared/workflows'
 import type { WorkflowPhase } from '../script/workflow-script'
 import { resultInViews, stoppedByUser, type WorkflowAgent } from './workflow-agent'
 import type { WorkflowRun } from './workflow-run'

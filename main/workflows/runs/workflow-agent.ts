@@ -1,7 +1,7 @@
-import type { WorkflowAgentCall, WorkflowAgentView, WorkflowAsk } from '../../../shared/agents'
 import type { PlanStep } from '../../../shared/tool'
 import type { TurnEvent } from '../../../shared/turn-events'
 import { asText, ellipsize, isRecord, valueText } from '../../../shared/values'
+import type { WorkflowAgentCall, WorkflowAgentView, WorkflowAsk } from '../../../shared/workflows'
 import { checkSchemaSatisfiable } from '../results/json-schema'
 import { ScriptFault } from '../script/source-text'
 import { type AgentTask, type JournalEntry, journalKey } from './journal'

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve, sep } from 'node:path'
-import type { SavedWorkflow } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
+import type { SavedWorkflow } from '../../../shared/workflows'
 import { isInsideFolders, isLink, namesIn, ParsedFiles, statsOf } from '../../shell'
 import { ScriptFault } from '../script/source-text'
 import { parseWorkflowMeta, renameWorkflowScript } from '../script/workflow-script'

@@ -1,6 +1,7 @@
 /** What the panel lists at a given moment, out of all that a conversation has or had in the background. */
-import { type AgentsState, type AgentView, isAtWork, type TeamTask, type WorkflowRunView } from '../../../shared/agents'
+import { type AgentsState, type AgentView, isAtWork, type TeamTask } from '../../../shared/agents'
 import type { ConversationCrons } from '../../../shared/schedule'
+import type { WorkflowRunView } from '../../../shared/workflows'
 import { isWorkflowActive } from '../workflows/run-texts'
 
 /** An agent, a command or a monitor. */

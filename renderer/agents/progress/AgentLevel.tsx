@@ -1,6 +1,6 @@
-import type { WorkflowAgentCall, WorkflowAgentView } from '../../../shared/agents'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
+import type { WorkflowAgentCall, WorkflowAgentView } from '../../../shared/workflows'
 import { joinFacts } from '../../content/join-facts'
 import { Markdown } from '../../content/markdown/Markdown'
 import { toolStepTitle } from '../../content/steps/step-title'

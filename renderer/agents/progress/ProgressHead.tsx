@@ -1,5 +1,5 @@
-import type { WorkflowRunView } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
+import type { WorkflowRunView } from '../../../shared/workflows'
 import { joinFacts } from '../../content/join-facts'
 import { classNames } from '../../kit/class-names'
 import { IconButton } from '../../kit/IconButton'

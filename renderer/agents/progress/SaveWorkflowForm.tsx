@@ -1,6 +1,6 @@
 import { type SyntheticEvent, useState } from 'react'
-import type { WorkflowRunView } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
+import type { WorkflowRunView } from '../../../shared/workflows'
 import { Button } from '../../kit/Button'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { TextInput } from '../../kit/TextInput'

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
-import type { WorkflowRunDetail, WorkflowRunView } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
+import type { WorkflowRunDetail, WorkflowRunView } from '../../../shared/workflows'
 import { useClock } from '../../content/clock'
 import { Collapse } from '../../kit/Collapse'
 import { Modal } from '../../kit/Modal'

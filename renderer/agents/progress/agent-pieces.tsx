@@ -1,6 +1,7 @@
 /** What the row of a workflow's agent and its own level both show of it. */
-import type { WorkflowAgentRow } from '../../../shared/agents'
+
 import { translate } from '../../../shared/texts/translate'
+import type { WorkflowAgentRow } from '../../../shared/workflows'
 import { toolStepTitle } from '../../content/steps/step-title'
 import { IconButton } from '../../kit/IconButton'
 import { RetryIcon, StopIcon } from '../../kit/icons'

@@ -1,6 +1,7 @@
 /** The three levels of the progress dialog that are lists. */
-import type { WorkflowAgentRow, WorkflowStatus } from '../../../shared/agents'
+
 import { formatCount, translate } from '../../../shared/texts/translate'
+import type { WorkflowAgentRow, WorkflowStatus } from '../../../shared/workflows'
 import { joinFacts } from '../../content/join-facts'
 import { PanelNote } from '../../content/PanelNote'
 import { classNames } from '../../kit/class-names'

@@ -5,7 +5,7 @@ import type {
   WorkflowAgentView,
   WorkflowRunDetail,
   WorkflowRunView,
-} from '../../../shared/agents'
+} from '../../../shared/workflows'
 import { isWorkflowActive } from '../workflows/run-texts'
 
 export interface Place {

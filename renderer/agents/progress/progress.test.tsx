@@ -1,6 +1,11 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import type { OpenWorkflowParts, WorkflowAgentView, WorkflowRunDetail, WorkflowRunView } from '../../../shared/agents'
+import type {
+  OpenWorkflowParts,
+  WorkflowAgentView,
+  WorkflowRunDetail,
+  WorkflowRunView,
+} from '../../../shared/workflows'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { getStoreState, openWorkflows, setStoreState } from '../../state'
 import { phaseView, runView } from '../agents.fixture'

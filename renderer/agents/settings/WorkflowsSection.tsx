@@ -1,6 +1,6 @@
-import type { SavedWorkflow } from '../../../shared/agents'
 import type { AgentSettings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import type { SavedWorkflow } from '../../../shared/workflows'
 import { Collapse } from '../../kit/Collapse'
 import { IconButton } from '../../kit/IconButton'
 import { ItemCard, ItemNote } from '../../kit/ItemCard'

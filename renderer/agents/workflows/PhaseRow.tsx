@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
-import type { WorkflowPhaseView } from '../../../shared/agents'
 import { formatCount, translate } from '../../../shared/texts/translate'
+import type { WorkflowPhaseView } from '../../../shared/workflows'
 import { joinFacts } from '../../content/join-facts'
 import { classNames } from '../../kit/class-names'
 import { RightIcon } from '../../kit/icons'

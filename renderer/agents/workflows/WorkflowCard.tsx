@@ -1,7 +1,7 @@
 import { memo, type ReactNode } from 'react'
-import type { WorkflowRunView, WorkflowToolMeta } from '../../../shared/agents'
 import { toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
+import type { WorkflowRunView, WorkflowToolMeta } from '../../../shared/workflows'
 import { useClock } from '../../content/clock'
 import { joinFacts } from '../../content/join-facts'
 import { ToolStep } from '../../content/steps/ToolStep'

@@ -1,6 +1,7 @@
 /** What the card of a run and the progress dialog both show of it. */
-import type { WorkflowAsk } from '../../../shared/agents'
+
 import { translate } from '../../../shared/texts/translate'
+import type { WorkflowAsk } from '../../../shared/workflows'
 import { ApprovalCard } from '../../content/approvals/ApprovalCard'
 import { answerWorkflowAsk } from '../../state'
 import './workflows.css'

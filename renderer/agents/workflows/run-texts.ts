@@ -1,6 +1,7 @@
 /** How a workflow run stands, in the words that its card, its row in the panel and the progress dialog share. */
-import type { WorkflowPhaseView, WorkflowRunView, WorkflowStatus } from '../../../shared/agents'
+
 import { translate } from '../../../shared/texts/translate'
+import type { WorkflowPhaseView, WorkflowRunView, WorkflowStatus } from '../../../shared/workflows'
 import { joinFacts } from '../../content/join-facts'
 import { tokensText } from '../labels'
 

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import type { WorkflowAsk, WorkflowPhaseView, WorkflowRunView } from '../../../shared/agents'
 import type { ToolMeta } from '../../../shared/tool'
+import type { WorkflowAsk, WorkflowPhaseView, WorkflowRunView } from '../../../shared/workflows'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { call, line, showCall } from '../../conversation/card.fixture'
 import { setStoreState } from '../../state'

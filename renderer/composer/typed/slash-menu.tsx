@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react'
-import type { SavedWorkflow } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
+import type { SavedWorkflow } from '../../../shared/workflows'
 import { currentFolders, getStoreState, hasWorkflows, ipcClient, slashCommands, useStore } from '../../state'
 import { focusText, writeText } from '../field/write-text'
 import { TypedMenu } from './TypedMenu'

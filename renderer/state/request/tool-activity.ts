@@ -1,4 +1,4 @@
-import type { AgentToolMeta, TeamTaskMeta, WorkflowToolMeta } from '../../../shared/agents'
+import type { AgentToolMeta, TeamTaskMeta } from '../../../shared/agents'
 import type { ToolPart } from '../../../shared/conversation'
 import type { GenPart } from '../../../shared/generation'
 import { lookUp } from '../../../shared/look-up'
@@ -20,6 +20,7 @@ import type {
 import type { RetoldTool } from '../../../shared/tool-facts'
 import { ellipsize, fieldsOf, jsonIn, oneLine } from '../../../shared/values'
 import { wordsTold } from '../../../shared/word-count'
+import type { WorkflowToolMeta } from '../../../shared/workflows'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
 import { fromStep } from './from-step'
 import { generationLine } from './generation-activity'

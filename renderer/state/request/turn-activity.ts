@@ -2,13 +2,14 @@
  * Later requests carry only the text of an answer. These notes tell the model what it really did besides, so that it
  * neither repeats nor invents it.
  */
-import type { AgentToolMeta, WorkflowToolMeta } from '../../../shared/agents'
+import type { AgentToolMeta } from '../../../shared/agents'
 import { type MessagePart, type MessageVariant, type ToolPart, toolMeta } from '../../../shared/conversation'
 import type { GenPart } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { FileToolMeta, PlanMeta, SlidesToolMeta } from '../../../shared/tool-cards'
 import { ownSteps } from '../../../shared/tool-facts'
 import { ellipsize, fieldsOf, jsonIn, oneOf, valueText } from '../../../shared/values'
+import type { WorkflowToolMeta } from '../../../shared/workflows'
 import { type CommandMeta, extentText, type FileChangeMeta, type VerifyMeta } from '../../../shared/workspace'
 import { flattenParts } from '../conversations/message-parts'
 import { fromStep } from './from-step'

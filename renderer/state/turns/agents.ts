@@ -1,13 +1,8 @@
-import {
-  type AgentsState,
-  isAtWork,
-  type WorkflowAction,
-  type WorkflowAsk,
-  type WorkflowRunView,
-} from '../../../shared/agents'
+import { type AgentsState, isAtWork } from '../../../shared/agents'
 import type { ReplyTarget } from '../../../shared/reply-target'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra } from '../../../shared/tool'
+import type { WorkflowAction, WorkflowAsk, WorkflowRunView } from '../../../shared/workflows'
 import { showAnswer } from '../conversations/answer-again'
 import { openQuestions } from '../conversations/message-parts'
 import { openConversation } from '../conversations/open-conversation'

@@ -1,5 +1,6 @@
-import { type AgentsState, isAtWork, type WorkflowToolMeta } from '../../../shared/agents'
+import { type AgentsState, isAtWork } from '../../../shared/agents'
 import { type MessagePart, toolMeta } from '../../../shared/conversation'
+import type { WorkflowToolMeta } from '../../../shared/workflows'
 import type { CommandMeta } from '../../../shared/workspace'
 import { updateConversation } from '../conversations/conversation-cache'
 import { withParts } from '../conversations/message-parts'

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import type { WorkflowRunView } from '../../../shared/agents'
 import type { ChatRequest } from '../../../shared/chat'
 import type { AnswerMessage, Conversation, MessageVariant, ToolPart } from '../../../shared/conversation'
 import type { BackgroundGenEvent } from '../../../shared/generation'
@@ -8,6 +7,7 @@ import type { ConversationCron, ScheduledTask } from '../../../shared/schedule'
 import type { ApprovalRequest } from '../../../shared/tool'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
 import type { ChatEvent, TurnEvent } from '../../../shared/turn-events'
+import type { WorkflowRunView } from '../../../shared/workflows'
 import {
   ask,
   comesDue,
