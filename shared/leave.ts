@@ -27,10 +27,6 @@ export function modeOf(turn: Parameters<typeof termsOf>[0] & { settings: { works
 
 const narrowestFirst: readonly ApprovalMode[] = ['ask', 'auto', 'full']
 
-export function isWider(mode: ApprovalMode, other: ApprovalMode): boolean {
-  return narrowestFirst.indexOf(mode) > narrowestFirst.indexOf(other)
-}
-
 /** Terms for work that has to keep to both: its own, and those of the work that tells it what to do. */
 export function narrowest(one: Terms, other: Terms, { mode }: General): Terms {
   return {

@@ -97,7 +97,7 @@ function Unknown({ name, address }: { name: string; address: string }) {
 
 const smallEnoughToTry = 2_000_000
 
-export function isText(name: string, bytes: Uint8Array): boolean {
+function isText(name: string, bytes: Uint8Array): boolean {
   const likely = textExtensions.has(fileExt(name)) || !name.includes('.') || bytes.length < smallEnoughToTry
   return likely && !bytes.subarray(0, 8000).includes(0)
 }

@@ -6,7 +6,6 @@ koffi.proto('bool EachWindow(intptr window, intptr value)')
 const EnumWindows = user<(each: (window: Handle) => boolean, value: number) => boolean>(
   'bool EnumWindows(EachWindow *each, intptr value)',
 )
-const IsWindow = user<(window: Handle) => boolean>('bool IsWindow(intptr window)')
 const IsWindowVisible = user<(window: Handle) => boolean>('bool IsWindowVisible(intptr window)')
 const IsIconic = user<(window: Handle) => boolean>('bool IsIconic(intptr window)')
 const GetWindowTextW = user<(window: Handle, text: Buffer, size: number) => number>(
@@ -81,7 +80,6 @@ export function allWindows(): Handle[] {
   return found
 }
 
-export const exists = IsWindow
 export const isVisible = IsWindowVisible
 export const isMinimised = IsIconic
 export const titleOf = (window: Handle): string => written((text, size) => GetWindowTextW(window, text, size))

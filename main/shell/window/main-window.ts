@@ -216,7 +216,7 @@ export class MainWindow {
   }
 }
 
-export function isDark(theme: Settings['theme'], { theme: system }: Pick<Platform, 'theme'>): boolean {
+function isDark(theme: Settings['theme'], { theme: system }: Pick<Platform, 'theme'>): boolean {
   return theme === 'dark' || (theme === 'system' && system.systemDark)
 }
 

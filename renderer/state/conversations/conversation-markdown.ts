@@ -38,7 +38,7 @@ async function dataUrlOf(address: string): Promise<string> {
 }
 
 /** A conversation to keep or pass on, as it is shown. */
-export function conversationToMarkdown({ title, messages }: Conversation): string {
+function conversationToMarkdown({ title, messages }: Conversation): string {
   return [`# ${title}`, '', ...messages.flatMap(messageLines)].join('\n')
 }
 

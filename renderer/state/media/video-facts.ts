@@ -32,7 +32,7 @@ function typeOf(src: string): string {
 }
 
 /** Evenly spread, each in the middle of its stretch. */
-export function frameTimes(duration: number): number[] {
+function frameTimes(duration: number): number[] {
   if (duration === 0) return [0]
   const count = duration <= 8 ? 6 : 8
   return Array.from({ length: count }, (_, i) => Math.min((duration * (i + 0.5)) / count, duration - 0.05))
