@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { UsageStore } from '../../main/shell/data/usage-store'
+import { UsageStore } from '../../main/shell/data/usage/usage-store'
 import type { NewUsageRecord } from '../../shared/usage'
 import { withRecord } from './usage'
 

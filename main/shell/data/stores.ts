@@ -1,14 +1,14 @@
 import { chmodSync, existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { AgentRunStore } from './agent-run-store'
-import { AttachmentStore } from './attachment-store'
-import { CheckpointStore } from './checkpoint-store'
-import { ConversationStore } from './conversation-store'
-import { MadeFiles } from './made-files'
-import { SettingsStore } from './settings-store'
-import { finishWrites } from './unfinished-writes'
-import { UnsentFiles } from './unsent-files'
-import { UsageStore } from './usage-store'
+import { AttachmentStore } from './attachments/attachment-store'
+import { MadeFiles } from './attachments/made-files'
+import { UnsentFiles } from './attachments/unsent-files'
+import { ConversationStore } from './conversations/conversation-store'
+import { AgentRunStore } from './progress/agent-run-store'
+import { CheckpointStore } from './progress/checkpoint-store'
+import { SettingsStore } from './settings/settings-store'
+import { UsageStore } from './usage/usage-store'
+import { finishWrites } from './writing/unfinished-writes'
 
 /** The user's data, each kind with its one owner. */
 export interface Stores {

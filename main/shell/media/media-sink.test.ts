@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { picture } from '../../../desktop/fake'
-import { AttachmentStore } from '../data/attachment-store'
+import { AttachmentStore } from '../data/attachments/attachment-store'
 import { MediaSink } from './media-sink'
 
 let dir: string

@@ -4,7 +4,7 @@ import { facts } from '../../../desktop'
 import { usageNews, usageRequests } from '../../../shared/channels/usage'
 import { fileDate } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
-import { usageCsv } from '../data/usage-csv'
+import { usageCsv } from '../data/usage/usage-csv'
 import type { Program } from '../program'
 import { answerRequests, tellPages } from './requests'
 

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { type AppWindow, facts, type MenuItem, type Picture, type Platform, type TrayIcon } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
-import type { SettingsStore } from '../data/settings-store'
+import type { SettingsStore } from '../data/settings/settings-store'
 import { log } from '../log'
 import { Signal } from '../signal'
 import type { Work } from '../work'

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { Display, Rect, Screen } from '../../../desktop'
 import { shape } from '../../../shared/shape'
-import { readJsonFile, writeFileAtomic } from '../data/files'
+import { readJsonFile, writeFileAtomic } from '../data/writing/files'
 
 /** How the user left the main window. Bounds are those that it has when it is not maximised. */
 export interface WindowState extends Partial<Rect> {

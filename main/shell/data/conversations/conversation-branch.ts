@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import type { ConversationBranch } from '../../../shared/channels/conversations'
-import { type Conversation, type Message, withoutVersions } from '../../../shared/conversation'
-import { translate } from '../../../shared/texts/translate'
-import { isFile } from '../disk/look'
-import { type AttachmentStore, attachmentsIn, renameAttachments } from './attachment-store'
+import type { ConversationBranch } from '../../../../shared/channels/conversations'
+import { type Conversation, type Message, withoutVersions } from '../../../../shared/conversation'
+import { translate } from '../../../../shared/texts/translate'
+import { isFile } from '../../disk/look'
+import { type AttachmentStore, attachmentsIn, renameAttachments } from '../attachments/attachment-store'
 import { filesSentWith } from './conversation-files'
 
 /**

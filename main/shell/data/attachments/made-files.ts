@@ -1,6 +1,6 @@
 import { appendFileSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { lateWrites } from '../disk/late-writes'
+import { lateWrites } from '../../disk/late-writes'
 import type { AttachmentStore } from './attachment-store'
 
 /**

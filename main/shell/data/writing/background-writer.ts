@@ -1,6 +1,6 @@
 import { rm, writeFile } from 'node:fs/promises'
-import { Slots } from '../../../shared/pacing/slots'
-import { log } from '../log'
+import { Slots } from '../../../../shared/pacing/slots'
+import { log } from '../../log'
 import { putInPlace, writeFileAtomic } from './files'
 
 interface Write<Summary> {

@@ -1,10 +1,10 @@
 /** What the thread runs that counts the messages of many conversations. */
 import { parentPort, workerData } from 'node:worker_threads'
-import { allMessages } from '../../../shared/conversation'
-import { conversationShape } from '../../../shared/conversation-shape'
-import { dayKey } from '../../../shared/format'
-import { jsonIn } from '../../../shared/values'
-import { textOfFile } from '../disk/look'
+import { allMessages } from '../../../../shared/conversation'
+import { conversationShape } from '../../../../shared/conversation-shape'
+import { dayKey } from '../../../../shared/format'
+import { jsonIn } from '../../../../shared/values'
+import { textOfFile } from '../../disk/look'
 import type { MessageCounts } from './conversation-stats'
 
 function countMessages(file: string): MessageCounts {

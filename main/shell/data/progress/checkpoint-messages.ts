@@ -3,8 +3,8 @@ import type {
   ContentPart,
   ProviderMessage,
   ToolMessage,
-} from '../../../shared/models/provider-messages'
-import { type Shape, shape } from '../../../shared/shape'
+} from '../../../../shared/models/provider-messages'
+import { type Shape, shape } from '../../../../shared/shape'
 
 const { text, list, record } = shape
 const content: Shape<unknown> = stored =>

@@ -1,8 +1,8 @@
 import { copyFileSync, mkdirSync, readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { type Shape, shape } from '../../../shared/shape'
-import { jsonIn } from '../../../shared/values'
-import { lateWrites } from '../disk/late-writes'
+import { type Shape, shape } from '../../../../shared/shape'
+import { jsonIn } from '../../../../shared/values'
+import { lateWrites } from '../../disk/late-writes'
 import { writeFileAtomic } from './files'
 
 /**

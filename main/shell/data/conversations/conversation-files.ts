@@ -6,11 +6,11 @@ import {
   type Message,
   type MessagePart,
   type MessageVariant,
-} from '../../../shared/conversation'
-import { plainName } from '../../../shared/file-types'
-import { promptStart } from '../../../shared/generation'
-import { fieldsOf, oneLine, valueText } from '../../../shared/values'
-import { attachmentsIn, attachmentsOnCard } from './attachment-store'
+} from '../../../../shared/conversation'
+import { plainName } from '../../../../shared/file-types'
+import { promptStart } from '../../../../shared/generation'
+import { fieldsOf, oneLine, valueText } from '../../../../shared/values'
+import { attachmentsIn, attachmentsOnCard } from '../attachments/attachment-store'
 
 /** A file as the user knows it, with its address. */
 export interface NamedFile {

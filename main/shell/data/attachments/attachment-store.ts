@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto'
 import { constants, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { chmod, copyFile, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
-import { attachmentUrl } from '../../../shared/conversation'
-import { decodePercent } from '../../../shared/values'
-import { shortDigest } from '../disk/digests'
-import { statsOf } from '../disk/look'
+import { attachmentUrl } from '../../../../shared/conversation'
+import { decodePercent } from '../../../../shared/values'
+import { shortDigest } from '../../disk/digests'
+import { statsOf } from '../../disk/look'
 
 /** Stored names become paths. */
 const attachmentNamePattern = /^[\w-]{4,64}\.[a-z0-9]{1,8}$/

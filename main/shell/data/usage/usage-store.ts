@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
-import { dayKey, hourKey } from '../../../shared/format'
-import { lookUp } from '../../../shared/look-up'
-import { Postponed } from '../../../shared/pacing/postponed'
+import { dayKey, hourKey } from '../../../../shared/format'
+import { lookUp } from '../../../../shared/look-up'
+import { Postponed } from '../../../../shared/pacing/postponed'
 import {
   accumulateUsage,
   type NewUsageRecord,
@@ -11,10 +11,10 @@ import {
   type UsageTask,
   type UsageTotals,
   usageModelKey,
-} from '../../../shared/usage'
-import { oneLine } from '../../../shared/values'
-import { Signal } from '../signal'
-import { JsonFile } from './json-file'
+} from '../../../../shared/usage'
+import { oneLine } from '../../../../shared/values'
+import { Signal } from '../../signal'
+import { JsonFile } from '../writing/json-file'
 import { bookShape } from './usage-shape'
 
 const recordsKept = 400

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { namesIn } from '../disk/look'
-import { log } from '../log'
+import { namesIn } from '../../disk/look'
+import { log } from '../../log'
 import { partEnding } from './background-writer'
 import { readJsonFile } from './files'
 

@@ -2,10 +2,10 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { FakePlatform } from '../../../desktop/fake'
-import type { ProviderEntry } from '../../../shared/providers'
-import type { McpServerConfig } from '../../../shared/settings'
-import { lacks } from '../../../tests/lacks'
+import { FakePlatform } from '../../../../desktop/fake'
+import type { ProviderEntry } from '../../../../shared/providers'
+import type { McpServerConfig } from '../../../../shared/settings'
+import { lacks } from '../../../../tests/lacks'
 import { SettingsStore } from './settings-store'
 
 let dir: string

@@ -17,11 +17,11 @@ import {
   conversationSummaryOf,
   newAnswerMessage,
   newSentMessage,
-} from '../../../shared/conversation'
-import { AttachmentStore } from './attachment-store'
+} from '../../../../shared/conversation'
+import { AttachmentStore } from '../attachments/attachment-store'
+import { openStores } from '../stores'
 import { exportConversations, exportedConversations } from './conversation-export'
 import { ConversationStore } from './conversation-store'
-import { openStores } from './stores'
 
 let dir: string
 beforeEach(() => {
@@ -132,7 +132,7 @@ test('a long save that fails says so and is made at the end; one that was killed
 
 test('no id leads out of the folder', () => {
   const { store, attachments } = open()
-  for (const id of ['..', '../settings', 'abc', 'a/bcd']) {
+  for (const id of ['../..', '../settings', 'abc', 'a/bcd']) {
     expect(() => store.saveConversation(conversation(id))).toThrow('invalid id')
     expect(store.getConversation(id)).toBeNull()
   }

@@ -1,26 +1,26 @@
 import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import type { ConversationBranch } from '../../../shared/channels/conversations'
+import type { ConversationBranch } from '../../../../shared/channels/conversations'
 import {
   type Conversation,
   type ConversationIndexEntry,
   type ConversationStats,
   conversationSummaryOf,
-} from '../../../shared/conversation'
-import { conversationShape } from '../../../shared/conversation-shape'
-import { randomId } from '../../../shared/random-id'
-import { asText, isRecord } from '../../../shared/values'
-import { shortDigest } from '../disk/digests'
-import { statsOf } from '../disk/look'
-import { Signal } from '../signal'
-import type { AttachmentStore } from './attachment-store'
-import { BackgroundWriter } from './background-writer'
+} from '../../../../shared/conversation'
+import { conversationShape } from '../../../../shared/conversation-shape'
+import { randomId } from '../../../../shared/random-id'
+import { asText, isRecord } from '../../../../shared/values'
+import { shortDigest } from '../../disk/digests'
+import { statsOf } from '../../disk/look'
+import { Signal } from '../../signal'
+import type { AttachmentStore } from '../attachments/attachment-store'
+import { BackgroundWriter } from '../writing/background-writer'
+import { readJsonFile, writeFileAtomic } from '../writing/files'
 import { besideItsOrigin, branchOf } from './conversation-branch'
 import { attachmentsOf } from './conversation-files'
 import { ConversationIndex } from './conversation-index'
 import { isLaterState, partingOf } from './conversation-states'
 import { ConversationStatistics } from './conversation-stats'
-import { readJsonFile, writeFileAtomic } from './files'
 
 /** Names of an empty record's own, such as "constructor": pages keep records by id. */
 const meaningful = Object.getOwnPropertyNames(Object.prototype)

@@ -1,6 +1,6 @@
 import { closeSync, fsyncSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { jsonIn } from '../../../shared/values'
-import { textOfFile } from '../disk/look'
+import { jsonIn } from '../../../../shared/values'
+import { textOfFile } from '../../disk/look'
 
 /** What is missing or damaged reads as null. */
 export function readJsonFile(path: string): unknown {

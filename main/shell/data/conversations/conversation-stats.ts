@@ -1,5 +1,5 @@
-import type { ConversationIndexEntry, ConversationStats } from '../../../shared/conversation'
-import { inThread } from '../in-thread'
+import type { ConversationIndexEntry, ConversationStats } from '../../../../shared/conversation'
+import { inThread } from '../../in-thread'
 
 export interface MessageCounts {
   replies: number

@@ -1,11 +1,11 @@
 import { join } from 'node:path'
-import type { Secrets } from '../../../desktop'
-import { mergeSettings } from '../../../shared/merge-settings'
-import { registerModelCaps } from '../../../shared/models/model-kinds'
-import type { Settings } from '../../../shared/settings'
-import { keepOutOfLog, log } from '../log'
-import { Signal } from '../signal'
-import { JsonFile } from './json-file'
+import type { Secrets } from '../../../../desktop'
+import { mergeSettings } from '../../../../shared/merge-settings'
+import { registerModelCaps } from '../../../../shared/models/model-kinds'
+import type { Settings } from '../../../../shared/settings'
+import { keepOutOfLog, log } from '../../log'
+import { Signal } from '../../signal'
+import { JsonFile } from '../writing/json-file'
 import { mapKeys, sealMark } from './settings-keys'
 
 /**

@@ -1,9 +1,9 @@
 import { appendFileSync, createReadStream, readdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { lateWrites } from '../disk/late-writes'
-import { isFile, isFolder, textOfFile } from '../disk/look'
+import { lateWrites } from '../../disk/late-writes'
+import { isFile, isFolder, textOfFile } from '../../disk/look'
+import { writeFileAtomic } from '../writing/files'
 import type { AttachmentStore } from './attachment-store'
-import { writeFileAtomic } from './files'
 
 /** Longer than any stored name. */
 const longestName = 80

@@ -2,10 +2,10 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ProviderMessage } from '../../../shared/models/provider-messages'
+import type { ProviderMessage } from '../../../../shared/models/provider-messages'
+import { openStores } from '../stores'
 import { fillMissingToolResults } from './checkpoint-messages'
 import { CheckpointStore, type TurnCheckpoint } from './checkpoint-store'
-import { openStores } from './stores'
 
 let dir: string
 beforeEach(() => {
@@ -118,7 +118,7 @@ test('the work of sub-agents is found again until its conversation is deleted', 
   rmSync(join(dir, 'tasks/agents/chat/run1.json'))
   expect(agentRuns.find('chat', 'Ada')?.history).toBeNull()
 
-  agentRuns.drop('..')
+  agentRuns.drop('../..')
   conversations.deleteConversation('chat')
   agentRuns.save(saved, true)
   checkpoints.save(checkpoint('b'))

@@ -1,9 +1,9 @@
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Conversation, type ConversationIndexEntry, conversationSummaryOf } from '../../../shared/conversation'
-import { indexShape } from '../../../shared/conversation-shape'
-import { log } from '../log'
-import { readJsonFile, writeFileAtomic } from './files'
+import { type Conversation, type ConversationIndexEntry, conversationSummaryOf } from '../../../../shared/conversation'
+import { indexShape } from '../../../../shared/conversation-shape'
+import { log } from '../../log'
+import { readJsonFile, writeFileAtomic } from '../writing/files'
 
 /** What lists show of all conversations, without reading their files. It can be made again from them. */
 export class ConversationIndex {

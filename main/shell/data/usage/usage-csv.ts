@@ -1,5 +1,5 @@
-import { translate } from '../../../shared/texts/translate'
-import type { UsageStats, UsageTotals } from '../../../shared/usage'
+import { translate } from '../../../../shared/texts/translate'
+import type { UsageStats, UsageTotals } from '../../../../shared/usage'
 
 type Row = UsageTotals & { date: string; provider: string; model: string }
 
