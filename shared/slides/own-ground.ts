@@ -30,7 +30,10 @@ export function themeOn(ground: OwnGround | undefined, theme: DeckTheme): DeckTh
   }
 }
 
-function tableOn({ bg, text }: OwnGround, { head, onHead, band, total, lines, ...look }: TableLook): TableLook {
+function tableOn(
+  { bg, text }: OwnGround,
+  { head, onHead, band, between, total, lines, ...look }: TableLook,
+): TableLook {
   const isRead = (fill = text) => contrast(fill, text) >= 4.5
   const line = ({ width, color }: TableRule) => ({
     width,
@@ -40,6 +43,7 @@ function tableOn({ bg, text }: OwnGround, { head, onHead, band, total, lines, ..
     ...look,
     ...(head && contrast(head, bg) >= 1.3 && { head, onHead }),
     ...(isRead(band) && { band }),
+    ...(isRead(between) && { between }),
     ...(isRead(total) && { total }),
     ...(lines && {
       lines: Object.fromEntries(Object.entries(lines).map(([place, rule]) => [place, rule && line(rule)])),

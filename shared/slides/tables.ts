@@ -22,14 +22,17 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const { rows, cols } = table
   const { header, hi } = rows[index] ?? {}
   const own = rows[0]?.header ? theme.table : undefined
-  const { head, band, total } = own ?? {}
-  // A sum has to differ from the stripes, too.
-  const picked = total ?? (head && band ? mixColor(head, band, 0.12) : theme.surface)
-  const accent = accentOnSurface(theme)
+  const { head, band, between: other, total } = own ?? {}
+  const stripe = band ?? other
+  // Beside tables of a house's own, it is a little darker than their stripes or the page, and in no new colour.
+  const tint = stripe || own?.size ? mixColor(theme.text, stripe ?? theme.bg, 0.08) : theme.surface
+  const picked = total ?? tint
+  // On a house's tint, its words stay as they are.
+  const accent = theme.table ? undefined : accentOnSurface(theme)
   const { above, below, between, sides } = rulesAt(table, index, theme)
   return {
-    color: header ? own?.onHead : hi && contrast(accent, picked) >= 3 ? accent : undefined,
-    fill: header ? head : hi ? picked : index % 2 === 0 ? band : undefined,
+    color: header ? own?.onHead : hi && accent && contrast(accent, picked) >= 3 ? accent : undefined,
+    fill: header ? head : hi ? picked : index % 2 === 0 ? band : other,
     above,
     below,
     cells: cols.map((_, column) => ({

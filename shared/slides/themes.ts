@@ -89,6 +89,8 @@ export interface TableLook {
   onHead?: string
   /** Behind every second row. */
   band?: string
+  /** Behind the other ones, of which the first is under the header. */
+  between?: string
   /** Behind the row that is picked out. */
   total?: string
   /** That of its letters. */

@@ -117,16 +117,17 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
 }
 
 /** A header that has the page's colour there would be none, and words have to be read on the bands. */
-function tableOn(
-  { bg, text }: DeckTheme,
-  { head, onHead = '', band, total, ...look }: TableLook,
-): TableLook | undefined {
-  if (head && contrast(head, bg) < 1.3) return undefined
+function tableOn({ bg, text }: DeckTheme, { head, onHead = '', band, between, total, ...look }: TableLook): TableLook {
+  if (head && contrast(head, bg) < 1.3) return {}
   const isPlain = (fill = text) => contrast(fill, text) >= 4.5 && contrast(fill, bg) < 1.6
-  const fills = { ...(isPlain(band) && { band }), ...(isPlain(total) && { total }) }
+  const fills = {
+    ...(isPlain(band) && { band }),
+    ...(isPlain(between) && { between }),
+    ...(isPlain(total) && { total }),
+  }
   const seen = Object.entries(look.lines ?? {}).filter(([, { color }]) => contrast(color, bg) >= 1.1)
   // Without any of its own, only stripes tell the rows apart.
-  const lines = seen.length > 0 || fills.band ? look.lines && Object.fromEntries(seen) : undefined
+  const lines = seen.length > 0 || fills.band !== fills.between ? look.lines && Object.fromEntries(seen) : undefined
   const words = head && { head, onHead: contrast(onHead, head) < 2 ? wordsOn(head) : onHead }
   return { ...look, ...words, ...fills, lines }
 }
@@ -142,9 +143,9 @@ function ruled({ line }: DeckTheme, table: TableLook): TableLook {
 }
 
 /** A house that draws a coloured line over its boxes has it below the names of columns, too. */
-function likeBoxes({ bg, accent, line }: DeckTheme, panels: TemplateFrames['panels']): TableLook | undefined {
+function likeBoxes({ bg, accent, line }: DeckTheme, panels: TemplateFrames['panels']): TableLook {
   const { side, colors: [color] = [] } = panels?.edge ?? {}
-  if (side !== 'top' || !color || contrast(color, bg) < 1.5) return undefined
+  if (side !== 'top' || !color || contrast(color, bg) < 1.5) return {}
   const rule = { width: 0.75, color: line }
   return { onHead: accent, lines: { underHead: { width: 1.5, color }, rows: rule, below: rule } }
 }

@@ -42,12 +42,17 @@ function rowHtml(row: TableRow, index: number, table: TableElement, looks: Colum
       'border-bottom': ruled(below),
       'border-left': ruled(own[column]?.left),
       'border-right': ruled(own[column]?.right),
-      // Else the page shows between two cells as a hairline.
-      'box-shadow': !!fill && column > 0 && `-1px 0 ${fill}`,
+      'box-shadow': !!fill && overSeams(fill, column > 0, column < table.cols.length - 1),
       direction: table.rtl && 'rtl',
       'text-align': { l: 'left', c: 'center', r: 'right' }[align],
     })
     return tag(row.header ? 'th' : 'td', { style }, runsHtml(stressRuns(cell), theme))
   })
   return tag('tr', { style: css({ height: row.h, background: fill }) }, ...cells)
+}
+
+/** Else the page shows between two cells as a hairline. A single shadow only covers a part of its width. */
+function overSeams(fill: string, isAfter: boolean, isBefore: boolean): string | false {
+  const sides = [...(isAfter ? [-1, -1] : []), ...(isBefore ? [1, 1] : [])]
+  return sides.length > 0 && sides.map(side => `${side}px 0 ${fill}`).join(', ')
 }

@@ -56,11 +56,14 @@ function inHsl(rgb: Channels, change: (saturation: number, lightness: number) =>
   return hslToRgb(hue, unit(saturation), unit(lightness))
 }
 
+const gamma = 2.3
+
 const modifiers: Record<string, (rgb: Channels, by: number) => Channels> = {
   lumMod: (rgb, by) => inHsl(rgb, (s, l) => [s, l * by]),
   lumOff: (rgb, by) => inHsl(rgb, (s, l) => [s, l + by]),
   satMod: (rgb, by) => inHsl(rgb, (s, l) => [s * by, l]),
-  tint: (rgb, by) => rgb.map(value => value + (255 - value) * (1 - by)) as Channels,
+  // It adds light, and the channels aren't in proportion to that.
+  tint: (rgb, by) => rgb.map(value => 255 * (by * (value / 255) ** gamma + 1 - by) ** (1 / gamma)) as Channels,
   shade: (rgb, by) => rgb.map(value => value * by) as Channels,
 }
 

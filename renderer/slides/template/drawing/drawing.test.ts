@@ -20,7 +20,7 @@ describe('decorations', () => {
       '<a:schemeClr val="bg1"><a:alpha val="50000"/><a:alphaMod val="50000"/></a:schemeClr>',
       { fill: '#FFFFFF', alpha: 0.25 },
     ],
-    ['<a:prstClr val="black"><a:tint val="40000"/></a:prstClr>', { fill: '#999999' }],
+    ['<a:prstClr val="black"><a:tint val="40000"/></a:prstClr>', { fill: '#CCCCCC' }],
     ['<a:hslClr hue="7200000" sat="100000" lum="50000"/>', { fill: '#00FF00' }],
     ['<a:schemeClr val="phClr"/>', undefined],
     ['<a:srgbClr val="red"/>', undefined],

@@ -479,7 +479,11 @@ describe('example slides', () => {
     expect(await tableIn(summed)).toMatchObject({ band: '#EAF4EE', total: '#FFE3A8' })
     const usual = '<a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId>'
     const styled = (settings: string) => table(`<a:tblPr ${settings}>${usual}</a:tblPr>`, cell('Item'), cell('Tea'))
-    expect(await tableIn(styled('firstRow="1"'))).toMatchObject({ head: '#4472C4' })
+    expect(await tableIn(styled('firstRow="1" bandRow="1"'))).toMatchObject({
+      head: '#4472C4',
+      between: '#CFD5EA',
+      band: '#E9EBF5',
+    })
     expect(await tableIn(styled(''))).toBeUndefined()
     // What stands in the colour of their header isn't black.
     const logo = [picture('photo', [20, 10, 60, 30])]
@@ -512,6 +516,9 @@ describe('example slides', () => {
     expect((await framesOf(bars)).table).toEqual({ head: '#0A5C36', onHead: '#FFFFFF' })
     expect((await framesOf(bars, [{ shapes: [styled('')] }])).table).toBeUndefined()
     expect((await framesOf(headed(bar([40, 105, 880, 32])))).table).toBeUndefined()
+
+    // Nor has an empty template, but its people have those that PowerPoint inserts.
+    expect((await framesOf(design('m', plain))).table).toMatchObject({ head: '#4472C4', onHead: '#FFFFFF' })
   })
 
   test("a panel with the heading of the contents is the deck's page for them, and an address ends a talk", async () => {

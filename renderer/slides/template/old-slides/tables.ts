@@ -13,6 +13,18 @@ import { linesOf } from './table-lines'
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
 const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
 
+const filled = (by: number) =>
+  `<fill><solidFill><schemeClr val="accent1"><tint val="${by}"/></schemeClr></solidFill></fill>`
+
+const sides = ['left', 'right', 'top', 'bottom', 'insideH', 'insideV']
+const line = '<ln w="12700"><solidFill><schemeClr val="lt1"/></solidFill></ln>'
+
+const usualLook = `<tblStyle>
+  <wholeTbl><tcStyle><tcBdr>${sides.map(side => `<${side}>${line}</${side}>`).join('')}</tcBdr>${filled(20_000)}</tcStyle></wholeTbl>
+  <band1H><tcStyle>${filled(40_000)}</tcStyle></band1H>
+  <firstRow><tcTxStyle><schemeClr val="lt1"/></tcTxStyle><tcStyle>${filled(100_000)}</tcStyle></firstRow>
+</tblStyle>`
+
 /** The look that most of them have, first those with a coloured header. Where there are none, the layouts may tell. */
 export function tableLookOf(
   { slides, tableStyles }: TemplateParts,
@@ -20,7 +32,9 @@ export function tableLookOf(
   layouts: TemplateLayout[],
 ): TableLook | undefined {
   const styles = rootOf(tableStyles ?? '')
-  const styled = (id: string | undefined) => children(styles, 'tblStyle').find(one => attribute(one, 'styleId') === id)
+  const styled = (id: string | undefined) =>
+    children(styles, 'tblStyle').find(one => attribute(one, 'styleId') === id) ??
+    (id === usualStyle ? rootOf(usualLook) : undefined)
   const found = slides.flatMap(({ xml, layout }) => {
     const root = xml.includes('<a:tbl>') ? rootOf(xml) : undefined
     const { context } = layoutOf(layout)
@@ -31,15 +45,29 @@ export function tableLookOf(
   const [first] = slides
   if (found.length === 0 && first && own !== usualStyle && styled(own))
     return colorsOfStyle(styled(own), layoutOf(first.layout).context.pal)
-  if (!slides.some(({ xml }) => xml.includes('<a:tbl>'))) return colorsOfBars(layouts)
+  if (!slides.some(({ xml }) => xml.includes('<a:tbl>')))
+    return colorsOfBars(layouts) ?? (slides.length === 0 ? asInserted(layouts) : undefined)
   const timesOf = ({ head }: TableLook) => (head ? found.filter(other => other.head === head).length : 0)
   return found.toSorted((a, b) => timesOf(b) - timesOf(a))[0]
 }
 
+/** Where a template has no designs beside the usual pages, its people have tables as PowerPoint makes them. */
+function asInserted(layouts: TemplateLayout[]): TableLook | undefined {
+  const [first] = layouts
+  const isPlain = layouts.every(({ type, plates }) => usualTypes.test(type) && plates.length === 0)
+  if (!first || !isPlain) return undefined
+  const { pal } = first.context
+  const { head, onHead, ...bands } = colorsOfStyle(rootOf(usualLook), pal) ?? {}
+  const pale = pal.scheme.lt2
+  return { head, onHead, ...(pale && luminance(pale) > 0.7 ? { band: pale } : bands) }
+}
+
+const usualTypes = /^(title|obj|secHead|two(Obj|TxTwoObj)|titleOnly|blank|(obj|pic)Tx|vertTx|vertTitleAndTx)$/
+
 /** Places for the names of columns that are dark bars with light words. */
 export function colorsOfBars(layouts: TemplateLayout[]): Pick<TableLook, 'head' | 'onHead'> | undefined {
-  const [first] = layouts.flatMap(({ plates, texts, body }) => {
-    const names = plates.flatMap(bar => {
+  const [first] = layouts.flatMap(({ plates, deco, texts, body }) => {
+    const names = [...plates, ...deco].flatMap(bar => {
       if (bar.t !== 'rect' || !bar.fill || !body || !isHeading(bar, body)) return []
       const words = texts.find(({ look }) => look?.box && liesInside(look.box, bar, 1))?.look?.color
       const isLight = !!words && luminance(words) > luminance(bar.fill) && contrast(words, bar.fill) >= 3
@@ -82,9 +110,7 @@ function colorsOf(
   const settings = child(table, 'tblPr')
   const id = child(settings, 'tableStyleId')?.textContent?.trim()
   const isHeaded = flag(settings, 'firstRow') === true
-  const style = isHeaded
-    ? (colorsOfStyle(styled(id), pal) ?? (id === usualStyle ? usualColors(pal) : undefined))
-    : undefined
+  const style = isHeaded ? colorsOfStyle(styled(id), pal, flag(settings, 'bandRow') === true) : undefined
   const [first, ...rows] = children(table, 'tr').map(row => children(row, 'tc'))
   const fillOf = (cell: Node) => colorChild(child(cell, 'tcPr', 'solidFill'), pal)?.c
   const head = firstOf(first ?? [], fillOf) ?? style?.head
@@ -92,24 +118,22 @@ function colorsOf(
   const runs = first.flatMap(cell => descendants(cell, 'rPr'))
   const onHead = firstOf(runs, run => colorChild(child(run, 'solidFill'), pal)?.c) ?? style?.onHead ?? '#FFFFFF'
   const fills = rows.map(([cell]) => fillOf(cell))
-  const bands = fills.flatMap((fill, i) => (fill && (i < 2 || i < fills.length - 1) ? fill : []))
-  const isBanded = flag(settings, 'bandRow') === true
-  const band = bands.findLast(fill => fill !== '#FFFFFF') ?? (isBanded ? style?.band : undefined)
+  const usual = [style?.between, style?.band]
   // The sums under a table stand out from its bands.
+  const rest = fills.length > 2 ? fills.slice(0, -1) : fills
+  const [between, band] = [0, 1].map(turn => rest.find((fill, i) => fill && i % 2 === turn) ?? usual[turn])
   const last = fills.length > 2 ? fills.at(-1) : undefined
-  return { head, onHead, band, ...(last && !bands.includes(last) && { total: last }) }
+  const total = last && ![between, band].includes(last) ? last : undefined
+  return { head, onHead, band, ...(between && { between }), ...(total && { total }) }
 }
 
-function colorsOfStyle(style: Node, pal: TemplatePalette): TableLook | undefined {
+function colorsOfStyle(style: Node, pal: TemplatePalette, isBanded = true): TableLook | undefined {
   const fillOf = (part: string) => {
     const look = child(style, part, 'tcStyle')
     return colorChild(child(look, 'fill', 'solidFill') ?? child(look, 'fillRef'), pal)?.c
   }
   const head = fillOf('firstRow')
   const onHead = colorChild(child(style, 'firstRow', 'tcTxStyle'), pal)?.c ?? '#FFFFFF'
-  return head ? { head, onHead, band: fillOf('band1H') ?? fillOf('band2H') } : undefined
-}
-
-function usualColors({ scheme }: TemplatePalette): TableLook | undefined {
-  return scheme.accent1 ? { head: scheme.accent1, onHead: scheme.lt1 ?? '#FFFFFF' } : undefined
+  const [between, band] = ['band1H', 'band2H'].map(part => (isBanded && fillOf(part)) || fillOf('wholeTbl'))
+  return head ? { head, onHead, band, ...(between && { between }) } : undefined
 }
