@@ -1,6 +1,8 @@
 import type { Pictures } from '../../desktop'
 import type { GenInputs, MediaCounts } from '../../shared/generation'
 import type { ContentPart, ProviderMessage } from '../../shared/models/provider-messages'
+import { translate } from '../../shared/texts/translate'
+import { Refusal } from '../../shared/tool-failure'
 import { listOf } from '../../shared/values'
 import {
   hasReferenceMedia,
@@ -50,11 +52,18 @@ export async function chooseReferenceMedia(
   { use_image, pictures, refs }: Record<string, unknown>,
 ): Promise<ReferenceMedia> {
   const found = use_image === false ? none : await collectReferenceMedia(turn, attachments, 3)
-  const items = listOf(refs)
+  const named = listOf(refs)
     .slice(0, mostReferences.images)
     .flatMap(id => turn.media.find(String(id)) ?? [])
-  const usable = items.filter(({ kind, pending, undone }) => kind === 'image' && !pending && !undone)
+    .filter(({ kind }) => kind === 'image')
+  const usable = named.filter(({ pending, undone }) => !pending && !undone)
   const listed = await readReferenceMedia({ images: usable.map(({ ref }) => ref) }, attachments)
+  // Made from another picture, or from none, it would cost as much and be of no use.
+  if (named.length > 0 && listed.images.length === 0) {
+    const ids = named.map(({ id }) => id).join(', ')
+    const why = usable.length > 0 ? 'the file is gone' : 'still being made, or undone by the user'
+    throw new Refusal(translate('无法读取这张图片'), `${ids} can't be used (${why}), so nothing was made.`)
+  }
   const picked = listOf(pictures).flatMap(number => found.images[Number(number) - 1] ?? [])
   const images = [listed.images, picked].find(list => list.length > 0) ?? found.images
   const chosen = withinReferenceLimits({ ...found, images })

@@ -15,13 +15,14 @@ const attachments = new AttachmentStore(dir)
 const pictures = new FakePictures()
 const solid = Object.assign(new FakePictures(), { areOpaque: true })
 
-const expand = async (part: ContentPart, codec = pictures) => {
-  const [message] = await expandAttachmentParts([{ role: 'user', content: [part] }], {
+const expandWith = async (codec: FakePictures, ...content: ContentPart[]) => {
+  const [message] = await expandAttachmentParts([{ role: 'user', content }], {
     attachments,
     platform: { pictures: codec },
   })
   return message?.content
 }
+const expand = (...content: ContentPart[]) => expandWith(pictures, ...content)
 const stored = async (name: string, content: string) =>
   attachmentUrl(await attachments.saveAttachment(name, Buffer.from(content, 'latin1')))
 const image = (url: string, _thumb?: number): ContentPart => ({ type: 'image_url', image_url: { url }, _thumb })
@@ -73,7 +74,7 @@ test.each([
     data('image/jpeg', '\xff\xd8\xff\xe0\0\x10JFIF\0\x01'),
   ],
 ])('a picture for the model: %s', async (_, name, content, side, codec, url) => {
-  expect(await expand(image(await stored(name, content), side), codec)).toEqual([
+  expect(await expandWith(codec, image(await stored(name, content), side))).toEqual([
     { type: 'image_url', image_url: { url } },
   ])
 })
@@ -104,6 +105,8 @@ test('other files come as their service wants them, and the model is told which 
   const gone = [expect.objectContaining({ text: '[用户附的这个文件已经不在了，看不到内容]' })]
   expect(await expand(image(attachmentUrl('gone.png')))).toEqual(gone)
   expect(await expand(image(attachmentUrl('../settings.json')))).toEqual(gone)
+  const made = { ...image(attachmentUrl('gone.png')), _tavrin: true as const }
+  expect(await expand(made, made)).toMatchObject([{ text: '(gone: the file was deleted)' }])
   expect(await expand(image('https://example.com/a.png'))).toEqual([image('https://example.com/a.png')])
 })
 

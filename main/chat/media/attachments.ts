@@ -127,13 +127,17 @@ export async function expandAttachmentParts(
       const parts = await Promise.all(
         message.content.map(async part => {
           const expanded = await expandPart(part, sources, largestSide)
-          return expanded ?? (isMedia || part._ref || part._tavrin ? null : lostFileNote())
+          return expanded ?? (isMedia || part._ref ? null : part._tavrin ? lostOwn : lostFileNote())
         }),
       )
-      return { ...message, content: parts.filter(part => part !== null) }
+      const content = parts.filter(part => part !== null)
+      return { ...message, content: content.filter((part, i) => part !== lostOwn || content[i - 1] !== lostOwn) }
     }),
   )
 }
+
+/** Of pictures that a note of ours announces. One stands for all that follow each other, such as a video's frames. */
+const lostOwn: ContentPart = { type: 'text', text: '(gone: the file was deleted)', _tavrin: true }
 
 /** An imported conversation has none of its files. */
 function lostFileNote(): ContentPart {

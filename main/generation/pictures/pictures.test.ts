@@ -139,6 +139,24 @@ test.each<[string, object, string | undefined]>([
   expect(making.jobs[0]?.path).toBe(expected ? '/v1/images/edits' : '/v1/images/generations')
 })
 
+test('a picture to change that is gone or not ready costs nothing, and no other takes its place', async () => {
+  const making = await startGenerating()
+  const media: MediaItem[] = [
+    { id: 'i1', kind: 'image', ref: 'zivel-file://att/gone.png', from: 'gen' },
+    { id: 'i2', kind: 'image', ref: '', from: 'gen', pending: true },
+  ]
+  const attached = [picturePart(await making.stored('a.png', await practicePicture(1)))]
+  const answers = []
+  for (const id of ['i1', 'i2']) {
+    answers.push(await making.call('generate_image', { prompt: 'Bluer', refs: [id] }, { media }, attached))
+  }
+  expect(answers.map(({ text }) => text)).toEqual([
+    expect.stringMatching(/^Error: i1 can't be used \(the file is gone/),
+    expect.stringMatching(/^Error: i2 can't be used \(still being made/),
+  ])
+  expect(making.jobs).toEqual([])
+})
+
 test('Seedream gets the pictures that it is to change in its plain request', async () => {
   const making = await startGenerating({ models: [{ id: 'doubao-seedream-4-0', api: 'openai' }] })
   const picture = picturePart(await making.stored('a.png', await practicePicture(1)))

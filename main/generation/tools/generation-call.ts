@@ -2,7 +2,7 @@ import { type GenStepMeta, promptStart } from '../../../shared/generation'
 import type { MediaItem } from '../../../shared/media/media-item'
 import { translate } from '../../../shared/texts/translate'
 import type { FunctionTool, ToolResult } from '../../../shared/tool'
-import { failedCall } from '../../../shared/tool-failure'
+import { failedCall, Refusal } from '../../../shared/tool-failure'
 import type { ChatErrorInfo } from '../../../shared/turn-events'
 import { asText, numberBetween } from '../../../shared/values'
 import { dropMediaMentions, type ToolRun, type Turn } from '../../chat'
@@ -42,7 +42,12 @@ export function generationTool(
       }
       const refusal = args.redo === true ? setting.check?.takeRedo() : null
       const prompt = dropMediaMentions(asText(args.prompt).trim() || lastUserText(setting.turn.messages))
-      return refusal ?? run({ ...setting, id, args, prompt, count: numberBetween(args.count, 1, 1, setting.maxCount) })
+      if (refusal) return refusal
+      const count = numberBetween(args.count, 1, 1, setting.maxCount)
+      return run({ ...setting, id, args, prompt, count }).catch(error => {
+        if (error instanceof Refusal) return failedCall(`Error: ${error.message}`, error.card)
+        throw error
+      })
     },
   }
 }
