@@ -1,8 +1,11 @@
+import type { VideoFacts } from '../../../shared/media/media-item'
+import { videoFactsParts } from '../../../shared/media/video-facts-parts'
 import { type ContentPart, textPart } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import { hostModelKey } from '../../models'
+import { untilStopped } from '../state/patience'
 import { perTurn, type RunningTurn } from '../state/running-turn'
-import { addressOf, bytesToPicturePart, readAttachment } from './attachments'
+import { addressOf, bytesToPicturePart, expandAttachmentParts, readAttachment } from './attachments'
 
 /** What services have refused, by model and stored file. */
 const refusedFiles = new Set<string>()
@@ -50,11 +53,15 @@ function keyOf({ request }: RunningTurn, part: ContentPart): string {
   return `${hostModelKey(request.baseURL, request.model)} ${storedAt(part)}`
 }
 
-/** Gives the pages of PDFs as pictures to a model that sees. Answers of how many files it gets only the name. */
+/**
+ * Gives the pages of PDFs as pictures to a model that sees, and of videos what is seen and heard in them. Answers of how
+ * many files it gets only the name.
+ */
 async function replace(turn: RunningTurn, parts: readonly ContentPart[]): Promise<number> {
   if (parts.length === 0) return 0
   const instead = new Map<ContentPart, ContentPart[]>()
-  for (const part of parts) instead.set(part, (await pagesOf(turn, part)) ?? [nameOf(part)])
+  for (const part of parts)
+    instead.set(part, (await pagesOf(turn, part)) ?? (await stillsOf(turn, part)) ?? [nameOf(part)])
   turn.dialogue.rewrite(messages =>
     messages.map(message =>
       Array.isArray(message.content)
@@ -87,4 +94,20 @@ async function pagesOf({ request, engine, signal }: RunningTurn, part: ContentPa
   }
   const shown = translate('[用户附带的「{0}」，第 1-{1} 页，共 {2} 页]', part._name ?? '', pictures.length, pages)
   return pictures.length > 0 ? [textPart(shown), ...pictures] : null
+}
+
+/** By address. To look at a large one takes a minute. */
+const seenVideos = new Map<string, VideoFacts>()
+
+async function stillsOf(turn: RunningTurn, part: ContentPart): Promise<ContentPart[] | null> {
+  const address = part.type === 'video_url' && storedAt(part)
+  if (!address) return null
+  const known = seenVideos.get(address)
+  if (!known) turn.emit({ type: 'progress', label: translate('正在看视频'), since: Date.now() })
+  const facts = known ?? (await untilStopped(turn.signal, turn.videoFacts(address), null))
+  if (!facts) return null
+  seenVideos.set(address, facts)
+  const content = videoFactsParts(facts, translate('视频「{0}」', part._name ?? ''), turn.request.vision ? 512 : 0)
+  const [seen] = await expandAttachmentParts([{ role: 'user', content }], turn.engine.program)
+  return Array.isArray(seen?.content) ? seen.content : null
 }

@@ -117,24 +117,31 @@ test('what a service refuses is left out from then on', async () => {
   expect(chat.service.requests.map(({ body }) => 'stream_options' in body)).toEqual([true, false, false])
 })
 
-test('a file that a service refuses is not sent to it again, and a scan is seen page by page', async () => {
+test('a file that a service refuses is not sent to it again, a scan is seen page by page, and a video in stills', async () => {
   const drawPdfPage = async () => ({ png: new TextEncoder().encode('png 2000x3000'), pages: 2 })
   const answer = (_: string, body: object) =>
-    /"type":"file"/.test(JSON.stringify(body)) ? '#error request' : '#say Read.'
+    /"type":"(file|video_url)"/.test(JSON.stringify(body)) ? '#error request' : '#say Read.'
   const chat = await startChat({ drawPdfPage, answer })
+  const store = async (name: string) =>
+    attachmentUrl(await chat.program.attachments.saveAttachment(name, new Uint8Array([1])))
   const attach = async (name: string) => {
-    const file_data = attachmentUrl(await chat.program.attachments.saveAttachment(name, new Uint8Array([1])))
-    return { type: 'file' as const, file: { filename: name, file_data }, _name: name }
+    return { type: 'file' as const, file: { filename: name, file_data: await store(name) }, _name: name }
   }
-  const files = [await attach('scan.pdf'), await attach('plan.dwg')]
+  const video = { type: 'video_url' as const, video_url: { url: await store('a.mp4') }, _name: 'a.mp4' }
+  const files = [await attach('scan.pdf'), await attach('plan.dwg'), video]
+  const facts = { frames: [await store('frame.jpg')], duration: 9, w: 640, h: 360, audio: false }
+  const looked = vi
+    .waitUntil(() => chat.page.heardOn('facts:request')[0])
+    .then(([asked]) => chat.page.invoke('facts:result', (asked as { id: string }).id, facts))
   const messages = [{ role: 'user' as const, content: [textPart('What is it?'), ...files] }]
   const ask = async () => noticesIn(await chat.ask('', { messages, vision: true }))
   expect(await ask()).toHaveLength(1)
   expect(await ask()).toEqual([])
+  await looked
   const sent = chat.service.requests.map(({ body }) => [body.messages[0]?.content ?? []].flat() as ContentPart[])
   const types = (parts: ContentPart[] = []) => parts.map(({ type }) => type).join(' ')
-  const read = 'text text image_url image_url text'
-  expect(sent.map(types)).toEqual(['text file file', read, read])
+  const read = 'text text image_url image_url text text image_url text'
+  expect(sent.map(types)).toEqual(['text file file video_url', read, read])
   expect(JSON.stringify(sent[2])).toContain('第 1-2 页，共 2 页')
 })
 

@@ -1,12 +1,12 @@
 import { activeVariant, type MessageVariant } from '../../../shared/conversation'
 import type { VideoFacts } from '../../../shared/media/media-item'
+import { programPicture, videoFactsParts } from '../../../shared/media/video-facts-parts'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import type { ContentPart } from '../../../shared/models/provider-messages'
 import { ownNote } from '../../../shared/own-notes'
 import { translate } from '../../../shared/texts/translate'
 import { markdownMedia } from './answer-text'
 import type { HistoryMessage } from './history'
-import { programPicture, videoFactsParts } from './video-facts-parts'
 
 /** Newer pictures are shown larger, and old ones not at all. */
 const pictureSizes = [...Array(4).fill(1024), ...Array(8).fill(384)]

@@ -1,4 +1,5 @@
 import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/conversation'
+import { videoFactsParts } from '../../../shared/media/video-facts-parts'
 import { largestWholeVideo } from '../../../shared/models/model-kinds'
 import { type ContentPart, type ProviderMessage, textPart } from '../../../shared/models/provider-messages'
 import { sumsOfAll } from '../../../shared/tables/column-sums'
@@ -6,7 +7,6 @@ import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
 import { wordsIn } from '../../../shared/word-count'
 import type { TurnFlags } from './turn-flags'
-import { videoFactsParts } from './video-facts-parts'
 
 type StoredFile = Attachment & { file: string }
 

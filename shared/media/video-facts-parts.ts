@@ -1,7 +1,7 @@
-import type { VideoFacts } from '../../../shared/media/media-item'
-import type { ContentPart } from '../../../shared/models/provider-messages'
-import { translate } from '../../../shared/texts/translate'
-import { oneLine } from '../../../shared/values'
+import type { ContentPart } from '../models/provider-messages'
+import { translate } from '../texts/translate'
+import { oneLine } from '../values'
+import type { VideoFacts } from './media-item'
 
 /** Tells of a video what was seen and heard in it. Without a frame size no frames are shown. */
 export function videoFactsParts(facts: VideoFacts, label: string, frameSize: number): ContentPart[] {
