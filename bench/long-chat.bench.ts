@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { applyChatEvent } from '../renderer/state/turns/apply-chat-event'
+import { applyChatEvent } from '../renderer/state/turns/events/apply-chat-event'
 import { type Conversation, newAnswerMessage, newSentMessage, newVariant } from '../shared/conversation'
 import { startProgram } from '../tests/program/program'
 import { removeFolder } from '../tests/program/remove-folder'

@@ -1,8 +1,8 @@
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
-import { handleChatEvent } from './handle-chat-event'
-import { preparing } from './live-requests'
-import { skipCron } from './schedules'
+import { handleChatEvent } from './events/handle-chat-event'
+import { preparing } from './events/live-requests'
+import { skipCron } from './schedules/schedules'
 
 /** Asks the running turn to stop; its last event follows. */
 export function abortChat(convId = getStoreState().currentId): void {

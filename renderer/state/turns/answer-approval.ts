@@ -6,7 +6,7 @@ import { withParts } from '../conversations/message-parts'
 import { ipcClient } from '../ipc'
 import { mapChanged, without } from '../records'
 import { getStoreState } from '../renderer-store'
-import { liveRequests } from './live-requests'
+import { liveRequests } from './events/live-requests'
 
 /**
  * Answers a question that the open conversation shows, also one inside a sub-agent's work. It is the very question that

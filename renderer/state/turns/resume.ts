@@ -12,8 +12,8 @@ import { ipcClient } from '../ipc'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
-import { faultOf, startTurn } from './start-turn'
-import { syncAgentsState } from './sync-agents'
+import { syncAgentsState } from './background/sync-agents'
+import { faultOf, startTurn } from './start/start-turn'
 
 const dayMs = 24 * 60 * 60 * 1000
 

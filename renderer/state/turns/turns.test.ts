@@ -122,7 +122,7 @@ test('what the user says while the page still looks whether an answer has ended 
   tell(request, text('Hello.'), done)
   practice.live = [{ requestId, target, events: [text('Hello.'), done], seq: 2, ended: true }]
   const page = await loadPage()
-  const { reattachLiveRequests } = await import('./reattach')
+  const { reattachLiveRequests } = await import('./events/reattach')
   const looked = reattachLiveRequests()
   while (!page.getStoreState().streaming[convId]) await null
   expect(page.steerTask('in blue', convId)).toBe(true)

@@ -1,10 +1,10 @@
-import { describeCron } from '../../../shared/cron/describe'
-import type { ConversationCron } from '../../../shared/schedule'
-import { translate } from '../../../shared/texts/translate'
-import { ipcClient } from '../ipc'
-import type { RendererState } from '../renderer-state'
-import { setStoreState } from '../renderer-store'
-import { showToast } from '../toasts'
+import { describeCron } from '../../../../shared/cron/describe'
+import type { ConversationCron } from '../../../../shared/schedule'
+import { translate } from '../../../../shared/texts/translate'
+import { ipcClient } from '../../ipc'
+import type { RendererState } from '../../renderer-state'
+import { setStoreState } from '../../renderer-store'
+import { showToast } from '../../toasts'
 
 export async function loadCrons(convId: string): Promise<void> {
   const entry = await ipcClient.cronList(convId).catch(() => null) // the list known so far stays

@@ -1,12 +1,12 @@
-import { generateTitle } from '../conversations/generate-title'
-import { learnAfterTurn } from '../memory/when-to-learn'
-import { fillComposer } from '../panels'
-import { getStoreState } from '../renderer-store'
-import { compactConversation } from '../summaries/compact-conversation'
+import { generateTitle } from '../../conversations/generate-title'
+import { learnAfterTurn } from '../../memory/when-to-learn'
+import { fillComposer } from '../../panels'
+import { getStoreState } from '../../renderer-store'
+import { compactConversation } from '../../summaries/compact-conversation'
+import { reportScheduledRun } from '../schedules/scheduled-runs'
+import { sendMessage } from '../start/send-message'
+import { runDueCron } from '../start/unasked-turns'
 import type { EndedTurn } from './end-turn'
-import { reportScheduledRun } from './scheduled-runs'
-import { sendMessage } from './send-message'
-import { runDueCron } from './unasked-turns'
 
 /** Does what has waited for the end of a turn. */
 export function afterTurn({ event, target, unread }: EndedTurn): void {

@@ -1,13 +1,13 @@
-import { type AgentsState, isAtWork } from '../../../shared/agents'
-import { type MessagePart, toolMeta } from '../../../shared/conversation'
-import type { WorkflowToolMeta } from '../../../shared/workflows'
-import type { CommandMeta } from '../../../shared/workspace'
-import { updateConversation } from '../conversations/conversation-cache'
-import { withParts } from '../conversations/message-parts'
-import { ipcClient } from '../ipc'
-import { mapChanged } from '../records'
-import { getStoreState, setStoreState } from '../renderer-store'
-import { stopStreamingVariant } from './settle-parts'
+import { type AgentsState, isAtWork } from '../../../../shared/agents'
+import { type MessagePart, toolMeta } from '../../../../shared/conversation'
+import type { WorkflowToolMeta } from '../../../../shared/workflows'
+import type { CommandMeta } from '../../../../shared/workspace'
+import { updateConversation } from '../../conversations/conversation-cache'
+import { withParts } from '../../conversations/message-parts'
+import { ipcClient } from '../../ipc'
+import { mapChanged } from '../../records'
+import { getStoreState, setStoreState } from '../../renderer-store'
+import { stopStreamingVariant } from '../events/settle-parts'
 
 /** Asks what works for a conversation that was just loaded, and ends the cards of all that no longer does. */
 export async function syncAgentsState(convId: string): Promise<void> {

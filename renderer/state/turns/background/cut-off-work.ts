@@ -1,9 +1,9 @@
-import { translate } from '../../../shared/texts/translate'
-import { openConversation } from '../conversations/open-conversation'
-import { ipcClient } from '../ipc'
-import { getStoreState } from '../renderer-store'
-import { showToast } from '../toasts'
-import { wakeForAgentNews } from './unasked-turns'
+import { translate } from '../../../../shared/texts/translate'
+import { openConversation } from '../../conversations/open-conversation'
+import { ipcClient } from '../../ipc'
+import { getStoreState } from '../../renderer-store'
+import { showToast } from '../../toasts'
+import { wakeForAgentNews } from '../start/unasked-turns'
 
 /** They lie on top of each other, and the others are told to whoever writes on there. */
 const mostTold = 3

@@ -5,19 +5,19 @@ import {
   type Conversation,
   type Message,
   type MessagePart,
-} from '../../../shared/conversation'
-import type { GenJob } from '../../../shared/generation'
-import type { VideoFacts } from '../../../shared/media/media-item'
-import { within } from '../../../shared/pacing/within'
-import type { ReplyTarget } from '../../../shared/reply-target'
-import { translate } from '../../../shared/texts/translate'
-import { updateConversation, updateVariant } from '../conversations/conversation-cache'
-import { withParts } from '../conversations/message-parts'
-import { probeVideoFacts } from '../media/video-facts'
-import { mapChanged, without } from '../records'
-import { getStoreState } from '../renderer-store'
-import { historyBefore } from '../request/chat-request'
-import type { TurnFlags } from '../request/turn-flags'
+} from '../../../../shared/conversation'
+import type { GenJob } from '../../../../shared/generation'
+import type { VideoFacts } from '../../../../shared/media/media-item'
+import { within } from '../../../../shared/pacing/within'
+import type { ReplyTarget } from '../../../../shared/reply-target'
+import { translate } from '../../../../shared/texts/translate'
+import { updateConversation, updateVariant } from '../../conversations/conversation-cache'
+import { withParts } from '../../conversations/message-parts'
+import { probeVideoFacts } from '../../media/video-facts'
+import { mapChanged, without } from '../../records'
+import { getStoreState } from '../../renderer-store'
+import { historyBefore } from '../../request/chat-request'
+import type { TurnFlags } from '../../request/turn-flags'
 
 /** A model waits no longer for what its videos hold. What comes later serves the next turn. */
 const patienceMs = 90_000

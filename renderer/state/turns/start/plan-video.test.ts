@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { type Message, type MessagePart, newAnswerMessage, newSentMessage } from '../../../shared/conversation'
-import type { GenParams } from '../../../shared/generation'
-import type { ModelChoice } from '../../../shared/providers'
-import { settingsDefaults } from '../../../shared/settings'
+import { type Message, type MessagePart, newAnswerMessage, newSentMessage } from '../../../../shared/conversation'
+import type { GenParams } from '../../../../shared/generation'
+import type { ModelChoice } from '../../../../shared/providers'
+import { settingsDefaults } from '../../../../shared/settings'
 import { planVideoRequest } from './plan-video'
 
 const choice: ModelChoice = {

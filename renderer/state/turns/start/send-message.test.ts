@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { settingsDefaults } from '../../../shared/settings'
-import { fakeBridge } from '../../../tests/fake-bridge'
-import { getStoreState, sendMessage } from '..'
-import { provider } from '../page.fixture'
-import { bootRenderer } from '../window/boot'
+import { settingsDefaults } from '../../../../shared/settings'
+import { fakeBridge } from '../../../../tests/fake-bridge'
+import { getStoreState, sendMessage } from '../..'
+import { provider } from '../../page.fixture'
+import { bootRenderer } from '../../window/boot'
 
 const main = fakeBridge({
   getSettings: () => ({ ...settingsDefaults, autoTitle: false, providers: [provider] }),

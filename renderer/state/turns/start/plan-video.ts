@@ -1,13 +1,19 @@
-import type { DirectGeneration } from '../../../shared/chat'
-import { type AskPart, type Attachment, activeVariant, attachmentUrl, type Message } from '../../../shared/conversation'
-import type { GenInputs, GenParams } from '../../../shared/generation'
-import { type VideoSpec, videoSpecFor } from '../../../shared/media/video-spec'
-import { isPlainAgreement, parseVideoSettingsText } from '../../../shared/media/video-wishes'
-import { isVideoModelEntry } from '../../../shared/models/model-kinds'
-import type { ModelChoice } from '../../../shared/providers'
-import { randomId } from '../../../shared/random-id'
-import type { Settings } from '../../../shared/settings'
-import { resolveMediaChoices } from '../media/media-choices'
+import type { DirectGeneration } from '../../../../shared/chat'
+import {
+  type AskPart,
+  type Attachment,
+  activeVariant,
+  attachmentUrl,
+  type Message,
+} from '../../../../shared/conversation'
+import type { GenInputs, GenParams } from '../../../../shared/generation'
+import { type VideoSpec, videoSpecFor } from '../../../../shared/media/video-spec'
+import { isPlainAgreement, parseVideoSettingsText } from '../../../../shared/media/video-wishes'
+import { isVideoModelEntry } from '../../../../shared/models/model-kinds'
+import type { ModelChoice } from '../../../../shared/providers'
+import { randomId } from '../../../../shared/random-id'
+import type { Settings } from '../../../../shared/settings'
+import { resolveMediaChoices } from '../../media/media-choices'
 
 /** What a video model is to make, or the question that has to come first. */
 export interface VideoPlan {

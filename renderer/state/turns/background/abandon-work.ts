@@ -1,5 +1,5 @@
-import type { MessageVariant } from '../../../shared/conversation'
-import { ipcClient } from '../ipc'
+import type { MessageVariant } from '../../../../shared/conversation'
+import { ipcClient } from '../../ipc'
 
 /**
  * These answers are replaced, or cut off: what they have begun in the background ends. `all`: so does the conversation's

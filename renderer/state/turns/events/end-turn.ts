@@ -1,8 +1,8 @@
-import type { ReplyTarget } from '../../../shared/reply-target'
-import type { ChatEvent } from '../../../shared/turn-events'
-import { createEmitter } from '../buses'
-import { without } from '../records'
-import { getStoreState, setStoreState } from '../renderer-store'
+import type { ReplyTarget } from '../../../../shared/reply-target'
+import type { ChatEvent } from '../../../../shared/turn-events'
+import { createEmitter } from '../../buses'
+import { without } from '../../records'
+import { getStoreState, setStoreState } from '../../renderer-store'
 import { effortRequests, liveRequests, requestModels } from './live-requests'
 import { notifyTurnEnd } from './notify-turn'
 

@@ -6,12 +6,12 @@ import {
   type TextPart,
   type ToolPart,
   type VariantUsage,
-} from '../../../shared/conversation'
-import type { GenJobEvent, GenPart, GenStartEvent } from '../../../shared/generation'
-import { randomId } from '../../../shared/random-id'
-import { withoutRedrawn } from '../../../shared/redrawn-lines'
-import type { AgentEvent, ResumedEvent, TurnEvent } from '../../../shared/turn-events'
-import { without } from '../records'
+} from '../../../../shared/conversation'
+import type { GenJobEvent, GenPart, GenStartEvent } from '../../../../shared/generation'
+import { randomId } from '../../../../shared/random-id'
+import { withoutRedrawn } from '../../../../shared/redrawn-lines'
+import type { AgentEvent, ResumedEvent, TurnEvent } from '../../../../shared/turn-events'
+import { without } from '../../records'
 import { closeReasoning, settleToolsOnStop } from './settle-parts'
 
 type Change = (variant: MessageVariant, event: never, now: number) => MessageVariant

@@ -1,13 +1,13 @@
 /** What becomes of an answer's unfinished parts when its turn ends before them. */
-import type { OpenQuestion } from '../../../shared/channels/chat'
-import type { Conversation, MessagePart, MessageVariant, ToolPart } from '../../../shared/conversation'
-import { type GenPart, genJobKey, stoppedGenJob } from '../../../shared/generation'
-import { translate } from '../../../shared/texts/translate'
-import type { ToolMeta } from '../../../shared/tool'
-import { fieldsOf, jsonIn } from '../../../shared/values'
-import { withAnswers, withParts } from '../conversations/message-parts'
-import { backgroundJobs } from '../media/background-jobs'
-import { mapChanged, without } from '../records'
+import type { OpenQuestion } from '../../../../shared/channels/chat'
+import type { Conversation, MessagePart, MessageVariant, ToolPart } from '../../../../shared/conversation'
+import { type GenPart, genJobKey, stoppedGenJob } from '../../../../shared/generation'
+import { translate } from '../../../../shared/texts/translate'
+import type { ToolMeta } from '../../../../shared/tool'
+import { fieldsOf, jsonIn } from '../../../../shared/values'
+import { withAnswers, withParts } from '../../conversations/message-parts'
+import { backgroundJobs } from '../../media/background-jobs'
+import { mapChanged, without } from '../../records'
 
 /** Thinking ends where something else begins. */
 export function closeReasoning(parts: MessagePart[], now: number): MessagePart[] {

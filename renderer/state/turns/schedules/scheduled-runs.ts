@@ -1,9 +1,9 @@
 /** The run of a scheduled task that a conversation stands for. This page may have been loaded since it began. */
-import type { Conversation, SentMessage } from '../../../shared/conversation'
-import { narrowest, type Terms } from '../../../shared/leave'
-import type { ScheduleRunReport } from '../../../shared/schedule'
-import { ipcClient } from '../ipc'
-import { getStoreState } from '../renderer-store'
+import type { Conversation, SentMessage } from '../../../../shared/conversation'
+import { narrowest, type Terms } from '../../../../shared/leave'
+import type { ScheduleRunReport } from '../../../../shared/schedule'
+import { ipcClient } from '../../ipc'
+import { getStoreState } from '../../renderer-store'
 
 export function reportRun(report: ScheduleRunReport): void {
   ipcClient.scheduleRan(report).catch(() => {}) // the task's history then shows the run as it was

@@ -1,6 +1,6 @@
-import type { ModelRef } from '../../../shared/providers'
-import type { ReplyTarget } from '../../../shared/reply-target'
-import type { ChatEvent } from '../../../shared/turn-events'
+import type { ModelRef } from '../../../../shared/providers'
+import type { ReplyTarget } from '../../../../shared/reply-target'
+import type { ChatEvent } from '../../../../shared/turn-events'
 
 /** The answers that running requests fill, by request id. Events of other requests are none of this page's. */
 export const liveRequests = new Map<string, ReplyTarget>()
