@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Message, MessagePart } from '../../shared/conversation'
-import { classifyErrorText, errorFromKind } from './classify-error'
+import { classifyErrorText, errorFromKind } from './answer/classify-error'
 import { plainPreview } from './navigator/plain-preview'
 import { railGeometry, readingPlace, tickCenter } from './navigator/rail-geometry'
-import { latestPlan, planChangeSummary, planHistory } from './plan'
+import { latestPlan, planChangeSummary, planHistory } from './plan/plan'
 import { groupItems, threadItems } from './thread-items'
 
 test.each([

@@ -6,9 +6,9 @@ import { formatBytes } from '../../content/file-kinds'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
 import { NewFileIcon } from '../../kit/icons'
 import { madeAttachment } from '../../state'
-import { FileTile } from '../AttachmentTile'
 import { FigurePreview } from '../figures/FigurePreview'
 import { ResultStep } from '../results/ResultStep'
+import { FileTile } from '../sent/AttachmentTile'
 
 const making = { done: '制作文件', doing: '正在制作文件' }
 /** Before it changes a file, the model may look at its text. */

@@ -1,10 +1,10 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
-import type { SentMessage } from '../../shared/conversation'
-import { translate } from '../../shared/texts/translate'
-import { FoldedStart, foldStart } from '../content/FoldedStart'
-import { endPastedTable, endsInTable } from '../content/pasted-table'
-import { Button } from '../kit/Button'
-import { editAndResend } from '../state'
+import type { SentMessage } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import { FoldedStart, foldStart } from '../../content/FoldedStart'
+import { endPastedTable, endsInTable } from '../../content/pasted-table'
+import { Button } from '../../kit/Button'
+import { editAndResend } from '../../state'
 
 interface MessageEditorProps {
   msg: SentMessage

@@ -1,9 +1,9 @@
 import { memo } from 'react'
-import type { ToolPart } from '../../shared/conversation'
-import { formatCount, translate } from '../../shared/texts/translate'
-import { ApprovalCard } from '../content/approvals/ApprovalCard'
-import { parseToolArgs } from '../content/steps/tool-args'
-import { ImageIcon, TokensIcon } from '../kit/icons'
+import type { ToolPart } from '../../../shared/conversation'
+import { formatCount, translate } from '../../../shared/texts/translate'
+import { ApprovalCard } from '../../content/approvals/ApprovalCard'
+import { parseToolArgs } from '../../content/steps/tool-args'
+import { ImageIcon, TokensIcon } from '../../kit/icons'
 
 /** Many pictures or videos at once: the question, and afterwards what the user said. */
 export const MediaBudgetNote = memo(function MediaBudgetNote({ part }: { part: ToolPart }) {

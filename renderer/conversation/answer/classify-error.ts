@@ -1,5 +1,5 @@
-import type { MessageVariant } from '../../shared/conversation'
-import { translate } from '../../shared/texts/translate'
+import type { MessageVariant } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
 
 /** A failed answer as its card shows it. */
 export interface ErrorView {

@@ -1,6 +1,6 @@
-import { translate } from '../../shared/texts/translate'
-import { Button } from '../kit/Button'
-import { forgetResumable, resumeTask, useStore } from '../state'
+import { translate } from '../../../shared/texts/translate'
+import { Button } from '../../kit/Button'
+import { forgetResumable, resumeTask, useStore } from '../../state'
 
 interface ResumeBarProps {
   msgId: string

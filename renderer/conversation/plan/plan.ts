@@ -1,9 +1,9 @@
-import type { MessagePart, MessageVariant } from '../../shared/conversation'
-import { toolMeta } from '../../shared/conversation'
-import { translate } from '../../shared/texts/translate'
-import type { PlanStep } from '../../shared/tool'
-import type { PlanMeta } from '../../shared/tool-cards'
-import { parseToolArgs } from '../content/steps/tool-args'
+import type { MessagePart, MessageVariant } from '../../../shared/conversation'
+import { toolMeta } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import type { PlanStep } from '../../../shared/tool'
+import type { PlanMeta } from '../../../shared/tool-cards'
+import { parseToolArgs } from '../../content/steps/tool-args'
 
 export type Plan = PlanStep[]
 

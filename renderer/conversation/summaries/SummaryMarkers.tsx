@@ -1,8 +1,8 @@
-import type { Conversation, MessageFold, RunningSummary } from '../../shared/conversation'
-import { translate } from '../../shared/texts/translate'
-import { classNames } from '../kit/class-names'
-import { DownIcon, SummaryIcon } from '../kit/icons'
-import { openFold, openSummary } from '../state'
+import type { Conversation, MessageFold, RunningSummary } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import { classNames } from '../../kit/class-names'
+import { DownIcon, SummaryIcon } from '../../kit/icons'
+import { openFold, openSummary } from '../../state'
 import './SummaryMarkers.css'
 
 /** The model gets a summary in place of everything above. */
