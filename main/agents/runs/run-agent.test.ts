@@ -39,6 +39,7 @@ test('a script’s agent runs unlisted with its kind and worktree, starts no age
     { prompt: `${call('write_file', { path: 'b.txt', content: 'new' })} #then #say Written.`, worktree: 'wf-1' },
     { prompt: '#error auth', agentType: 'planner' },
     { prompt: '#think Stop me. #hang' },
+    { prompt: '#say Half of #finish length' },
     { prompt: 'Any', agentType: 'wizard' },
   ]
   const results = await team.results(jobs.map(job => call('workflow', job)).join(' '))
@@ -46,6 +47,7 @@ test('a script’s agent runs unlisted with its kind and worktree, starts no age
     { text: 'Written.', failure: null, type: 'general-purpose', worktreeNote: expect.stringContaining('tavrin/wf-1') },
     { text: '', failure: expect.any(String), type: 'Plan', model: 'practice-large' },
     { text: '', failure: null },
+    { text: 'Half of', failure: expect.stringContaining('length limit') },
     { failure: 'there is no agent type "wizard" (the kinds: general-purpose, Explore, Plan)' },
   ])
   const [first] = team.requestsOf('Worker')

@@ -34,7 +34,7 @@ export interface AgentJob {
 export interface AgentJobEnd {
   /** Its last answer as it wrote it, trimmed. */
   text: string
-  /** Why it could not start, or the error that ended it. */
+  /** Why it could not start, or what ended it before its end. */
   failure: string | null
   /** It was ended from outside, so its text may be half an answer. */
   stopped: boolean
@@ -105,5 +105,6 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
   )
   unlink()
   const stopped = run.round.signal.aborted
-  return { ...facts, text: reply.text.trim(), failure: reply.failed, stopped, worktreeNote: await place.settle() }
+  const failure = reply.failed ?? (reply.breaksOff ? 'its answer reached the length limit and breaks off' : null)
+  return { ...facts, text: reply.text.trim(), failure, stopped, worktreeNote: await place.settle() }
 }
