@@ -40,6 +40,8 @@ export interface LayoutContext {
   mark?: { text: string; look: PlaceLook }
   /** What titles have at most, so that all are of one size. */
   titleSize?: number
+  /** What points have between them at most, as a share of their letters' size, so that all slides have one rhythm. */
+  pointGap?: number
   /** Nothing follows the slide. */
   isLast?: boolean
   /** How many section slides there have been, this one included. */

@@ -215,7 +215,7 @@ test("in a template each slide goes into the frame for its role, and into that f
   ])
   expect(['Title', 'Content', 'Logo', 'Slide Number'].map(name => named(slides[1], name))).toMatchObject([
     title,
-    { x: 120, y: 142, w: 600 },
+    { x: 120, y: 140, w: 600 },
     undefined,
     { tpl: true }, // the template writes it
   ])
@@ -263,17 +263,21 @@ const fewWords: SlideSpec[] = [
   { layout: 'metrics', title: 'A', metrics: [{ value: '1', label: 'Word' }] },
 ]
 
-test.each(fewWords)("on a company's template, few words are large and stand in the middle: $layout", slide => {
-  const title = { x: 40, y: 20, w: 880, h: 40, size: 30 }
-  const body = { x: 40, y: 100, w: 880, h: 400 }
-  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
-  const [laid] = lay([slide], {}, { fonts: { head: {}, body: {} }, content }).slides
-  const boxes = laid?.els.filter(one => one.t === 'rect') ?? []
-  const [top, bottom] = [Math.min(...boxes.map(box => box.y)), Math.max(...boxes.map(box => box.y + box.h))]
-  expect((top + bottom) / 2).toBeGreaterThan(body.y + 0.35 * body.h)
-  const words = laid?.els.find(one => one.t === 'text' && JSON.stringify(one.paras).includes('Word'))
-  expect(words?.t === 'text' && words.size).toBeGreaterThanOrEqual(22)
-})
+test.each(fewWords)(
+  "on a company's template, few words are large, in boxes that begin where its words do and fill at least half of the page: $layout",
+  slide => {
+    const title = { x: 40, y: 20, w: 880, h: 40, size: 30 }
+    const body = { x: 40, y: 100, w: 880, h: 400 }
+    const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [] }
+    const [laid] = lay([slide], {}, { fonts: { head: {}, body: {} }, content }).slides
+    const boxes = laid?.els.filter(one => one.t === 'rect') ?? []
+    const [top, bottom] = [Math.min(...boxes.map(box => box.y)), Math.max(...boxes.map(box => box.y + box.h))]
+    expect(top).toBe(body.y)
+    expect(bottom).toBeGreaterThan(body.y + 0.5 * body.h)
+    const words = laid?.els.find(one => one.t === 'text' && JSON.stringify(one.paras).includes('Word'))
+    expect(words?.t === 'text' && words.size).toBeGreaterThanOrEqual(22)
+  },
+)
 
 test("what a slide says under its steps is no footnote on a company's template, unless it names a source", () => {
   const place = { x: 40, y: 20, w: 880, h: 40 }

@@ -38,6 +38,7 @@ import { inOutline } from './pieces/outline'
 import { type Layer, layers } from './pieces/shapes'
 import { readable } from './pieces/table-size'
 import { texFaults } from './pieces/tex-faults'
+import { hasWiderGap, usualGap } from './point-gaps'
 import { largerTitles, type TitledPage, titlesAside } from './title-sizes'
 import { ownZeroOf, withDigits } from './values/numerals'
 
@@ -91,7 +92,7 @@ export function layoutDeck(
     const asMade = designOf(housed)
     const { slide, design, mark } = house?.on(housed, i + 1, part, asMade) ?? { slide: housed, design: asMade }
     const own = { build: !!slide.build, isLast: ends.isLast, part, mark, ...imported, design }
-    const layIn = (frame?: TemplateFrame, titleSize?: number, down = 0): Attempt => {
+    const layIn = (frame?: TemplateFrame, { titleSize, pointGap, down = 0 }: Evened = {}): Attempt => {
       const warnings: string[] = []
       const copies = frame?.copy ? [frame.copy] : []
       const warn = (text: string) => warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
@@ -100,6 +101,7 @@ export function layoutDeck(
         contentFrame: contentFrameOf(slide, frame, page),
         theme: frame?.theme ?? theme,
         titleSize,
+        pointGap,
         design: design && down ? withTitleLower(design, down) : design,
         keep: (copy: TemplateCopy) => copies.push(copy),
         warn,
@@ -112,13 +114,24 @@ export function layoutDeck(
     const isPlain = !!template && [template.content, template.points].includes(chooseFrame(slide, template))
     const chosen = designed ?? onHue?.frame ?? (isPlain ? designs?.usual : undefined)
     const attempt = chosen || !template ? layIn(chosen) : leastCrowded(slide, template, layIn)
-    drafts.push({ ...attempt, slide, design, again: (size, down) => layIn(attempt.frame, size, down) })
+    drafts.push({ ...attempt, slide, design, again: evened => layIn(attempt.frame, evened) })
   }
   const titles = template && largerTitles(drafts, page, m)
-  const even = drafts.map(draft => (titles?.pages.includes(draft) ? { ...draft, ...draft.again(titles.size) } : draft))
+  const pointGap =
+    template &&
+    usualGap(
+      drafts.map(({ laid }) => laid),
+      page,
+    )
+  const even = drafts.map(draft => {
+    const titleSize = titles?.pages.includes(draft) ? titles.size : undefined
+    const isOdd = titleSize !== undefined || hasWiderGap(draft.laid, pointGap, page)
+    return isOdd ? { ...draft, ...draft.again({ titleSize, pointGap }) } : draft
+  })
   const aside = template && titlesAside(even, page, m)
   for (const draft of even) {
-    const { copies, warnings, laid } = aside?.has(draft) ? draft.again(titles?.size, aside.get(draft)) : draft
+    const down = aside?.get(draft)
+    const { copies, warnings, laid } = down ? draft.again({ titleSize: titles?.size, pointGap, down }) : draft
     result.slides.push(zero ? { ...laid, els: laid.els.map(element => countedWith(zero, element)) } : laid)
     result.warnings.push(...warnings)
     for (const copy of copies) result.copies = { ...result.copies, [copy.id]: copy }
@@ -157,8 +170,14 @@ interface Attempt {
   copies: TemplateCopy[]
 }
 
+/** What a slide takes over from the others of its deck. */
+interface Evened extends Pick<LayoutContext, 'titleSize' | 'pointGap'> {
+  /** By how much its title stands lower. */
+  down?: number
+}
+
 interface Draft extends Attempt, TitledPage {
-  again(titleSize?: number, down?: number): Attempt
+  again(evened: Evened): Attempt
 }
 
 function withTitleLower(design: DesignFrame, down: number): DesignFrame {

@@ -55,3 +55,30 @@ test('titles in nearly the same place have one size and one height, whatever lay
   expect(middles[3]).toBeCloseTo(middles[1] ?? 0)
   expect(titles[4]?.y).toBe(200)
 })
+
+test('points stand as far apart on one slide as on the next, also where there are fewer of them', () => {
+  const slide = (bullets: string[]): SlideSpec => ({
+    layout: 'design',
+    design: 'points',
+    title: 'A',
+    places: [{ bullets }],
+  })
+  const slides = [slide(['One', 'Two', 'Three']), slide(['One', 'Two', 'Three', 'Four', 'Five', 'Six'])]
+  const points = design({})
+  const mark = { text: '•', scale: 1 }
+  const places = points.places.map(place => ({ ...place, levels: place.levels.map(level => ({ ...level, mark })) }))
+  const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides }
+  const laid = layoutDeck(deck, pickDeckTheme(deck), new Map(), {
+    page: usualPage,
+    drawings: new Map(),
+    html: new Map(),
+    template: { fonts: { head: {}, body: {} }, content },
+    designs: { filled: new Map([['points', { ...points, places }]]) },
+  })
+  const gaps = laid.slides.flatMap(({ els }) =>
+    els.flatMap(one => (one.t === 'text' ? (one.paras[1]?.before ?? []) : [])),
+  )
+  expect(gaps).toHaveLength(2)
+  expect(gaps[0]).toBeGreaterThan(0.9 * 18)
+  expect(gaps[0]).toBeCloseTo(gaps[1] ?? 0)
+})

@@ -7,6 +7,7 @@ import type { Layout, LayoutContext, Placed } from '../context'
 import { fill, holdWords, shrinkToFloor } from '../pieces/fit'
 import {
   bottomOf,
+  boxHeight,
   columnsIn,
   contentTop,
   isUpright,
@@ -103,9 +104,13 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
 
   const h = Math.min(
     most,
-    pictureH ? needed + 4 : Math.max(needed, Math.min(250, 0.58 * most, isRoomy ? most : 1.5 * needed)),
+    pictureH
+      ? needed + 4
+      : context.frame
+        ? boxHeight(needed, most)
+        : Math.max(needed, Math.min(250, 0.58 * most, isRoomy ? most : 1.5 * needed)),
   )
-  const top = contentTop(room, rows * h + (rows - 1) * gap, 0.4)
+  const top = contentTop(room, rows * h + (rows - 1) * gap, context, 0.4)
   const grid = measured.map((card, i) => {
     const row = Math.floor(i / perRow)
     const missing = Math.max(0, (row + 1) * perRow - cards.length)

@@ -1,6 +1,6 @@
 import type { Layout } from '../context'
 import { fill } from '../pieces/fit'
-import { columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
+import { boxHeight, columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
 import { headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -50,8 +50,9 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   })
   if (!fits) context.warn('too much text in the columns')
 
-  const h = Math.min(most, aboveWords + headH + apart + Math.max(pointsH, 60) + pad)
-  const top = contentTop(room, rows * h + (rows - 1) * gap, theme.isOpen ? 0.2 : 0.36)
+  const needed = Math.min(most, aboveWords + headH + apart + Math.max(pointsH, 60) + pad)
+  const h = context.frame && !theme.isOpen ? boxHeight(needed, most) : needed
+  const top = contentTop(room, rows * h + (rows - 1) * gap, context, theme.isOpen ? 0.2 : 0.36)
   const { inTurns = [] } = theme.bar ?? {}
   const barH = aboveWords + headH - 14
   const over = between && barH + between

@@ -4,7 +4,7 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { CountedLook, StepLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
-import { columnsIn, contentTop, limited, tallest, withGap } from '../pieces/geometry'
+import { boxHeight, columnsIn, contentTop, limited, tallest, withGap } from '../pieces/geometry'
 import { finished, inkOn, insetOf, outlineBelow, panelAt, withoutEdge } from '../pieces/panels'
 import { countedAs, onPlate } from '../pieces/plates'
 import { slantedShape } from '../pieces/ready-made'
@@ -46,9 +46,9 @@ export function countedSteps(
   )
   if (!fits) return undefined
   const needed = wordsH + 2 * pad
-  const cardH = isOnCards ? limited(0.36 * room.h, needed, 1.3 * needed) : needed
+  const cardH = isOnCards ? boxHeight(needed, room.h - markH - between) : needed
   const whole = markH + between + cardH
-  const top = contentTop(room, whole, 0.3)
+  const top = contentTop(room, whole, context, 0.3)
   const markAt = (i: number): Box => ({
     x: left(i) + (isCentred ? (w - markW) / 2 : isOnCards ? Math.min(inset, w - markW) : 0),
     y: top,

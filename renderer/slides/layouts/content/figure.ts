@@ -47,7 +47,7 @@ function figureOverNotes(
   const used = h + withGap(10, caption) + 26
   const [notes, fits] = fitBullets(context, bullets, { w: room.w, h: room.h - used }, noteSizes)
   if (!fits) context.warn(tooMuch)
-  const figure = placeMedia(media, { ...room, y: contentTop(room, used + notes.h, 0.4), h }, context)
+  const figure = placeMedia(media, { ...room, y: contentTop(room, used + notes.h, context, 0.4), h }, context)
   return [
     figure,
     caption.at(room.x, bottomOf(figure) + 10),

@@ -26,7 +26,7 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const around = goalH + link + withGap(link + 22, base)
   const { measured, headH, h } = fitParts(parts, { w, h: room.h - around }, context)
 
-  const top = contentTop(room, around + h, 0.4)
+  const top = contentTop(room, around + h, context, 0.4)
   const boxOfPart = (i: number) => ({ x: left(i), y: top + goalH + link, w, h })
   const band = [
     rect({ x: room.x + 30, y: top, w: room.w - 60, h: goalH }, theme.accent, { radius: 12, name: 'Goal' }),

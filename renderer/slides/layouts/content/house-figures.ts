@@ -45,7 +45,7 @@ export function houseFigures(
   )
   if (!fits || !isLarge || h < 0.5 * look.h) return undefined
   const whole = h + 16 + words.h
-  const top = contentTop(room, whole, 0.3)
+  const top = contentTop(room, whole, context, 0.3)
   const shapes = metrics.map(({ value }, i) => {
     const [label, note] = [words.labels[i], words.notes[i]]
     const box = { x: left(i) + (w - shapeW) / 2, y: top, w: shapeW, h }

@@ -84,7 +84,7 @@ function inArrows(steps: Step[], perRow: number, room: Box, look: StepLook, cont
   )
   if (!fits) return undefined
   const needed = h + withGap(between + 2 * pad, { h: tallest(texts) })
-  const start = contentTop(room, heightWith(needed), 0.3)
+  const start = contentTop(room, heightWith(needed), context, 0.3)
   const shapes = heads.map((head, i) => {
     const [x, fill, text] = [room.x + (i % perRow) * pitch, fillOf(look, i, count), texts[i]]
     const top = start + Math.floor(i / perRow) * (needed + 32)
@@ -160,7 +160,7 @@ function inBoxes(
   if (!fits) return undefined
   const h = limited(look.h, needed, Math.min(most, 1.3 * needed))
   const whole = rows * h + (rows - 1) * rowGap
-  const first = contentTop(room, whole, 0.4)
+  const first = contentTop(room, whole, context, 0.4)
   const color = look.arrow ?? theme.accent
   const boxes = heads.map((head, i) => {
     const [x, fill, text] = [left(i % perRow), fillOf(look, i, count), texts[i]]

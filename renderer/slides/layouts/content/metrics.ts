@@ -1,6 +1,16 @@
 import type { Layout } from '../context'
 import { fill, largestSize, shrinkToFloor } from '../pieces/fit'
-import { columnsIn, contentTop, isUpright, limited, narrowed, perRowIn, tallest, withGap } from '../pieces/geometry'
+import {
+  boxHeight,
+  columnsIn,
+  contentTop,
+  isUpright,
+  limited,
+  narrowed,
+  perRowIn,
+  tallest,
+  withGap,
+} from '../pieces/geometry'
 import { inkOn, insetOf, onStrongCards, panelAt, panelWords } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
 import { layers, withStep } from '../pieces/shapes'
@@ -33,22 +43,27 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
       : 1
     : perRowIn(room, metrics.length, isOpen ? 100 : 130, gap)
   const values = metrics.flatMap(({ value }) => plain(value))
-  const styleIn = (perRow: number, share = 0.88) =>
+  const largest = (context.frame ? 20 : 0) + (metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44)
+  const styleIn = (perRow: number, share = 0.88, from = largest) =>
     shrinkToFloor(
-      { from: (context.frame ? 20 : 0) + (metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44), to: 10, step: 2 },
+      { from, to: 10, step: 2 },
       size => ({ ...heading, ...spaced(size, 1.2) }),
       // They stay on one line, and where the typeface is missing, another and wider one takes its place.
       tried => m.width(values, tried) <= share * (columnsIn(room, perRow, gap).w - 2 * insetOf(theme, 14)),
     )[0]
   // A number is what its card is for: where it would be no larger than a label, fewer cards stand in a row.
   const fewer = [2, 1].find(count => count < usual && metrics.length % count === 0 && styleIn(count).size >= leastValue)
-  const perRow =
-    fewer && styleIn(usual).size < leastValue && room.h >= (metrics.length / fewer) * leastH ? fewer : usual
+  const areLow = fewer && styleIn(usual).size < leastValue && room.h >= (metrics.length / fewer) * leastH
+  // Side by side on the bare page of a company, they would leave most of it empty, unless it's wide.
+  const isHigh = !!context.frame && !isUpright(room) && room.w < 2 * room.h
+  const areRows = isOpen && isAtLeft && isHigh && room.h >= metrics.length * leastH
+  const perRow = areLow ? fewer : areRows ? 1 : usual
   const rows = Math.ceil(metrics.length / perRow)
   const { w, left } = columnsIn(room, perRow, gap)
   // A card as wide as the page has its words beside the number.
   const isWide = !!context.frame && perRow === 1 && rows > 1 && !isUpright(room)
-  const style = styleIn(perRow, isWide ? 0.36 : undefined)
+  const most = (room.h - 16 * (rows - 1)) / rows
+  const style = isWide ? styleIn(perRow, 0.36, Math.min(largest, Math.floor((most - 28) / 1.2))) : styleIn(perRow)
   const beside = isWide ? Math.min(0.42 * w, m.width(values, style) + 44) : 0
   const side = isWide && isOpen ? 'l' : align
   const measureAt = (size: number) => {
@@ -75,7 +90,6 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     const needed = isWide ? Math.max(heightOf('value'), words) + 2 * pad : labelTop + words + pad
     return { measured, pad, labelTop, needed }
   }
-  const most = (room.h - 16 * (rows - 1)) / rows
   const inLine = (size: number) => measureAt(size).measured.every(({ label }) => label.h < 1.9 * label.line)
   const [{ measured, pad, labelTop, needed }] = fill({
     sizes: {
@@ -89,14 +103,15 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     most,
     isInTemplate: !!context.frame,
     // Labels smaller than what is said below all of them would look like an afterthought.
-    share: context.frame && caption.h > 0 ? 0.9 : undefined,
+    share: context.frame && (caption.h > 0 || isWide) ? 0.9 : undefined,
     // Wide cards with larger words would be a wall of colour.
-    suits: tried => !isWide && tried.measured.every(({ label }) => label.h <= 2 * label.line + 1),
+    suits: tried =>
+      (isOpen || !isWide) && tried.measured.every(({ label }) => label.h <= (isWide ? 1 : 2) * label.line + 1),
   })
   const usualH = isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)
-  const h = Math.min(most, Math.max(needed, context.frame ? Math.min(0.5 * most, 1.4 * needed) : usualH))
+  const h = Math.min(most, context.frame ? (isOpen ? needed : boxHeight(needed, most)) : Math.max(needed, usualH))
   const whole = rows * h + 16 * (rows - 1)
-  const top = contentTop(room, whole, isOpen ? 0.3 : undefined)
+  const top = contentTop(room, whole, context, isOpen ? 0.3 : undefined)
 
   const cards = measured.map(({ value, label, note }, i) => {
     const [x, y] = [left(i % perRow), top + Math.floor(i / perRow) * (h + 16)]

@@ -47,7 +47,7 @@ export function openColumns(cards: Card[], tags: string[], room: Box, context: L
   if (!fits) return undefined
   const plate = labelH === 0 ? theme.plate : undefined
   const numberH = plate ? 44 + 12 : 0
-  const top = contentTop(room, numberH + h, 0.2)
+  const top = contentTop(room, numberH + h, context, 0.2)
   return titles.map((title, i) => {
     const [x, label, text] = [left(i), labels[i], texts[i]]
     const y = top + numberH

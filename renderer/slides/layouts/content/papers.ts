@@ -27,7 +27,7 @@ export const layoutPapers: Layout<'papers'> = (slide, context) => {
   )
   if (!fits) context.warn('too many papers for one slide — keep the most important, or split it')
 
-  const topOf = (i: number) => contentTop(room, heightOf(rows), 0.3) + heightOf(rows.slice(0, i))
+  const topOf = (i: number) => contentTop(room, heightOf(rows), context, 0.3) + heightOf(rows.slice(0, i))
   const list = rows.map(({ venue, words, h, gap }, i) => {
     const y = topOf(i)
     const oneLine = venue.line + 9

@@ -3,7 +3,17 @@ import type { Box, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { fill, holdWords, shrinkToFloor, squeeze } from '../pieces/fit'
-import { columnsIn, contentTop, isUpright, limited, perRowIn, tallest, textColumns, withGap } from '../pieces/geometry'
+import {
+  boxHeight,
+  columnsIn,
+  contentTop,
+  isUpright,
+  limited,
+  perRowIn,
+  tallest,
+  textColumns,
+  withGap,
+} from '../pieces/geometry'
 import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
@@ -64,7 +74,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const most = (room.h - (rows - 1) * between) / rows
   const least = down ? 76 : limited((0.84 * room.h - (rows - 1) * between) / Math.max(2, rows), 76, w)
   const h = Math.max(Math.min(least, most), tallest(blocks) + 2 * pad)
-  const top = contentTop(room, heightWith(h))
+  const top = contentTop(room, heightWith(h), context)
   const boxes = blocks.map((block, i) => {
     const box = { x: left(i % perRow), y: top + Math.floor(i / perRow) * (h + between), w, h }
     const middle = box.y + h / 2
@@ -115,9 +125,9 @@ function inPanels(
   const [inLine, isFound] = shrinkToFloor({ from, to: 16, step: 0.5 }, measure, one => fits(one) && isInLine(one))
   const [usual] = squeeze({ from, to: 11, step: 0.5 }, measure, fits)
   const { heads, texts, headH, needed } = isFound ? inLine : usual
-  const h = theme.isOpen ? needed : limited(0.5 * most, needed, Math.min(most, 1.4 * needed))
+  const h = theme.isOpen ? needed : boxHeight(needed, most)
   const whole = rows * h + (rows - 1) * rowGap
-  const first = contentTop(room, whole, 0.4)
+  const first = contentTop(room, whole, context, 0.4)
   const boxes = heads.map((head, i) => {
     const [x, ink, text] = [left(i % perRow), inkOn(i, theme), texts[i]]
     const top = first + Math.floor(i / perRow) * (h + rowGap)

@@ -34,7 +34,7 @@ export const layoutProfile: Layout<'profile'> = (slide, context) => {
   )
   if (!fits) context.warn('too much for one slide — fewer lines in the path or the honours')
   const x = room.x + besidePortrait
-  const y = contentTop(room, Math.max(person.h, h), 0.3)
+  const y = contentTop(room, Math.max(person.h, h), context, 0.3)
   const last = withStep(items.length + 1, context, honours.at(x, y + h - honours.h))
   return { els: layers(title, person.at(room.x, y), path.at(x, y), last) }
 }

@@ -54,7 +54,7 @@ const runningRight: Axis = (steps, room, context) => {
     tried => above + 28 + tallest(tried.texts) <= room.h * (tried.size > usual ? 0.6 : 1),
   )
 
-  const axis = contentTop(room, above + 26 + tallest(texts), 0.42) + above
+  const axis = contentTop(room, above + 26 + tallest(texts), context, 0.42) + above
   const stops = labels.map((label, i) => {
     const x = slot.left(i) + 8
     const text = texts[i]
@@ -97,7 +97,7 @@ function datesInRows(steps: Step[], perRow: number, room: Box, context: LayoutCo
   const numberAt = (i: number, plate: NumberPlate) =>
     m.text(plain(countedAs(i, plate)), w, { ...spaced(20, 1.3), bold: true })
   const h = above + mark + 14 + tallest(texts)
-  const start = contentTop(room, heightWith(h), 0.4)
+  const start = contentTop(room, heightWith(h), context, 0.4)
   const topOf = (row: number) => start + row * (h + 36)
   const stops = labels.map((label, i) => {
     const x = slot.left(i % perRow)
@@ -145,7 +145,7 @@ const runningDown: Axis = (steps, room, context) => {
   const x = room.x + labelW + 20
   const gap = limited((0.75 * room.h - needed) / steps.length, 0, 48)
   const h = needed + gap * (steps.length - 1)
-  const top = contentTop(room, h, 0.3)
+  const top = contentTop(room, h, context, 0.3)
   const stopOf = (i: number): Point => [
     x,
     top + sum(rows.slice(0, i).map(row => row.h + gap)) + (rows[i]?.name.line ?? 0) / 2,

@@ -3,7 +3,7 @@ import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elem
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText, largestSize } from '../pieces/fit'
-import { contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
+import { boxHeight, contentTop, isUpright, tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { headingBar, panelAt, panelWords } from '../pieces/panels'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
@@ -55,9 +55,9 @@ const sideBySide: Arrangement = (slide, room, context) => {
   if (!isOpen && areWords && h < 0.6 * room.h) {
     const brief = fitted(22, panelPad)
     const needed = brief.y - room.y + tallest(brief.columns) + panelPad
-    const h = context.frame ? limited(0.5 * room.h, needed, 1.15 * needed) : Math.max(needed, 0.6 * room.h)
+    const h = context.frame ? boxHeight(needed, room.h) : Math.max(needed, 0.6 * room.h)
     const box = { y: room.y, h: Math.min(room.h, h) }
-    const down = contentTop(room, box.h, 0.3) - room.y
+    const down = contentTop(room, box.h, context, 0.3) - room.y
     const [left, right] = brief.columns.map(({ head, x, w, els }) => {
       const panel = { ...box, x: x - panelPad, w: w + 2 * panelPad }
       const title =

@@ -132,7 +132,9 @@ function hasOneList(words: PlacedWords[], { places, behind = [] }: DesignFrame, 
   if (!list?.isList || list.look.next || others.length > 0) return false
   const { outer } = list.look
   const drawn = [...places.map(look => look.outer), ...behind.flatMap(one => ('y' in one ? one : []))]
-  return drawn.every(one => one === outer || areaOf(overlapOf(one, outer)) === 0 || liesInside(outer, one, 4))
+  // A logo may touch the lower edge of the place, which no points reach.
+  const isClear = (one: Box) => areaOf(overlapOf(one, outer)) <= 0.1 * Math.min(areaOf(one), 0.1 * areaOf(outer))
+  return drawn.every(one => one === outer || isClear(one) || liesInside(outer, one, 4))
 }
 
 /**

@@ -33,7 +33,7 @@ export function spreadWords(
   context: LayoutContext,
   most = Infinity,
 ): ReadonlyMap<PlaceLook, Spread> {
-  const { m, page } = context
+  const { m, page, pointGap = Infinity } = context
   const heightOf = (text: TextElement) => m.text(text.paras, text.w, text).h
   const linesOf = ({ paras, w, ...text }: TextElement) =>
     paras.map(para => Math.round(m.text([{ ...para, before: 0 }], w, text).h / (para.inherited?.line ?? text.line)))
@@ -54,7 +54,7 @@ export function spreadWords(
   const fits = (spread: Spread) =>
     body.every(own => {
       const tried = own.at(0, spreadOf(own, spread))
-      const most = tried.paras.length > 2 ? mostApart : mostForTwo
+      const most = Math.min(pointGap + 0.05, tried.paras.length > 2 ? mostApart : mostForTwo)
       const isApart = spread.apart > 0 && tried.paras.some(({ before = 0 }) => before > most * tried.size)
       return !isApart && isAsLong(own, spread) && holdsWords(tried, context) && heightOf(tried) <= airy * own.look.box.h
     })

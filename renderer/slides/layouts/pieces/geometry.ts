@@ -49,9 +49,22 @@ export function topIn(room: Pick<Box, 'y' | 'h'>, h: number, share = 0.5): numbe
   return room.y + Math.max(0, room.h - h) * share
 }
 
-/** The same for all that a slide has under its title. An upright page is filled from its top. */
-export function contentTop(room: Box, h: number, share?: number): number {
-  return topIn(room, h, isUpright(room) ? 0.08 : share)
+/** What has less of its room would leave a hole below when it stood at the top. */
+const leastAtTop = 0.52
+
+/**
+ * The same for all that a slide has under its title. An upright page is filled from its top, and so is a company's: there,
+ * what follows slide after slide begins at one height. Only a small group stands a little above the middle.
+ */
+export function contentTop(room: Box, h: number, { frame }: { frame?: unknown }, share?: number): number {
+  if (isUpright(room)) return topIn(room, h, 0.08)
+  if (!frame) return topIn(room, h, share)
+  return h >= leastAtTop * room.h ? room.y : topIn(room, h, 0.32)
+}
+
+/** Of a company's boxes: with few words, they are higher than these need, so that the page below isn't left empty. */
+export function boxHeight(needed: number, most: number): number {
+  return Math.max(needed, limited(1.9 * needed, leastAtTop * most, 0.74 * most))
 }
 
 /** In upright room, things stand under each other that would be side by side elsewhere. */

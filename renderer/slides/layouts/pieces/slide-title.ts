@@ -20,8 +20,12 @@ export interface SlideTitle {
 
 export const tooLongForTemplate = 'the title is too long for its place in the template — shorten it'
 
-/** The title's elements, and the room from `gap` below it to the bottom of the content frame. */
-export function underTitle(text: string, gap: number, context: LayoutContext): [title: SlideElement[], room: Box] {
+/**
+ * The title's elements, and the room from `usual` below it to the bottom of the content frame. On a company's template all
+ * content begins where its words do.
+ */
+export function underTitle(text: string, usual: number, context: LayoutContext): [title: SlideElement[], room: Box] {
+  const gap = context.frame ? 24 : usual
   const { x, w, bottom } = context.contentFrame
   if (context.top !== undefined) return [[], { x, y: context.top, w, h: bottom - context.top }]
   const title = slideTitle(text, context)
