@@ -33,6 +33,8 @@ export async function completeOnce(request: OneShotRequest, services: OneShotSer
   const text = stripThinkBlocks(answer.text).trim()
   const asked = { ...request, kind: request.kind ?? 'title' }
   bookAnswer(asked, { text, usage: answer.usage }, services.program.usage, Date.now() - since)
+  // It would stand for messages that no model reads any more.
+  if (answer.breaksOff && request.kind === 'summary') throw new Error(translate('摘要写到长度上限，被截断了'))
   return text
 }
 

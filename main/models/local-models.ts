@@ -1,7 +1,7 @@
 import type { ChatRequest } from '../../shared/chat'
 import type { ProviderMessage } from '../../shared/models/provider-messages'
 import type { TurnEvent } from '../../shared/turn-events'
-import type { RequestUsage } from '../../shared/usage'
+import type { OneAnswer } from './chat-completions/one-answer'
 import type { ModelCall } from './model-call'
 
 /** What the chat engine asks of the models on this computer: those in Ollama, and our own engine Kilnor. */
@@ -24,7 +24,7 @@ export interface LocalModels {
   askOllama(
     request: { model: string; messages: ProviderMessage[]; temperature?: number },
     options: OllamaOptions & { timeoutMs: number; signal?: AbortSignal },
-  ): Promise<{ text: string; usage: RequestUsage | null }>
+  ): Promise<OneAnswer>
   /** Loads a model before it is needed. */
   warm(origin: string, model: string): void
   /** Tells the user while the model of a request is being loaded. Null when no model has to be. */

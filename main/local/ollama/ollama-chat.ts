@@ -8,6 +8,7 @@ import {
   linesOf,
   type ModelCall,
   type OllamaOptions,
+  type OneAnswer,
   parseAnswer,
   ThinkTagSplitter,
   ToolCards,
@@ -52,7 +53,7 @@ export async function ollamaChatOnce(
   fetch: Fetch,
   request: { model: string; messages: ProviderMessage[]; temperature?: number },
   { origin, context, keepAlive, maxTokens, ...limits }: OllamaOptions & { timeoutMs: number; signal?: AbortSignal },
-): Promise<{ text: string; usage: RequestUsage | null }> {
+): Promise<OneAnswer> {
   const { model, messages, temperature } = request
   const body = {
     model,
@@ -68,7 +69,8 @@ export async function ollamaChatOnce(
   }
   const response = await postChat(fetch, origin, body, limits)
   const answer = parseAnswer(await response.text()) as AnswerLine
-  return { text: answer.message?.content ?? '', usage: usageOf(answer) }
+  const text = answer.message?.content ?? ''
+  return { text, usage: usageOf(answer), ...(answer.done_reason === 'length' && { breaksOff: true }) }
 }
 
 async function postChat(fetch: Fetch, origin: string, body: object, limits: object): Promise<Response> {

@@ -8,11 +8,13 @@ import { contentText } from './content-pieces'
 export interface OneAnswer {
   text: string
   usage: RequestUsage | null
+  /** It ends at its length limit, before its end. */
+  breaksOff?: boolean
 }
 
 interface Chunk {
   error?: { code?: unknown } | null
-  choices?: { message?: { content?: unknown }; delta?: { content?: unknown } }[]
+  choices?: { message?: { content?: unknown }; delta?: { content?: unknown }; finish_reason?: unknown }[]
   usage?: unknown
   tavrin?: unknown
 }
@@ -31,6 +33,7 @@ export function answerIn(body: string, baseURL: string): OneAnswer {
     if (error) throw errorIn(chunk)
     answer.text += contentText(choices?.[0]?.delta?.content)
     atOnce = contentText(choices?.[0]?.message?.content) || atOnce
+    answer.breaksOff ||= choices?.[0]?.finish_reason === 'length'
     answer.usage = normalizeUsage(usage) ?? answer.usage
     if (tavrin && isAccountRelay(baseURL)) applyReplyBalance(tavrin)
   }

@@ -1,9 +1,9 @@
 import type { ChatRequest } from '../../../shared/chat'
 import { isClaude5Plus } from '../../../shared/models/effort-profiles'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import type { RequestUsage } from '../../../shared/usage'
 import { asText, fieldsOf, jsonIn, listOf } from '../../../shared/values'
 import { applyReplyBalance, isAccountRelay } from '../../account'
+import type { OneAnswer } from '../chat-completions/one-answer'
 import type { AnsweredCall, ModelCall, ModelClient } from '../model-call'
 import { postRequest, type RequestBody, type Sending } from '../service/post-request'
 import { normalizeUsage } from '../service/request-usage'
@@ -63,7 +63,7 @@ export async function completeMessages(
   },
   fetch: ModelCall['fetch'],
   timeoutMs: number,
-): Promise<{ text: string; usage: RequestUsage | null }> {
+): Promise<OneAnswer> {
   const { baseURL, model, maxTokens = 4096, temperature } = request
   const { system, messages } = toAnthropicMessages(request.messages)
   const body = {
@@ -78,5 +78,6 @@ export async function completeMessages(
   if (isAccountRelay(baseURL)) applyReplyBalance(answer.tavrin)
   const blocks = listOf(answer.content).map(fieldsOf)
   const texts = blocks.map(({ type, text }) => (type === 'text' ? asText(text) : ''))
-  return { text: texts.join(''), usage: normalizeUsage(answer.usage) }
+  const breaksOff = answer.stop_reason === 'max_tokens'
+  return { text: texts.join(''), usage: normalizeUsage(answer.usage), breaksOff }
 }

@@ -26,6 +26,24 @@ test('a single question is answered without the thinking, and booked', async () 
   await expect(ask('#error auth')).rejects.toThrow('API Key 无效或已过期（401）：Incorrect API key provided.')
 })
 
+test.each([
+  ['chat completions', undefined, 'length'],
+  ['the Messages format', 'anthropic', 'max_tokens'],
+] as const)('half a summary is none, in %s', async (_, format, reason) => {
+  const { page, service, program } = await startChat()
+  const { baseURL } = service
+  program.settings.replace({
+    ...program.settings.current,
+    providers: [{ ...provider(baseURL), ...(format && { format }) }],
+  })
+  const ask = (kind: 'summary' | 'title') => {
+    const messages = [{ role: 'user', content: `#say Half of #finish ${reason}` }]
+    return page.invoke('chat:complete', { baseURL, apiKey: '', model: 'practice-small', messages, kind })
+  }
+  expect(await ask('title')).toBe('Half of')
+  await expect(ask('summary')).rejects.toThrow('被截断了')
+})
+
 test('a single question takes its answer from a list of parts, without the thinking', async () => {
   const { page, program } = await startChat()
   const content = [

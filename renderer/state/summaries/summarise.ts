@@ -36,6 +36,9 @@ export function canSummarise(choice: ModelChoice | null | undefined): choice is 
   return isChatModel(model) && !needsApiKey(provider)
 }
 
+/** In tokens: far more than is asked for. Left to themselves, some services end an answer after a few hundred. */
+const longestSummary = 8192
+
 /**
  * A few messages at a time where the model can't read all at once: a long chat that was imported, or led with another
  * model, would never be summarised. Nothing when it answered with next to nothing.
@@ -63,7 +66,7 @@ function roomOf({ provider, model }: ModelChoice): number {
 
 async function summarisePart(
   choice: ModelChoice,
-  { convId, previous, messages, note, timeoutMs, maxTokens }: SummaryJob,
+  { convId, previous, messages, note, timeoutMs, maxTokens = longestSummary }: SummaryJob,
 ): Promise<string | undefined> {
   const answer = await ipcClient.chatComplete({
     ...modelCall(choice),
@@ -71,7 +74,7 @@ async function summarisePart(
     kind: 'summary',
     convId,
     timeoutMs,
-    ...(maxTokens && { maxTokens }),
+    maxTokens,
   })
   const text = answer.trim()
   return text.length < 20 ? undefined : text
