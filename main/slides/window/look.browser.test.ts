@@ -247,6 +247,23 @@ test("a table in a design's place can be read on the dark panel that the templat
   expect([contrast(words, '#14204A') > 4.5, warnings]).toEqual([true, []])
 })
 
+test("html in a design's place fills it with what can be edited, and is a picture only where it needs more room", async () => {
+  const template = templateOf(960, 540)
+  const kinds = ['title', 'content'] as const
+  template.designs = [{ name: 'Page', part: 'l', places: kinds.map((kind, order) => ({ kind, order, letters: 400 })) }]
+  const shown = async (html: string) => {
+    const slide: SlideSpec = { layout: 'design', design: 'Page', title: 'Owls', places: [{ html }] }
+    const { laid, texts, warnings } = await lay([slide], template)
+    const boxes = laid.slides[0]?.els.filter(one => !one.tpl && (one.t === 'rect' || one.t === 'draw')) ?? []
+    return { boxes, words: texts.map(({ paras }) => runsText(paras[0]?.runs ?? [])), warnings }
+  }
+  const card = (style: string) => `<div style="background: #AA0001; font-size: 20px; ${style}">Barn owls</div>`
+  const filled = await shown(card('height: 100%; padding: 99px'))
+  expect(filled).toMatchObject({ boxes: [{ t: 'rect', fill: '#AA0001' }], words: ['Owls', 'Barn owls'] })
+  const large = await shown(card('width: 1400px'))
+  expect(large).toMatchObject({ boxes: [{ t: 'draw' }], warnings: [expect.stringContaining('needs more room')] })
+})
+
 test('a long title takes a line more of the page, in even lines, and never the logo over it', async () => {
   const long = 'Our nearest branch is two buses away for every fourth member'
   const titleUnder = async (...drawn: string[]) => {

@@ -78,4 +78,6 @@ export interface Logo extends Size {
 export interface ImportedSlide {
   els: SlideElement[]
   warnings: string[]
+  /** What stands in places of a design, by how it was written. `room`: where it was read. */
+  inPlaces?: ReadonlyMap<string, ImportedSlide & { room: Box }>
 }

@@ -113,7 +113,9 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
   m.done()
 }
 
-const drawsItself = (slide?: SlideSpec) => slide?.layout === 'design' && !!(slide.html || slide.elements)
+const drawsItself = (slide?: SlideSpec) =>
+  slide?.layout === 'design' &&
+  !!(slide.html || slide.elements || slide.places?.some(one => !('layout' in one) && one.html))
 
 /** A title that ends right before a drawing seems to run into it: it takes two lines, where there is room for them. */
 function breakBeforeDrawings({ slide, theme, m, ground }: Looked): void {

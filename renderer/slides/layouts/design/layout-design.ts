@@ -222,7 +222,7 @@ function askedFor({ look, asked }: PlacedWords, all: PlacedWords[]): Spread | un
 }
 
 function tellOfSizes(
-  typed: { content: ColumnContent }[],
+  typed: { content: ColumnContent; look: PlaceLook }[],
   words: PlacedWords[],
   spreadOf: (own: PlacedWords) => Spread | undefined,
   { warn }: LayoutContext,
@@ -231,6 +231,13 @@ function tellOfSizes(
   const short = typed.findIndex(({ content }, i) => (content.size ?? 0) > (sizes[i] ?? 0) + 1)
   const [wanted, size = 0] = [typed[short]?.content.size, sizes[short]]
   if (wanted) warn(`there is no room for letters of ${wanted} pt, so some have ${Math.round(size)} pt — fewer words?`)
+  const large = typed.find(({ content: { size = Infinity }, look }, i) => {
+    return size < Math.min(sizes[i] ?? 0, look.levels[0]?.size ?? 0) - 1
+  })
+  if (large)
+    warn(
+      `letters of ${large.content.size} pt are larger all the same: the design has them in ${Math.round(large.look.levels[0]?.size ?? 0)} pt — leave out size`,
+    )
 }
 
 /** Places that are alike have words of one size. */

@@ -2,15 +2,23 @@ import type { ColumnContent } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
+import { lintSlide } from '../free/lint'
 import { fitFormula } from '../pieces/fit'
 import { bottomOf, limited, withGap } from '../pieces/geometry'
 import { captionBlock, coverImage, pickMedia, placeMedia } from '../pieces/media'
-import type { Layer } from '../pieces/shapes'
+import { type Layer, movedDown } from '../pieces/shapes'
 import { roomySize, sizeByRows, squeezeTable, withFiguresAtEnds, withHigherRows } from '../pieces/table-size'
 
 /** A chart, a table, a picture or a formula in a place of a design. */
 export function placeVisual(content: ColumnContent, look: PlaceLook, context: LayoutContext): Layer {
   const caption = captionBlock(content.caption, look.outer.w, context)
+  const page = content.html && context.html?.inPlaces?.get(content.html)
+  if (page) {
+    const els = page.els.map(one => movedDown(one, look.outer.y - page.room.y))
+    for (const text of page.warnings) context.warn(text)
+    lintSlide(els, context)
+    return [els, caption.at(look.box.x, bottomOf(look.outer) - caption.h)]
+  }
   const box = { ...look.outer, h: look.outer.h - withGap(8, caption) }
   const visual = visualIn(content, { ...look, outer: box }, context)
   return [visual && { ...visual, fills: look.mark }, caption.at(box.x, bottomOf(box) + 8)]
@@ -43,7 +51,7 @@ function visualIn(
   if (!media) return undefined
   if (media.kind === 'html' && hasWords(media.value))
     warn(
-      'its html is a picture in that place, whose words nobody can edit — give the slide itself layout html, with design and places',
+      `its html needs more room than the ${Math.round(box.w)} × ${Math.round(box.h)} px of its place, so it is a picture there, whose words nobody can edit — make it fit`,
     )
   return kind === 'picture' && media.kind === 'image'
     ? coverImage(media.value, box, context)

@@ -20,7 +20,7 @@ const hidden =
 export function inHouseStyle({ slide, html }: Page, { theme, title: place, body }: TemplateFrame, page: Box): Page {
   if (!html || !theme) return { slide, html }
   const els = html.els.filter(element => !isPaper(element, theme.bg, page))
-  const tellOf = (text: string) => ({ slide, html: { els, warnings: [...html.warnings, text] } })
+  const tellOf = (text: string) => ({ slide, html: { ...html, els, warnings: [...html.warnings, text] } })
   if ('footer' in slide && slide.footer === false) return { slide, html: { ...html, els } }
   if (els.some(element => element.t === 'rect' && element.fill && liesInside(page, element, 2))) return tellOf(hidden)
   const heading = slide.title?.trim() || !place || place.turn ? undefined : headingOf(els, page)

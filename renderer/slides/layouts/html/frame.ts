@@ -5,10 +5,16 @@ import { loadableIn } from '../../bridge'
 import { css, placedAt } from '../../markup'
 import { marks } from './reading'
 
-/** The page in a frame of a slide's size, out of sight. No script runs in it, and we may read it. */
-export async function mountHtmlFrame(html: string, theme: DeckTheme, page: Box): Promise<HTMLIFrameElement> {
+/** The page in a frame of a slide's size, out of sight. No script runs in it, and we may read it. `room`: it is only for that. */
+export async function mountHtmlFrame(
+  html: string,
+  theme: DeckTheme,
+  page: Box,
+  room?: Box,
+): Promise<HTMLIFrameElement> {
   const { style, body } = sanitizeSlideHtml(html)
-  const sheets = [htmlSlideBaseStyle(theme, page), style].map(
+  const inRoom = room ? `body { ${css({ ...placedAt(room), overflow: 'visible' })} }` : ''
+  const sheets = [htmlSlideBaseStyle(theme, page) + inRoom, style].map(
     sheet => `<style>${sheet.replace(/<\/style/gi, '')}</style>`,
   )
   const frame = document.createElement('iframe')

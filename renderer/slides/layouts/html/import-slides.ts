@@ -1,7 +1,7 @@
 import { colorDistance } from '../../../../shared/slides/colors'
-import type { DeckSpec } from '../../../../shared/slides/deck'
+import type { ColumnContent, DeckSpec, SlideOf } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { DeckDesigns } from '../../../../shared/slides/template'
+import type { DeckDesigns, DesignFrame } from '../../../../shared/slides/template'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { messageOf } from '../../../../shared/values'
 import type { ImportedSlide } from '../context'
@@ -26,14 +26,42 @@ export async function importHtmlSlides(
   const imported = new Map<number, ImportedSlide>()
   const m = new TextMeasurer(theme)
   for (const [i, slide] of deck.slides.entries()) {
-    const { html } = slide.layout === 'html' || slide.layout === 'design' ? slide : {}
-    if (!html) continue
-    const there = slide.layout === 'design' ? designs?.filled.get(slide.design)?.frame.theme : undefined
+    const design = slide.layout === 'design' ? designs?.filled.get(slide.design) : undefined
+    const there = design?.frame.theme
     const shown = there && colorDistance(there.bg, theme.bg) > 60 ? there : theme
-    imported.set(i, await importHtmlSlide(html, shown, page, !!designs, m).catch(failed))
+    const read = (html: string, room?: Box) => importHtmlSlide(html, { theme: shown, page, room }, !!designs, m)
+    const { html } = slide.layout === 'html' || slide.layout === 'design' ? slide : {}
+    const inPlaces = slide.layout === 'design' && design ? await importInPlaces(slide, design, page, read) : undefined
+    const whole = html ? await read(html).catch(failed) : { els: [], warnings: [] }
+    if (html || inPlaces?.size) imported.set(i, { ...whole, inPlaces })
   }
   m.done()
   return imported
+}
+
+/** Pages that stand in places of a design. One that needs more room than there is stays a picture, which can be made smaller. */
+async function importInPlaces(
+  { places = [] }: SlideOf<'design'>,
+  design: DesignFrame,
+  page: Box,
+  read: (html: string, room: Box) => Promise<ImportedSlide>,
+): Promise<NonNullable<ImportedSlide['inPlaces']>> {
+  const found = new Map<string, ImportedSlide & { room: Box }>()
+  const looks = design.places[0]?.kind === 'title' ? design.places.slice(1) : design.places
+  for (const [i, { outer, box, kind }] of looks.entries()) {
+    const { html = '', caption = undefined } = (places[i] ?? {}) as ColumnContent
+    if (!html || (kind !== 'content' && kind !== 'room')) continue
+    const room = { ...outer, x: box.x, w: box.w, h: outer.h - (caption ? 30 : 0) }
+    // Some place things as on the whole page.
+    for (const at of [room, page]) {
+      const own = await read(html, at).catch(failed)
+      const els = own.els.filter(({ name }) => name !== 'Background')
+      const isInside = els.length > 0 && els.every(one => one.t === 'line' || liesInside(one, room, 8))
+      if (isInside) found.set(html, { ...own, els, room })
+      if (isInside) break
+    }
+  }
+  return found
 }
 
 function failed(error: unknown): ImportedSlide {
@@ -42,12 +70,11 @@ function failed(error: unknown): ImportedSlide {
 
 async function importHtmlSlide(
   written: string,
-  theme: DeckTheme,
-  page: Box,
+  { theme, page, room }: { theme: DeckTheme; page: Box; room?: Box },
   inTemplate: boolean,
   m: TextMeasurer,
 ): Promise<ImportedSlide> {
-  const frame = await mountHtmlFrame(written, theme, page)
+  const frame = await mountHtmlFrame(written, theme, page, room)
   try {
     const html = frame.contentDocument
     if (!html?.body) throw new Error('the page did not load')

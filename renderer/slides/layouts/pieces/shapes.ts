@@ -1,4 +1,5 @@
 import type { Box, EllipseElement, LineElement, RectElement, SlideElement } from '../../../../shared/slides/elements'
+import type { PathSegment } from '../../../../shared/slides/paths'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { boxOf } from './geometry'
@@ -48,7 +49,14 @@ export function station(
 }
 
 export function movedDown(element: SlideElement, down: number): SlideElement {
-  return element.t === 'line'
-    ? { ...element, y1: element.y1 + down, y2: element.y2 + down }
-    : { ...element, y: element.y + down }
+  if (element.t === 'line') return { ...element, y1: element.y1 + down, y2: element.y2 + down }
+  if (element.t !== 'path') return { ...element, y: element.y + down }
+  const lower = (value: string | number, i: number) => (typeof value === 'number' && i % 2 === 0 ? value + down : value)
+  const { preset, segs } = element
+  return {
+    ...element,
+    y: element.y + down,
+    segs: segs.map(one => one.map(lower) as PathSegment),
+    ...(preset && { preset: { ...preset, box: { ...preset.box, y: preset.box.y + down } } }),
+  }
 }
