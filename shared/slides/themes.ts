@@ -66,7 +66,7 @@ export interface DeckTheme {
   quoteWords?: QuoteWords
   /** A template's headings of columns and boxes are bars in this colour, with words in this one. */
   bar?: { fill: string; ink: string; gap?: number; inTurns?: string[]; outlines?: HeadLook['outlines'] }
-  /** What the tables of a template look like. */
+  /** What the tables of a template look like, also where nothing tells. */
   table?: TableLook
   /** Those of a template's charts. */
   chart?: ChartColors
@@ -81,6 +81,8 @@ export interface ChartColors {
   quiet?: string
   /** Of that one. */
   picked?: string
+  /** There are none to learn from yet. */
+  isNew?: boolean
 }
 
 export interface TableLook {

@@ -36,8 +36,9 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
   if (!kind || name === undefined) return usual
   if (series.length > 1 && kind === 'label') return name === highlight ? usual : mixColor(usual, theme.bg, 0.45)
   if (name === highlight) return pickedColor(chart, theme)
-  const { quiet } = theme.chart ?? {}
+  const { quiet, picked } = theme.chart ?? {}
   if (quiet) return index % 2 === 0 ? quiet : mixColor(quiet, theme.text, 0.7)
+  if (picked) return usual
   if (signalOf(chart, theme)) return mixColor(mainColor(theme), theme.bg, 0.7)
   return theme.chart && luminance(theme.bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
 }
@@ -45,6 +46,10 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
 /** What a highlight names has it. */
 export const pickedColor = (chart: ColoredChart, theme: DeckTheme) =>
   theme.chart?.picked ?? signalOf(chart, theme) ?? mainColor(theme)
+
+/** The template's own charts do, or, where it has none, its colours are made for it. */
+export const marksOneBar = (theme: DeckTheme) =>
+  !!theme.chart?.picked || (!!theme.chart?.isNew && !!signalOf({ isPlain: true }, theme))
 
 const mainColor = (theme: DeckTheme) => brightBeside(theme) ?? theme.accentOfShapes ?? theme.accent
 
@@ -58,7 +63,7 @@ function brightBeside({ accent, accentOfShapes: main = accent, series, chart, bg
 }
 
 /** A house in a cool colour mostly keeps a warm one for the one thing that counts. */
-function signalOf({ isPlain }: ColoredChart, theme: DeckTheme): string | undefined {
+function signalOf({ isPlain }: Pick<ColoredChart, 'isPlain'>, theme: DeckTheme): string | undefined {
   const second = theme.series[1]
   const isSignal =
     isPlain &&
@@ -105,6 +110,7 @@ function toneOnDark(theme: DeckTheme, place: number): string {
   return tones.find(tone => contrast(tone, bg) >= least && colorDistance(tone, picked) > 70) ?? text
 }
 
-export function labelWords(picked: boolean, theme: DeckTheme, weight?: number): Words {
-  return picked ? { fill: theme.accent, weight: 700 } : { fill: theme.text, weight }
+/** The bar that is picked out may have a colour that a template only has for it: its words are bold, and no more. */
+export function labelWords(picked: boolean, { accent, text, table }: DeckTheme, weight?: number): Words {
+  return picked ? { fill: table ? text : accent, weight: 700 } : { fill: text, weight }
 }

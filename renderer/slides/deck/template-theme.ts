@@ -111,9 +111,13 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   const [main = bg] = fills
   const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 50 && hueDistance(color, main) < 0.08
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
-  const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked } = own
-  const isPair = isSeen(quiet) && (!picked || isSeen(picked))
-  return { series: series && toldApart([...series, ...usual], bg).slice(0, 6), ...(isPair && { quiet, picked }) }
+  const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, isNew } = own
+  const isShown = !picked || isSeen(picked)
+  return {
+    series: series && toldApart([...series, ...usual], bg).slice(0, 6),
+    ...(isShown && { quiet: isSeen(quiet) ? quiet : undefined, picked }),
+    isNew,
+  }
 }
 
 /** A header that has the page's colour there would be none, and words have to be read on the bands. */

@@ -35,6 +35,7 @@ import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
 import { onCards, withRoomForCard } from './pieces/on-cards'
 import { inOutline } from './pieces/outline'
+import { withPickedBar } from './pieces/picked-bar'
 import { type Layer, layers } from './pieces/shapes'
 import { readable } from './pieces/table-size'
 import { texFaults } from './pieces/tex-faults'
@@ -139,11 +140,13 @@ export function layoutDeck(
   m.done()
   result.warnings.push(...(house?.warnings ?? []))
   const lang = numberLanguageIn(result.slides)
-  for (const { els, element } of result.slides.flatMap(({ els }) => els.map(element => ({ els, element })))) {
+  for (const { els, element, own } of result.slides.flatMap(slide =>
+    slide.els.map(element => ({ els: slide.els, element, own: slide.theme })),
+  )) {
     if (element.t !== 'chart') continue
     const { unit } = element.chart
     Object.assign(element, {
-      chart: sayingWhat(element.chart, els),
+      chart: sayingWhat(template ? withPickedBar(element.chart, els, own ?? theme) : element.chart, els),
       lang,
       ...(template && { isPlain: true }),
       isUnitApart: unit ? writesApart(unit, result.slides) : undefined,

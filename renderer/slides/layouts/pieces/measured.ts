@@ -6,8 +6,10 @@ import { runsText } from '../../../../shared/slides/paragraphs'
 export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
   const [first, ...others] = chart.series
   if (chart.axis || !first || others.length > 0 || /^(?:s|series ?|value|data)\d*$/i.test(first.name)) return chart
-  const words = slide.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)) : []))
-  return lettersOf(words.join('')).includes(lettersOf(first.name)) ? chart : { ...chart, axis: first.name }
+  return lettersOf(wordsIn(slide)).includes(lettersOf(first.name)) ? chart : { ...chart, axis: first.name }
 }
 
-const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+export const wordsIn = (slide: SlideElement[]) =>
+  slide.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)) : [])).join('')
+
+export const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')

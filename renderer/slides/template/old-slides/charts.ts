@@ -10,6 +10,7 @@ export function chartColorsOf(
   { slides }: TemplateParts,
   layoutOf: (part: string) => TemplateLayout,
 ): ChartColors | undefined {
+  if (slides.length === 0) return { isNew: true }
   const found = slides.flatMap(({ charts = [], layout }) => {
     const { pal } = layoutOf(layout).context
     return charts.flatMap(xml => {

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import type { ChartSpec } from '../../../../shared/slides/deck'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import { deckThemes } from '../../../../shared/slides/themes'
+import { withPickedBar } from './picked-bar'
+
+const house = { ...deckThemes.clarity, chart: { quiet: '#F6BA32', picked: '#C8242F' } }
+
+test.each<[string, string, number[], Partial<ChartSpec>, string | undefined]>([
+  ['the title names', 'SISAK leads', [31, 24, 18], {}, 'Sisak'],
+  ['is the last and highest', 'More each year', [12, 18, 24], {}, 'Pula'],
+  ['the model chose', 'SISAK leads', [31, 24, 18], { highlight: 'Zadar' }, 'Zadar'],
+  ['nothing speaks for', 'Three towns', [12, 24, 18], {}, undefined],
+  ['nothing speaks for among several', 'Sisak and Zadar lead', [31, 24, 18], {}, undefined],
+  ['a line lacks', 'Sisak leads', [12, 18, 24], { type: 'line' }, undefined],
+])('in a house that marks one bar, it is the one that %s', (_, title, values, more, picked) => {
+  const labels = ['Sisak', 'Zadar', 'Pula']
+  const chart: ChartSpec = { type: 'bar', labels, series: [{ name: 'Guests', values }], ...more }
+  const words = { t: 'text', name: 'Title', paras: [{ runs: [{ text: title }] }] } as SlideElement
+  expect(withPickedBar(chart, [words], house).highlight).toBe(picked)
+  expect(withPickedBar(chart, [words], deckThemes.clarity).highlight).toBe(more.highlight)
+})

@@ -1,0 +1,22 @@
+import type { ChartSpec } from '../../../../shared/slides/deck'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import { marksOneBar } from '../../charts/chart-colors'
+import { lettersOf, wordsIn } from './measured'
+
+/**
+ * A house that has a colour for the one bar that counts has it in each chart: on the bar that the slide's title names, or
+ * on the last where that is the highest.
+ */
+export function withPickedBar(chart: ChartSpec, slide: SlideElement[], theme: DeckTheme): ChartSpec {
+  const { type, series, labels, highlight } = chart
+  const [{ values = [] } = {}, ...others] = series
+  if (type === 'line' || others.length > 0 || highlight !== undefined || !marksOneBar(theme)) return chart
+  const isTitle = ({ name, fills }: SlideElement) => name === 'Title' || /title/i.test(fills?.type ?? '')
+  const title = lettersOf(wordsIn(slide.filter(isTitle)))
+  const named = labels.filter(label => lettersOf(label).length > 2 && title.includes(lettersOf(label)))
+  const last = values.length > 1 ? (values.at(-1) ?? 0) : 0
+  const isHighest = values.slice(0, -1).every(value => (value ?? 0) < last)
+  const picked = named.length === 1 ? named[0] : isHighest ? labels.at(-1) : undefined
+  return picked === undefined ? chart : { ...chart, highlight: picked }
+}
