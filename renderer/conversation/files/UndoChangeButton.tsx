@@ -6,7 +6,9 @@ import { closePreviewOf, ipcClient, markFileChangeUndone, showToast } from '../.
 /** Takes back what a call did to the user's files. */
 export function UndoChangeButton({ part, meta }: { part: ToolPart; meta: FileChangeMeta }) {
   const undo = async () => {
-    showToast(await ipcClient.undoChange(meta), 'success')
+    const done = await ipcClient.undoChange(meta)
+    // It may name the place of a version that came later, which nobody reads in a moment.
+    showToast(done, 'success', { life: Math.max(2600, 100 * done.length) })
     closePreviewOf(meta.op === 'move' ? (meta.to ?? '') : meta.created ? meta.path : '')
     return true
   }
