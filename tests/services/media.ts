@@ -18,6 +18,7 @@ import { practicePicture, sendClip } from './media-files'
  *   !unknown   the model does not exist, nor does the second interface
  *   !shapeless a picture's size or ratio is refused
  *   !100mb     a video of that size                        !second    only the second job with this prompt is refused
+ *   !rarely    its end is told in rarer words
  *   !cut       is taken, then the line breaks              !gateway   the same, as a gateway tells of it
  */
 export const practiceMediaModels: ModelEntry[] = [
@@ -217,8 +218,11 @@ function pollOf(api: TaskApi, job: PracticeJob, origin: string): Outcome {
   if (prompt.includes('!queued')) return say('queued')
   if (prompt.includes('!held')) return say('running', { progress: Math.min(90, 30 + 7 * job.polls) })
   job.ended = true
-  if (prompt.includes('!fails')) return say('failed', { error: 'The renderer is overloaded.' })
-  return say('done', { url: `${origin}/files/${id}.mp4` })
+  const isRare = prompt.includes('!rarely')
+  if (prompt.includes('!fails')) {
+    return say('failed', { error: 'The renderer is overloaded.', ...(isRare && { state: 'Fail' }) })
+  }
+  return say('done', { url: `${origin}/files/${id}.mp4`, ...(isRare && { state: 'succeed' }) })
 }
 
 /** Forms are read by the runtime's own parser, which knows nothing of how the program writes them. */

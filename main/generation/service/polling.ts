@@ -35,6 +35,10 @@ export function statusOf(error: unknown): number {
   return error instanceof HttpError || error instanceof MediaApiError ? error.status : 0
 }
 
+/** The words in which services tell that a job has ended. One that is not understood would be waited for without end. */
+export const doneStates = /^(completed?|succeed(ed)?|success(ful)?|done|finished)$/i
+export const failedStates = /^(fail(ed|ure)?|error|cancell?ed|expired|time(d[ _-]?)?out|rejected|aborted)$/i
+
 /** Of a status in any service's words. Others may mean that there is no such job. */
 export function isStillUnderWay(status: string): boolean {
   return /queue|pending|submitted|waiting|created|progress|running|processing/i.test(status)

@@ -9,7 +9,16 @@ import { findMediaUrl, parseGenAnswer, pickPath, pickPercentage, pickText } from
 import type { Asking } from '../service/call-service'
 import { attachTaskId, clipsLabel, failureIn, isJobGone, MediaApiError } from '../service/errors'
 import { fetchResult } from '../service/fetch-result'
-import { downloading, isStillUnderWay, PollMisses, pollTimeoutMs, submitted, underWay } from '../service/polling'
+import {
+  doneStates,
+  downloading,
+  failedStates,
+  isStillUnderWay,
+  PollMisses,
+  pollTimeoutMs,
+  submitted,
+  underWay,
+} from '../service/polling'
 import type { GenInput, MediaTask } from '../services'
 import { fillAddress, fillPlaceholders, renderTemplateBody, type Variables } from './render'
 import { genTemplateVars } from './variables'
@@ -130,9 +139,10 @@ function outcomeIn(answer: unknown, job: TemplateJob): string {
     String(states ?? '')
       .split(',')
       .some(one => one.trim().toLowerCase() === state.toLowerCase())
-  if (isAmong(template.failed))
+  const named = pickPath(answer, template.result)
+  if (isAmong(template.failed) || (failedStates.test(state) && !isAmong(template.done)))
     throw failureIn(answer, translate('生成失败：{0}', pickText(answer, template.error) || state))
-  const isDone = template.status ? isAmong(template.done) : pickPath(answer, template.result) !== undefined
+  const isDone = template.status ? isAmong(template.done) || (doneStates.test(state) && named) : named !== undefined
   if (!isDone) return ''
   const url = resultIn(answer, job)
   if (!url) throw failureIn(answer, translate('任务完成了，但没找到结果的地址（检查模板里的 result 路径）'))

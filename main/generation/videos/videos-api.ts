@@ -10,7 +10,16 @@ import { pickPath, pickPercentage, pickText } from '../service/answers'
 import { type Asking, callService, postForm, postJson, type Service } from '../service/call-service'
 import { failureIn, MediaApiError, ResultGone } from '../service/errors'
 import { fetchResult, fetchVideoContent, makerOf } from '../service/fetch-result'
-import { downloading, isStillUnderWay, PollMisses, pollTimeoutMs, statusOf, underWay } from '../service/polling'
+import {
+  doneStates,
+  downloading,
+  failedStates,
+  isStillUnderWay,
+  PollMisses,
+  pollTimeoutMs,
+  statusOf,
+  underWay,
+} from '../service/polling'
 import type { GenInput, MediaTask } from '../services'
 import { soraSize } from '../templates/variables'
 
@@ -81,9 +90,6 @@ async function pollVideo(making: MediaTask, service: Service, id: string, first:
   }
   return answer
 }
-
-const doneStates = /^(completed|succeeded|success|done)$/i
-const failedStates = /^(failed|error|cancell?ed|expired)$/i
 
 function hasEnded(answer: unknown): boolean {
   return [doneStates, failedStates].some(states => states.test(pickText(answer, 'status')))

@@ -120,6 +120,8 @@ test.each<[string, ModelEntry['api'], string, unknown[]]>([
   ['stalls half-way', 'ark', '!stall', [undefined, `bytes=${Math.floor(practiceClip.length / 2)}-`]],
   ['comes from a server that ignores ranges', 'openai', '!stall !noranges', [undefined, expect.any(String)]],
   ['is an error page, but the service has a copy', 'openai', '!page', [undefined]],
+  ['is announced in rarer words', 'openai', '!rarely', [undefined]],
+  ['is announced in words that the template lacks', 'relay', '!rarely', [undefined]],
 ])('a download that %s still brings the video', async (_, api, prompt, downloads) => {
   vi.stubEnv('TAVRIN_VIDEO_STALL_MS', '1000')
   const making = await startGenerating({ models: [{ api }] })
@@ -142,6 +144,8 @@ test.each<[string, ModelEntry['api'], string, string, string?]>([
   ['the content filter', 'openai', '!filter', '内容安全审核'],
   ['an unknown model, though a second interface is tried', 'auto', '!unknown', '服务端找不到「practice-video」'],
   ['a late failure, though it sounds busy', 'relay', '!fails', '生成失败：The renderer is overloaded.', 'task-1'],
+  ['a failure in rarer words', 'openai', '!fails !rarely', '生成失败：The renderer is overloaded.', 'task-1'],
+  ['a failure that the template lacks', 'ark', '!fails !rarely', '生成失败：The renderer is overloaded.', 'task-1'],
   ['error pages in place of the video', 'openai', '!gone', '结果下载失败', 'task-1'],
   ['an error page from a task service', 'ark', '!page', '结果下载失败', 'task-1'],
   ['an address that wants another key', 'ark', '!no401', '结果下载失败：API Key 无效或已过期（401）', 'task-1'],
