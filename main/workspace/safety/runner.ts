@@ -136,7 +136,7 @@ export class Runner {
     if (program.runs === 'found') return this.runFound(program, words, standing)
     if (program.runs) return this.interpret(program, words, args, standing)
     this.checkPaths(program, args, folders)
-    return this.outputOf(program, args, standing.input)
+    return program.prints === 'words' ? this.printed(words) : this.outputOf(program, args, standing.input)
   }
 
   /** Files that come with the line, so that nobody knows what they hold. */
@@ -192,14 +192,8 @@ export class Runner {
       case 'temporary':
         return words.length > 0 ? anything : join(tmpdir(), someName)
       case 'value':
-        return words.some(word => /[\\/]|\.\./.test(word)) ? anything : someName
-      case 'words': {
-        const text = words
-          .join(' ')
-          .replace(/\\[nt]/g, ' ')
-          .replace(/(?<=^|\s)%s(?=\s|$)/g, '')
-        return /[\\%]/.test(text) ? anything : text.trim()
-      }
+        // A blank or "+" may make an option of what stands behind it: `find . $(date +-delete)`.
+        return words.some(word => /[\\/]|\.\.|(?:^\+?|\s)-\w/.test(word)) ? anything : someName
       case 'input': {
         const files = words.slice(texts)
         return files.every(file => file === '/dev/null') ? (files.length > 0 ? '' : input) : anything
@@ -211,6 +205,16 @@ export class Runner {
     }
   }
 
+  /** What begins like an option is written out, too: `echo '-x'`. */
+  private printed(words: readonly string[]): string {
+    const first = words.findIndex(word => this.line.isPowerShell || !/^(?:-[neE]+|--)$/.test(word))
+    const text = (first < 0 ? [] : words.slice(first))
+      .join(' ')
+      .replace(/\\[nt]/g, ' ')
+      .replace(/(?<=^|\s)%s(?=\s|$)/g, '')
+    return /[\\%]/.test(text) ? anything : text.trim()
+  }
+
   /** `env A=1 rm b` runs "rm b". */
   private runInner(
     program: Program,
@@ -219,7 +223,10 @@ export class Runner {
     standing: Standing,
   ): string {
     const { runs, skip = 0, texts, fromInput } = program
-    if (runs === 'text') return words.length > 0 ? this.runText(words.slice(0, texts).join(' '), standing) : anything
+    if (runs === 'text') {
+      this.line.demand(options.every(({ option }) => /^[\w-]*$/.test(option))) // `eval $'-x\nrm a'` gets no option
+      return words.length > 0 ? this.runText(words.slice(0, texts).join(' '), standing) : anything
+    }
     let at = 0
     for (; /^\w+=/.test(words[at] ?? ''); at++) {
       const [name = '', ...value] = (words[at] ?? '').split('=')
