@@ -16,3 +16,16 @@ export const showsOldTalk = (said: string, isSmall: boolean) =>
 /** A description that is a name, as programs give none and people to the logo of their own house. */
 export const isNameOnly = (told: string) =>
   told.length > 3 && told.length <= 40 && /^\p{Lu}/u.test(told) && !look.test(told) && !/automat/i.test(told)
+
+/** More slides than a template has to show its designs: then somebody has given this talk. */
+export const manySlides = 8
+
+/**
+ * A picture behind whole slides is their ground if it comes back after others. In a talk that was given, a screenshot stays
+ * for the few slides that tell of it. `shown`: their places among all.
+ */
+export function isGround(shown: number[], count: number): boolean {
+  const [first = 0, last = 0] = [shown[0], shown.at(-1)]
+  const isOnFew = last - first === shown.length - 1 && shown.length <= count / 3
+  return count <= manySlides || !isOnFew || first === 0 || last === count - 1
+}

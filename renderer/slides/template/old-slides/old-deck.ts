@@ -1,14 +1,12 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { namesSpeaker } from '../../../../shared/slides/names'
+import { isGround, manySlides } from '../../../../shared/slides/old-pictures'
 import { areaOf, bottomOf, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import { type ExampleSlide, type SlideLook, type SlidePiece, type SlideWord, smallPicture } from './example-slide'
 import { isContents, isFarewell, isOfOneTalk, isStamp, isUnfinished, sectionNumber, wordmark } from './old-words'
 
 /** From this share on, a picture lies behind the whole slide. */
 export const wholePage = 0.8
-
-/** More slides than a template has to show its designs: then somebody has given this talk. */
-const manySlides = 8
 
 /** A line at the foot that keeps a house's papers secret is no stamp on one of them. */
 function isPassing({ text, isAslant, isField, box }: SlideWord, page: Box): boolean {
@@ -158,7 +156,12 @@ export class OldDeck {
     const isSame = (other: SlideElement | undefined) =>
       other?.t === 'image' && bg?.t === 'image' && other.src === bg.src
     const returns = this.slides.some((other, i) => i !== slide && isSame(other.bg))
-    return bg?.t !== 'image' || returns || this.hasGround(slide)
+    return bg?.t !== 'image' || (returns && this.isOnGround(slide)) || this.hasGround(slide)
+  }
+
+  private isOnGround(slide: number): boolean {
+    const shown = this.grounds.flatMap((ground, i) => (ground === this.grounds[slide] ? i : []))
+    return isGround(shown, this.slides.length)
   }
 
   /**
@@ -167,7 +170,9 @@ export class OldDeck {
    */
   private hasGround(slide: number): boolean {
     const isOfDesign = (!!this.usualGround() || this.isVeiled(slide)) && (!this.isGiven || this.isOuter(slide))
-    return isOfDesign || this.grounds.every(other => !other || other === this.grounds[slide])
+    return (
+      isOfDesign || (this.isOnGround(slide) && this.grounds.every(other => !other || other === this.grounds[slide]))
+    )
   }
 
   /** Something lies over the whole picture, so that words can stand on it. */
@@ -206,6 +211,7 @@ export class OldDeck {
     const saysMuch = this.wordsOn(slide).length > 4
     const isShown = look.hasPicture && !look.edge && size > 0.05
     if (this.isOfSpeaker(look, slide)) return undefined
+    if (look.hasPicture && look.share >= wholePage && !this.isOnGround(slide)) return undefined
     // Who leads a chapter may be in the corner of each of its slides.
     const isOfSome = look.hasPicture && size < wholePage && this.isGiven
     const often = isOuter ? 2 : Math.max(2, isOfSome ? inner.length / 2 : isShown || saysMuch ? inner.length / 3 : 2)

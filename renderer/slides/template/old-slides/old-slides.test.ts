@@ -134,6 +134,21 @@ describe('example slides', () => {
     expect((await framesOf(design('m', plain), [cover, only])).content.under).toMatchObject([{ fill: '#AA0001' }])
   })
 
+  test('a screenshot behind a few slides of a talk in a row is no ground for new ones, as one behind most is', async () => {
+    const underWith = async (...shown: number[]) => {
+      const pages = Array.from({ length: 10 }, (_, i) => ({
+        shapes: [
+          ...(shown.includes(i) ? [picture('photo', [0, 0, 960, 540])] : []),
+          placeholder('title', undefined, 'Owls'),
+          placeholder('body', undefined, 'Points'),
+        ],
+      }))
+      return JSON.stringify((await framesOf(design('m', plain), [cover, ...pages, thanks])).content.under)
+    }
+    expect(await underWith(4, 5)).not.toContain('photo')
+    expect(await underWith(0, 1, 3, 4, 6, 7, 8)).toContain('photo')
+  })
+
   test('the lines and boxes of a single content slide are what it showed, also on the last of few', async () => {
     const chart = [block([170, 200, 600, 1]), block([480, 150, 1, 50]), block([500, 120, 420, 240], 'DDDDDD')]
     const last = { shapes: [placeholder('title', undefined, 'Who does what'), ...chart] }

@@ -1,7 +1,7 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
 import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../../shared/slides/names'
-import { isNameOnly, showsOldTalk } from '../../../../../shared/slides/old-pictures'
+import { isGround, isNameOnly, manySlides, showsOldTalk } from '../../../../../shared/slides/old-pictures'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
@@ -46,17 +46,27 @@ export function designsOn(
   ])
   const shareOf = ({ box }: Leaf) => (box.w * box.h) / size.cx / size.cy
   // On a few slides of a talk that was given is what these tell of, unless it lies behind all of them.
-  const often = (leaf: Leaf) => (read.length > 8 && shareOf(leaf) < 0.8 ? read.length / 2 : 2)
+  const often = (leaf: Leaf) => (read.length > manySlides && shareOf(leaf) < 0.8 ? read.length / 2 : 2)
   const isPadded = read.some(({ leaves }, i) =>
     leaves.some(leaf => leaf.words.startsWith('0') && isPageNumber(leaf, i, read)),
   )
   const seen = new Set<string>()
+  const behind = read.map(({ slide, leaves }) => {
+    const whole = leaves.flatMap(leaf => (shareOf(leaf) >= 0.8 && leaf.picture) || [])
+    return [...whole, groundPicture(slide.xml)].map(id => slide.rels[id])[0]
+  })
+  const isOnGround = (slide: number) => {
+    const shown = behind.flatMap((picture, i) => (picture === behind[slide] ? i : []))
+    return isGround(shown, read.length)
+  }
   return read.flatMap(({ slide, leaves }, i): NamedDesign[] => {
+    if (groundPicture(slide.xml) && !isOnGround(i)) return []
     const timesOf = ({ picture = '' }: Leaf) => shown.filter(other => other === slide.rels[picture]).length
     const isKnown = (leaf: Leaf) => {
       if (leaf.picture === undefined || (shareOf(leaf) < 0.08 && logos.has(leaf.told))) return true
       if (shareOf(leaf) < 0.8 && showsOldTalk(leaf.said, shareOf(leaf) < 0.08)) return false
       if ([0, last].includes(i) && isAtEdges(leaf.box, size)) return true
+      if (shareOf(leaf) >= 0.8 && !isOnGround(i)) return false
       return timesOf(leaf) >= often(leaf) || (i === 0 && timesOf(leaf) > 1 && isInRow(leaf, leaves, size))
     }
     const isKept = (leaf: Leaf) =>
@@ -96,6 +106,9 @@ export function designsOn(
     ]
   })
 }
+
+/** Relationship id of the one in the slide's background. */
+const groundPicture = (xml: string) => /<p:bg>.*?<a:blip\b[^<>]*\sr:embed="([^"]*)".*?<\/p:bg>/s.exec(xml)?.[1] ?? ''
 
 /** How the pictures that all slides have are described. The cover often shows a larger one, which is the same logo. */
 function logosOf(sheets: TemplateDesign[]): Set<string> {
