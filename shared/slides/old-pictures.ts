@@ -13,6 +13,15 @@ const look = /logo|\bicon|symbol|design|pattern|muster|motif|grafiken|标志|標
 export const showsOldTalk = (said: string, isSmall: boolean) =>
   !look.test(said) && (work.test(said) || mark.test(said) || namesUndertaking(said) || (isSmall && person.test(said)))
 
+const customer = /customer|client|kunde|klant|客户|客戶|顧客|お客/i
+export const namesCustomer = (said: string) => customer.test(said)
+
+const anyPicture =
+  /^(image|picture|photo(graph)?|graphic|bild|foto|grafik|imagen|imagem|immagine|afbeelding|obraz|kép|kuva|billede|bilde|изображение|рисунок|фото|图片|圖片|照片|画像|写真|图像|그림|사진)[\s\d]*$/i
+
+/** What was written about a picture, where that isn't only what its program calls any. */
+export const ownDescription = (told: string, name: string) => (told === name || anyPicture.test(told) ? '' : told)
+
 /** A description that is a name, as programs give none and people to the logo of their own house. */
 export const isNameOnly = (told: string) =>
   told.length > 3 && told.length <= 40 && /^\p{Lu}/u.test(told) && !look.test(told) && !/automat/i.test(told)

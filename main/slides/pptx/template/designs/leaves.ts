@@ -9,6 +9,7 @@ import {
   type XmlElement,
 } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
+import { ownDescription } from '../../../../../shared/slides/old-pictures'
 import { titleTypes } from '../../../../../shared/slides/own-layouts'
 import { frameOf, numberIn } from './places'
 
@@ -22,7 +23,7 @@ export interface Leaf {
   picture?: string
   /** What its people or programs wrote about it. */
   said: string
-  /** Its description alone. */
+  /** Its description alone, if that says anything. */
   told: string
   /** Of a shape that is drawn by hand. */
   outline?: string
@@ -71,7 +72,7 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
   const headSays = (name: string) => attributeOf(head?.attributes ?? '', name) ?? ''
   const known = {
     said: ['name', 'descr', 'title'].map(headSays).join('\n'),
-    told: headSays('descr'),
+    told: ownDescription(headSays('descr'), headSays('name')),
     box,
     words,
     size: numberIn(run, 'sz') || inherited?.size || 1800,

@@ -61,12 +61,14 @@ test('a cover and a last page that people set on the slides themselves are desig
 })
 
 test("the cover's own logo stays where its description is that of the logo on all slides, and a customer's doesn't", () => {
-  const logo = (told: string) => picture('logo', [40, 40, 200, 60]).replace('name=""', `name="" descr="${told}"`)
+  const logo = (told: string, h = 60) =>
+    picture('logo', [40, 40, 200, h]).replace('name=""', `name="Bild" descr="${told}"`)
   const [design] = sheets
-  const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [...places, logo('Owl Ltd')], { after: styles }) }
-  const kindsWith = (told: string) => {
+  const kindsWith = (told: string, h?: number, usual = 'Owl Ltd') => {
+    const shapes = [...places, logo(usual)]
+    const master = { part: 'master', rels: {}, xml: sheet('sldMaster', shapes, { after: styles }) }
     const slides = [
-      page('Owls', '<a:rPr sz="6000"/>', [logo(told)]),
+      page('Owls', '<a:rPr sz="6000"/>', [logo(told, h)]),
       ...['One', 'Two', 'Three', 'Four'].map(said => page(said)),
     ]
     const parts = slides.map((xml, i) => ({ part: `s${i + 1}`, layout: 'layout', rels: { logo: 'cover.png' }, xml }))
@@ -75,7 +77,10 @@ test("the cover's own logo stays where its description is that of the logo on al
     ])
     return cover?.places.map(({ kind }) => kind)
   }
-  expect([kindsWith('Owl Ltd'), kindsWith('Mouse Inc')]).toEqual([['title'], ['title', 'picture']])
+  expect(kindsWith('Owl Ltd')).toEqual(['title'])
+  // Another's, a portrait, and what a program calls any picture.
+  for (const other of [kindsWith('Mouse Inc'), kindsWith('Owl Ltd', 200), kindsWith('Image', 60, 'Image')])
+    expect(other).toEqual(['title', 'picture'])
 })
 
 test("a row of the company's products stays on its cover, and one of people who spoke doesn't", () => {
@@ -91,5 +96,6 @@ test("a row of the company's products stays on its cover, and one of people who 
     return [cover?.gone, cover?.places.length]
   }
   expect(goneWith('Can', 'Can', 'Can')).toEqual([undefined, 1])
-  expect(goneWith('Ann', 'Ben', 'Eve')).toEqual([[1, 2, 3], 1])
+  for (const others of [['Ann', 'Ben', 'Eve'], Array(3).fill('Image'), Array(3).fill('Client')])
+    expect(goneWith(...others)).toEqual([[1, 2, 3], 1])
 })

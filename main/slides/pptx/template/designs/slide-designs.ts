@@ -1,7 +1,13 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
 import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../../shared/slides/names'
-import { isGround, isNameOnly, manySlides, showsOldTalk } from '../../../../../shared/slides/old-pictures'
+import {
+  isGround,
+  isNameOnly,
+  manySlides,
+  namesCustomer,
+  showsOldTalk,
+} from '../../../../../shared/slides/old-pictures'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
@@ -63,11 +69,12 @@ export function designsOn(
     if (groundPicture(slide.xml) && !isOnGround(i)) return []
     const timesOf = ({ picture = '' }: Leaf) => shown.filter(other => other === slide.rels[picture]).length
     const isKnown = (leaf: Leaf) => {
-      if (leaf.picture === undefined || (shareOf(leaf) < 0.08 && logos.has(leaf.told))) return true
+      if (leaf.picture === undefined || (shareOf(leaf) < 0.08 && logos.some(logo => isSameLogo(logo, leaf))))
+        return true
       if (shareOf(leaf) < 0.8 && showsOldTalk(leaf.said, shareOf(leaf) < 0.08)) return false
       if ([0, last].includes(i) && isAtEdges(leaf.box, size)) return true
       if (shareOf(leaf) >= 0.8 && !isOnGround(i)) return false
-      return timesOf(leaf) >= often(leaf) || (i === 0 && timesOf(leaf) > 1 && isInRow(leaf, leaves, size))
+      return timesOf(leaf) >= often(leaf) || (i === 0 && timesOf(leaf) > 1 && isProduct(leaf, slide, leaves, size))
     }
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
@@ -110,11 +117,16 @@ export function designsOn(
 /** Relationship id of the one in the slide's background. */
 const groundPicture = (xml: string) => /<p:bg>.*?<a:blip\b[^<>]*\sr:embed="([^"]*)".*?<\/p:bg>/s.exec(xml)?.[1] ?? ''
 
-/** How the pictures that all slides have are described. The cover often shows a larger one, which is the same logo. */
-function logosOf(sheets: TemplateDesign[]): Set<string> {
+/** The pictures that all slides have, if they are described with a name. */
+function logosOf(sheets: TemplateDesign[]): Leaf[] {
   const parts = sheets.flatMap(({ master, layouts }) => [master, ...layouts])
   const pictures = parts.flatMap(({ xml }) => leavesOf(treeOf(xml)).filter(({ picture }) => picture))
-  return new Set(pictures.map(({ told }) => told).filter(isNameOnly))
+  return pictures.filter(({ told }) => isNameOnly(told))
+}
+
+/** The cover often shows a larger one. */
+function isSameLogo(logo: Leaf, { told, box: { w, h } }: Leaf): boolean {
+  return told === logo.told && Math.abs((w * logo.box.h) / (h * logo.box.w) - 1) < 0.05
 }
 
 export interface ReadSlide {
@@ -177,11 +189,20 @@ function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string
   return new Set(often.filter(words => isOfHouse(words) && !isOfTalk(words)))
 }
 
-/** Several of one size and one description are what the company shows of itself on its cover, as its products. */
-function isInRow({ told, box }: Leaf, leaves: Leaf[], { cx, cy }: TemplateParts['size']): boolean {
+/**
+ * Several of one size and one description are what the company shows of itself on its cover. Its products are cut out of
+ * their pictures, which photographs of people aren't.
+ */
+function isProduct(
+  { told, box, picture = '' }: Leaf,
+  { rels }: ReadSlide['slide'],
+  leaves: Leaf[],
+  { cx, cy }: TemplateParts['size'],
+): boolean {
   const isAlike = (other: Leaf) =>
     other.told === told && Math.abs(other.box.w - box.w) < 0.01 * cx && Math.abs(other.box.h - box.h) < 0.01 * cy
-  return !!told && box.h > 0.2 * cy && leaves.filter(isAlike).length > 2
+  const isOther = !told || namesCustomer(told) || /logo/i.test(told) || /\.jpe?g$/i.test(rels[picture] ?? '')
+  return !isOther && box.h > 0.2 * cy && leaves.filter(isAlike).length > 2
 }
 
 /** What fills the page or reaches over its corner frames it. */
