@@ -54,6 +54,9 @@ test('Windows PowerShell runs a chain as long as its parts succeed', () => {
     'a && b || c': 'a && b || c',
     'a &&': 'a &&',
     'a && b # why': 'a; if ($?) { b # why\n}',
+    // What stands in a text stays there.
+    "echo @'\nit's &&\n'@ && b": "echo @'\nit's &&\n'@; if ($?) { b }",
+    'echo “a && b” "`" && c" && d': 'echo “a && b” "`" && c"; if ($?) { d }',
   }
   for (const [command, chained] of Object.entries(cases)) expect(chainForPowerShell(command)).toBe(chained)
 })

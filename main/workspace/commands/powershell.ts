@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { delimiter, isAbsolute, join } from 'node:path'
+import { partsOfChain } from '../safety/powershell'
 
 let found: string | undefined
 
@@ -21,8 +22,7 @@ function powerShellPlaces(): string[] {
 /** Writes "a && b" so that Windows PowerShell understands it. */
 export function chainForPowerShell(command: string): string {
   if (!command.includes('&&') || command.includes('||')) return command
-  const cut = command.replace(/"[^"]*"?|'[^']*'?|&&/g, piece => (piece === '&&' ? '\0' : piece)) // quoted ones stay
-  const parts = cut.split('\0').map(part => part.trim())
+  const parts = partsOfChain(command).map(part => part.trim())
   const end = parts.at(-1)?.includes('#') ? '\n}' : ' }' // a remark would take the bracket with it
   return parts.includes('') ? command : parts.reduceRight((rest, part) => `${part}; if ($?) { ${rest}${end}`)
 }

@@ -23,12 +23,29 @@ const bareWords = [
   `${plainSign}+(?=,)`,
   '\\d+\\.\\.\\d+',
 ].join('|')
-const quotesAndComments = /@"[\s\S]*?\n"@|@'[\s\S]*?\n'@|"(?:[^"`]|`[\s\S]|"")*"|'[^']*'|<#[\s\S]*?#>|(?<![^\s;({|])#.*/
-const stumbling = new RegExp(`${quotesAndComments.source}|(?<=^|\\s)(${bareWords})(?=[\\s;|)},]|$)`, 'g')
+/** What PowerShell reads as one piece. */
+const quotesAndComments =
+  /`[\s\S]|@"[\s\S]*?\n"@|@'[\s\S]*?\n'@|"(?:[^"`]|`[\s\S]|"")*"|'[^']*'|<#[\s\S]*?#>|(?<![^\s;({|])#.*/
+const chained = new RegExp(`${quotesAndComments.source}|(&&)`, 'g')
+const stumbling = new RegExp(
+  `${quotesAndComments.source}|(?<=^|\\s)(?:(${bareWords})(?=[\\s;|)},]|$)|([\u2013-\u2015]))`,
+  'g',
+)
 
-/** The grammar stumbles over some words that only other programs get. In quotes they mean the same. */
+/** To PowerShell, “these” ‘quotes’ are as good as plain ones. */
+const withPlainQuotes = (line: string) => line.replace(/[\u2018-\u201b]/g, "'").replace(/[\u201c-\u201e]/g, '"')
+
+/** The parts of a line between its "&&", as PowerShell reads it. */
+export function partsOfChain(line: string): string[] {
+  const cuts = [...withPlainQuotes(line).matchAll(chained)].filter(([, sign]) => sign).map(({ index }) => index)
+  return [...cuts, line.length].map((end, at) => line.slice(at === 0 ? 0 : (cuts[at - 1] ?? 0) + 2, end))
+}
+
+/** The grammar stumbles over some words that only other programs get, and over long dashes. In quotes they mean the same. */
 export function quoteForPowerShell(line: string): string {
-  const quoted = line.replace(stumbling, (piece, found?: string) => (found ? `"${found.replace(/["']/g, '')}"` : piece))
+  const quoted = withPlainQuotes(line).replace(stumbling, (piece, found?: string, dash?: string) =>
+    dash ? '-' : found ? `"${found.replace(/["']/g, '')}"` : piece,
+  )
   return quoted.replace(/\b\d+[kmgt]b\b/gi, size => size.toLowerCase())
 }
 
@@ -204,9 +221,9 @@ function stringPieces(node: Node): Piece[] {
   return [...pieces, bareText(text.slice(end, -edge), false)]
 }
 
-/** Without the marks that only tell the shell to take a sign as it is. */
+/** Without the marks that only tell the shell to take a sign as it is. "`u{2e}" is a dot to the newer ones. */
 function bareText(text: string, withQuotes = true): string {
-  const plain = text.replace(/`(.)/gs, '$1')
+  const plain = text.replace(/`u\{/gi, anything).replace(/`(.)/gs, '$1')
   return withQuotes ? plain.replace(/["']/g, '') : plain.replaceAll('""', '"')
 }
 
