@@ -25,7 +25,7 @@ test.each([
 test('a sheet plays its own animations and those of the kit, which are always there', () => {
   const made = text => found(text, /^@keyframes ([\w-]+)/gm)
   const common = sheets
-    .filter(({ name }) => /^kit.(marks|movements)\.css$/.test(name))
+    .filter(({ name }) => /^kit.styles.(marks|movements)\.css$/.test(name))
     .flatMap(({ text }) => made(text))
   const borrowed = sheets.flatMap(({ name, text }) =>
     found(text, /animation:\s+([a-z][\w-]+)/g)

@@ -1,4 +1,4 @@
-import '../../renderer/kit/base.css'
+import '../../renderer/kit/styles/base.css'
 import { type FC, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { translate } from '../../shared/texts/translate'
+import { SettingRow, SettingsSection } from '../kit/forms/SettingRow'
 import { onFirstUse } from '../kit/on-first-use'
-import { SettingRow, SettingsSection } from '../kit/SettingRow'
 import { ipcClient, useStore } from '../state'
 import { EmailCodeLogin } from './sign-in/EmailCodeLogin'
 import { SignedInHeader } from './sign-in/SignedInHeader'

@@ -1,9 +1,9 @@
 import { type KeyboardEvent, type Ref, type SyntheticEvent, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { useAction } from '../content/use-action'
+import { TextInput } from '../kit/forms/TextInput'
 import { IconButton } from '../kit/IconButton'
 import { SendIcon } from '../kit/icons'
-import { TextInput } from '../kit/TextInput'
 import { messageAgent, showFailure } from '../state'
 import './TeammateMessageBox.css'
 

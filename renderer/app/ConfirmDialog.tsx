@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { Button } from '../kit/Button'
-import { Modal } from '../kit/Modal'
+import { Modal } from '../kit/layers/Modal'
+import { useLingerValue } from '../kit/motion/use-linger'
 import { byOnePress } from '../kit/one-press'
-import { useLingerValue } from '../kit/use-linger'
 import { useStore } from '../state'
 import './ConfirmDialog.css'
 

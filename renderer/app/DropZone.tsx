@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { AttachIcon } from '../kit/icons'
-import { useLinger } from '../kit/use-linger'
+import { useLinger } from '../kit/motion/use-linger'
 import { allowDroppedFolders, composerFilesBus, getStoreState, ipcClient } from '../state'
 import './DropZone.css'
 

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
-import { SparkLogo } from '../kit/SparkLogo'
+import { SparkLogo } from '../kit/logo/SparkLogo'
 import { introDoneEvent } from '../state'
 import { playIntro, speedUpAnimations } from './intro-motion'
 import './Intro.css'

@@ -5,7 +5,7 @@ import { Button } from '../kit/Button'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
 import { CloseIcon } from '../kit/icons'
-import { useLingerValue } from '../kit/use-linger'
+import { useLingerValue } from '../kit/motion/use-linger'
 import { installUpdateAndRestart, ipcClient, useStore } from '../state'
 import './UpdatePrompt.css'
 

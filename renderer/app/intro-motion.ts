@@ -1,6 +1,6 @@
-import { easeOutDrawer } from '../kit/motion'
-import { playLogoBloom } from '../kit/spark-motion'
-import { makeSpringEasing } from '../kit/spring-easing'
+import { playLogoBloom } from '../kit/logo/spark-motion'
+import { easeOutDrawer } from '../kit/motion/motion'
+import { makeSpringEasing } from '../kit/motion/spring-easing'
 
 const flightStart = 2450
 const flightMs = 1050

@@ -1,4 +1,4 @@
-import '../kit/base.css' // first, so that every other sheet can build on it
+import '../kit/styles/base.css' // first, so that every other sheet can build on it
 import { startRenderer } from '../state'
 import { App } from './App'
 

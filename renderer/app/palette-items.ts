@@ -3,7 +3,7 @@ import { searchable } from '../../shared/plain-signs'
 import { translate } from '../../shared/texts/translate'
 import { dateGroupLabel } from '../content/time-labels'
 import { ChatIcon, DarkIcon, type Icon, LightIcon, NewChatIcon, PlanIcon, SettingsIcon, UndoIcon } from '../kit/icons'
-import { runViewTransition } from '../kit/view-transition'
+import { runViewTransition } from '../kit/motion/view-transition'
 import {
   hasWorkflows,
   openConversation,

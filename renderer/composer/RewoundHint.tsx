@@ -1,6 +1,6 @@
 import { translate } from '../../shared/texts/translate'
-import { Collapse } from '../kit/Collapse'
-import { useLingerValue } from '../kit/use-linger'
+import { Collapse } from '../kit/motion/Collapse'
+import { useLingerValue } from '../kit/motion/use-linger'
 import { composerTextBus, undoRewind, useStore } from '../state'
 
 /** Lets a rewind be undone for as long as that can be done, which is much longer than its notice is shown. */

@@ -1,9 +1,9 @@
 import { memo } from 'react'
 import { translate } from '../../shared/texts/translate'
-import { Collapse } from '../kit/Collapse'
 import { IconButton } from '../kit/IconButton'
 import { ChatIcon, UndoIcon } from '../kit/icons'
-import { useLingerValue } from '../kit/use-linger'
+import { Collapse } from '../kit/motion/Collapse'
+import { useLingerValue } from '../kit/motion/use-linger'
 import { openQuestions, useStore, withdrawSteer } from '../state'
 import './SteerQueue.css'
 

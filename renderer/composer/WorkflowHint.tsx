@@ -4,8 +4,8 @@ import { isMediaModel } from '../../shared/models/model-kinds'
 import { resolvePowerProfile } from '../../shared/power'
 import type { ModelChoice } from '../../shared/providers'
 import { translate } from '../../shared/texts/translate'
-import { Collapse } from '../kit/Collapse'
-import { useLingerValue } from '../kit/use-linger'
+import { Collapse } from '../kit/motion/Collapse'
+import { useLingerValue } from '../kit/motion/use-linger'
 import { composerTextBus, currentPowerMode, hasWorkflows, isUltracodeOn, setPowerMode, useStore } from '../state'
 
 interface WorkflowHintProps {

@@ -1,4 +1,4 @@
-import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
+import { animateUnlessReduced, easeOutQuick } from '../kit/motion/motion'
 import { longText } from './field/MessageField'
 
 /** The arrow flies off, and the text after it. */

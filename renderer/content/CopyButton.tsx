@@ -1,7 +1,7 @@
 import { translate } from '../../shared/texts/translate'
 import { IconButton } from '../kit/IconButton'
-import { IconSwap } from '../kit/IconSwap'
 import { CheckIcon, CopyIcon } from '../kit/icons'
+import { IconSwap } from '../kit/motion/IconSwap'
 import { useCopyFlag } from './copy-text'
 import { richCopyOf } from './markdown/rich-copy'
 

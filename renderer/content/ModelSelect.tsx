@@ -1,7 +1,7 @@
 import { enabledModels } from '../../shared/models/model-choice'
 import { modelLabel } from '../../shared/models/model-labels'
 import type { ModelChoice, ModelRef } from '../../shared/providers'
-import { Select } from '../kit/Select'
+import { Select } from '../kit/forms/Select'
 import { useStore } from '../state'
 
 interface ModelSelectProps {

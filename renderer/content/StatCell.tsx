@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { formatInteger } from '../../shared/format'
-import { CountUp } from '../kit/CountUp'
 import { classNames } from '../kit/class-names'
+import { CountUp } from '../kit/motion/CountUp'
 import './StatCell.css'
 
 interface StatCellProps {

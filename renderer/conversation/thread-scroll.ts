@@ -1,5 +1,5 @@
 import { clamp } from '../../shared/values'
-import { isReducedMotion } from '../kit/motion'
+import { isReducedMotion } from '../kit/motion/motion'
 
 /**
  * The scrolling of a thread: it keeps the end in view while an answer grows, lets go as soon as the user scrolls away,

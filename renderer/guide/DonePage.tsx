@@ -1,5 +1,5 @@
 import { translate } from '../../shared/texts/translate'
-import { SparkLogo } from '../kit/SparkLogo'
+import { SparkLogo } from '../kit/logo/SparkLogo'
 import { useStore } from '../state'
 import { chosenModel, isAccountRoute } from './offered-models'
 import type { Guide } from './use-guide'

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from 'react'
 import { translate } from '../../shared/texts/translate'
-import { SettingLabel } from '../kit/setting-label'
+import { SettingLabel } from '../kit/forms/setting-label'
 
 /** A control with its name above it. */
 export function GuideField({ label, hint, children }: { label: string; hint?: string; children: ReactNode }) {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
-import { TextInput } from '../kit/TextInput'
+import { TextInput } from '../kit/forms/TextInput'
 import { nextButton } from './next-button'
 import { chosenModel, isAccountRoute, offeredModels } from './offered-models'
 import type { Guide } from './use-guide'

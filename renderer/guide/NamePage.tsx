@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { greeting } from '../content/time-labels'
-import { Letters } from '../kit/Letters'
-import { SparkLogo } from '../kit/SparkLogo'
-import { TextInput } from '../kit/TextInput'
+import { TextInput } from '../kit/forms/TextInput'
+import { SparkLogo } from '../kit/logo/SparkLogo'
+import { Letters } from '../kit/motion/Letters'
 import { introDoneEvent, updateSettings, useStore } from '../state'
 
 export function NamePage() {

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import { scrollBehavior } from './motion'
+import { scrollBehavior } from './motion/motion'
 
 /** By then a block that unfolds has nearly its full height. */
 const delay = 360

@@ -1,4 +1,4 @@
-import '../kit/base.css' // first, so that every other sheet can build on it
+import '../kit/styles/base.css' // first, so that every other sheet can build on it
 import { createRoot } from 'react-dom/client'
 import { accentColors } from '../../shared/accent-colors'
 import { bridge } from './bridge'

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
-import { easeOutDrawer, isReducedMotion } from '../kit/motion'
-import { type Rect, rectOf, springToRect } from '../kit/spring-to-rect'
+import { easeOutDrawer, isReducedMotion } from '../kit/motion/motion'
+import { type Rect, rectOf, springToRect } from '../kit/motion/spring-to-rect'
 import { slideMs } from './window-layout'
 
 interface CardMorphOptions {

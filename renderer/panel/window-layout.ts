@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { useJustChanged } from '../kit/use-just-changed'
+import { useJustChanged } from '../kit/motion/use-just-changed'
 import { isNarrowWindow, setNarrowPanel, useStore } from '../state'
 
 export const leastPanel = 320

@@ -1,6 +1,6 @@
 import { memo, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { activeVariant, type MessageVariant } from '../../shared/conversation'
-import { isReducedMotion } from '../kit/motion'
+import { isReducedMotion } from '../kit/motion/motion'
 import { currentConversation, getStoreState, type RendererState, useStore } from '../state'
 import { DeskPet } from './desk-pet'
 import { type PetParts, petPartNames } from './drawing'

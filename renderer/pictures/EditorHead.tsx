@@ -1,5 +1,6 @@
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
+import { Slider } from '../kit/forms/Slider'
 import { IconButton } from '../kit/IconButton'
 import {
   BoxIcon,
@@ -12,7 +13,6 @@ import {
   RetryIcon,
   UndoIcon,
 } from '../kit/icons'
-import { Slider } from '../kit/Slider'
 import { modKeyLabel } from '../state'
 import type { MarkLayer, MarkTool } from './mark-layer'
 import { brushSizes, type EditorControls } from './use-editor-keys'

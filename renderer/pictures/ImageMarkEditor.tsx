@@ -2,8 +2,8 @@ import { useMemo, useReducer, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { useAction } from '../content/use-action'
 import { Button } from '../kit/Button'
-import { Modal } from '../kit/Modal'
-import { useLingerValue } from '../kit/use-linger'
+import { Modal } from '../kit/layers/Modal'
+import { useLingerValue } from '../kit/motion/use-linger'
 import {
   composerAttachBus,
   getStoreState,

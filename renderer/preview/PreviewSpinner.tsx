@@ -1,4 +1,4 @@
-import { LogoIcon } from '../kit/SparkLogo'
+import { LogoIcon } from '../kit/logo/SparkLogo'
 
 export function PreviewSpinner() {
   return (

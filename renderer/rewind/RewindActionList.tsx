@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { Button } from '../kit/Button'
 import { classNames } from '../kit/class-names'
-import { TextInput } from '../kit/TextInput'
+import { TextInput } from '../kit/forms/TextInput'
 import type { RewindAction, RewindActionId } from './rewind-actions'
 
 interface RewindActionListProps {

@@ -1,5 +1,5 @@
-import { Modal } from '../kit/Modal'
-import { useLingerValue } from '../kit/use-linger'
+import { Modal } from '../kit/layers/Modal'
+import { useLingerValue } from '../kit/motion/use-linger'
 import { openSchedules, useStore } from '../state'
 import { ScheduledTasksPanel } from './ScheduledTasksPanel'
 import { ScheduleEditor } from './ScheduleEditor'

@@ -1,9 +1,9 @@
 import { weekdayNames } from '../../shared/cron/describe'
 import { localeTag, translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
-import { Field } from '../kit/Field'
-import { SegmentedControl } from '../kit/SegmentedControl'
-import { TextInput } from '../kit/TextInput'
+import { Field } from '../kit/forms/Field'
+import { SegmentedControl } from '../kit/forms/SegmentedControl'
+import { TextInput } from '../kit/forms/TextInput'
 import { neverRuns, previewOf, type ScheduleFields, scheduleOf } from './schedule-fields'
 
 interface WhenFieldProps {

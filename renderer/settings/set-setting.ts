@@ -1,5 +1,5 @@
 import type { Settings } from '../../shared/settings'
-import { runViewTransition } from '../kit/view-transition'
+import { runViewTransition } from '../kit/motion/view-transition'
 import { getStoreState, updateSettings } from '../state'
 
 export function setSetting<Key extends keyof Settings>(key: Key, value: Settings[Key]): void {

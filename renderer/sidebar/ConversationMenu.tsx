@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { ConversationIndexEntry } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { DeleteIcon, EditIcon, FolderIcon, PinIcon, UnpinIcon } from '../kit/icons'
-import { type MenuEntry, MenuPopover } from '../kit/Menu'
+import { type MenuEntry, MenuPopover } from '../kit/layers/Menu'
 import { MoveToProjectMenu } from '../projects'
 import { deleteConversation, togglePin } from '../state'
 

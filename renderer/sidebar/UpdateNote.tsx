@@ -1,10 +1,10 @@
 import { translate } from '../../shared/texts/translate'
 import type { UpdateState } from '../../shared/updates'
 import { Button } from '../kit/Button'
-import { Collapse } from '../kit/Collapse'
 import { IconButton } from '../kit/IconButton'
 import { CloseIcon } from '../kit/icons'
-import { useLingerValue } from '../kit/use-linger'
+import { Collapse } from '../kit/motion/Collapse'
+import { useLingerValue } from '../kit/motion/use-linger'
 import { installUpdateAndRestart, ipcClient, openSettings, useStore } from '../state'
 import './UpdateNote.css'
 

@@ -3,8 +3,8 @@ import { translate } from '../../shared/texts/translate'
 import type { UsageStats } from '../../shared/usage'
 import { mediaUsageText } from '../content/usage-texts'
 import { Button } from '../kit/Button'
+import { SegmentedControl } from '../kit/forms/SegmentedControl'
 import { DeleteIcon, DownloadIcon } from '../kit/icons'
-import { SegmentedControl } from '../kit/SegmentedControl'
 import {
   askConfirm,
   cleanIpcError,

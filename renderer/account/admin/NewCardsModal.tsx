@@ -6,9 +6,9 @@ import { copyText } from '../../content/copy-text'
 import { tellOfSaving } from '../../content/media/save-file'
 import { Button } from '../../kit/Button'
 import { CheckIcon, CopyIcon, SaveIcon } from '../../kit/icons'
-import { Modal } from '../../kit/Modal'
-import { ModalHead } from '../../kit/ModalHead'
-import { useLingerValue } from '../../kit/use-linger'
+import { Modal } from '../../kit/layers/Modal'
+import { ModalHead } from '../../kit/layers/ModalHead'
+import { useLingerValue } from '../../kit/motion/use-linger'
 import { ipcClient, showToast } from '../../state'
 
 /** The codes of a new batch. Nobody can show them again, not even the service. */

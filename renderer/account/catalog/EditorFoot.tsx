@@ -1,7 +1,7 @@
 import { translate } from '../../../shared/texts/translate'
 import { useAction } from '../../content/use-action'
 import { Button } from '../../kit/Button'
-import { FormButtons } from '../../kit/FormButtons'
+import { FormButtons } from '../../kit/forms/FormButtons'
 import { ErrorLine } from '../parts/Notes'
 
 interface EditorFootProps {

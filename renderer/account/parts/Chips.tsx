@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, use } from 'react'
 import { classNames } from '../../kit/class-names'
-import { SettingLabel } from '../../kit/setting-label'
+import { SettingLabel } from '../../kit/forms/setting-label'
 import './Chips.css'
 
 /** Choices side by side. Without a label of their own they go by that of their row or field. */

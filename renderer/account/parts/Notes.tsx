@@ -2,8 +2,8 @@ import type { ReactNode } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import type { Loaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
-import { Collapse } from '../../kit/Collapse'
-import { useLingerValue } from '../../kit/use-linger'
+import { Collapse } from '../../kit/motion/Collapse'
+import { useLingerValue } from '../../kit/motion/use-linger'
 import './Notes.css'
 
 /** Slides open below a form while there is an error. */

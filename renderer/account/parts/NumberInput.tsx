@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { classNames } from '../../kit/class-names'
-import { TextInput } from '../../kit/TextInput'
+import { TextInput } from '../../kit/forms/TextInput'
 import './NumberInput.css'
 
 interface NumberInputProps extends ComponentProps<typeof TextInput> {

@@ -1,8 +1,8 @@
 import type { TeamTask } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
-import { Collapse } from '../../kit/Collapse'
 import { classNames } from '../../kit/class-names'
 import { RightIcon, TasksIcon } from '../../kit/icons'
+import { Collapse } from '../../kit/motion/Collapse'
 import { ownerLabel } from '../labels'
 import { TeamTaskMark } from '../StateMark'
 

@@ -2,8 +2,8 @@ import { type SyntheticEvent, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import type { WorkflowRunView } from '../../../shared/workflows'
 import { Button } from '../../kit/Button'
-import { SegmentedControl } from '../../kit/SegmentedControl'
-import { TextInput } from '../../kit/TextInput'
+import { SegmentedControl } from '../../kit/forms/SegmentedControl'
+import { TextInput } from '../../kit/forms/TextInput'
 import { allowedOf, getStoreState, saveWorkflow } from '../../state'
 
 /** Keeps the script of a run as a command. */

@@ -1,5 +1,5 @@
 import type { RefObject } from 'react'
-import { scrollBehavior } from '../../kit/motion'
+import { scrollBehavior } from '../../kit/motion/motion'
 import { useWindowKeys } from '../../kit/use-window-keys'
 import { workflowAction } from '../../state'
 import {

@@ -3,7 +3,7 @@ import type { AgentKindDraft, AgentKindEntry } from '../../../shared/agents'
 import { modelLabel } from '../../../shared/models/model-labels'
 import type { ModelChoice } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
-import type { SelectOption } from '../../kit/Select'
+import type { SelectOption } from '../../kit/forms/Select'
 
 /** Every field as its control holds it; an empty text stands for none. */
 export interface KindForm {

@@ -1,5 +1,5 @@
 import { mediaMentionLabel } from '../../content/mention-words'
-import { Collapse } from '../../kit/Collapse'
+import { Collapse } from '../../kit/motion/Collapse'
 import type { MentionItem } from '../typed/mentions'
 import { AttachmentChip } from './AttachmentChip'
 import { type PendingAttachment, removeAttachment } from './attachments'

@@ -7,7 +7,7 @@ import { translate } from '../../../shared/texts/translate'
 import { EffortMeter } from '../../content/EffortTag'
 import { PowerMark } from '../../content/power/PowerMark'
 import { classNames } from '../../kit/class-names'
-import { Popover } from '../../kit/Popover'
+import { Popover } from '../../kit/layers/Popover'
 import {
   cachedLocalStatus,
   currentPowerMode,

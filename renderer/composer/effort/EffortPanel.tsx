@@ -6,7 +6,7 @@ import { PowerPanel } from '../../content/power/PowerPanel'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { HelpIcon, RetryIcon } from '../../kit/icons'
-import { RollingText } from '../../kit/RollingText'
+import { RollingText } from '../../kit/motion/RollingText'
 import {
   cachedLocalStatus,
   clearEffortRejected,

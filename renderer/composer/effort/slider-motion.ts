@@ -1,6 +1,6 @@
 import { type EffortLevel, effortLevels } from '../../../shared/models/effort'
 import { parseCssColor } from '../../kit/color-under-point'
-import { animateUnlessReduced, isReducedMotion } from '../../kit/motion'
+import { animateUnlessReduced, isReducedMotion } from '../../kit/motion/motion'
 import { paintGlow, smoothstep } from './glow'
 import { glowColor, type Rgb } from './glow-color'
 import { knobWidth, lastStop, levelAt, magneticPlace, placeOfLevel, placeOfStop } from './slider-places'

@@ -1,7 +1,7 @@
 import type { CaptureResult } from '../../../shared/capture'
 import { dayKey, formatClock } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
-import { nextFrame } from '../../kit/motion'
+import { nextFrame } from '../../kit/motion/motion'
 import { cleanIpcError, composerFilesBus, composerTextBus, getStoreState, ipcClient, showToast } from '../../state'
 import { flyScreenshotIntoComposer, pictureChips } from './fly-in'
 

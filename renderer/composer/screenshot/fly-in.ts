@@ -1,6 +1,6 @@
 import type { Region } from '../../../shared/capture'
-import { easeOutQuick, isReducedMotion, nextFrame } from '../../kit/motion'
-import { rectOf, springToRect } from '../../kit/spring-to-rect'
+import { easeOutQuick, isReducedMotion, nextFrame } from '../../kit/motion/motion'
+import { rectOf, springToRect } from '../../kit/motion/spring-to-rect'
 
 export const pictureChips = () => [...document.querySelectorAll<HTMLElement>('.composer .chip-img')]
 

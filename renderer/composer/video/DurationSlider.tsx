@@ -2,7 +2,7 @@ import { type CSSProperties, type KeyboardEvent, type PointerEvent, useRef, useS
 import type { VideoSpecParam } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
-import { animateUnlessReduced } from '../../kit/motion'
+import { animateUnlessReduced } from '../../kit/motion/motion'
 import { durationTrack, settledDuration, shareOnTrack, steppedDuration } from './duration-track'
 import './DurationSlider.css'
 

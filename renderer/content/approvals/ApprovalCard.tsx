@@ -3,6 +3,7 @@ import type { ToolPart } from '../../../shared/conversation'
 import { translate, translateParts } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest, WriteApproval } from '../../../shared/tool'
 import { Button } from '../../kit/Button'
+import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import {
   CommandIcon,
   ComputerIcon,
@@ -19,7 +20,6 @@ import {
 } from '../../kit/icons'
 import { byOnePress } from '../../kit/one-press'
 import { ScrollingText } from '../../kit/ScrollingText'
-import { SegmentedControl } from '../../kit/SegmentedControl'
 import { answerApproval } from '../../state'
 import { revealDirectionSigns } from '../direction-signs'
 import { PictureButton } from '../media/PictureButton'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import type { WorkflowApproval } from '../../../shared/tool'
-import { Collapse } from '../../kit/Collapse'
+import { Collapse } from '../../kit/motion/Collapse'
 import { ScrollingText } from '../../kit/ScrollingText'
 import { revealDirectionSigns } from '../direction-signs'
 import { ToTheEnd } from './ToTheEnd'

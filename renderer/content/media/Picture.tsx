@@ -1,5 +1,5 @@
 import { type ReactEventHandler, type SyntheticEvent, useEffect, useState } from 'react'
-import { LogoIcon } from '../../kit/SparkLogo'
+import { LogoIcon } from '../../kit/logo/SparkLogo'
 import { decodePicture } from './decode-picture'
 
 interface PictureProps {

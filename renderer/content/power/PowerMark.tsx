@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
-import { useLinger } from '../../kit/use-linger'
+import { useLinger } from '../../kit/motion/use-linger'
 import { powerModeLabels } from './labels'
 import './PowerMark.css'
 

@@ -1,8 +1,8 @@
 import type { PowerMode } from '../../../shared/power'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
+import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import { PowerIcon } from '../../kit/icons'
-import { SegmentedControl } from '../../kit/SegmentedControl'
 import { powerModeLabels } from './labels'
 import './PowerModeSwitch.css'
 

@@ -6,12 +6,12 @@ import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { effectivePowerMode, type PowerMode, type ResolvedPower, resolvePowerProfile } from '../../../shared/power'
 import type { Settings } from '../../../shared/settings'
 import { formatCount, translate } from '../../../shared/texts/translate'
-import { Collapse } from '../../kit/Collapse'
+import { Switch } from '../../kit/forms/Switch'
+import { SettingLabel } from '../../kit/forms/setting-label'
 import { HelpIcon, LocalModelIcon } from '../../kit/icons'
-import { RollingText } from '../../kit/RollingText'
-import { Switch } from '../../kit/Switch'
-import { SettingLabel } from '../../kit/setting-label'
-import { useLingerValue } from '../../kit/use-linger'
+import { Collapse } from '../../kit/motion/Collapse'
+import { RollingText } from '../../kit/motion/RollingText'
+import { useLingerValue } from '../../kit/motion/use-linger'
 import {
   currentFolders,
   currentModelRef,

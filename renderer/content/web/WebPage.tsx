@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { FileIcon } from '../../kit/icons'
-import { LogoIcon } from '../../kit/SparkLogo'
+import { LogoIcon } from '../../kit/logo/SparkLogo'
 import { ipcClient, useStore } from '../../state'
 import { PanelNote } from '../PanelNote'
 import { useLoaded } from '../use-loaded'

@@ -4,10 +4,10 @@ import { translate } from '../../../shared/texts/translate'
 import { useClock } from '../../content/clock'
 import { Markdown } from '../../content/markdown/Markdown'
 import { formatDuration } from '../../content/time-labels'
-import { Collapse } from '../../kit/Collapse'
 import { classNames } from '../../kit/class-names'
 import { RightIcon, ThinkingIcon } from '../../kit/icons'
-import { useLinger } from '../../kit/use-linger'
+import { Collapse } from '../../kit/motion/Collapse'
+import { useLinger } from '../../kit/motion/use-linger'
 import './ThinkingBlock.css'
 
 interface ThinkingBlockProps {

@@ -5,7 +5,7 @@ import type { PlanStep } from '../../../shared/tool'
 import type { PlanMeta } from '../../../shared/tool-cards'
 import { classNames } from '../../kit/class-names'
 import { CheckIcon, PlanIcon } from '../../kit/icons'
-import { animateUnlessReduced, springLinearEasing } from '../../kit/motion'
+import { animateUnlessReduced, springLinearEasing } from '../../kit/motion/motion'
 import { completedSteps, type Plan, type PlanEntry, planChangeSummary, planSteps } from './plan'
 import './PlanCard.css'
 

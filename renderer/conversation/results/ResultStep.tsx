@@ -5,9 +5,9 @@ import type { StudioProgress } from '../../../shared/tool-cards'
 import { stepFailure } from '../../content/steps/step-failure'
 import type { StepWords } from '../../content/steps/step-verb'
 import { ToolStep } from '../../content/steps/ToolStep'
-import { Collapse } from '../../kit/Collapse'
+import { Collapse } from '../../kit/motion/Collapse'
+import { useLingerValue } from '../../kit/motion/use-linger'
 import { ProgressBar } from '../../kit/ProgressBar'
-import { useLingerValue } from '../../kit/use-linger'
 import './results.css'
 
 interface ResultStepProps {

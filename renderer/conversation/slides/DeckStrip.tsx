@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
-import { scrollBehavior } from '../../kit/motion'
+import { scrollBehavior } from '../../kit/motion/motion'
 import { ipcClient } from '../../state'
 import { useStripEdges } from '../results/use-strip-edges'
 

@@ -5,7 +5,7 @@ import { saveFile } from '../../content/media/save-file'
 import { Button } from '../../kit/Button'
 import { IconButton } from '../../kit/IconButton'
 import { CloseIcon, DownloadIcon, LeftIcon, OpenOutsideIcon, RightIcon } from '../../kit/icons'
-import { Modal } from '../../kit/Modal'
+import { Modal } from '../../kit/layers/Modal'
 import { useWindowKeys } from '../../kit/use-window-keys'
 import { DeckImage } from './DeckImage'
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { isReducedMotion } from '../../kit/motion'
+import { isReducedMotion } from '../../kit/motion/motion'
 
 const glideMs = 900
 

@@ -5,7 +5,7 @@ import { relativeTime } from '../../content/time-labels'
 import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
-import { SettingRow } from '../../kit/SettingRow'
+import { SettingRow } from '../../kit/forms/SettingRow'
 import { ipcClient, learnNow, showToast, useStore } from '../../state'
 
 export function LastLearnStatus() {

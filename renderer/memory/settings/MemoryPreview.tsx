@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { useLoaded } from '../../content/use-loaded'
-import { ItemCard } from '../../kit/ItemCard'
+import { ItemCard } from '../../kit/forms/ItemCard'
+import { SegmentedControl } from '../../kit/forms/SegmentedControl'
+import { SettingsSection } from '../../kit/forms/SettingRow'
 import { ShowIcon } from '../../kit/icons'
-import { SegmentedControl } from '../../kit/SegmentedControl'
-import { SettingsSection } from '../../kit/SettingRow'
 import { flushSettings, ipcClient, useStore } from '../../state'
 
 /** What a model is told of the user, word for word. */

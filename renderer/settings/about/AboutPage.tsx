@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import { SettingsSection } from '../../kit/SettingRow'
-import { SparkLogo } from '../../kit/SparkLogo'
+import { SettingsSection } from '../../kit/forms/SettingRow'
+import { SparkLogo } from '../../kit/logo/SparkLogo'
 import { modKeyLabel, useStore } from '../../state'
 import { UpdateSection } from './UpdateSection'
 import './AboutPage.css'

@@ -3,10 +3,10 @@ import type { UpdateState } from '../../../shared/updates'
 import { formatBytes } from '../../content/file-kinds'
 import { formatHourMinute } from '../../content/time-labels'
 import { Button } from '../../kit/Button'
-import { Collapse } from '../../kit/Collapse'
+import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'
+import { Switch } from '../../kit/forms/Switch'
+import { Collapse } from '../../kit/motion/Collapse'
 import { ProgressBar } from '../../kit/ProgressBar'
-import { SettingRow, SettingsSection } from '../../kit/SettingRow'
-import { Switch } from '../../kit/Switch'
 import { checkForUpdate, installUpdateAndRestart, ipcClient, patchSettings, useStore } from '../../state'
 
 /** How it stands with newer versions, and what they bring. */

@@ -3,9 +3,9 @@ import type { ComputerCheckResult } from '../../../shared/computer'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
 import { PictureButton } from '../../content/media/PictureButton'
-import { Collapse } from '../../kit/Collapse'
 import { Finding } from '../../kit/Finding'
-import { SettingRow } from '../../kit/SettingRow'
+import { SettingRow } from '../../kit/forms/SettingRow'
+import { Collapse } from '../../kit/motion/Collapse'
 import { cleanIpcError, ipcClient } from '../../state'
 
 /** Shows whether it works on this computer, and the very picture that the model would get. */

@@ -1,7 +1,7 @@
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
+import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'
 import { DeleteIcon, DownloadIcon, FolderIcon, UploadIcon } from '../../kit/icons'
-import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { cleanIpcError, deleteAllConversations, importConversations, ipcClient, showToast, useStore } from '../../state'
 
 /** Where the chats are kept, and how they move to another computer or go for good. */

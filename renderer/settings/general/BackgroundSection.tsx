@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import { SettingRow, SettingsSection } from '../../kit/SettingRow'
-import { Switch } from '../../kit/Switch'
+import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'
+import { Switch } from '../../kit/forms/Switch'
 import { isMac, patchSettings, useStore } from '../../state'
 import { useSettings } from '../use-settings'
 

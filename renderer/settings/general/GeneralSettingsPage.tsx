@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import { SegmentedControl } from '../../kit/SegmentedControl'
-import { SettingRow, SettingsSection } from '../../kit/SettingRow'
+import { SegmentedControl } from '../../kit/forms/SegmentedControl'
+import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'
 import { switchUiLanguage } from '../../state'
 import { useSettings } from '../use-settings'
 import { VoiceInputSection } from '../voice/VoiceInputSection'

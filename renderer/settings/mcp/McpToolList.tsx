@@ -3,9 +3,9 @@ import type { McpToolInfo } from '../../../shared/mcp/mcp'
 import type { McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/join-facts'
-import { Field } from '../../kit/Field'
-import { Switch } from '../../kit/Switch'
-import { TextInput } from '../../kit/TextInput'
+import { Field } from '../../kit/forms/Field'
+import { Switch } from '../../kit/forms/Switch'
+import { TextInput } from '../../kit/forms/TextInput'
 import { patchMcpServer } from './edit-servers'
 
 const mostUnfiltered = 10

@@ -1,10 +1,10 @@
 /** What the form shows for a recommended server. */
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
-import { Field } from '../../kit/Field'
+import { Field } from '../../kit/forms/Field'
+import { TextInput } from '../../kit/forms/TextInput'
 import { IconButton } from '../../kit/IconButton'
 import { AddIcon, CloseIcon, FolderIcon } from '../../kit/icons'
-import { TextInput } from '../../kit/TextInput'
 import { pickFolders } from '../../state'
 import { OutsideLink } from '../OutsideLink'
 import type { McpPreset, McpPresetField } from './mcp-presets'

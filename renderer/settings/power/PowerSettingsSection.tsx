@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { PowerModeSwitch } from '../../content/power/PowerModeSwitch'
-import { SettingRow, SettingsSection } from '../../kit/SettingRow'
+import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'
 import { patchSettings } from '../../state'
 import { useSettings } from '../use-settings'
 import { knobRows } from './knobs'

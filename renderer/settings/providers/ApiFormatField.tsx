@@ -1,8 +1,8 @@
 import { apiFormatOf } from '../../../shared/models/api-format'
 import type { ApiFormat, ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
-import { Field } from '../../kit/Field'
-import { SegmentedControl } from '../../kit/SegmentedControl'
+import { Field } from '../../kit/forms/Field'
+import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import { patchProvider } from '../../state'
 
 interface FormatTexts {

@@ -4,8 +4,8 @@ import type { ModelEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { contextSourceLabels } from '../../content/power/labels'
 import { classNames } from '../../kit/class-names'
-import { SegmentedControl } from '../../kit/SegmentedControl'
-import { TextInput } from '../../kit/TextInput'
+import { SegmentedControl } from '../../kit/forms/SegmentedControl'
+import { TextInput } from '../../kit/forms/TextInput'
 
 const choices = [32_768, 131_072, 200_000, 1_000_000]
 const isChoice = (tokens = 0) => choices.includes(tokens)

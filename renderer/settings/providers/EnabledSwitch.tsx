@@ -1,6 +1,6 @@
 import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
-import { Switch } from '../../kit/Switch'
+import { Switch } from '../../kit/forms/Switch'
 import { patchProvider } from '../../state'
 
 /** Switches a service on and off, in the head of its editor. */

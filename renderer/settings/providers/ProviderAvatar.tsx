@@ -1,5 +1,5 @@
 import { findPreset } from '../../../shared/models/provider-presets'
-import { SparkLogo } from '../../kit/SparkLogo'
+import { SparkLogo } from '../../kit/logo/SparkLogo'
 import './ProviderAvatar.css'
 
 interface ProviderAvatarProps {

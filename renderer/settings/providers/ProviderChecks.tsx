@@ -5,7 +5,7 @@ import { translate } from '../../../shared/texts/translate'
 import { useAction, useTrial } from '../../content/use-action'
 import { Button } from '../../kit/Button'
 import { Finding } from '../../kit/Finding'
-import { Select } from '../../kit/Select'
+import { Select } from '../../kit/forms/Select'
 import {
   ipcClient,
   isLocalProvider,

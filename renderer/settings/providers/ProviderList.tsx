@@ -4,9 +4,9 @@ import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
-import { GlideHighlight } from '../../kit/GlideHighlight'
 import { AddIcon } from '../../kit/icons'
-import { MenuPopover } from '../../kit/Menu'
+import { MenuPopover } from '../../kit/layers/Menu'
+import { GlideHighlight } from '../../kit/motion/GlideHighlight'
 import { ProviderAvatar } from './ProviderAvatar'
 
 /** The services that a user can add. */

@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { VoiceTestResult } from '../../../shared/channels/speech'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
+import { SettingRow } from '../../kit/forms/SettingRow'
 import { CheckIcon, WarningIcon } from '../../kit/icons'
-import { SettingRow } from '../../kit/SettingRow'
 import { cleanIpcError, flushSettings, ipcClient } from '../../state'
 
 interface VoiceTestProps {

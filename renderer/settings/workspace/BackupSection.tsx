@@ -3,8 +3,8 @@ import { ActionButton } from '../../content/ActionButton'
 import { formatBytes } from '../../content/file-kinds'
 import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
+import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'
 import { DeleteIcon, FolderIcon } from '../../kit/icons'
-import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { ipcClient, showToast } from '../../state'
 
 /** What undoing rests on, and how much room it takes. */

@@ -1,6 +1,6 @@
 import type { Conversation } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
-import { fadeOutLeft } from '../../kit/motion'
+import { fadeOutLeft } from '../../kit/motion/motion'
 import { cleanIpcError, ipcClient } from '../ipc'
 import { askConfirm, fillComposer } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'

@@ -4,10 +4,10 @@ import { localeTag, translate } from '../../../shared/texts/translate'
 import type { UsageStats, UsageTotals } from '../../../shared/usage'
 import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
-import { CountUp } from '../../kit/CountUp'
+import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import { IconButton } from '../../kit/IconButton'
 import { CloseIcon, RightIcon, SettingsIcon } from '../../kit/icons'
-import { SegmentedControl } from '../../kit/SegmentedControl'
+import { CountUp } from '../../kit/motion/CountUp'
 import {
   ipcClient,
   openSettings,

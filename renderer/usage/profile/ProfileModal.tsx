@@ -1,4 +1,4 @@
-import { Modal } from '../../kit/Modal'
+import { Modal } from '../../kit/layers/Modal'
 import { setProfileOpen, useStore } from '../../state'
 import { ProfileCard } from './ProfileCard'
 import './ProfileModal.css'

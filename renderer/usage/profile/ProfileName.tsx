@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
+import { TextInput } from '../../kit/forms/TextInput'
 import { EditIcon } from '../../kit/icons'
-import { TextInput } from '../../kit/TextInput'
 import { updateSettings, useStore } from '../../state'
 
 /** The user's name, to be changed where it stands. */

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import type { ConversationStats } from '../../../shared/conversation'
 import { dayKeyLabel, formatCompact } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
-import { CountUp } from '../../kit/CountUp'
+import { CountUp } from '../../kit/motion/CountUp'
 import { usageStreaks } from './streaks'
 
 interface ProfileTilesProps {

@@ -1,6 +1,6 @@
 import { knownContextWindow } from '../../../../shared/models/context-window'
 import { translate } from '../../../../shared/texts/translate'
-import { Field } from '../../../kit/Field'
+import { Field } from '../../../kit/forms/Field'
 import { IconButton } from '../../../kit/IconButton'
 import { CloseIcon } from '../../../kit/icons'
 import { NumberInput } from '../../parts/NumberInput'

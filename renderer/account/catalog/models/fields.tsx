@@ -1,9 +1,9 @@
 /** The small fields that the editor of a model and the dialog for new ones have in common. */
 import type { ComponentProps } from 'react'
 import { translate } from '../../../../shared/texts/translate'
-import { Field } from '../../../kit/Field'
-import { SegmentedControl } from '../../../kit/SegmentedControl'
-import { TextInput } from '../../../kit/TextInput'
+import { Field } from '../../../kit/forms/Field'
+import { SegmentedControl } from '../../../kit/forms/SegmentedControl'
+import { TextInput } from '../../../kit/forms/TextInput'
 import { Chip, Chips } from '../../parts/Chips'
 import { NumberInput } from '../../parts/NumberInput'
 import type { Source } from './media-form'

@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { parseDurations, type VideoSpec } from '../../../../shared/media/video-spec'
 import type { ModelEntry } from '../../../../shared/providers'
 import { translate } from '../../../../shared/texts/translate'
-import { Field } from '../../../kit/Field'
-import { TextInput } from '../../../kit/TextInput'
+import { Field } from '../../../kit/forms/Field'
+import { TextInput } from '../../../kit/forms/TextInput'
 
 interface DurationsFieldProps {
   model: ModelEntry

@@ -1,8 +1,8 @@
 import { isImageModelEntry, isVideoModelEntry } from '../../../../shared/models/model-kinds'
 import type { ProviderEntry } from '../../../../shared/providers'
 import { translate } from '../../../../shared/texts/translate'
-import { Field } from '../../../kit/Field'
-import { SegmentedControl } from '../../../kit/SegmentedControl'
+import { Field } from '../../../kit/forms/Field'
+import { SegmentedControl } from '../../../kit/forms/SegmentedControl'
 import { patchProvider } from '../../../state'
 
 /** 0: the program finds out by itself. */

@@ -1,5 +1,5 @@
-import { translate } from '../../shared/texts/translate'
-import { Button } from './Button'
+import { translate } from '../../../shared/texts/translate'
+import { Button } from '../Button'
 
 interface FormButtonsProps {
   size?: 'md' | 'sm'

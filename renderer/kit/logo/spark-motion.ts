@@ -1,6 +1,6 @@
-import { isReducedMotion } from './motion'
+import { isReducedMotion } from '../motion/motion'
+import { makeSpringEasing } from '../motion/spring-easing'
 import { petalTransform, sparkPetals } from './spark-petals'
-import { makeSpringEasing } from './spring-easing'
 
 const stepEasing = makeSpringEasing(0.62)
 const settleEasing = makeSpringEasing(0.72)

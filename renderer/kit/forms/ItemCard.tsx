@@ -1,13 +1,13 @@
 /** The pieces of a settings page that lists things and edits them in place. They stand in a `SettingsSection`. */
 import type { KeyboardEvent, ReactNode } from 'react'
-import { translate } from '../../shared/texts/translate'
-import { Button } from './Button'
-import { Collapse } from './Collapse'
-import { classNames } from './class-names'
-import { IconButton } from './IconButton'
-import { CloseIcon, DeleteIcon, RightIcon } from './icons'
-import { useLinger } from './use-linger'
-import { useScrollIntoView } from './use-scroll-into-view'
+import { translate } from '../../../shared/texts/translate'
+import { Button } from '../Button'
+import { classNames } from '../class-names'
+import { IconButton } from '../IconButton'
+import { CloseIcon, DeleteIcon, RightIcon } from '../icons'
+import { Collapse } from '../motion/Collapse'
+import { useLinger } from '../motion/use-linger'
+import { useScrollIntoView } from '../use-scroll-into-view'
 import './ItemCard.css'
 
 interface ItemCardProps {

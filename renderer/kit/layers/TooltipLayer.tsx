@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { classNames } from './class-names'
+import { classNames } from '../class-names'
 import './TooltipLayer.css'
 
 interface Tip {

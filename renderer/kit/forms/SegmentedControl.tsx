@@ -1,7 +1,7 @@
 import { type ReactNode, use } from 'react'
-import { chooseByKey } from './arrow-keys'
-import { classNames } from './class-names'
-import { GlideHighlight } from './GlideHighlight'
+import { chooseByKey } from '../arrow-keys'
+import { classNames } from '../class-names'
+import { GlideHighlight } from '../motion/GlideHighlight'
 import { SettingLabel } from './setting-label'
 import './SegmentedControl.css'
 

@@ -1,5 +1,5 @@
 import { type ComponentProps, use } from 'react'
-import { classNames } from './class-names'
+import { classNames } from '../class-names'
 import { SettingLabel } from './setting-label'
 import './Switch.css'
 

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { classNames } from './class-names'
+import { classNames } from '../class-names'
+import { useLinger } from '../motion/use-linger'
 import { useLayer } from './layers'
 import { type Place, type Placement, popoverPlace } from './popover-place'
-import { useLinger } from './use-linger'
 import './Popover.css'
 
 interface PopoverProps {

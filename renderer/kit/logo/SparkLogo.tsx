@@ -1,5 +1,5 @@
 import { memo, useLayoutEffect, useRef } from 'react'
-import { classNames } from './class-names'
+import { classNames } from '../class-names'
 import { SparkMotion } from './spark-motion'
 import { petalMask, sparkPetals } from './spark-petals'
 import './SparkLogo.css'

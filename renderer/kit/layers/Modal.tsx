@@ -1,9 +1,9 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { classNames } from './class-names'
-import { Guard } from './Guard'
+import { classNames } from '../class-names'
+import { Guard } from '../Guard'
+import { useLinger } from '../motion/use-linger'
 import { useLayer } from './layers'
-import { useLinger } from './use-linger'
 import './Modal.css'
 
 interface ModalProps {

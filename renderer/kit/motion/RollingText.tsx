@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { classNames } from './class-names'
+import { classNames } from '../class-names'
 import './RollingText.css'
 
 interface RollingTextProps {

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { classNames } from './class-names'
+import { classNames } from '../class-names'
 import { createGlide, type Glide } from './glide'
 import './GlideHighlight.css'
 

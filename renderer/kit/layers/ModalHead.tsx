@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { translate } from '../../shared/texts/translate'
-import { IconButton } from './IconButton'
-import { CloseIcon } from './icons'
+import { translate } from '../../../shared/texts/translate'
+import { IconButton } from '../IconButton'
+import { CloseIcon } from '../icons'
 
 interface ModalHeadProps {
   icon?: ReactNode
