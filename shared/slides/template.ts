@@ -404,6 +404,8 @@ export interface GroundColors {
   /** The main one, if the template's own words have it, or only its figures. */
   asWritten?: string
   isForFigures?: boolean
+  /** The template's own words have no colour: the accents are that of the text. */
+  isPlain?: boolean
 }
 
 /** A place for words, in points and inside its insets, with the look that they inherit there. */

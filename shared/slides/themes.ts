@@ -41,6 +41,8 @@ export interface DeckTheme {
   marks?: (BulletMark | undefined)[]
   /** A template's own accent, where words need another tone of it: shapes have it as it is. */
   accentOfShapes?: string
+  /** That of a template with colours only for data: its words and all other shapes have none. */
+  accentOfData?: string
   /** The accent, where a template's own words have it: new ones do, too, even if it is a little pale. */
   accentOfWords?: string
   /** The template has no round corners. */

@@ -51,7 +51,8 @@ export const pickedColor = (chart: ColoredChart, theme: DeckTheme) =>
 export const marksOneBar = (theme: DeckTheme) =>
   !!theme.chart?.picked || (!!theme.chart?.isNew && !!signalOf({ isPlain: true }, theme))
 
-const mainColor = (theme: DeckTheme) => brightBeside(theme) ?? theme.accentOfShapes ?? theme.accent
+const mainColor = (theme: DeckTheme) =>
+  brightBeside(theme) ?? theme.accentOfData ?? theme.accentOfShapes ?? theme.accent
 
 /** Where a house writes in a colour that is nearly black, its bars have the bright cool one that goes with it. */
 function brightBeside({ accent, accentOfShapes: main = accent, series, chart, bg }: DeckTheme): string | undefined {

@@ -23,21 +23,28 @@ export async function designsOf(
   const names = deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
   const filled = await readDesigns(template, { names, frames, page }, draw)
   for (const { frame, filled: isOnSlide, panels } of filled.values()) {
-    // Who draws everything on the slides leaves the theme with colours that nobody chose.
-    const usual = isOnSlide ? frames.content.colors : undefined
-    const isSeen = !!usual?.accents[0] && contrast(usual.accents[0], frame.colors?.background ?? usual.background) >= 2
-    const { accents, fills } = (isSeen ? usual : frame.colors) ?? {}
-    const { background = '', text = '' } = frame.colors ?? {}
-    const ink = usual && contrast(usual.text, background) >= 4.5 ? usual.text : text
-    const colors = frame.colors && accents && { ...frame.colors, text: ink, accents, fills }
+    const colors = frame.colors && asUsual(frame.colors, frames.content.colors, !!isOnSlide)
     frame.theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
     frame.foot = frames.content.foot
   }
   const usual = usualDesign(names, template, frames)
   const beneath = usual && (await readPlainFrame(usual, template, frames, page, draw))
   const { frame, panels } = beneath ?? {}
-  const theme = frame?.colors && themeOn(frame.colors, deck, withPanels(frames, panels, frame.colors))
+  const colors = frame?.colors && asUsual(frame.colors, frames.content.colors)
+  const theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
   return { filled, usual: frame && { ...frame, theme } }
+}
+
+/** Who has another main colour than the theme, or none for words, has it in each design with the usual ground. */
+function asUsual(colors: GroundColors, usual: GroundColors | undefined, isOnSlide = false): GroundColors {
+  const { background, text, fills: [main] = [] } = colors
+  const isOther =
+    !!usual && (usual.isPlain || usual.fills?.[0] !== main) && colorDistance(background, usual.background) < 12
+  if (!usual || !(isOnSlide || isOther)) return colors
+  const isSeen = !!usual.accents[0] && contrast(usual.accents[0], background) >= 2
+  const ink = contrast(usual.text, background) >= 4.5 ? usual.text : text
+  const { accents, fills, isPlain } = isSeen ? usual : colors
+  return { ...colors, text: ink, accents, fills, isPlain }
 }
 
 /** A light look has other boxes than a dark one. */

@@ -63,7 +63,7 @@ export function themeOn(
     isSquare,
   }: TemplateFrames,
 ): DeckTheme {
-  const theme = templateTheme(deck, colors, fonts, panel)
+  const theme = templateTheme(deck, colors, { fonts, panel, panels })
   const own = {
     // What fills a template's page is drawn as a part of it, or nothing does.
     paper: '#FFFFFF',
@@ -157,9 +157,8 @@ function likeBoxes({ bg, accent, line }: DeckTheme, panels: TemplateFrames['pane
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
 function templateTheme(
   deck: DeckSpec,
-  { background, text, accents, fills = accents, asWritten, isForFigures }: GroundColors,
-  fonts: TemplateFrames['fonts'],
-  panel?: string,
+  { background, text, accents, fills = accents, asWritten, isForFigures, isPlain }: GroundColors,
+  { fonts, panel, panels }: Pick<TemplateFrames, 'fonts' | 'panel' | 'panels'>,
 ): DeckTheme {
   const [accent, accent2] = accents
   const lent = { background, text, accent, accent2 }
@@ -180,11 +179,13 @@ function templateTheme(
   const tones = own.map(color => mixColor(color, base.bg, 0.5)).toSorted((one, other) => isFaint(one) - isFaint(other))
   const [first] = own
   const isToned = !!first && first !== base.accent
+  // Who writes in black and draws no coloured boxes has colours only for data.
+  const isForData = isToned && isPlain && !panels?.fills.some(fill => chroma(fill) >= 40)
   return {
     ...base,
-    ...(isToned && { accentOfShapes: first }),
+    ...(isForData ? { accentOfData: first } : isToned && { accentOfShapes: first }),
     ...(asWritten === base.accent && { accentOfWords: asWritten, isAccentForFigures: isForFigures }),
-    onAccent: wordsOn(first ?? base.accent, 2.7),
+    onAccent: wordsOn(isForData || !first ? base.accent : first, 2.7),
     muted: deck.style?.muted ? base.muted : mutedOn(base),
     surface: panelColor(base),
     series: toldApart([...own, ...tones, ...base.series], base.bg).slice(0, 6),

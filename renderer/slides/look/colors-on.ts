@@ -21,6 +21,8 @@ export interface Palette {
   written?: string[]
   /** Those in which they write figures, and no words. */
   ofFigures?: string[]
+  /** They write in no colour at all: neither do new ones. */
+  isPlain?: boolean
 }
 
 /** WCAG's contrasts for words, and for large words and signs. */
@@ -32,7 +34,11 @@ const inShapes = 1.4
 /** Of an orange that a house has for its figures on white. */
 export const asWritten = 2.3
 
-export function colorsOn(ground: Ground, box: Box, { texts, accents, written, ofFigures }: Palette): GroundColors {
+export function colorsOn(
+  ground: Ground,
+  box: Box,
+  { texts, accents, written, ofFigures, isPlain }: Palette,
+): GroundColors {
   const background = ground.main(box)
   const text = clearest(texts, ground, box, forWords)
   // Red on dark blue reaches the contrast, and yet nobody likes to read it. On dark grey it does well.
@@ -70,10 +76,11 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents, written, of
   return {
     background,
     text,
-    accents: inTone,
+    accents: isPlain ? inTone.map(() => text) : inTone,
     fills,
     asWritten: asOwn,
     isForFigures: !!asOwn && ofFigures?.includes(asOwn),
+    isPlain,
   }
 }
 

@@ -14,6 +14,7 @@ import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
 import { marksOn, writtenMarks } from './marks'
 import { chartColorsOf } from './old-slides/charts'
+import { drawnOn } from './old-slides/content-colors'
 import { contentsFrame } from './old-slides/contents-page'
 import type { ExampleSlide } from './old-slides/example-slide'
 import { groundsOf } from './old-slides/grounds'
@@ -157,7 +158,7 @@ async function boxesOf(
     | 'isSquare'
   >
 > {
-  const onSlides = oldSlides.map(({ pieces }) => pieces.flatMap(({ look }) => look?.els ?? []))
+  const onSlides = oldSlides.map(drawnOn)
   const drawings = [...onSlides, ...ofMaster.map(({ deco, plates }) => [...deco, ...plates])]
   const house = [...(colors?.accents ?? []), ...ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)]
   const shapes = drawnShapes(parts, layoutOf)

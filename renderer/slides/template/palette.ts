@@ -130,15 +130,11 @@ export function mutedColors(
   return [clearest, mixColor(clearest, page, 0.5)]
 }
 
-/** A main colour that a template shows nowhere was left over in its theme: those that it draws in take its place. */
-export function withoutLeftovers(own: Palette, drawn: string[], seen: string[], page: string): Palette {
-  const [main] = own.accents
+/** A main colour that a house shows in no tone was left over in its theme, if there is another that it draws in. */
+export function isLeftover([main = '']: string[], drawn: string[], seen: string[], page: string): boolean {
   // The tones of a dark page itself would not show on it.
-  const [first] = drawn.filter(color => luminance(page) > 0.1 || contrast(color, page) >= forWords)
-  if (!main || !first || chroma(main) < 60) return own
-  if ([...drawn, ...seen].some(color => hueDistance(color, main) < 0.08)) return own
-  const second = drawn.find(color => hueDistance(color, first) >= 0.08)
-  return { ...own, accents: given(first, second ?? own.texts[0]) }
+  const isDrawn = drawn.some(color => luminance(page) > 0.1 || contrast(color, page) >= forWords)
+  return isDrawn && ![...drawn, ...seen].some(color => hueDistance(color, main) < 0.08)
 }
 
 /** Of a theme's further colours, those that the layouts draw in are the company's choice for a usual page. */

@@ -52,7 +52,12 @@ export function describeTemplate(id: string, { name, parts, masters, colors, fon
     isUsual
       ? '16:9'
       : `${ratioOf(parts.size)}, pages of ${page.w} × ${page.h}${page.h > page.w ? ' (upright: fill each from top to bottom, with more on fewer)' : ''}`,
-    joined(', ', colors.accent && `main colour ${colors.accent}`, colors.accent2 && `second ${colors.accent2}`),
+    joined(
+      ', ',
+      colors.accent && `main colour ${colors.accent}`,
+      colors.accent2 && `second ${colors.accent2}`,
+      colors.isPlain && 'words have no colour',
+    ),
     faces && `typefaces: ${faces}`,
     freeRectangle(parts),
     masters.length > 0 &&

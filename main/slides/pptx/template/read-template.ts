@@ -7,7 +7,7 @@ import { lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
 import { isUnstyled, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
-import { mainColors } from './main-colors'
+import { type MainColors, mainColors } from './main-colors'
 import { metafileToSvg } from './metafile'
 import { openWithObjectPictures } from './object-pictures'
 import { forgetOldTitle } from './old-title'
@@ -30,7 +30,7 @@ export interface LoadedTemplate {
   parts: TemplateParts
   /** The names of its masters by their numbers, where there are several looks to choose from. */
   masters: [number: number, name: string][]
-  colors: { accent?: string; accent2?: string }
+  colors: MainColors
   fonts: ReturnType<typeof typefacesIn>
 }
 

@@ -123,13 +123,14 @@ test('a template is read in the order of its own lists, and told to the model', 
 test('the colours told are those of the slides, where nobody has chosen any for the theme', async () => {
   const written =
     '<a:srgbClr val="c6f135"/>'.repeat(4) +
+    '<p:style><a:schemeClr val="accent1"/></p:style>'.repeat(9) + // as Office draws, and nobody has chosen
     ['123440', '729FCF'].map(usual => `<a:srgbClr val="${usual}"/>`.repeat(9)) +
-    '<a:srgbClr val="E4572E"/>'.repeat(3)
+    '<a:schemeClr val="accent2"/>'.repeat(3)
   const loaded = await readPptxTemplate(
     template({ more: { 'ppt/slides/slide1.xml': `<p:sld>${written}</p:sld>` } }),
     'a.pptx',
   )
-  expect(loaded.colors).toEqual({ accent: '#C6F135', accent2: '#E4572E' })
+  expect(loaded.colors).toEqual({ accent: '#C6F135', accent2: '#ED7D31' })
 })
 
 test('the typefaces told are those that its slides write in, and the theme has for their language', async () => {

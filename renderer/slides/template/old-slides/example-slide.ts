@@ -83,6 +83,8 @@ export interface SlideWord {
   bullet?: string
   /** The colour of most of its letters, where its headings have another. */
   ink?: string
+  /** What the slide itself fills their placeholder with. */
+  fill?: string
 }
 
 export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: TemplateLayout): ExampleSlide {
@@ -227,6 +229,7 @@ function slideWord(
       isField: runs.every(run => !textOf(run).trim() || attribute(run, 'type') === 'slidenum'),
       bullet: firstOf(children(body, 'p'), p => colorChild(child(p, 'pPr', 'buClr'), context.pal)?.c),
       ink: usualColor(runs, inherited?.color, context),
+      fill: placeholder && colorChild(child(shape, 'spPr', 'solidFill'), context.pal)?.c,
     },
   ]
 }

@@ -4,17 +4,18 @@ import type { TemplateFrame } from '../../../../shared/slides/template'
 import type { Palette } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
+import { filledColors } from '../old-slides/content-colors'
 import { headingOf } from '../old-slides/headings'
 import {
   colorsOfFigures,
   drawnColors,
   drawnGrey,
+  isLeftover,
   mutedColors,
   paletteOf,
   seenColors,
   usedFirst,
   withDrawn,
-  withoutLeftovers,
   withoutRare,
   writtenColors,
 } from '../palette'
@@ -22,7 +23,7 @@ import type { House } from './house'
 
 /** The colours for slides on each layout: those of its theme, as far as the house shows them on its cover and elsewhere. */
 export async function colorsIn(
-  { page, layouts, layoutOf, oldSlides, slides, examples }: House,
+  { page, layouts, layoutOf, oldSlides, slides, examples, colored, isPlain }: House,
   usual: TemplateFrame,
   cover: TemplateFrame,
   draw: DrawGround,
@@ -35,19 +36,21 @@ export async function colorsIn(
   // What a cover hides of its layout is in the house's colours all the same.
   const hidden = cover.copy?.instead ? layoutOf(cover.part).deco : []
   const opening = { ...cover, under: [...cover.under, ...hidden] }
-  const [drawn, seen] = [drawnColors(layouts, slides), await seenColors([usual, opening], paper, draw)]
+  const [around, seen] = [drawnColors(layouts, slides), await seenColors([usual, opening], paper, draw)]
+  const drawn = around.length + seen.length > 0 ? around : filledColors(oldSlides, paletteOf(chosen).accents)
   const [grey, written, ofFigures] = [drawnGrey(slides), writtenColors(slides), colorsOfFigures(slides)]
   const titles = examples.contents.flatMap(slide => headingOf(slide)?.box.color ?? [])
-  const bullets = (chosen.marks ?? []).flatMap(mark => mark?.color ?? [])
   const isWhite = (element: SlideElement) => element.t === 'rect' && element.fill === '#FFFFFF'
   const isDesigned = [usual, cover].some(({ under }) => !under.every(isWhite))
   return layout => {
     const own = paletteOf(layout)
+    const isOffice = isOfficeBlue(own.accents[0])
     // Who has tables in Office's blue, and draws in no other colour, has chosen that.
-    const isMuted = isDesigned && tableHead !== own.accents[0]
-    const shown = isOfficeBlue(own.accents[0])
-      ? withDrawn(own, drawn, seen, paper, isMuted ? mutedColors(layouts, slides, own, paper) : [], grey)
-      : withoutRare(withoutLeftovers(usedFirst(own, ofMaster), drawn, [...seen, ...bullets], paper), oldSlides, paper)
-    return { ...shown, written, ofFigures, titles }
+    const isMuted = isOffice && isDesigned && tableHead !== own.accents[0]
+    const shown =
+      !colored.has(layout.master) && (isOffice || isLeftover(own.accents, drawn, seen, paper))
+        ? withDrawn(own, drawn, seen, paper, isMuted ? mutedColors(layouts, slides, own, paper) : [], grey)
+        : withoutRare(usedFirst(own, ofMaster), oldSlides, paper)
+    return { ...shown, written, ofFigures, titles, isPlain }
   }
 }

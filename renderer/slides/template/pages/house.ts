@@ -1,5 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { PlaceLook, TemplateParts } from '../../../../shared/slides/template'
+import { isMainColorUsed, isWrittenPlainly } from '../../../../shared/slides/used-colors'
 import { readLayouts, type TemplateLayout } from '../layouts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { type ExampleSlide, readExampleSlide } from '../old-slides/example-slide'
@@ -19,20 +20,37 @@ export interface House {
   /** The same without what they were about. */
   slides: DesignedSlide[]
   examples: Examples
+  /** The masters whose themes have the colours that the house draws in, and not those that some program left there. */
+  colored: Set<string>
+  /** None of its slides has a word in a colour. */
+  isPlain: boolean
   /** For a line under the title, which its slides have in a box of their own. */
   line?: PlaceLook
 }
 
 export function readHouse(parts: TemplateParts, page: Box): House {
-  const layouts = withUsualBody([parts, ...parts.others].flatMap(design => readLayouts(design, parts.size, page)))
+  const designs = [parts, ...parts.others]
+  const layouts = withUsualBody(designs.flatMap(design => readLayouts(design, parts.size, page)))
   const [first] = layouts
   if (!first) throw new Error('the template has no slide layout')
   const layoutOf = (part: string) =>
     layouts.find(layout => layout.part === part) ?? { ...first, part: part || first.part }
   const oldSlides = parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout)))
   const slides = withoutContent(oldSlides, page)
+  const colored = designs.filter(design => isMainColorUsed(design, parts))
   const line = parts.line && lineLook(parts.line, oldSlides, page.w / parts.size.cx)
-  return { page, media: parts.media, layouts, layoutOf, oldSlides, slides, examples: sortExamples(slides), line }
+  return {
+    page,
+    media: parts.media,
+    layouts,
+    layoutOf,
+    oldSlides,
+    slides,
+    examples: sortExamples(slides),
+    colored: new Set(colored.map(({ master }) => master.part)),
+    isPlain: isWrittenPlainly(designs, parts),
+    line,
+  }
 }
 
 /** A layout for a title alone leaves its slides the room that others of its master have, and not what that began with. */

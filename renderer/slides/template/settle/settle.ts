@@ -94,6 +94,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
       accents: withTitle(title?.color, palette.accents, ground.main(body ?? ground.page)),
       written: palette.written,
       ofFigures: palette.ofFigures,
+      isPlain: palette.isPlain,
     }),
   }
 }

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { block, fill, placeholder, words } from '../../../../shared/office/template.fixture'
+import { design, framesOf, plain } from '../template.fixture'
+
+const said = 'All that is to be said on this page. '.repeat(5)
+const box = (color: string) => block([100, 300, 300, 100], color)
+
+async function colorsOf(shapes: string[]) {
+  const text = words(said, [40, 110, 880, 120])
+  const slides = Array.from({ length: 5 }, () => ({ shapes: [placeholder('title'), text, ...shapes] }))
+  const { content } = await framesOf(design('m', plain), slides)
+  return content.colors
+}
+
+test.each([
+  [
+    'black, words stay so, and data has the colour of its boxes',
+    [box('C8327A')],
+    { accents: ['#333333'], fills: ['#C8327A'] },
+  ],
+  [
+    'black but for one, the colour is for words, too',
+    [
+      box('C8327A'),
+      words('!', [40, 420, 80, 30]).replace('<a:rPr sz="1800"/>', `<a:rPr sz="1800">${fill('C8327A')}</a:rPr>`),
+    ],
+    { accents: ['#C8327A'], fills: ['#C8327A'] },
+  ],
+])("where a house's words are %s", async (_, shapes, colors) => {
+  const { accents, fills } = (await colorsOf(shapes)) ?? {}
+  expect({ accents: accents?.slice(0, 1), fills: fills?.slice(0, 1) }).toEqual(colors)
+})

@@ -1,0 +1,75 @@
+// A theme's colours are those of a house only if its people draw in them: many a file still has those that Office began it with.
+import { lookUp } from '../look-up'
+import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../office/xml'
+import { chroma, isHexColor } from './colors'
+import type { TemplateDesign, TemplateParts } from './template'
+
+type Sheets = Pick<TemplateParts, 'slides'>
+
+/** What sheets call the colours of their theme, where that has another name for them. */
+const themeNames: Record<string, string> = { tx1: 'dk1', bg1: 'lt1', tx2: 'dk2', bg2: 'lt2' }
+
+/** By the theme's own names: "dk1", "accent1" … */
+export function schemeColors(theme: string): Map<string, string> {
+  const [elements] = allInside(parseXml(theme), 'a:themeElements')
+  const colors = elementsOf(childOf(elements, 'a:clrScheme')).flatMap(role => {
+    const [given] = elementsOf(role)
+    const color = `#${attributeOf(given?.attributes ?? '', given?.name === 'a:srgbClr' ? 'val' : 'lastClr')}`
+    return isHexColor(color) ? [[role.name.replace('a:', ''), color.toUpperCase()] as const] : []
+  })
+  return new Map(colors)
+}
+
+/** How often each colour is named on sheets that have this theme. */
+export function usedColors(theme: string, sheets: string[]): Map<string, number> {
+  const [scheme, times] = [schemeColors(theme), new Map<string, number>()]
+  const named = sheets.flatMap(xml => [...withoutStyles(xml).matchAll(/<a:(srgb|scheme)Clr val="(\w+)"/g)])
+  for (const [, kind, value = ''] of named) {
+    const color = kind === 'srgb' ? `#${value.toUpperCase()}` : scheme.get(lookUp(themeNames, value) ?? value)
+    if (color) times.set(color, (times.get(color) ?? 0) + 1)
+  }
+  return times
+}
+
+/** Office gives each new shape a style in the theme's main colour, which is nobody's choice. */
+function withoutStyles(xml: string): string {
+  const [first = '', ...others] = xml.split('<p:style>')
+  return [first, ...others.map(piece => piece.slice(piece.indexOf('</p:style>')))].join('')
+}
+
+/** The people who made these sheets draw in the main colour of their theme, and not just once. */
+export function isMainColorUsed(design: TemplateDesign, template: Sheets): boolean {
+  const { theme, master, layouts } = design
+  const slides = slidesOf(design, template)
+  const sheets = [master, ...layouts, ...slides].map(({ xml }) => xml)
+  const used = usedColors(theme, [...sheets, ...slides.flatMap(({ charts = [] }) => charts)])
+  const most = Math.max(0, ...[...used].map(([color, times]) => (chroma(color) > 60 ? times : 0)))
+  const times = used.get(schemeColors(theme).get('accent1') ?? '') ?? 0
+  return times > 0 && times >= 0.05 * most
+}
+
+/** All words on its slides are black, white or grey, and there are enough of them to tell. */
+export function isWrittenPlainly(designs: TemplateDesign[], template: Sheets): boolean {
+  const letters = template.slides.flatMap(({ xml }) => xml.match(/(?<=<a:t>)[^<]+/g) ?? []).join('').length
+  const isPlain = (design: TemplateDesign) => {
+    const [scheme, slides] = [schemeColors(design.theme), slidesOf(design, template)]
+    const layouts = design.layouts.filter(({ part }) => slides.some(({ layout }) => layout === part))
+    const inks = [design.master, ...layouts, ...slides].flatMap(({ xml }) => inksIn(parseXml(xml), scheme))
+    return slides.length === 0 || inks.every(color => chroma(color) < 40)
+  }
+  return template.slides.length >= 5 && letters >= 500 && designs.every(isPlain)
+}
+
+/** Links are blue by themselves. */
+function inksIn(sheet: XmlElement, scheme: Map<string, string>): string[] {
+  const looks = ['a:rPr', 'a:defRPr'].flatMap(name => allInside(sheet, name))
+  return looks.flatMap(look => {
+    const [color] = elementsOf(childOf(look, 'a:solidFill'))
+    const value = attributeOf(color?.attributes ?? '', 'val') ?? ''
+    if (!color || childOf(look, 'a:hlinkClick')) return []
+    return color.name === 'a:srgbClr' ? `#${value}` : (scheme.get(lookUp(themeNames, value) ?? value) ?? [])
+  })
+}
+
+const slidesOf = ({ layouts }: TemplateDesign, { slides }: Sheets) =>
+  slides.filter(({ layout }) => layouts.some(({ part }) => part === layout))
