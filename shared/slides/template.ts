@@ -11,6 +11,7 @@ import type {
   TextPlace,
 } from './elements'
 import type {
+  Backings,
   BoxFinish,
   BulletMark,
   ChartColors,
@@ -274,6 +275,7 @@ export interface TemplateFrames {
   /** Of its tables. */
   table?: TableLook
   chart?: ChartColors
+  backings?: Backings
   /** Behind cards and remarks on a light page. */
   panel?: string
   /** None of its boxes has round corners. */

@@ -72,8 +72,21 @@ export interface DeckTheme {
   table?: TableLook
   /** Those of a template's charts. */
   chart?: ChartColors
+  backings?: Backings
   /** The rules of its tables, where these have no coloured header. */
   rule?: string
+}
+
+/** What lies right behind a template's own charts and tables, the lowest first. */
+export type Backings = Partial<Record<'chart' | 'table', Backing[]>>
+
+export interface Backing {
+  fill: string
+  stroke?: string
+  strokeW?: number
+  radius?: number
+  /** How much further it reaches than what stands on it. */
+  further: Record<'left' | 'top' | 'right' | 'bottom', number>
 }
 
 export interface ChartColors {

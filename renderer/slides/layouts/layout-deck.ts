@@ -27,6 +27,7 @@ import { inHouseBoxes } from './house-boxes'
 import { asHouseEnd } from './house-ends'
 import { HouseTitles } from './house-titles'
 import { layoutSlide } from './layout-slide'
+import { withBackings } from './pieces/backings'
 import { dayElement, footerElements, usualFeet } from './pieces/footer'
 import { clearOfLine, lineUnderTitle } from './pieces/line-under-title'
 import { sayingWhat } from './pieces/measured'
@@ -235,7 +236,10 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const notes = slide.notes?.trim()
   const isFree = slide.layout === 'canvas' || slide.layout === 'html'
   const drawn = isFree ? els : els.map(element => withCornersOf(theme, inAccentOfShapes(element, theme)))
-  const own = inReadingOrder(slide, { els: onCards(drawn, slide, context), bare }, footer, context).map(keptOnOneLine)
+  const carded = onCards(drawn, slide, context)
+  // A design has what it draws behind them.
+  const backed = design ? carded : withBackings(carded, theme)
+  const own = inReadingOrder(slide, { els: backed, bare }, footer, context).map(keptOnOneLine)
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   return {
     els: layers(

@@ -1,6 +1,7 @@
 import type { Box } from '../../../shared/slides/elements'
 import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import type { DrawGround } from '../look/ground'
+import { backingsOf } from './forms/backings'
 import { drawnShapes } from './forms/drawn-shapes'
 import { figureShapes } from './forms/figure-shapes'
 import { filledBoxes, headsOfBoxes } from './forms/filled-boxes'
@@ -72,6 +73,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     ),
     table,
     chart: chartColorsOf(parts, layoutOf),
+    backings: backingsOf(parts, layoutOf),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written),
     ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
     ...usualOnes,

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import { type Backing, deckThemes } from '../../../../shared/slides/themes'
+import { withBackings } from './backings'
+
+const shadow: Backing = { fill: '#141414', further: { left: -8, top: -8, right: 8, bottom: 8 } }
+const card: Backing = { fill: '#FFFFFF', further: { left: 16, top: 16, right: 16, bottom: 16 } }
+const table = { head: '#141414', band: '#FFFFFF', between: '#FFFFFF' }
+const house = { ...deckThemes.clarity, table, backings: { chart: [card], table: [shadow] } }
+const at = { x: 50, y: 130, w: 500, h: 300 }
+
+test("a chart gets smaller for the house's card behind it, and a table keeps its place over the shadow", () => {
+  const [chart, rows] = ['chart', 'table'].map(t => ({ t, ...at }) as SlideElement)
+  if (!chart || !rows) throw new Error('nothing to place')
+  expect(withBackings([chart], house)).toMatchObject([
+    { t: 'rect', fill: '#FFFFFF', ...at },
+    { t: 'chart', x: 66, y: 146, w: 468, h: 268 },
+  ])
+  expect(withBackings([rows], house)).toMatchObject([
+    { fill: '#141414', x: 58, y: 138, w: 500, h: 300 },
+    { fill: '#FFFFFF', ...at },
+    { t: 'table', ...at },
+  ])
+  // The shadow would show between the words.
+  expect(withBackings([rows], { ...house, table: {} })).toEqual([rows])
+  const boxed: SlideElement[] = [{ t: 'rect', ...at, fill: '#EEEEEE' }, chart]
+  expect(withBackings(boxed, house)).toEqual(boxed)
+})

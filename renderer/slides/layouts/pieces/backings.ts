@@ -1,0 +1,38 @@
+import type { SlideElement } from '../../../../shared/slides/elements'
+import type { Backing, DeckTheme } from '../../../../shared/slides/themes'
+import { boxOf, liesInside } from './geometry'
+import { rect } from './shapes'
+
+const sides = ['left', 'top', 'right', 'bottom'] as const
+
+/** Charts and tables stand on what the house's own ones do, unless there is a box below them already. */
+export function withBackings(els: SlideElement[], { backings, table }: DeckTheme): SlideElement[] {
+  const isBare = (one: SlideElement & { t: 'chart' | 'table' }) =>
+    !els.some(other => (other.t === 'rect' || other.t === 'path') && !!other.fill && liesInside(one, other, 4))
+  return els.flatMap(one => {
+    if ((one.t !== 'chart' && one.t !== 'table') || one.tpl || !isBare(one)) return one
+    const looks = backings?.[one.t]
+    if (!looks) return one
+    const placed = one.t === 'chart' ? { ...one, ...roomOn(looks, one) } : one
+    const cards = looks.map(look => behind(look, placed))
+    if (one.t === 'chart') return [...cards, placed]
+    // A shadow is for tables whose rows are all filled: their words stand on that.
+    const { band, between } = table ?? {}
+    return band && between ? [...cards, rect(boxOf(one), between, { name: 'Card', step: one.step }), one] : one
+  })
+}
+
+/** A chart gets smaller, so that all of it keeps to its place. */
+function roomOn(looks: Backing[], { x, y, w, h }: SlideElement & { t: 'chart' }) {
+  const [left = 0, top = 0, right = 0, bottom = 0] = sides.map(side =>
+    Math.max(0, ...looks.map(({ further }) => further[side])),
+  )
+  return { x: x + left, y: y + top, w: w - left - right, h: h - top - bottom }
+}
+
+function behind({ fill, further, ...look }: Backing, one: SlideElement & { t: 'chart' | 'table' }): SlideElement {
+  const { x, y, w, h } = boxOf(one)
+  const { left, top, right, bottom } = further
+  const box = { x: x - left, y: y - top, w: w + left + right, h: h + top + bottom }
+  return rect(box, fill, { ...look, name: 'Card', step: one.step })
+}

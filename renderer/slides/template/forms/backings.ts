@@ -1,0 +1,51 @@
+// Some houses never have a chart or a table on the bare page: a card or a hard shadow lies right behind it.
+import type { Box } from '../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { Backing, Backings } from '../../../../shared/slides/themes'
+import { areaOf, bottomOf, rightOf } from '../../layouts/pieces/geometry'
+import { frameBox } from '../designs/read-slide-design'
+import { slideMapping } from '../drawing/placement'
+import type { TemplateLayout } from '../layouts'
+import { child, children, descendants, rootOf } from '../nodes'
+import { type DrawnShape, drawnShapes } from './drawn-shapes'
+
+/** Those of the first chart and the first table, where all others have some too. */
+export function backingsOf(
+  { slides }: Pick<TemplateParts, 'slides'>,
+  layoutOf: (part: string) => TemplateLayout,
+): Backings | undefined {
+  const found = slides.flatMap(slide => {
+    const frames = children(child(rootOf(slide.xml), 'cSld', 'spTree'), 'graphicFrame')
+    const [shapes = []] = frames.length > 0 ? drawnShapes({ slides: [slide] }, layoutOf) : []
+    const mapping = slideMapping(layoutOf(slide.layout).context.k)
+    return frames.flatMap(frame => {
+      const kind = (['table', 'chart'] as const).find(
+        (_, i) => descendants(frame, i === 0 ? 'tbl' : 'chart').length > 0,
+      )
+      const box = frameBox(frame, mapping)
+      return kind ? { kind, looks: shapes.flatMap(shape => backingOf(shape, box) ?? []) } : []
+    })
+  })
+  const usual = (kind: 'table' | 'chart') => {
+    const own = found.filter(one => one.kind === kind)
+    return own.every(({ looks }) => looks.length > 0) ? own[0]?.looks : undefined
+  }
+  const backings = { table: usual('table'), chart: usual('chart') }
+  return backings.table || backings.chart ? backings : undefined
+}
+
+/** It has nearly the size of what stands on it, and no words of its own. */
+function backingOf(shape: DrawnShape, box: Box): Backing | undefined {
+  const { fill, stroke, strokeW, radius, words } = shape
+  const w = Math.min(rightOf(shape), rightOf(box)) - Math.max(shape.x, box.x)
+  const h = Math.min(bottomOf(shape), bottomOf(box)) - Math.max(shape.y, box.y)
+  const isBehind = w > 0 && h > 0 && w * h > 0.85 * areaOf(box) && areaOf(shape) < 1.4 * areaOf(box)
+  if (!/^(rect|roundRect)$/.test(shape.shape) || !fill || words || !isBehind) return undefined
+  const further = {
+    left: box.x - shape.x,
+    top: box.y - shape.y,
+    right: rightOf(shape) - rightOf(box),
+    bottom: bottomOf(shape) - bottomOf(box),
+  }
+  return { fill, stroke, strokeW, radius, further }
+}
