@@ -1,8 +1,9 @@
 // Slides that do better in another layout than in the one they were written in.
 import type { PlaceContent } from '../../../shared/slides/deck'
-import type { NamedDesign } from '../../../shared/slides/template'
+import { isSource } from '../../../shared/slides/sources'
+import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
 import { asText, isRecord } from '../../../shared/values'
-import { isContent } from './design'
+import { isContent, layoutToPlace, usualDesign } from './design'
 import { type Fields, present } from './fields'
 import { isEmpty, suitsWell } from './fitting-places'
 
@@ -22,6 +23,20 @@ export function inUsualLayout({ design: _, places, ...slide }: Fields): Fields {
   return shown
     ? { ...slide, layout: 'two-column', left: shown, right: { bullets: words } }
     : { ...slide, layout: 'bullets', bullets: words }
+}
+
+/** Where the usual design has a place for it, the source that another layout names stands there. */
+export function withSourceInPlace(slide: Fields, designs: NamedDesign[]): Fields {
+  const usual = usualDesign(designs)
+  const rest = restOf(usual)
+  const isForSource = ({ kind, prompt = '' }: DesignPlace) => kind === 'text' && isSource.test(prompt)
+  const name = ['source', 'caption', 'note', 'footnote'].find(name => isSource.test(asText(slide[name])))
+  if (!usual || !name || !layoutToPlace(slide) || slide.design || slide.places || !rest.some(isForSource)) return slide
+  const { [name]: source, subtitle = '', ...own } = slide
+  const places = rest.map((place, i) =>
+    isForSource(place) ? source : i === 0 && place.kind === 'text' ? subtitle : '',
+  )
+  return { ...own, design: usual.name, places }
 }
 
 /** Headings with what stands under each, and perhaps a line of another kind before them. */

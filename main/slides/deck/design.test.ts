@@ -93,6 +93,7 @@ test.each<[string, object]>([
     'as the layout of a slide that names no design',
     { layout: 'timeline', design: '', places: ['This year'], steps: ['May'] },
   ],
+  ['with its place left empty', { layout: 'timeline', places: ['This year', ''], steps: ['May'] }],
 ])('another layout stands in the free room of a design, written %s', (_, written) => {
   expect(read({ design: 'Title only', title: 'Plan', ...written })).toEqual({
     layout: 'design',
@@ -170,13 +171,33 @@ test('a page that the model draws itself stands on a design with what goes into 
   expect(read(slide, { w: 960, h: 540 })).toMatchObject({ layout: 'html', title: 'T', html })
 })
 
-test('a quote may stand in a place for content', () => {
-  const quoted = { layout: 'quote', quote: 'It rained.', author: '— Ann' }
-  expect(read({ layout: 'design', design: 'Title only', title: 'T', places: ['', quoted] })).toMatchObject({
+test.each([
+  { layout: 'design', places: ['', { layout: 'quote', quote: 'It rained.', author: '— Ann' }] },
+  { layout: 'quote', places: ['', ''], quote: 'It rained.', author: '— Ann' },
+])('a quote may stand in a place for content, also as the layout of the slide: $layout', slide => {
+  expect(read({ design: 'Title only', title: 'T', ...slide })).toMatchObject({
     places: [{}, { text: 'It rained.\n— Ann' }],
     errors: [],
     notes: [],
   })
+})
+
+test('the source that a usual layout names stands where the template has its sources', () => {
+  const [head, words]: DesignPlace[] = beside
+  const source: DesignPlace = { kind: 'text', order: 3, letters: 90, prompt: 'Quelle: …' }
+  const usual: NamedDesign = {
+    name: 'Usual',
+    part: 'a',
+    places: [title, ...[head, words].flatMap(one => one ?? []), source],
+  }
+  const slide = { layout: 'chart', title: 'T', subtitle: 'Now', chart, caption: 'Quelle: eigene Zahlen' }
+  const page = { w: 960, h: 540, designs: [usual] }
+  expect(read(slide, page)).toMatchObject({
+    design: 'Usual',
+    places: [{ text: 'Now' }, { chart }, { text: 'Quelle: eigene Zahlen' }],
+    notes: [],
+  })
+  expect(read({ ...slide, caption: 'Only barns' }, page)).toMatchObject({ layout: 'chart', caption: 'Only barns' })
 })
 
 test('letters may be larger than in the design, on a whole slide or in one place', () => {

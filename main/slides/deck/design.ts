@@ -26,19 +26,21 @@ export function isInDesign(slide: Fields, { designs = [] }: Partial<DeckPage> = 
 /** Another layout whose slide says what stands in further places goes into the design for a title and anything below. */
 function designAround(slide: Fields, designs: NamedDesign[]): NamedDesign | undefined {
   return Array.isArray(slide.places) && (layoutToPlace(slide) || isFree(slide))
-    ? designs.find(({ places }) => places.some(({ kind }) => kind === 'room'))
+    ? (designs.find(({ places }) => places.some(({ kind }) => kind === 'room') && places.length > 2) ??
+        usualDesign(designs))
     : undefined
 }
 
 const isFree = (slide: Fields) => ['html', 'canvas'].includes(layoutNamed(textOf(slide, 40, 'layout')) ?? '')
 
-const layoutToPlace = (slide: Fields) => oneOf(placedLayouts, layoutNamed(textOf(slide, 40, 'layout')))
+export const layoutToPlace = (slide: Fields) => oneOf(placedLayouts, layoutNamed(textOf(slide, 40, 'layout')))
 
 /** Reads a slide whose content goes into the places of a design. */
 export function normalizeDesign(
   slide: Fields,
   place: Place,
   placedLayout: (written: Fields, place: Place) => PlacedLayout | null,
+  isDrawnOn = false,
 ): (Partial<LayoutFields['design']> & { title: string; subtitle?: string }) | null {
   const { designs = [] } = place.page
   const asked = textOf(slide, 200, 'design', 'name') || textOf(slide, 200, 'layout')
@@ -62,6 +64,8 @@ export function normalizeDesign(
     const layout = hasRoom && isRecord(content) && placedLayout(content, where)
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
   })
+  const room = isDrawnOn && contents.length < rest.length ? rest.findIndex(takesLayouts) : -1
+  if (room >= 0 && !isEmpty(contents[room] ?? {})) contents.splice(room, 0, {})
   const places = withoutEmptyEnd(
     inFittingPlaces(
       place.first(contents.length > rest.length ? withoutEmptyEnd(contents) : contents, rest.length),
@@ -95,6 +99,13 @@ function designNamed(name: string, designs: NamedDesign[]): NamedDesign | undefi
   )
 }
 
+const hasOneContent = (places: DesignPlace[]) =>
+  places.some(takesLayouts) && places.filter(({ kind }) => kind !== 'text').length === 1
+
+/** Where slides go that name none: for a title, one large thing and perhaps small ones around it. */
+export const usualDesign = (designs: NamedDesign[]) =>
+  designs.find(({ places, slide }) => !slide && hasOneContent(places.filter(({ kind }) => kind !== 'title')))
+
 const takesLayouts = ({ kind }: DesignPlace) => kind === 'content' || kind === 'room'
 
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
@@ -111,9 +122,11 @@ function contentsOf(slide: Fields, places: DesignPlace[]): unknown[] {
   const first = subtitle && listed.length < places.length && !listed.includes(subtitle) ? [subtitle] : []
   const layout = layoutToPlace(slide)
   // Where there is one place for it, another layout may have been meant to stand there.
-  if (layout && places.filter(({ kind }) => kind !== 'text').length === 1 && places.some(takesLayouts)) {
-    const own = Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name))
-    return [...first, ...listed, Object.fromEntries(own)]
+  if ((layout || layoutNamed(textOf(slide, 40, 'layout')) === 'quote') && hasOneContent(places)) {
+    const own = Object.fromEntries(Object.entries(slide).filter(([name]) => name === 'layout' || !aside.test(name)))
+    const all = [...first, ...listed]
+    const at = places.findIndex(takesLayouts)
+    return all.length > at && !all[at] ? all.with(at, own) : [...all, own]
   }
   if (Array.isArray(written)) return [...first, ...written]
   if (isRecord(written) && !isContent(written)) return byName(written, places)

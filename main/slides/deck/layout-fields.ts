@@ -185,7 +185,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   design(slide, place) {
     const { html, elements, ...rest } = slide
     const drawn = drawnOn(slide, place)
-    const own = normalizeDesign(drawn ? rest : slide, place, placedLayout)
+    const own = normalizeDesign(drawn ? rest : slide, place, placedLayout, !!drawn)
     return own && { ...own, ...drawn }
   },
   canvas(slide, place) {

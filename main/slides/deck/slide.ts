@@ -6,7 +6,7 @@ import {
   slideTransitions,
 } from '../../../shared/slides/deck'
 import { asText, ellipsize, fieldsOf, isRecord, oneOf } from '../../../shared/values'
-import { inUsualLayout, onOwnSlide, withoutHole } from './better-layout'
+import { inUsualLayout, onOwnSlide, withoutHole, withSourceInPlace } from './better-layout'
 import { isInDesign } from './design'
 import { compact, type Fields, letterSize, listOf, present, textField, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
@@ -26,7 +26,7 @@ export function normalizeSlide(
   const known = errors.length
   const numbered = new Place(`slide ${number}`, errors, media, page, notes)
   if (typeof value !== 'object' || value === null) return numbered.fault('not an object')
-  const given = fieldsOf(value)
+  const given = withSourceInPlace(fieldsOf(value), page?.designs ?? [])
   const isDesigned = isInDesign(given, page)
   const written = isDesigned && !page?.designs?.length ? inUsualLayout(given) : given
   const word = textOf(written, 40, 'layout', 'type').toLowerCase()

@@ -1,12 +1,12 @@
 import type { SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
+import { isSource } from '../../../../shared/slides/sources'
 import type { DesignFrame, PlaceLook, TemplateFrame } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { bottomOf } from './geometry'
 import type { TextMeasurer } from './measurer'
-import { isSource } from './remark'
 import { type Layer, layers } from './shapes'
 
 /** The line that the house's slides have in a box of their own, where no layout has a place for one. */

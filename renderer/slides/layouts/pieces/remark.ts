@@ -1,5 +1,6 @@
 import type { Align } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
+import { isSource } from '../../../../shared/slides/sources'
 import type { LayoutContext } from '../context'
 import { limited } from './geometry'
 import { captionBlock } from './media'
@@ -12,10 +13,6 @@ export interface Remark {
   h: number
   at(x: number, y: number): SlideElement[]
 }
-
-/** Where figures are from, and what else is meant to be small. */
-export const isSource =
-  /^\s*(\*|\(?\d\)|(data )?sources?\b|quellen?\b|fuentes?\b|fontes?\b|fonti\b|bron\b|źródło|käll[ao]r?\b|kilder?\b|lähde|kaynak|источник|джерело|notes?\b|nota\b|hinweis|anmerkung|数据来源|来源|资料来源|資料來源|出典|資料|注|출처)/i
 
 /** What a slide says below its figures or steps. In a company's template that is no footnote, unless it names a source. */
 export function remarkUnder(
