@@ -78,7 +78,8 @@ function isInside(path: string, folder: string, roots: readonly string[]): boole
   if (onWindows) {
     if (/^\/\w{1,2}(?::|$)/.test(path)) return true // an option: "/p:Name=x"
     // "C:x" depends on what was done on that drive before, "HKLM:\x" is no file.
-    if (/^[a-z]:(?![\\/])|^\w{2,}:[\\/]|^(?:env|function|alias|variable|cert|hk\w+):/i.test(path)) return false
+    if (/^[a-z]:(?![\\/])|^\w{2,}:[\\/]|(?:^|\\)(?:env\w*|function|alias|variable|cert\w*|registry|hk\w+):/i.test(path))
+      return false
   } else if (devices.test(path)) return true
   const allowed = !onWindows && /^\/tmp(?:\/|$)/.test(path) ? [...roots, '/tmp'] : roots
   const plain = path.replace(/^~/, homedir()).replace(upwards, '..')

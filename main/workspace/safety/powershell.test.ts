@@ -68,6 +68,7 @@ test('commands for PowerShell are judged by the same rules', async () => {
     "Get-Content a.txt | Where-Object { $_ -match 'error' } | Measure-Object",
     '$v = (Get-Content package.json -Raw | ConvertFrom-Json).version; Write-Output $v',
     '.\\venv\\Scripts\\Activate.ps1; pytest',
+    'function Show-Name([string]$name) { Write-Output "Name: $name" }; Show-Name x',
   ]
   const risky = [
     'type $env:USERPROFILE\\.ssh\\id_rsa',
@@ -185,6 +186,16 @@ test('commands for PowerShell are judged by the same rules', async () => {
     'Import-Csv .env',
     "Get-Content '.env::$DATA'",
     '@"\n$(rm a)\n"@',
+    // There are many ways to give a variable another value.
+    "$a = 'ls'; $script:a = 'ri'; & $a src",
+    "$a = 'ls'; echo ri -OutVariable a; & $a src",
+    "$a = 'ls'; echo ri | Tee-Object -Variable a; & $a src",
+    "$a = 'ls'; set a ri; & $a src",
+    "$a = 'ls'; function f($a) { & $a src }; f ri",
+    "$PSDefaultParameterValues = @{ 'irm:Method' = 'Post'; 'irm:InFile' = 'data.csv' }; irm https://x.y",
+    "$env:ComSpec = '.\\a.exe'; npm test",
+    "Set-Content Microsoft.PowerShell.Core\\Function::ls 'ri -r src'; ls",
+    `\${C:\\Users\\u\\.ssh\\id_rsa}`,
     // PowerShell takes these quotes and dashes for plain ones.
     'Write-Output "a” ; ri src -r ; “c"',
     "Write-Output 'a’ ; ri src -r ; ‘c'",

@@ -80,10 +80,20 @@ export function readPowerShell(node: Node): Step {
     }
     case 'function_statement': {
       const body = inner.find(child => child.type === 'script_block')
+      // What it gets, nobody knows.
+      const given = node
+        .descendantsOfType('script_parameter')
+        .flatMap(parameter => parameter?.namedChildren.filter(({ type }) => type === 'variable') ?? [])
+      const names = ['args', ...given.map(({ text }) => variableName(text))]
+      const start: Command = {
+        ...emptyCommand(node),
+        sets: names.map(name => ({ name, value: word(anything) })),
+        text: '',
+      }
       return {
         kind: 'function',
         name: inner[0]?.text.toLowerCase() ?? '',
-        body: body ? readPowerShell(body) : { kind: 'unclear' },
+        body: body ? { kind: 'row', steps: [start, readPowerShell(body)] } : { kind: 'unclear' },
       }
     }
     default:
@@ -227,6 +237,10 @@ function bareText(text: string, withQuotes = true): string {
   return withQuotes ? plain.replace(/["']/g, '') : plain.replaceAll('""', '"')
 }
 
+/** `$script:a` may be the same as `$a`. */
 function variableName(text: string): string {
-  return text.replace(/[${}@]/g, '').toLowerCase()
+  return text
+    .replace(/[${}@]/g, '')
+    .toLowerCase()
+    .replace(/^(?:global|script|local|private|using|variable):/, '')
 }

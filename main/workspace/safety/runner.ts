@@ -26,6 +26,7 @@ export class Runner {
     if (!name) return stays(input)
     this.line.spend(words.length / 20)
     this.line.demand(!name.includes(anything))
+    if (this.line.isPowerShell) this.noteVariables(name, words)
     const body = this.line.functions.get(this.line.isPowerShell ? name.toLowerCase() : name)
     if (body) {
       this.line.demandInside(words, folders)
@@ -65,6 +66,16 @@ export class Runner {
         )
     }
     return stays(this.runProgram(name, words, standing))
+  }
+
+  /** `ls -OutVariable a` and `set a x` give `$a` another value. */
+  private noteVariables(name: string, words: readonly string[]): void {
+    const isSet = name.toLowerCase() === 'set'
+    for (const [at, word] of words.entries()) {
+      const [, variable] = /^-\w*v\w*:(.*)$/is.exec(word) ?? []
+      if (isSet || variable || /^-\w*v\w*$/i.test(words[at - 1] ?? ''))
+        this.line.variables.set((variable ?? word).replace(/^\+/, '').toLowerCase(), [anything])
+    }
   }
 
   private changeFolder(words: readonly string[], folders: string[]): Outcome {

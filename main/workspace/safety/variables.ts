@@ -7,7 +7,7 @@ import { anything, type Edit, someName } from './script'
 const programVariables = new RegExp(
   `(?:${[
     'shellopts|bashopts|^ps\\d|pager|editor|visual|browser|askpass|git_ssh|command|external_diff|shell|cdpath|^env|^home',
-    'bash_env|lessopen|lessclose|pythonstartup|pythonhome|perl5opt|perl5lib|rubyopt|java_tool_options|_options',
+    'pathext|comspec|psmodulepath|psdefaultparametervalues|bash_env|lessopen|lessclose|pythonstartup|pythonhome|perl5opt|perl5lib|rubyopt|java_tool_options|_options',
   ].join('|')})$|^(?:ld|dyld|git_(?:config|dir|exec|work|object|template|proxy)|bash_func)_?`,
   'i',
 )
@@ -39,7 +39,8 @@ export class Variables {
     if (/^pwd$/i.test(name)) return ['.']
     if (/^(?:TMPDIR|env:te?mp)$/.test(name)) return [tmpdir()]
     if (this.isPowerShell && /^(?:true|false|null)$/.test(name)) return [name === 'null' ? '' : name]
-    if (secretNames.test(name)) return null
+    // `${C:\a.txt}` is what that file holds.
+    if (secretNames.test(name) || /:/.test(name.replace(/^env:/, ''))) return null
     return [/^(?:[\d@*?#$!]|user|logname|hostname|random|seconds|lineno|uid)$/i.test(name) ? someName : anything]
   }
 
