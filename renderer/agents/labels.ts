@@ -1,6 +1,6 @@
 import { lookUp } from '../../shared/look-up'
 import { formatCount, translate } from '../../shared/texts/translate'
-import { formatDuration } from '../content/time-labels'
+import { formatDuration } from '../content/texts/time-labels'
 
 const kindLabels: Record<string, string> = {
   'general-purpose': '子智能体',

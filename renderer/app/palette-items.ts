@@ -1,7 +1,7 @@
 import type { ConversationIndexEntry } from '../../shared/conversation'
 import { searchable } from '../../shared/plain-signs'
 import { translate } from '../../shared/texts/translate'
-import { dateGroupLabel } from '../content/time-labels'
+import { dateGroupLabel } from '../content/texts/time-labels'
 import { ChatIcon, DarkIcon, type Icon, LightIcon, NewChatIcon, PlanIcon, SettingsIcon, UndoIcon } from '../kit/icons'
 import { runViewTransition } from '../kit/motion/view-transition'
 import {

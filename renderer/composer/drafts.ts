@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { foldStart } from '../content/FoldedStart'
+import { foldStart } from '../content/texts/FoldedStart'
 import type { RendererState } from '../state'
 import type { PendingAttachment } from './attachments/attachments'
 

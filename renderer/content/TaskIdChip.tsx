@@ -1,5 +1,5 @@
 import { translate } from '../../shared/texts/translate'
-import { CopyButton } from './CopyButton'
+import { CopyButton } from './texts/CopyButton'
 import './TaskIdChip.css'
 
 /** A service's own number for a job, to be quoted to its support. */

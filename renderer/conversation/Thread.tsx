@@ -12,7 +12,7 @@ import {
 import { activeVariant, type Conversation, type Message } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { AgentsNoticeChip } from '../agents'
-import { isFresh } from '../content/clock'
+import { isFresh } from '../content/texts/clock'
 import { Guard } from '../kit/Guard'
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion/motion'
 import { useStore } from '../state'

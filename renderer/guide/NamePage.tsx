@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
-import { greeting } from '../content/time-labels'
+import { greeting } from '../content/texts/time-labels'
 import { TextInput } from '../kit/forms/TextInput'
 import { SparkLogo } from '../kit/logo/SparkLogo'
 import { Letters } from '../kit/motion/Letters'

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { sanitizeHtml } from '../content/markdown/sanitize'
-import { PanelNote } from '../content/PanelNote'
+import { PanelNote } from '../content/panel/PanelNote'
 import { WordIcon } from '../kit/icons'
 import type { FileViewProps } from './FilePreview'
 import { PreviewSpinner } from './PreviewSpinner'

@@ -1,7 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
-import { PanelNote } from '../content/PanelNote'
+import { PanelNote } from '../content/panel/PanelNote'
 import { loadPdf } from '../documents/pdf'
 import { IconButton } from '../kit/IconButton'
 import { PdfIcon, ZoomInIcon, ZoomOutIcon } from '../kit/icons'

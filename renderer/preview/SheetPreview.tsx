@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { translate } from '../../shared/texts/translate'
-import { PanelNote } from '../content/PanelNote'
+import { PanelNote } from '../content/panel/PanelNote'
 import { SegmentedControl } from '../kit/forms/SegmentedControl'
 import { SheetIcon } from '../kit/icons'
 import type { FileViewProps } from './FilePreview'

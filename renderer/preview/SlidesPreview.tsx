@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { translate } from '../../shared/texts/translate'
-import { PanelNote } from '../content/PanelNote'
+import { PanelNote } from '../content/panel/PanelNote'
 import { SlidesIcon } from '../kit/icons'
 import type { FileViewProps } from './FilePreview'
 import { PreviewSpinner } from './PreviewSpinner'

@@ -1,6 +1,6 @@
 import type { CellLook } from '../../shared/sheets/cell-looks'
 import { csvRows } from '../../shared/tables/csv'
-import { escapeHtml } from '../content/escape-html'
+import { escapeHtml } from '../content/texts/escape-html'
 import { docText } from '../documents/old-office/doc'
 import { pptSlides } from '../documents/old-office/ppt'
 import { xlsSheets } from '../documents/old-office/xls'

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { Project } from '../../shared/project'
 import { translate } from '../../shared/texts/translate'
-import { dateGroupLabel } from '../content/time-labels'
+import { dateGroupLabel } from '../content/texts/time-labels'
 import { ChatIcon } from '../kit/icons'
 import { openConversation, useStore } from '../state'
 import './ProjectConversations.css'

@@ -2,7 +2,7 @@ import type { Conversation, SentMessage } from '../../shared/conversation'
 import { monthLabel } from '../../shared/format'
 import { translate } from '../../shared/texts/translate'
 import { oneLine } from '../../shared/values'
-import { formatHourMinute } from '../content/time-labels'
+import { formatHourMinute } from '../content/texts/time-labels'
 import { type UserTurn, userTurns } from '../state'
 
 /** A message of the user that the conversation can go back to. */

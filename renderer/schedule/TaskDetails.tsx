@@ -1,6 +1,6 @@
 import type { ScheduledTask, TaskRunEntry } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
-import { formatDateTime } from '../content/time-labels'
+import { formatDateTime } from '../content/texts/time-labels'
 import { CloseIcon } from '../kit/icons'
 import { ipcClient, openConversation, openSchedules, useStore } from '../state'
 import { changeTask } from './change-task'

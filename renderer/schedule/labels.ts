@@ -1,6 +1,6 @@
 import type { TaskRunEntry } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
-import { joinFacts } from '../content/join-facts'
+import { joinFacts } from '../content/texts/join-facts'
 
 const runStatusLabels = new Map([
   ['running', '进行中'],

@@ -1,7 +1,7 @@
 import type { ConversationIndexEntry } from '../../shared/conversation'
 import type { Project } from '../../shared/project'
 import { translate } from '../../shared/texts/translate'
-import { dateGroup } from '../content/time-labels'
+import { dateGroup } from '../content/texts/time-labels'
 
 /** A heading, or a conversation. */
 export type ListRow = string | ConversationIndexEntry

@@ -1,6 +1,6 @@
 import type { Box } from '../../shared/slides/elements'
 import { twoDecimals } from '../../shared/slides/paths'
-import { escapeHtml } from '../content/escape-html'
+import { escapeHtml } from '../content/texts/escape-html'
 
 /** What is `undefined` or `false` is left out. */
 export type Settings = Record<string, string | number | false | undefined>

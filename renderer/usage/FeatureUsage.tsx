@@ -1,6 +1,6 @@
 import { translate } from '../../shared/texts/translate'
 import { accumulateUsage, type UsageStats, type UsageTotals } from '../../shared/usage'
-import { usageFeatureLabels } from '../content/usage-texts'
+import { usageFeatureLabels } from '../content/texts/usage-texts'
 import { HelpIcon } from '../kit/icons'
 import { totalTokens } from '../state'
 import { shareText } from './texts'

@@ -1,8 +1,8 @@
 import { formatCompact, formatInteger } from '../../shared/format'
 import { translate } from '../../shared/texts/translate'
 import type { UsageStats, UsageTotals } from '../../shared/usage'
-import { joinFacts } from '../content/join-facts'
-import { mediaUsageText } from '../content/usage-texts'
+import { joinFacts } from '../content/texts/join-facts'
+import { mediaUsageText } from '../content/texts/usage-texts'
 import { totalTokens, type UsageRangeTotals } from '../state'
 import { UsageTable } from './UsageTable'
 

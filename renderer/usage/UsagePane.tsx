@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import type { UsageStats } from '../../shared/usage'
-import { mediaUsageText } from '../content/usage-texts'
+import { mediaUsageText } from '../content/texts/usage-texts'
 import { Button } from '../kit/Button'
 import { SegmentedControl } from '../kit/forms/SegmentedControl'
 import { DeleteIcon, DownloadIcon } from '../kit/icons'

@@ -1,6 +1,6 @@
 import type { MessageVariant } from '../../shared/conversation'
-import { useClock } from '../content/clock'
-import { estimateStreamTokens } from '../content/usage-texts'
+import { useClock } from '../content/texts/clock'
+import { estimateStreamTokens } from '../content/texts/usage-texts'
 import { type RendererState, useStore } from '../state'
 
 /** A request whose answer still streams in. */

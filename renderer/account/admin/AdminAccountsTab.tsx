@@ -4,7 +4,7 @@ import { type AdminUser, adminPageSize, type UserList } from '../../../shared/ac
 import { formatInteger } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
-import { formatDate, relativeTime } from '../../content/time-labels'
+import { formatDate, relativeTime } from '../../content/texts/time-labels'
 import { useLoaded } from '../../content/use-loaded'
 import { classNames } from '../../kit/class-names'
 import { SearchIcon } from '../../kit/icons'

@@ -3,7 +3,7 @@ import { formatMoney, millionthsOf, parseYuanText } from '../../../shared/accoun
 import type { CardBatch, NewCardsBatch, RechargeCard } from '../../../shared/account/admin'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
-import { formatDateTime } from '../../content/time-labels'
+import { formatDateTime } from '../../content/texts/time-labels'
 import { useAction } from '../../content/use-action'
 import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'

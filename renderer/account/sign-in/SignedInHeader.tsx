@@ -1,7 +1,7 @@
 import type { AccountView } from '../../../shared/account/account'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
-import { formatDate } from '../../content/time-labels'
+import { formatDate } from '../../content/texts/time-labels'
 import { SettingsSection } from '../../kit/forms/SettingRow'
 import { SignOutIcon } from '../../kit/icons'
 import { ipcClient, showToast } from '../../state'

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { isEmail } from '../../../shared/account/account'
 import { translate } from '../../../shared/texts/translate'
-import { useClock } from '../../content/clock'
+import { useClock } from '../../content/texts/clock'
 import { useAction } from '../../content/use-action'
 import { ipcClient } from '../../state'
 

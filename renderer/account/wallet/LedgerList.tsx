@@ -1,7 +1,7 @@
 import { formatMoney, type Ledger, type LedgerEntry } from '../../../shared/account/account'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
-import { formatDateTime } from '../../content/time-labels'
+import { formatDateTime } from '../../content/texts/time-labels'
 import { classNames } from '../../kit/class-names'
 import { EmptyRow } from '../parts/Notes'
 import { Table } from '../parts/Table'

@@ -1,7 +1,7 @@
 import { formatMoney, millionthsOf } from '../../../shared/account/account'
 import { formatMinutesSeconds } from '../../../shared/media/media-time'
 import { translate } from '../../../shared/texts/translate'
-import { useClock } from '../../content/clock'
+import { useClock } from '../../content/texts/clock'
 import { Button } from '../../kit/Button'
 import { DoneIcon, RetryIcon } from '../../kit/icons'
 import { Modal } from '../../kit/layers/Modal'

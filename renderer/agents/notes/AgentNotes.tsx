@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import type { AgentNoteView } from '../../../shared/agents'
 import type { NotePart, SentMessage } from '../../../shared/conversation'
-import { isFresh } from '../../content/clock'
+import { isFresh } from '../../content/texts/clock'
 import { classNames } from '../../kit/class-names'
 import {
   BotIcon,

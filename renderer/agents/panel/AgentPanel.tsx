@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { isAtWork } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
-import { useClock } from '../../content/clock'
+import { useClock } from '../../content/texts/clock'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { AlarmIcon, BotIcon, type Icon, RightIcon, TeamIcon, WorkflowIcon } from '../../kit/icons'

@@ -1,7 +1,7 @@
 import { describeFireTime, namedTime } from '../../../shared/cron/describe'
 import type { ConversationCron, ConversationCrons } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
-import { joinFacts } from '../../content/join-facts'
+import { joinFacts } from '../../content/texts/join-facts'
 import { IconButton } from '../../kit/IconButton'
 import { AlarmIcon, CloseIcon, LoopIcon, StopIcon } from '../../kit/icons'
 import { cronLabel, deleteCron, stopLoop } from '../../state'

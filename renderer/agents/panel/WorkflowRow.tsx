@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import type { WorkflowRunView } from '../../../shared/workflows'
-import { joinFacts } from '../../content/join-facts'
+import { joinFacts } from '../../content/texts/join-facts'
 import { IconButton } from '../../kit/IconButton'
 import { PauseIcon, PlayIcon, StopIcon, WorkflowIcon } from '../../kit/icons'
 import { openWorkflows, workflowAction } from '../../state'

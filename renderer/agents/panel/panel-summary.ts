@@ -1,7 +1,7 @@
 import { isAtWork } from '../../../shared/agents'
 import { describeFireTime, namedTime } from '../../../shared/cron/describe'
 import { translate } from '../../../shared/texts/translate'
-import { joinFacts } from '../../content/join-facts'
+import { joinFacts } from '../../content/texts/join-facts'
 import { workerWaits } from '../../state'
 import { isWorkflowActive } from '../workflows/run-texts'
 import { isTeammate, type PanelItems } from './panel-items'

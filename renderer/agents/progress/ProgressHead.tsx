@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import type { WorkflowRunView } from '../../../shared/workflows'
-import { joinFacts } from '../../content/join-facts'
+import { joinFacts } from '../../content/texts/join-facts'
 import { classNames } from '../../kit/class-names'
 import { IconButton } from '../../kit/IconButton'
 import { BackIcon, CloseIcon, CodeIcon, PauseIcon, PlayIcon, SaveIcon, StopIcon, WorkflowIcon } from '../../kit/icons'

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import type { WorkflowRunDetail, WorkflowRunView } from '../../../shared/workflows'
-import { useClock } from '../../content/clock'
+import { useClock } from '../../content/texts/clock'
 import { Modal } from '../../kit/layers/Modal'
 import { Collapse } from '../../kit/motion/Collapse'
 import { useLingerValue } from '../../kit/motion/use-linger'

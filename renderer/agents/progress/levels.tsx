@@ -2,8 +2,8 @@
 
 import { formatCount, translate } from '../../../shared/texts/translate'
 import type { WorkflowAgentRow, WorkflowStatus } from '../../../shared/workflows'
-import { joinFacts } from '../../content/join-facts'
-import { PanelNote } from '../../content/PanelNote'
+import { PanelNote } from '../../content/panel/PanelNote'
+import { joinFacts } from '../../content/texts/join-facts'
 import { classNames } from '../../kit/class-names'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import { WorkflowIcon } from '../../kit/icons'

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { translate } from '../../../shared/texts/translate'
-import { CopyButton } from '../../content/CopyButton'
 import { Markdown } from '../../content/markdown/Markdown'
+import { CopyButton } from '../../content/texts/CopyButton'
 import { SummaryIcon } from '../../kit/icons'
 import { Clamp } from '../Clamp'
 

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import type { WorkflowPhaseView } from '../../../shared/workflows'
-import { joinFacts } from '../../content/join-facts'
+import { joinFacts } from '../../content/texts/join-facts'
 import { classNames } from '../../kit/class-names'
 import { RightIcon } from '../../kit/icons'
 import { type MarkState, StateMark } from '../StateMark'

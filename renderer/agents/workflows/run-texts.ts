@@ -2,7 +2,7 @@
 
 import { translate } from '../../../shared/texts/translate'
 import type { WorkflowPhaseView, WorkflowRunView, WorkflowStatus } from '../../../shared/workflows'
-import { joinFacts } from '../../content/join-facts'
+import { joinFacts } from '../../content/texts/join-facts'
 import { tokensText } from '../labels'
 
 export function isWorkflowActive(run: WorkflowRunView | undefined): boolean {

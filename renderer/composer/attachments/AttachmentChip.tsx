@@ -1,7 +1,7 @@
 import type { MouseEvent, ReactNode } from 'react'
 import { attachmentUrl } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
-import { FileLabel, LoadingFileLabel } from '../../content/FileLabel'
+import { FileLabel, LoadingFileLabel } from '../../content/files/FileLabel'
 import { editMarks } from '../../content/media/edit-marks'
 import { showNoLarger } from '../../content/media/Picture'
 import { classNames } from '../../kit/class-names'

@@ -1,4 +1,4 @@
-import { mediaMentionLabel } from '../../content/mention-words'
+import { mediaMentionLabel } from '../../content/mentions/mention-words'
 import { Collapse } from '../../kit/motion/Collapse'
 import type { MentionItem } from '../typed/mentions'
 import { AttachmentChip } from './AttachmentChip'

@@ -2,7 +2,7 @@ import { type Attachment, attachmentUrl } from '../../../shared/conversation'
 import { Slots } from '../../../shared/pacing/slots'
 import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
-import type { Mention } from '../../content/mention-words'
+import type { Mention } from '../../content/mentions/mention-words'
 import {
   attachmentKindOf,
   cleanIpcError,

@@ -1,4 +1,4 @@
-import { mentionOf, wholeMention } from '../../content/mention-words'
+import { mentionOf, wholeMention } from '../../content/mentions/mention-words'
 import { longText } from '../field/MessageField'
 import { ultracodeWord } from '../ultracode'
 import type { MentionItem } from './mentions'

@@ -1,6 +1,6 @@
 import { type RefObject, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
-import { mediaMentionLabel, mentionOf } from '../../content/mention-words'
+import { mediaMentionLabel, mentionOf } from '../../content/mentions/mention-words'
 import { AddIcon, AudioIcon, VideoIcon } from '../../kit/icons'
 import { ipcClient } from '../../state'
 import { pickFiles } from '../attachments/attachments'

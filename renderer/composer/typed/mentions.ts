@@ -1,5 +1,5 @@
 import { searchable } from '../../../shared/plain-signs'
-import { type Mention, mediaMentionLabel, mentionOf, splitMentions } from '../../content/mention-words'
+import { type Mention, mediaMentionLabel, mentionOf, splitMentions } from '../../content/mentions/mention-words'
 import type { PendingAttachment } from '../attachments/attachments'
 
 /** A picture, video or sound that the text can name. */

@@ -3,7 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { WorkflowApproval } from '../../../shared/tool'
 import { Collapse } from '../../kit/motion/Collapse'
 import { ScrollingText } from '../../kit/ScrollingText'
-import { revealDirectionSigns } from '../direction-signs'
+import { revealDirectionSigns } from '../texts/direction-signs'
 import { ToTheEnd } from './ToTheEnd'
 
 /** What a workflow is going to do, down to its script. */

@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../../state'
-import { escapeHtml } from '../escape-html'
+import { escapeHtml } from '../texts/escape-html'
 import type { Artifact } from './artifact'
 import diagramStyle from './diagram-page.css?raw'
 import diagramScript from './diagram-page.js?raw'

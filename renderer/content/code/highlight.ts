@@ -1,5 +1,5 @@
 import { LateLibrary } from '../../kit/late-library'
-import { escapeHtml } from '../escape-html'
+import { escapeHtml } from '../texts/escape-html'
 import { codeLanguage } from './languages'
 
 export const highlighter = new LateLibrary(async () => (await import('./highlighter')).highlighter)

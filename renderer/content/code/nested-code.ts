@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import { escapeHtml } from '../escape-html'
+import { escapeHtml } from '../texts/escape-html'
 import { highlightCode, highlighter } from './highlight'
 import { codeLanguageLabel } from './languages'
 

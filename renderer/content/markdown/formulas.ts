@@ -1,6 +1,6 @@
 import type katex from 'katex'
 import { LateLibrary } from '../../kit/late-library'
-import { escapeHtml } from '../escape-html'
+import { escapeHtml } from '../texts/escape-html'
 
 export const typesetter = new LateLibrary<typeof katex>(async () => {
   const [{ default: library }] = await Promise.all([

@@ -1,5 +1,5 @@
 import { type MarkedExtension, Tokenizer } from 'marked'
-import { escapeHtml } from '../escape-html'
+import { escapeHtml } from '../texts/escape-html'
 
 /**
  * Brings the notations in which models write formulas into the one that the extensions below read: dollars. Code stays

@@ -1,4 +1,4 @@
-import { cutText } from '../cut-text'
+import { cutText } from '../texts/cut-text'
 
 /** A section ends at the first empty line after so many characters. Few answers are that long. */
 const sectionLength = 50_000

@@ -1,6 +1,6 @@
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
-import { escapeHtml } from '../escape-html'
+import { escapeHtml } from '../texts/escape-html'
 import { fileNameOfUrl, isPlayableInPage, urlExt } from './addresses'
 
 /**

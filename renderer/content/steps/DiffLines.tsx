@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import type { DiffRow } from '../../../shared/workspace'
-import { revealDirectionSigns } from '../direction-signs'
+import { revealDirectionSigns } from '../texts/direction-signs'
 import { changedWords } from './changed-words'
 import './steps.css'
 

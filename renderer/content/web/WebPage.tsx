@@ -3,7 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import { FileIcon } from '../../kit/icons'
 import { LogoIcon } from '../../kit/logo/SparkLogo'
 import { ipcClient, useStore } from '../../state'
-import { PanelNote } from '../PanelNote'
+import { PanelNote } from '../panel/PanelNote'
 import { useLoaded } from '../use-loaded'
 import './WebPage.css'
 

@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import { useClock } from '../../content/clock'
 import { loadSeconds } from '../../content/local/readiness'
+import { useClock } from '../../content/texts/clock'
 import { classNames } from '../../kit/class-names'
 import { ChipIcon, DoneIcon } from '../../kit/icons'
 import { ProgressBar } from '../../kit/ProgressBar'

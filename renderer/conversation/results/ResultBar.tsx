@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { translate } from '../../../shared/texts/translate'
-import { joinFacts } from '../../content/join-facts'
 import { openFile } from '../../content/media/open-file'
 import { saveFile } from '../../content/media/save-file'
+import { joinFacts } from '../../content/texts/join-facts'
 import { IconButton } from '../../kit/IconButton'
 import { DownloadIcon, OpenOutsideIcon } from '../../kit/icons'
 

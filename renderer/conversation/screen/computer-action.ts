@@ -4,9 +4,9 @@ import { translate } from '../../../shared/texts/translate'
 import type { ComputerMeta } from '../../../shared/tool-cards'
 import { ellipsize } from '../../../shared/values'
 import { computerTierLabel } from '../../content/app-tiers'
-import { joinFacts } from '../../content/join-facts'
 import { type StepWords, stepVerb } from '../../content/steps/step-verb'
 import { textArg } from '../../content/steps/tool-args'
+import { joinFacts } from '../../content/texts/join-facts'
 import {
   AppsIcon,
   ClickIcon,

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { type Attachment, attachmentUrl } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
-import { FileLabel } from '../../content/FileLabel'
+import { FileLabel } from '../../content/files/FileLabel'
 import { isPlayableInPage } from '../../content/media/addresses'
 import { editMarks } from '../../content/media/edit-marks'
 import { FileActions } from '../../content/media/FileActions'

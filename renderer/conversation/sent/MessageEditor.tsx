@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { SentMessage } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
-import { FoldedStart, foldStart } from '../../content/FoldedStart'
-import { endPastedTable, endsInTable } from '../../content/pasted-table'
+import { FoldedStart, foldStart } from '../../content/texts/FoldedStart'
+import { endPastedTable, endsInTable } from '../../content/texts/pasted-table'
 import { Button } from '../../kit/Button'
 import { editAndResend } from '../../state'
 

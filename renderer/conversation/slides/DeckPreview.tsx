@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import type { SlidesToolMeta } from '../../../shared/tool-cards'
-import { formatBytes } from '../../content/file-kinds'
+import { formatBytes } from '../../content/files/file-kinds'
 import { Button } from '../../kit/Button'
 import { IconButton } from '../../kit/IconButton'
 import { LeftIcon, PresentIcon, RightIcon } from '../../kit/icons'

@@ -1,8 +1,8 @@
 import { Fragment } from 'react'
 import type { GenPart } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
-import { CopyButton } from '../../content/CopyButton'
 import { TaskIdChip } from '../../content/TaskIdChip'
+import { CopyButton } from '../../content/texts/CopyButton'
 import { detailRows, promptOf } from './gallery-texts'
 
 /** All that is known of a generation. */

@@ -2,7 +2,7 @@ import type { GenJob, GenPart, GenStage } from '../../../shared/generation'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { mediaValueLabel, referenceLabels } from '../../content/media/param-labels'
-import { formatDuration } from '../../content/time-labels'
+import { formatDuration } from '../../content/texts/time-labels'
 import { madeSize, nearestRatioLabel } from './gallery-layout'
 
 export function promptOf({ prompt }: GenPart): string {

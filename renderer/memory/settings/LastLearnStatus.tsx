@@ -1,7 +1,7 @@
 import type { LearnReport } from '../../../shared/memory'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
-import { relativeTime } from '../../content/time-labels'
+import { relativeTime } from '../../content/texts/time-labels'
 import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { corePaths, type MemoryFile } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
-import { relativeTime } from '../../content/time-labels'
+import { relativeTime } from '../../content/texts/time-labels'
 import { Button } from '../../kit/Button'
 import { FormButtons } from '../../kit/forms/FormButtons'
 import { ItemCard, ItemForm } from '../../kit/forms/ItemCard'

@@ -3,7 +3,7 @@ import type { HardwareInfo, LoadedLocalModel } from '../../../shared/models/loca
 import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
-import { formatBytes } from '../../content/file-kinds'
+import { formatBytes } from '../../content/files/file-kinds'
 import { keepAliveText } from '../../content/local/readiness'
 import { StatusDot } from '../../content/local/StatusDot'
 import { useLoaded } from '../../content/use-loaded'

@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
-import { formatBytes } from '../../content/file-kinds'
+import { formatBytes } from '../../content/files/file-kinds'
 import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'

@@ -1,6 +1,6 @@
 import type { ChartSpec } from '../../../shared/slides/deck'
 import { twoDecimals } from '../../../shared/slides/paths'
-import { escapeHtml } from '../../content/escape-html'
+import { escapeHtml } from '../../content/texts/escape-html'
 import { tag } from '../markup'
 
 export const baseSize = 12

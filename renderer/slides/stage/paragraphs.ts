@@ -2,7 +2,7 @@ import type { FontRole, ParagraphMark, TextElement, TextPara, TextRun } from '..
 import { hasChinese, hasKorean } from '../../../shared/slides/fonts'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { escapeHtml } from '../../content/escape-html'
+import { escapeHtml } from '../../content/texts/escape-html'
 import { css, tag } from '../markup'
 
 export type TextLook = Pick<

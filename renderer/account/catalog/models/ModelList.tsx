@@ -3,7 +3,7 @@ import type { RelayCatalog, RelayModel } from '../../../../shared/account/relay-
 import { formatPrice, mediaPriceText } from '../../../../shared/models/prices'
 import type { TokenPrice } from '../../../../shared/providers'
 import { translate } from '../../../../shared/texts/translate'
-import { relativeTime } from '../../../content/time-labels'
+import { relativeTime } from '../../../content/texts/time-labels'
 import { useAction } from '../../../content/use-action'
 import { classNames } from '../../../kit/class-names'
 import { SettingsSection } from '../../../kit/forms/SettingRow'

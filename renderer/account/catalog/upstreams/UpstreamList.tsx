@@ -1,7 +1,7 @@
 import type { RelayCatalog, RelayUpstream } from '../../../../shared/account/relay-catalog'
 import { trimDecimals } from '../../../../shared/models/prices'
 import { translate } from '../../../../shared/texts/translate'
-import { relativeTime } from '../../../content/time-labels'
+import { relativeTime } from '../../../content/texts/time-labels'
 import { Button } from '../../../kit/Button'
 import { IconButton } from '../../../kit/IconButton'
 import { EditIcon } from '../../../kit/icons'

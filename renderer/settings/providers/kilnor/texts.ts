@@ -1,6 +1,6 @@
 import type { DownloadPlace, KilnorCheckResult, KilnorSize } from '../../../../shared/kilnor'
 import { translate } from '../../../../shared/texts/translate'
-import { joinFacts } from '../../../content/join-facts'
+import { joinFacts } from '../../../content/texts/join-facts'
 
 export function quantizationLabel({ model, family }: KilnorSize): string {
   return { qwen: model, coder: 'Coder', unsloth: translate('{0}（Unsloth）', model) }[family]

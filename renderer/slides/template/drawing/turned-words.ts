@@ -1,5 +1,5 @@
 import type { Box, DrawElement, TextElement } from '../../../../shared/slides/elements'
-import { escapeHtml } from '../../../content/escape-html'
+import { escapeHtml } from '../../../content/texts/escape-html'
 import { css, tag } from '../../markup'
 import { pathText } from './outline'
 import type { PartContext } from './theme'

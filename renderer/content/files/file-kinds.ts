@@ -1,6 +1,6 @@
-import type { Attachment } from '../../shared/conversation'
-import { fileExt } from '../../shared/file-types'
-import { translate } from '../../shared/texts/translate'
+import type { Attachment } from '../../../shared/conversation'
+import { fileExt } from '../../../shared/file-types'
+import { translate } from '../../../shared/texts/translate'
 
 /** In a word what a file is. */
 export function fileKindLabel({ kind, name }: Pick<Attachment, 'kind' | 'name'>): string {

@@ -1,5 +1,5 @@
-import type { MediaKind } from '../../shared/models/model-kinds'
-import { translate } from '../../shared/texts/translate'
+import type { MediaKind } from '../../../shared/models/model-kinds'
+import { translate } from '../../../shared/texts/translate'
 
 /**
  * A message names its media as "@图片2", whatever the language of the window: the model reads it as it is. Each kind is

@@ -1,7 +1,7 @@
-import type { VariantUsage } from '../../shared/conversation'
-import { formatInteger, formatSeconds } from '../../shared/format'
-import { translate } from '../../shared/texts/translate'
-import type { RequestUsage, UsageFeature, UsageKind } from '../../shared/usage'
+import type { VariantUsage } from '../../../shared/conversation'
+import { formatInteger, formatSeconds } from '../../../shared/format'
+import { translate } from '../../../shared/texts/translate'
+import type { RequestUsage, UsageFeature, UsageKind } from '../../../shared/usage'
 
 type Usage = VariantUsage & Partial<RequestUsage>
 

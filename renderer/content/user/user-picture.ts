@@ -1,4 +1,4 @@
-import { translate } from '../../shared/texts/translate'
+import { translate } from '../../../shared/texts/translate'
 
 /** One or two letters in place of a picture. */
 export function avatarInitials(name: string): string {

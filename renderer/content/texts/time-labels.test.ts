@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { setLanguage } from '../../shared/texts/translate'
+import { setLanguage } from '../../../shared/texts/translate'
 import { dateGroupLabel, formatDateTime, formatDuration, greeting, relativeTime } from './time-labels'
 
 const at = (text: string) => new Date(text).getTime()

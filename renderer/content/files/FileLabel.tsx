@@ -1,6 +1,6 @@
-import type { Attachment } from '../../shared/conversation'
-import { translate } from '../../shared/texts/translate'
-import { AudioIcon, FileIcon, TextFileIcon, VideoIcon } from '../kit/icons'
+import type { Attachment } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import { AudioIcon, FileIcon, TextFileIcon, VideoIcon } from '../../kit/icons'
 import { fileKindLabel, fileTint, formatBytes } from './file-kinds'
 import './FileLabel.css'
 

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
-import { translate } from '../../shared/texts/translate'
-import { IconButton } from '../kit/IconButton'
-import { CloseIcon } from '../kit/icons'
-import { closePanel } from '../state'
+import { translate } from '../../../shared/texts/translate'
+import { IconButton } from '../../kit/IconButton'
+import { CloseIcon } from '../../kit/icons'
+import { closePanel } from '../../state'
 import './PanelHead.css'
 
 interface PanelHeadProps {

@@ -1,7 +1,7 @@
-import { formatCompact } from '../../shared/format'
-import { translate } from '../../shared/texts/translate'
-import { IconButton } from '../kit/IconButton'
-import { CloseIcon, FileIcon } from '../kit/icons'
+import { formatCompact } from '../../../shared/format'
+import { translate } from '../../../shared/texts/translate'
+import { IconButton } from '../../kit/IconButton'
+import { CloseIcon, FileIcon } from '../../kit/icons'
 import './FoldedStart.css'
 
 /** A field lays out all of its text again at every key press, which takes a second for each million characters. */

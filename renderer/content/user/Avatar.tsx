@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { classNames } from '../kit/class-names'
-import { useStore } from '../state'
+import { classNames } from '../../kit/class-names'
+import { useStore } from '../../state'
 import { avatarInitials } from './user-picture'
 import './Avatar.css'
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { Icon } from '../kit/icons'
+import type { Icon } from '../../kit/icons'
 import './PanelNote.css'
 
 interface PanelNoteProps {

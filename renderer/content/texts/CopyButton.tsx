@@ -1,9 +1,9 @@
-import { translate } from '../../shared/texts/translate'
-import { IconButton } from '../kit/IconButton'
-import { CheckIcon, CopyIcon } from '../kit/icons'
-import { IconSwap } from '../kit/motion/IconSwap'
+import { translate } from '../../../shared/texts/translate'
+import { IconButton } from '../../kit/IconButton'
+import { CheckIcon, CopyIcon } from '../../kit/icons'
+import { IconSwap } from '../../kit/motion/IconSwap'
+import { richCopyOf } from '../markdown/rich-copy'
 import { useCopyFlag } from './copy-text'
-import { richCopyOf } from './markdown/rich-copy'
 
 interface CopyButtonProps {
   /** Asked for by the click: some texts take work to put together. */

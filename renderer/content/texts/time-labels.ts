@@ -1,5 +1,5 @@
-import { formatClock, formatSeconds } from '../../shared/format'
-import { getLanguage, localeTag, translate } from '../../shared/texts/translate'
+import { formatClock, formatSeconds } from '../../../shared/format'
+import { getLanguage, localeTag, translate } from '../../../shared/texts/translate'
 
 /** How times and durations are called everywhere. Times are in ms; `now` can be given by whoever knows better. */
 

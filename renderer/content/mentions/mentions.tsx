@@ -1,7 +1,7 @@
-import { type Attachment, attachmentUrl } from '../../shared/conversation'
-import type { MediaKind } from '../../shared/models/model-kinds'
-import { AudioIcon, VideoIcon } from '../kit/icons'
-import { ipcClient } from '../state'
+import { type Attachment, attachmentUrl } from '../../../shared/conversation'
+import type { MediaKind } from '../../../shared/models/model-kinds'
+import { AudioIcon, VideoIcon } from '../../kit/icons'
+import { ipcClient } from '../../state'
 import { mediaMentionLabel, mentionOf, splitMentions } from './mention-words'
 import './mentions.css'
 
