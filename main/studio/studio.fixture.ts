@@ -54,7 +54,8 @@ export function turnOn(studio: Studio, more: Partial<VideoContext> = {}) {
     async call(name: string, args: Record<string, unknown> | null, meta = context.meta) {
       const result = await runVideoTool(name, args, { ...context, meta })
       const card = result.meta as VideoToolMeta
-      return { ...result, meta: card, bytes: result.ok ? bytesOf(card.file ?? card.src) : Buffer.alloc(0) }
+      const made = result.ok ? (card.file ?? card.src) : undefined
+      return { ...result, meta: card, bytes: made ? bytesOf(made) : Buffer.alloc(0) }
     },
     bytesOf,
   }

@@ -38,12 +38,14 @@ test('lines stand where the voice is, in a file that joins the media list', asyn
   expect(turn.index.find('s1')).toMatchObject({ kind: 'subs', ref: meta.srt, name: 'talk.v2.srt', of: 'v1' })
 })
 
-test('the model reads the first 80 lines, the card has all', async () => {
+test('the model reads the first 80 lines and can read on, the card has all', async () => {
   const turn = hearing(() => '字'.repeat(28 * 120))
   await turn.send('a.mp3', makeMedia('a.mp3', `-i ${voice} -af apad=pad_dur=2`))
   const { text, meta } = await turn.call('make_subtitles', { src: 'a1' })
   expect(text).toMatch(/\n80\. .*\n… \(40 more\)$/)
   expect(meta.cues).toHaveLength(120)
+  const rest = await turn.call('make_subtitles', { src: 's1', from: 81 })
+  expect(rest.text).toMatch(/^s1 has 120 lines\. From line 81:\n81\. .*\n120\. [^\n]*$/s)
 })
 
 test.each<[string, string, Partial<MediaItem>]>([

@@ -1,32 +1,39 @@
 import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import type { MediaItem } from '../../../shared/media/media-item'
-import { writeSrt } from '../../../shared/media/srt'
+import { parseSrt, writeSrt } from '../../../shared/media/srt'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { SubtitleCue, VideoToolMeta } from '../../../shared/tool-cards'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
-import { asText } from '../../../shared/values'
+import { asText, numberBetween } from '../../../shared/values'
 import { storeFile } from '../../shell'
 import { safeFileName, studioStageLabel, type VideoContext, videoToolError } from '../tool-context'
 import { splitSubtitleLines } from './subtitle-lines'
 
-const { text } = toolArgument
+const { text, number } = toolArgument
 
 export const makeSubtitlesDef = functionTool(
   'make_subtitles',
   'Work out what is said in a video (or sound) with speech recognition on this computer, as timed subtitle lines (SRT). The user sees them in a card and can correct the words. To put them on the video, call edit_video with subtitles set to the id this returns (the user may ask for that after correcting them). Check the lines it returns, and fix obvious mishearings by passing corrected lines to edit_video.',
-  { src: text('The video or sound id (v1, a1).') },
+  {
+    src: text('The video or sound id (v1, a1). Or that of subtitles (s1), to read on in their lines.'),
+    from: number('With subtitles: the number of the first line to read.'),
+  },
   ['src'],
 )
 
-/** So many lines are read to the model. The card has all. */
+/** So many lines are read to the model at first, and so many when it reads on. The card has all. */
 const linesTold = 80
+const linesReadOn = 250
 
 const refusal = (words: string, text?: string) => videoToolError('subs', translate(words), text)
 
 /** Finds where people speak, has that understood, and keeps it as a subtitle file in the media list. */
 export async function makeSubtitles(args: Record<string, unknown>, context: VideoContext): Promise<ToolResult> {
   const { signal } = context
+  const subtitles = context.index.find(asText(args.src))
+  if (subtitles?.kind === 'subs') return readOn(subtitles, args.from, context)
   const found = sourceOf(asText(args.src), context)
   if ('ok' in found) return found
   const { source, path } = found
@@ -79,9 +86,21 @@ function sourceOf(src: string, { index, attachments }: VideoContext): { source: 
   return path && existsSync(path) ? { source, path } : refusal('找不到素材文件（可能已经被删除）')
 }
 
-function linesForModel(cues: SubtitleCue[]): string[] {
+/** The lines as the user has corrected them. */
+async function readOn({ id, ref }: MediaItem, first: unknown, { attachments }: VideoContext): Promise<ToolResult> {
+  const path = attachments.attachmentPathOfRef(ref)
+  if (!path || !existsSync(path)) return refusal('找不到素材文件（可能已经被删除）')
+  const cues = parseSrt(await readFile(path, 'utf8'))
+  const from = numberBetween(first, 1, 1, Math.max(1, cues.length))
+  const lines = linesForModel(cues, from - 1, linesReadOn)
+  const meta: VideoToolMeta = { kind: 'video', op: 'subs' }
+  return { ok: true, text: [`${id} has ${cues.length} lines. From line ${from}:`, ...lines].join('\n'), meta }
+}
+
+function linesForModel(cues: SubtitleCue[], from = 0, most = linesTold): string[] {
   const lines = cues
-    .slice(0, linesTold)
-    .map(({ start, end, text }, i) => `${i + 1}. [${start.toFixed(1)}–${end.toFixed(1)}] ${text}`)
-  return cues.length > linesTold ? [...lines, `… (${cues.length - linesTold} more)`] : lines
+    .slice(from, from + most)
+    .map(({ start, end, text }, i) => `${from + i + 1}. [${start.toFixed(1)}–${end.toFixed(1)}] ${text}`)
+  const left = cues.length - from - most
+  return left > 0 ? [...lines, `… (${left} more)`] : lines
 }

@@ -13,11 +13,12 @@ import { SubtitleEditor } from './SubtitleEditor'
 const operations = {
   edit: { Icon: CutIcon, words: { done: '剪辑视频', doing: '正在剪辑视频' } },
   subs: { Icon: SubtitlesIcon, words: { done: '生成字幕', doing: '正在生成字幕' } },
+  read: { Icon: SubtitlesIcon, words: { done: '读字幕', doing: '正在读字幕' } },
   animate: { Icon: AnimationIcon, words: { done: '制作动画', doing: '正在制作动画' } },
 }
 
 /** The tools of the video studio, and what they do. */
-const studioTools: Record<string, keyof typeof operations> = {
+const studioTools: Record<string, VideoToolMeta['op']> = {
   edit_video: 'edit',
   make_subtitles: 'subs',
   render_animation: 'animate',
@@ -27,8 +28,8 @@ const studioTools: Record<string, keyof typeof operations> = {
 export const StudioCard = memo(function StudioCard({ part }: { part: ToolPart }) {
   const meta = toolMeta<VideoToolMeta>(part, 'video')
   const op = meta?.op ?? studioTools[part.name] ?? 'edit'
-  const { Icon, words } = operations[op]
   const made = part.status === 'done' ? meta : undefined
+  const { Icon, words } = operations[op === 'subs' && made && !made.id ? 'read' : op]
   return (
     <ResultStep
       part={part}
