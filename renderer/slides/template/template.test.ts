@@ -348,21 +348,6 @@ test("a slide without a title hides the master's marks for one, and has the rest
   })
 })
 
-test('the day of an old talk goes from what the master draws, with the number in its line, and names stay', async () => {
-  const said = ['Owl Day, 14 June 2018', 'Owl meeting 2018', 'Owls since 1998', '© 2018 Owl Ltd']
-  const master = design(
-    'm',
-    plain,
-    said.map((text, i) => words(text, [40 + 220 * i, 510, 200, 20], 10)),
-  )
-  const { content, cover } = await framesOf(master)
-  for (const frame of [content, cover]) {
-    const { under = [], copy } = frame ?? {}
-    expect(JSON.stringify(under)).not.toMatch(/14 June|meeting/)
-    expect([under.length, copy?.instead?.length]).toEqual([2, 2])
-  }
-})
-
 test('a layout may swap dark and light, and is no page for a section where that hides the logo', async () => {
   const swap = '<p:clrMapOvr><a:overrideClrMapping bg1="dk1" tx1="lt1"/></p:clrMapOvr>'
   const sectionOn = async (...decorations: string[]) => {

@@ -49,7 +49,9 @@ export function withoutPast(xml: string, links: readonly Link[], kept: readonly 
     .replace(frame, shape => (shape.includes('<a:tbl>') ? shape : (shape.match(picture)?.at(-1) ?? '')))
     .replace(unwanted, '')
     .replace(/(?<=<a:blip\b[^<>]*)\sr:link="[^"]*"/g, '')
-    .replace(/(?<=<p:cNvPr\b[^<>]*)\s(?:descr|title)="([^"]*)"/g, (said, text) => (fileName.test(text) ? '' : said))
+    .replace(/(?<=<p:cNvPr\b[^<>]*)\s(name|descr|title)="([^"]*)"/g, (said, which, text) =>
+      fileName.test(text) ? (which === 'name' ? ' name=""' : '') : said,
+    )
     .replace(/\stooltip="[^"]*"/g, '')
   const names = new Set([...plain.matchAll(reference)].flatMap(([, name = '', id = '']) => (gone.has(id) ? name : [])))
   if (names.size === 0) return plain
@@ -58,8 +60,8 @@ export function withoutPast(xml: string, links: readonly Link[], kept: readonly 
   )
 }
 
-/** What programs wrote as the description of a picture: its path on somebody's disk. */
-const fileName = /[\\/]|\.(?:png|jpe?g|gif|emf|wmf|svg|tiff?|bmp)$/i
+/** What programs wrote as the name or the description of a picture: its path on somebody's disk. */
+const fileName = /\\|^(?:\w+:)?\/|\.(?:png|jpe?g|gif|emf|wmf|svg|tiff?|bmp)$/i
 
 /** One may lie within another. */
 function withoutNotes(xml: string): string {

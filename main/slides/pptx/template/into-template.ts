@@ -11,7 +11,7 @@ import { slideList, writeSlides } from '../slide/write-slides'
 import { copyTemplateSlide } from './copy-slide'
 import { forgetPast } from './forget-past'
 import { openWithObjectPictures } from './object-pictures'
-import { forgetOldTitle } from './old-title'
+import { forgetOldTalk } from './old-talk'
 import { inListedOrder, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
 import { renewFeet } from './renew-feet'
 
@@ -19,7 +19,7 @@ import { renewFeet } from './renew-feet'
 export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buffer): Promise<OfficePackage> {
   const file = await OfficePackage.open(template)
   const presentation = await openPresentation(file)
-  await forgetOldTitle(file, presentation)
+  await forgetOldTalk(file, presentation)
   const copies = new Map(Object.entries(input.copies ?? {}))
   const links = new Map<string, Link[]>()
   for (const { slide, instead = [] } of copies.values())

@@ -1,4 +1,4 @@
-import { elementPattern } from '../../../../shared/office/write-xml'
+import { elementPattern, elementsIn } from '../../../../shared/office/write-xml'
 import { attributeOf, walkXml } from '../../../../shared/office/xml'
 import { usualPage } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
@@ -32,11 +32,29 @@ function withoutHidden(xml: string): string {
   )
 }
 
+/** Of a slide, in EMU. */
+type PageSize = TemplateParts['size']
+
+/** A slide without what somebody laid aside next to it. On layouts, a house has its hints there. */
+export function withoutLaidAside(xml: string, { cx, cy }: PageSize): string {
+  return xml.replace(/(?<=<p:spTree\b[^<>]*>).*(?=<\/p:spTree>)/s, shapes => {
+    const isAside = (shape: string) => {
+      const [, x, y, w, h] = frame.exec(shape)?.map(Number) ?? []
+      return x !== undefined && y !== undefined && (x > cx || y > cy || x + (w ?? 0) < 0 || y + (h ?? 0) < 0)
+    }
+    return elementsIn(shapes)
+      .filter(shape => /<p:ph\b/.test(shape) || !isAside(shape))
+      .join('')
+  })
+}
+
+const frame = /<a:off\s+x="(-?\d+)"\s+y="(-?\d+)"\s*\/>\s*<a:ext\s+cx="(\d+)"\s+cy="(\d+)"/
+
 /** A master, a layout or a slide without what was left in it by mistake, and would show on slides. */
 export const cleaned = (xml: string) => withoutPastedPrompts(withoutSigns(withoutHidden(xml)))
 
 export interface Presentation extends OpenPart {
-  size: TemplateParts['size']
+  size: PageSize
   /** Paths of all that are listed, of which there is at least one. */
   masters: string[]
 }

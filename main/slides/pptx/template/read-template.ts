@@ -10,7 +10,7 @@ import { readSlideDesigns } from './designs/slide-designs'
 import { type MainColors, mainColors } from './main-colors'
 import { metafileToSvg } from './metafile'
 import { openWithObjectPictures } from './object-pictures'
-import { forgetOldTitle } from './old-title'
+import { forgetOldTalk } from './old-talk'
 import {
   cleaned,
   inListedOrder,
@@ -20,6 +20,7 @@ import {
   type Presentation,
   partOfKind,
   tagsOf,
+  withoutLaidAside,
 } from './presentation'
 import { typefacesIn } from './typefaces'
 
@@ -40,7 +41,7 @@ const mostSlides = 30
 export async function readPptxTemplate(bytes: Buffer, name: string, chosen?: number): Promise<LoadedTemplate> {
   const file = await OfficePackage.open(bytes)
   const presentation = await openPresentation(file)
-  await forgetOldTitle(file, presentation)
+  await forgetOldTalk(file, presentation)
   const masters = await openAll(file, presentation.masters)
   const looks = await namesOf(file, masters)
   const parts = await readParts(file, presentation, masters, looks, chosen)
@@ -68,7 +69,7 @@ async function readParts(
   const examples = await openAll(file, listed.slice(0, mostSlides), openPart)
   const all = await Promise.all(
     examples.map(async slide => ({
-      ...templatePart(slide),
+      ...templatePart({ ...slide, xml: withoutLaidAside(slide.xml, presentation.size) }),
       layout: partOfKind(slide.links, 'slideLayout') ?? '',
       diagrams: await textsOf(file, slide, 'diagramDrawing'),
       charts: await textsOf(file, slide, 'chart'),

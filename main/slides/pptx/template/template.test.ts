@@ -120,6 +120,20 @@ test('a template is read in the order of its own lists, and told to the model', 
   expect(Object.values(media)).toEqual(['logo', 'theirs'].map(bytes => `data:image/png;base64,${btoa(bytes)}`))
 })
 
+test('what somebody laid aside next to a slide is none of it', async () => {
+  const aside = [words('Ask Ann', [-300, 40, 200, 90]), picture('photo', [970, 40, 200, 90])]
+  const shapes = [words('Owls', [-20, 40, 200, 90]), placeholder('dt', [0, 600, 90, 20])]
+  const slideWith = async (...more: string[]) => {
+    const bytes = template({
+      size: 'cx="12192000"',
+      more: { 'ppt/slides/slide1.xml': sheet('sld', [...shapes, ...more]) },
+    })
+    return (await readPptxTemplate(bytes, '')).parts.slides[0]?.xml
+  }
+  expect(await slideWith(...aside)).toBe(await slideWith())
+  expect(await slideWith()).toMatch(/Owls.*"dt"/s)
+})
+
 test('the colours told are those of the slides, where nobody has chosen any for the theme', async () => {
   const written =
     '<a:srgbClr val="c6f135"/>'.repeat(4) +
@@ -324,6 +338,7 @@ test('of what the file knows beside its look, nothing goes to other people', asy
     mark('<a:hlinkClick r:id="web" tooltip="secret"><a:extLst/></a:hlinkClick>'),
     mark('<a:hlinkClick r:id="" action="ppaction://hlinkshowjump?jump=nextslide" tooltip="secret"/>'),
     picture('p', [0, 0, 9, 9]).replace('name=""', 'name="Logo" title="Our logo" descr="C:\\Users\\secret\\logo.png"'),
+    picture('p', [0, 0, 9, 9]).replace('name=""', 'name="/Users/secret/logo"'),
     picture('p', [0, 0, 9, 9]).replace('r:embed="p"', 'r:embed="p" r:link="disk"'),
     `<p:graphicFrame><p:oleObj name="secret" r:id="book"><p:embed/>${picture('p', [1, 2, 3, 4])}</p:oleObj></p:graphicFrame>`,
     '<p:graphicFrame><c:chart r:id="chart"/></p:graphicFrame>',
@@ -367,9 +382,12 @@ test("the template's bullets are written as it has them: as its picture, or as l
   expect(read('ppt/slides/slide1.xml')).toMatch(/<a:buBlip>.*<a:buFont typeface="Wingdings"\/><a:buChar char="§"\/>/s)
 })
 
-test('the title of the old talk goes from the layouts, too, in footers and where it was typed on them', async () => {
+test('the title and the day of the old talk go from the layouts, too, in footers and where they were typed on them, and so do stamps across them', async () => {
+  const stamp = (text: string) => words(text, [200, 200, 500, 90]).replace('<a:xfrm', '<a:xfrm rot="-1800000"')
   const layout = sheet('sldLayout', [
-    words('Why owls hoot', [700, 500, 200, 20]),
+    ...['Why owls hoot', 'Owl Day, 14 June 2018', 'Owl meeting 2018'].map(said => words(said, [700, 500, 200, 20])),
+    ...['Owls since 1998', '© 2018 Owl Ltd', 'Confidential'].map(said => words(said, [40, 500, 200, 20])),
+    ...['Draft', 'Hoot!'].map(stamp),
     placeholder('ftr', undefined, 'Owls 2025'),
     placeholder('body', undefined, 'Text'),
   ])
@@ -379,7 +397,10 @@ test('the title of the old talk goes from the layouts, too, in footers and where
     [{ els: [{ ...text, name: 'Footer', paras: [{ runs: [{ text: 'Mice & more' }] }] }] }],
     { template: { bytes: template({ more }) } },
   )
-  expect(read('ppt/slideLayouts/a.xml').match(/(?<=<a:t>)[^<]+/g)).toEqual(['Mice &amp; more', 'Text'])
+  expect(read('ppt/slideLayouts/a.xml').match(/(?<=<a:t>)[^<]+/g)).toEqual([
+    ...['Owls since 1998', '© 2018 Owl Ltd', 'Confidential', 'Hoot!'],
+    ...['Mice &amp; more', 'Text'],
+  ])
 })
 
 test('a title that was pasted into a layout as plain text is its title again, with its place and look', async () => {

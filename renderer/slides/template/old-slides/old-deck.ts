@@ -1,9 +1,10 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { namesSpeaker } from '../../../../shared/slides/names'
 import { isGround, manySlides } from '../../../../shared/slides/old-pictures'
+import { isStamp, isUnfinished } from '../../../../shared/slides/old-talk'
 import { areaOf, bottomOf, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import { type ExampleSlide, type SlideLook, type SlidePiece, type SlideWord, smallPicture } from './example-slide'
-import { isContents, isFarewell, isOfOneTalk, isStamp, isUnfinished, sectionNumber, wordmark } from './old-words'
+import { isContents, isFarewell, isOfOneTalk, sectionNumber, wordmark } from './old-words'
 
 /** From this share on, a picture lies behind the whole slide. */
 export const wholePage = 0.8

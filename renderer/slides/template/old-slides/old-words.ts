@@ -1,5 +1,6 @@
 // What the words of an old slide tell of: the house whose template it is, or the one talk that was given with it.
 import { namesHouse, namesUndertaking } from '../../../../shared/slides/names'
+import { event, isSecret } from '../../../../shared/slides/old-talk'
 
 /** Dates, versions and whom a talk was for. */
 const passing =
@@ -11,19 +12,8 @@ const spokenBy =
 /** What the company's own year of birth stands in, or that of its rights. */
 const founded =
   /(©|\(c\)|copyright) ?\d{4}( ?[–-] ?\d{4})?|\b1[5-9]\d\d\b|(since|seit|depuis|desde|sinds|sedan|dal|est\.?|founded|gegründet) (en |in |im jahr )?\d{4}/gi
-/** A whole date, a month with its year, or a meeting with its. */
-const day =
-  /\b\d{1,2}[./ -]{1,2}(\d{1,2}|\p{L}{3,9})[./ -]{1,2}(\d{4}|\d{2})\b|\d{4}年\d{1,2}月|\b(jan|feb|m[aä]r|apr|ma[iy]|jun|jul|aug|sep|o[ck]t|nov|de[cz]|janv|févr|avr|juin|juil|août|ene|abr|ago|dic)\p{L}*\.? (\d{1,2}, ?)?(19|20)\d\d\b|^(19|20)\d\d$/iu
-const meeting =
-  /\bmeeting\b|bijeenkomst|vergadering|besprechung|sitzung|réunion|reuni[óã]|riunione|\bm[øö][dt]e\b|spotkanie|toplantı|совещани|засідання|会议|會議|会議|회의|例会/i
-const event =
-  /workshop|conference|congress|symposium|seminar|summit|tagung|kongress|konferen[sz]|congrès|colloque|congreso|conferencia|convegno|大会|论坛|研讨会/i
 /** "Spring Sales Conference", but not "Summit Partners". */
 const namesEvent = new RegExp(`.(?:${event.source})$`, 'i')
-const secret =
-  /confiden[ctz]|kon?fiden[cst]|vertraulich|vertrouwelijk|fortrolig|luottamuks|poufn|důvěrn|dôvern|bizalmas|povjerljiv|поверљив|поверителн|конф[иі]денц|εμπιστευτικ|gizli|rahasia|סודי|سري|محرمانه|机密|機密|保密|대외비|기밀|社外秘|internal use|nur intern|uso interno|usage interne|εσωτερικ|внутр[еі]нн|wewnętrzn|intern[ae]? (bruk|brug|gebruik|use)|内部/i
-const unfinished =
-  /draft|preliminary|entwurf|vorläufig|brouillon|borrador|bozza|rascunho|черновик|טיוטה|مسودة|草稿|初稿|下書き/i
 
 /** What a template says where words are to go. */
 const sample =
@@ -67,14 +57,6 @@ export const sectionNumber =
 
 /** One word in capitals. Where no other name returns, it is the company's and no title of a talk. */
 export const wordmark = /^\p{Lu}{3,}$/u
-
-export const isMeeting = (text: string) => meeting.test(text)
-export const isOfOneDay = (text: string) =>
-  !/©|\(c\)|copyright/i.test(text) &&
-  (day.test(text) || ((isMeeting(text) || event.test(text)) && /(19|20)\d\d/.test(text)))
-export const isSecret = (text: string) => secret.test(text)
-export const isUnfinished = (text: string) => unfinished.test(text)
-export const isStamp = (text: string) => secret.test(text) || isUnfinished(text)
 
 /** The house's own words, which a master or layout has in its place for the footer. */
 export function standingFooter(text: string): string | undefined {

@@ -3,13 +3,14 @@
 import { luminance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { isPerson } from '../../../../shared/slides/names'
+import { isMeeting, isSecret, isStamp, isUnfinished } from '../../../../shared/slides/old-talk'
 import type { FrameBox } from '../../../../shared/slides/template'
 import { bottomOf } from '../../layouts/pieces/geometry'
 import type { DesignedSlide } from './designed-slide'
 import type { ExampleSlide, SlidePiece, SlideWord } from './example-slide'
 import { firstWord } from './headings'
 import { OldDeck, saidIn, wholePage } from './old-deck'
-import { isMeeting, isSecret, isStamp, isUnfinished, standingFooter } from './old-words'
+import { standingFooter } from './old-words'
 import { labelsOf } from './plates'
 
 export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide[] {

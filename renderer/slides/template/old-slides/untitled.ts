@@ -2,13 +2,11 @@
 // parts it from the rest. A slide without a title does without them.
 import { chroma } from '../../../../shared/slides/colors'
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
-import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
 import { areaOf, bottomOf, isAlongSide, liesInside, overlapOf, rightOf, seenBox } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { children, placeholderMark } from '../nodes'
 import { lookOf, type SlideLook, type SlideWord, standingAlone } from './example-slide'
-import { isOfOneDay } from './old-words'
 
 /** What is drawn around the title: no band across the page or along its side, which goes with any slide. */
 export function plateOf(looks: SlideLook[], title: Pick<SlideWord, 'box'>, page: Size): SlideLook | undefined {
@@ -98,7 +96,7 @@ function isRuleUnder({ box: { y, w, h }, hasPicture }: SlideLook, title: Box): b
 
 /**
  * A frame whose master or layout draws what slides are better without: the slide then hides all that these draw, and has
- * the rest itself. Confetti in the midst of the words and the day of an old talk go from each, what is drawn for a title
+ * the rest itself. Confetti in the midst of the words goes from each, what is drawn for a title
  * from slides without one.
  */
 export function withoutStrays(
@@ -114,7 +112,7 @@ export function withoutStrays(
   )
   const looks = drawn.flatMap(({ look }) => look ?? [])
   const places = [title, frame.body].flatMap(place => place ?? [])
-  const strays = looks.filter(look => isConfetti(look, places, looks) || isOfOldTalk(look))
+  const strays = looks.filter(look => isConfetti(look, places, looks))
   const untitled = title ? withoutTitle(looks, { box: title }, context.page, []) : looks
   /** `of`: what the slide has under it, and copies, so far. */
   const hide = (of: Pick<TemplateFrame, 'under' | 'copy'>, gone: SlideLook[], id: string) => {
@@ -134,21 +132,11 @@ export function withoutStrays(
   }
   const gone = looks.filter(look => !untitled.includes(look) || strays.includes(look))
   if (gone.length === 0) return frame
-  // The number may have stood in the same line.
-  const { num } = frame
-  const isNumberGone = !!num?.isFilled && strays.some(({ box }) => liesInside(num, box, 8))
   return {
     ...frame,
-    num: isNumberGone ? undefined : num,
     ...(strays.length > 0 && hide(frame, strays, 'clear')),
     untitled: hide(frame.untitled ?? frame, gone, 'untitled'),
   }
-}
-
-/** Who gave a single talk often wrote its day and place into the master. */
-function isOfOldTalk({ els, hasPicture }: SlideLook): boolean {
-  const said = els.flatMap(one => (one.t === 'text' ? one.paras.flatMap(({ runs }) => runsText(runs)) : []))
-  return !hasPicture && said.length > 0 && isOfOneDay(said.join(' ').trim())
 }
 
 /** A small ring or cross for itself where words are to stand. */

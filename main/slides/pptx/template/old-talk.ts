@@ -1,30 +1,42 @@
 import { elementPattern } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
 import { namesHouse } from '../../../../shared/slides/names'
+import { isOfOneDay, isStamp } from '../../../../shared/slides/old-talk'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { inListedOrder, openPart, type Presentation, tagsOf } from './presentation'
 
 const shapes = elementPattern('p:sp')
+const said = elementPattern('a:r|a:fld|a:br')
 const isPlace = (shape: string) => /<p:ph\b/.test(shape)
 
-/** Some write the title of their talk on the master itself, so that it stands on every slide. */
-export async function forgetOldTitle(file: OfficePackage, presentation: Presentation): Promise<void> {
+/**
+ * Some write the title of their talk on the master itself, so that it stands on every slide, or its day and place. Programs
+ * have no other way to stamp each slide as a draft.
+ */
+export async function forgetOldTalk(file: OfficePackage, presentation: Presentation): Promise<void> {
   const [first] = inListedOrder(presentation, 'slide', 'p:sldId')
   const title = first && titleOn(await file.text(first))
-  if (!title) return
+  const isOfTalk = (shape: string) => {
+    const words = isPlace(shape) ? '' : wordsIn(shape)
+    return !!words && (words === title || isOfOneDay(words) || (isAslant(shape) && isStamp(words)))
+  }
   for (const master of presentation.masters)
     for (const part of [master, ...inListedOrder(await openPart(file, master), 'slideLayout', 'p:sldLayoutId')]) {
       const xml = await file.text(part)
-      const rest = xml.replace(shapes, shape => (!isPlace(shape) && wordsIn(shape) === title ? '' : shape))
+      const rest = xml.replace(shapes, shape => (isOfTalk(shape) ? shape.replace(said, '') : shape))
       if (rest !== xml) file.putXml(part, rest)
     }
 }
 
+const isAslant = (shape: string) => Number(/<a:xfrm\b[^<>]*\srot="(-?\d+)"/.exec(shape)?.[1] ?? 0) % 5_400_000 !== 0
+
 /** A single word may be the house's name. */
 function titleOn(cover: string): string | undefined {
-  const said = [...cover.matchAll(shapes)].map(([shape]) => ({ shape, words: wordsIn(shape) })).filter(one => one.words)
-  const own = said.find(({ shape }) => /<p:ph\b[^<>]*\stype="(?:ctrTitle|title)"/.test(shape))
-  const [largest] = said.toSorted((one, other) => sizeIn(other.shape) - sizeIn(one.shape))
+  const found = [...cover.matchAll(shapes)]
+    .map(([shape]) => ({ shape, words: wordsIn(shape) }))
+    .filter(one => one.words)
+  const own = found.find(({ shape }) => /<p:ph\b[^<>]*\stype="(?:ctrTitle|title)"/.test(shape))
+  const [largest] = found.toSorted((one, other) => sizeIn(other.shape) - sizeIn(one.shape))
   const { words = '' } = own ?? largest ?? {}
   return words.includes(' ') && !namesHouse(words) ? words : undefined
 }
