@@ -4,7 +4,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { FigureLook } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { holdWords, shrinkToFloor } from '../pieces/fit'
-import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
+import { boxHeight, columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../pieces/geometry'
 import { finished } from '../pieces/panels'
 import { onPlate } from '../pieces/plates'
 import { type Layer, rect, withStep } from '../pieces/shapes'
@@ -34,11 +34,13 @@ export function houseFigures(
     },
     ({ labels, notes, h }) => holdWords([...labels, ...notes], m) && h < 0.45 * room.h,
   )
-  const h = Math.min(look.h, room.h - words.h - 16, isRound ? w : Infinity)
+  // Few figures fill their page, as a company's people make them where they have no more to say.
+  const usual = limited(boxHeight(0, room.h) - words.h - 16, look.h, 1.5 * look.h)
+  const h = Math.min(usual, room.h - words.h - 16, isRound ? w : Infinity)
   const shapeW = Math.min(w, isRound ? h : Math.max(look.w, w))
   const values = metrics.flatMap(({ value }) => plain(value, 'c'))
   const [style, isLarge] = shrinkToFloor(
-    { from: Math.min(look.size, 0.6 * h), to: least, step: 1 },
+    { from: Math.min(look.size * Math.max(1, h / look.h), 0.6 * h), to: least, step: 1 },
     size => ({ ...spaced(size, 1.2), font: look.font, bold: look.isBold }),
     // A disc is narrower where its number stands than in its middle.
     tried => m.width(values, tried) <= (isRound ? 0.8 : 0.86) * shapeW,

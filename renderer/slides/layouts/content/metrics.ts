@@ -25,7 +25,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const [title, area] = underTitle(slide.title, 30, context)
   const { panel, isOpen } = theme
   // On the bare page, the figures themselves are what one sees.
-  const [gap, leastValue, leastH] = isOpen ? [40, 34, 84] : [24, 24, 110]
+  const [gap, leastValue, leastH] = isOpen ? [40, 34, 84] : [24, context.frame ? 34 : 24, 110]
   // Without boxes, they begin where the title does, or stand in the middle as it does.
   const isAtLeft = isOpen ? context.frame?.title?.align !== 'c' : !!panel
   const align = isAtLeft ? 'l' : 'c'
@@ -63,7 +63,9 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   // A card as wide as the page has its words beside the number.
   const isWide = !!context.frame && perRow === 1 && rows > 1 && !isUpright(room)
   const most = (room.h - 16 * (rows - 1)) / rows
-  const style = isWide ? styleIn(perRow, 0.36, Math.min(largest, Math.floor((most - 28) / 1.2))) : styleIn(perRow)
+  // Its words need room, too.
+  const highest = context.frame && rows > 1 ? Math.floor((most - (isWide ? 28 : 84)) / 1.2) : Infinity
+  const style = styleIn(perRow, isWide ? 0.36 : undefined, Math.min(largest, highest))
   const beside = isWide ? Math.min(0.42 * w, m.width(values, style) + 44) : 0
   const side = isWide && isOpen ? 'l' : align
   const measureAt = (size: number) => {
@@ -103,7 +105,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     most,
     isInTemplate: !!context.frame,
     // Labels smaller than what is said below all of them would look like an afterthought.
-    share: context.frame && (caption.h > 0 || isWide) ? 0.9 : undefined,
+    share: context.frame && rows > 1 ? 0.98 : context.frame && caption.h > 0 ? 0.9 : undefined,
     // Wide cards with larger words would be a wall of colour.
     suits: tried =>
       (isOpen || !isWide) && tried.measured.every(({ label }) => label.h <= (isWide ? 1 : 2) * label.line + 1),

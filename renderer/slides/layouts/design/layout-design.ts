@@ -15,10 +15,10 @@ import { wellBroken } from '../../look/line-breaks'
 import { wordsBox } from '../../look/looked'
 import { bandAround, shadeIn } from '../../look/soft-band'
 import type { Layout, LayoutContext, Placed } from '../context'
-import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../pieces/geometry'
+import { areaOf, liesInside, overlapOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
 import { withoutOwnMarks } from '../pieces/quotation'
-import { type Layer, layers, movedDown } from '../pieces/shapes'
+import { type Layer, layers } from '../pieces/shapes'
 import { describeElement } from '../pieces/warnings'
 import { briefColumns } from './brief-columns'
 import { drawnOver } from './drawn-over'
@@ -66,21 +66,17 @@ export function layoutDesign(
   const typeset = new Map(words.map(own => [own.look, drawn(own, words, spreadOf(own), context)]))
   if (design.filled) for (const [look, text] of typeset) breakLines(text, look, context)
   const texts = design.filled ? startingTogether(typeset, context) : typeset
-  const inPlace = (placed: PlacedLayout, look: PlaceLook) => {
-    const els = placeLayout(placed, look, context, layoutSlide)
-    // What stands beside it begins at the top of its own place.
-    const isAlone = !filled.some(other => isBeside(other.look.outer, look.outer))
-    return isAlone ? els : els.map(element => movedDown(element, look.outer.y - Math.min(...els.map(topOf))))
-  }
   const lists = words.filter(({ isList }) => isList)
   const brief = design.filled || isDrawnOn ? undefined : briefColumns(words, filled, context)
   const els = filled.map(({ look, content }): Layer => {
     if (brief?.looks.includes(look)) return undefined
     const text = texts.get(look)
     if (text) return [plateOf(look), text]
-    if ('layout' in content) return inPlace(content, look)
+    if ('layout' in content) return placeLayout(content, look, context, layoutSlide)
     const bullets = content.bullets ?? content.text?.split(/\r?\n/).filter(line => line.trim())
-    return bullets ? inPlace({ layout: 'bullets', bullets }, look) : placeVisual(content, look, context)
+    return bullets
+      ? placeLayout({ layout: 'bullets', bullets }, look, context, layoutSlide)
+      : placeVisual(content, look, context)
   })
   const looks = filled.map(({ look }) => look)
   if (isDrawnOn) els.push(drawnOver([...texts.values()], { html, elements }, context, layoutSlide))
@@ -180,11 +176,6 @@ function placeLayout(
   const { els } = layoutSlide(asSlide(placed), { ...context, ...there })
   return readsLeftwards(els) ? els.map(element => mirrored(element, { x, w })) : els
 }
-
-const topOf = (element: SlideElement) => (element.t === 'line' ? Math.min(element.y1, element.y2) : element.y)
-
-const isBeside = (one: Box, other: Box) =>
-  (rightOf(one) <= other.x || rightOf(other) <= one.x) && one.y < bottomOf(other) && other.y < bottomOf(one)
 
 const tooFewWords =
   'its columns have so few words that most of the slide is empty — say more in each, or choose cards or a table for them'

@@ -54,12 +54,12 @@ const leastAtTop = 0.52
 
 /**
  * The same for all that a slide has under its title. An upright page is filled from its top, and so is a company's: there,
- * what follows slide after slide begins at one height. Only a small group stands a little above the middle.
+ * what follows slide after slide begins at one height. Only a small group stands between there and the middle.
  */
 export function contentTop(room: Box, h: number, { frame }: { frame?: unknown }, share?: number): number {
   if (isUpright(room)) return topIn(room, h, 0.08)
   if (!frame) return topIn(room, h, share)
-  return h >= leastAtTop * room.h ? room.y : topIn(room, h, 0.32)
+  return h >= leastAtTop * room.h ? room.y : topIn(room, h, Math.min(0.32, share ?? 0.5))
 }
 
 /** Of a company's boxes: with few words, they are higher than these need, so that the page below isn't left empty. */

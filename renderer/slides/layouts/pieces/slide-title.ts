@@ -7,7 +7,7 @@ import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext, Logo } from '../context'
 import { asOtherTitles, placeWords } from '../design/placed-words'
 import { fitPlaceholder, type PlaceholderOptions, reserve, shrink } from './fit'
-import { bottomOf, isUpright, liesInside, limited, overlapOf, seenBox } from './geometry'
+import { bottomOf, boxOf, isUpright, liesInside, limited, overlapOf, seenBox } from './geometry'
 import { white } from './ink'
 import { bar, type Layer, layers, rect } from './shapes'
 import { heading, headingIn, paragraph, spaced, type TextBlock, textAt } from './text'
@@ -29,7 +29,25 @@ export function underTitle(text: string, usual: number, context: LayoutContext):
   const { x, w, bottom } = context.contentFrame
   if (context.top !== undefined) return [[], { x, y: context.top, w, h: bottom - context.top }]
   const title = slideTitle(text, context)
-  return [title.els, { x, y: title.bottom + gap, w, h: bottom - title.bottom - gap }]
+  const y = clearOfBand(title.bottom + gap, context)
+  return [title.els, { x, y, w, h: bottom - y }]
+}
+
+/** Words may begin close to a band or a line above them, where a box would seem to hang on it. */
+function clearOfBand(top: number, { frame, page }: LayoutContext): number {
+  const edges = drawnOn(frame).flatMap(({ t, y, w, h }) =>
+    t !== 'text' && w > 0.4 * page.w && h < 0.3 * page.h && y + h < top + 6 ? y + h + 0.045 * page.h : [],
+  )
+  return Math.max(top, ...edges)
+}
+
+/** What a template draws around a slide's content. */
+function drawnOn(frame: LayoutContext['frame']): (Box & Pick<SlideElement, 't'>)[] {
+  return [...(frame?.under ?? []), ...(frame?.plate ? [frame.plate] : [])].map(one => {
+    if ('x' in one) return { t: one.t, ...boxOf(one) }
+    const [x, y] = [Math.min(one.x1, one.x2), Math.min(one.y1, one.y2)]
+    return { t: one.t, x, y, w: Math.abs(one.x1 - one.x2), h: Math.abs(one.y1 - one.y2) }
+  })
 }
 
 /** Some templates leave much free between a title and the words below it, which would make a chart or a diagram flat. */
@@ -39,8 +57,7 @@ export function upToTitle(room: Box, title: SlideElement[], { frame, m }: Layout
   const { paras, w, valign = 'top' } = words
   const { h } = m.text(paras, w, words)
   const end = words.y + h + { top: 0, middle: 0.5, bottom: 1 }[valign] * Math.max(0, words.h - h)
-  const between = [...frame.under, ...(frame.plate ? [frame.plate] : [])]
-    .map(one => ('x' in one ? one : { y: Math.min(one.y1, one.y2), h: Math.abs(one.y1 - one.y2) }))
+  const between = drawnOn(frame)
     .filter(one => one.y + one.h > end && one.y < room.y && (one.y > end || one.y + one.h < room.y))
     .map(one => one.y + one.h)
   const y = Math.min(room.y, Math.max(end, ...between) + 26)
