@@ -34,6 +34,8 @@ export interface Progress {
   stage: GenStage
   label: string
   pct?: number
+  /** The service's number for the job, once it has taken it. */
+  taskId?: string
 }
 
 export interface MadeMedia {

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import type { GenRetryRequest } from '../../../shared/generation'
 import type { ModelEntry } from '../../../shared/providers'
 import { practicePicture } from '../../../tests/services/media-files'
-import { patience, picturePart, startGenerating } from '../generation.fixture'
+import { patience, picturePart, slotsIn, startGenerating } from '../generation.fixture'
 import { BackgroundGenJobs } from './background-jobs'
 
 type MediaTask = Awaited<ReturnType<typeof startGenerating>>
@@ -165,6 +165,22 @@ test.each<[string, Partial<ModelEntry>]>([
   const genId = events.find(event => event.type === 'gen_start')?.id
   const place = { convId: 'conversation', msgId: 'message', variantId: 'variant', genId, index: 0 }
   const order = { kind: 'image', model: 'practice-image', prompt: '', params: {}, taskId }
+  await making.page.invoke('gen:retry', { ...place, ...order })
+  expect(await making.ended()).toMatchObject([{ job: { status: 'done' } }])
+  expect(making.jobs).toHaveLength(1)
+})
+
+test('a picture that a service was still making when the answer was stopped is fetched, not paid for again', async () => {
+  const model: Partial<ModelEntry> = { id: 'practice-image', caps: { image: true }, api: 'custom', template: tasks }
+  const making = await startGenerating({ models: [model] })
+  const requestId = await making.send('#call generate_image {"prompt": "A lake !held"}')
+  await vi.waitUntil(() => making.jobs[0]?.polls)
+  await making.page.invoke('chat:abort', requestId)
+  const events = await making.until(requestId)
+  const genId = events.find(event => event.type === 'gen_start')?.id
+  making.service.media.finishHeld()
+  const place = { convId: 'conversation', msgId: 'message', variantId: 'variant', genId, index: 0 }
+  const order = { kind: 'image', model: 'practice-image', prompt: 'A lake', taskId: slotsIn(events)[0]?.taskId }
   await making.page.invoke('gen:retry', { ...place, ...order })
   expect(await making.ended()).toMatchObject([{ job: { status: 'done' } }])
   expect(making.jobs).toHaveLength(1)

@@ -33,6 +33,7 @@ export function makePicture(
 ): Promise<MadeMedia> {
   const making = startMaking(workshop, order.signal, report => {
     if (report.stage === 'full') tell({ status: 'running', ...report })
+    else if (report.taskId) tell({ taskId: report.taskId }) // by which it can be fetched whatever happens now
   })
   let hasWaited = false
   const onWait = () => {

@@ -96,7 +96,7 @@ export async function generateOnce(
     if (!isJobGone(error)) throw attachTaskId(error, earlier)
   }
   const task = await submitGeneration(making, job)
-  if (task.id) making.progress(submitted())
+  if (task.id) making.progress({ ...submitted(), taskId: task.id })
   return finishGeneration(making, job, task)
 }
 
