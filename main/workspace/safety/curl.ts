@@ -21,7 +21,7 @@ const curlOptions = new RegExp(
 /** Whether it only talks to programs of this computer. */
 export function staysHere(args: readonly Argument[]): boolean {
   const here = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\]|0\.0\.0\.0)(?::[\d*]+)?(?:[/?#]|$)/i
-  return plainWords(args).every(address => here.test(address))
+  return [...plainWords(args), ...valuesOf(args, '-Uri')].every(address => here.test(address))
 }
 
 /** From elsewhere it only fetches. A program of this computer may be told all but to delete. */

@@ -3,6 +3,7 @@ import { mayHoldSecrets } from './paths'
 import { Runner } from './runner'
 import { anything, type Command, cut, type Piece, type Step, streamFile, type Word } from './script'
 import { edited, isPlainSetting } from './variables'
+import { asProgramsRead } from './windows-programs'
 
 const mostReadings = 200
 
@@ -97,7 +98,7 @@ export class Judge {
         standing.input = paths.includes('/dev/null') ? '' : anything
       }
     }
-    const readings = this.readingsOf(words, standing)
+    const readings = this.readingsOf(words, standing).flatMap(reading => [reading, ...this.asProgramReads(reading)])
     const outcomes = readings.map(reading => this.runner.run(reading, standing))
     piped.push(
       ...readings.flatMap(([, ...given]) => given),
@@ -138,6 +139,13 @@ export class Judge {
     }
     // An empty variable in front leaves the next word as the program.
     return readings.map(reading => reading.filter((word, at) => word !== '' || reading.slice(0, at).some(Boolean)))
+  }
+
+  private asProgramReads(words: readonly string[]): string[][] {
+    const [name = '', ...given] = words
+    // A command of PowerShell's own gets the words as they are.
+    if (!this.line.isPowerShell || /^\w+-\w+$|^echo$/.test(name) || !given.some(word => word.includes('"'))) return []
+    return [[name, ...asProgramsRead(given)]]
   }
 
   private textsOf({ pieces, braces }: Word, standing: Standing): string[] {

@@ -422,7 +422,13 @@ const table: KnownPrograms = [
   ],
   [
     'invoke-webrequest iwr invoke-restmethod irm',
-    { sends: true, asks: '-Method -Body -InFile -Form -CustomMethod', takes: '-Uri -OutFile', brings: 'output' },
+    {
+      sends: true,
+      // With the user's name, a stranger gets what proves who the user is.
+      asks: '-Method -Body -InFile -Form -CustomMethod -UseDefaultCredentials -Credential -Certificate -Proxy',
+      takes: '-Uri -OutFile',
+      brings: 'output',
+    },
   ],
   ['ping dig nslookup host', { sends: true, asks: '-f', texts: 99 }],
   ...gitCommands,

@@ -10,6 +10,7 @@ import { isGitsOwn, mayHoldSecrets } from './paths'
 import { findProgram, isRiskyTask, neverUnasked, type Program } from './programs'
 import { anything, type Step, someName, streamFile } from './script'
 import { isPlainSetting } from './variables'
+import { isBatchFile } from './windows-programs'
 
 /** Judges programs with what they get, and what they would run in turn. */
 export class Runner {
@@ -102,6 +103,8 @@ export class Runner {
   private runProgram(name: string, words: readonly string[], standing: Standing): string {
     const { folders } = standing
     const isPath = /[\\/]/.test(name)
+    if (this.line.isPowerShell && words.some(word => /[&|<>\n]/.test(word)))
+      this.line.demand(!isBatchFile(name, folders))
     const plainName = basename(name.replaceAll('\\', '/')).replace(/\.(?:exe|cmd|bat|ps1)$/i, '')
     const calls = findProgram(this.line.isPowerShell ? plainName.toLowerCase() : plainName, words)
     if (!calls) {
@@ -134,8 +137,11 @@ export class Runner {
     const isThere = (path: string) => folders.some(at => isFile(resolve(at, path)) || isFolder(resolve(at, path)))
     this.line.demand(!only || only(args, isThere))
     if (tasks) this.line.demand(!plainWords(args).some(isRiskyTask) && !this.line.hasNewTasks)
-    if (sends && !staysHere(args))
-      this.line.demand(!words.some(word => word.includes(anything) || word.includes(someName)))
+    if (sends && !staysHere(args)) {
+      // PowerShell's also send what is piped to them.
+      const sent = this.line.isPowerShell ? [...words, standing.input] : words
+      this.line.demand(!sent.some(word => word.includes(anything) || word.includes(someName)))
+    }
     this.noteFiles(brings, args, folders)
     if (isStarter) {
       this.line.demandInside(
@@ -311,7 +317,10 @@ export class Runner {
   }
 
   private runCode(runs: Program['runs'], code: string, standing: Standing): string {
-    if (runs === 'shell') return this.runText(code, standing)
+    if (runs === 'shell') {
+      this.line.demand(!this.line.isPowerShell) // to that, bash's "r\m" is a path
+      return this.runText(code, standing)
+    }
     this.line.demand(runs !== 'script' && !code.includes(anything))
     const texts = textsInCode(code, runs === 'python' ? 'python' : 'script')
     this.line.demand(texts !== null && !texts.some(text => mayHoldSecrets(text) || text.includes('://')))
