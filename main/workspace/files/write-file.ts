@@ -12,7 +12,8 @@ import { changeFile } from './edit/change-file'
 import { assertTextName } from './edit/text-name'
 import { workOut } from './edit/work-out'
 import type { FileTool, FileToolContext } from './file-tool'
-import { saveMade, writePage } from './make/save-made'
+import { writePage } from './make/save-file'
+import { saveMade } from './make/save-made'
 
 /** Makes a file or replaces all that is in it. */
 export const writeFile: FileTool = async (args, context) => {

@@ -27,7 +27,7 @@ import type { FileToolContext } from '../file-tool'
 import { pictureLimitArguments, trackChanges } from '../file-tool-defs'
 import { readBytes } from '../read-file'
 import { writeFile } from '../write-file'
-import { saveEditedPdf } from './save-made'
+import { saveEditedPdf } from './save-file'
 
 const { text } = toolArgument
 

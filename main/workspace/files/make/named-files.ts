@@ -1,0 +1,89 @@
+import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
+import { plainName } from '../../../../shared/file-types'
+import { translate } from '../../../../shared/texts/translate'
+import { probeMedia, samePath } from '../../../shell'
+import { entriesIn } from '../../../shell/disk/look'
+import { contentHashOf } from '../../disk/content-hash'
+import { largestCopy, readGuarded } from '../../disk/guarded-file'
+import { printAs } from '../../pages/print'
+import { ToolInputError } from '../../tool-failure'
+import { resolveToolPath } from '../../tool-path'
+import type { FileToolContext } from '../file-tool'
+import { isPictureName } from './fit-picture'
+
+/** Whether "a.pdf#2 + b.pdf" names the file. */
+export function isOf(path: string, asked: string, [first = '']: readonly string[]): boolean {
+  return asked.split(/\s\+\s/).some(part => samePath(resolve(first, part.trim().replace(/#[\d,-]+$/, '')), path))
+}
+
+export type Read = FileToolContext['fileOfChat']
+
+/** "bill.pdf#2" as a picture; without a number, the only page. */
+export async function pictureOfPage(asked: string, read: Read, { drawPdfPage, signal }: FileToolContext) {
+  const [, name = asked, number] = /^(.*)#(\d+)$/.exec(asked) ?? []
+  const file = await read(name)
+  if (file?.ext !== 'pdf' || !drawPdfPage) return null
+  const { png, pages } = await drawPdfPage(
+    { key: contentHashOf(file.bytes), bytes: file.bytes },
+    Number(number ?? 1),
+    signal,
+  )
+  if (!number && pages > 1)
+    throw new ToolInputError(translate('{0} 有 {1} 页：每页做一张图，写成 {0}#1、{0}#2 …', name, pages))
+  return png
+}
+
+/** "a.docx + b.docx + scan.jpg" */
+export function wordFiles(asked: string, read: Read, context: FileToolContext): Promise<Uint8Array[]> {
+  return Promise.all(
+    asked.split(/\s\+\s/).map(async part => {
+      const name = part.trim()
+      const file = await read(name)
+      if (file && isPictureName(`.${file.ext}`)) {
+        const { w = 0 } = probeMedia(file.bytes) ?? {}
+        const html = `<img src="${encodeURIComponent(name)}" width="${Math.min(w || widest, widest)}">`
+        const path = resolveToolPath('picture.docx', context.roots)
+        return (await printAs('.docx', { html, path }, context)).bytes
+      }
+      if (file?.ext !== 'docx') throw new ToolInputError(translate(file ? '不是 .docx：{0}' : '不存在：{0}', name))
+      return file.bytes
+    }),
+  )
+}
+
+/** Of a picture between the margins of a page. */
+const widest = 600
+
+/** "a.jpg + photos": files, and folders with all that is in them. */
+export async function* filesOf(asked: string, read: Read, context: FileToolContext) {
+  for (const part of (await read(asked)) ? [asked] : asked.split(/\s\+\s/).map(name => name.trim())) {
+    const file = await read(part)
+    if (file) yield { name: nameOf(part, file), bytes: file.bytes }
+    else yield* filesIn(resolveToolPath(part, context.roots), context)
+  }
+}
+
+/** What the user calls it. The title of a deck may hold any sign, and a photo may be stored as another kind. */
+function nameOf(asked: string, { name, ext }: { name?: string | undefined; ext: string }): string {
+  if (!name && extname(asked)) return basename(asked)
+  const own = plainName(name || asked).replace(/\.[a-z][a-z\d]{1,3}$/i, '')
+  return ext ? `${own}.${ext}` : own
+}
+
+async function* filesIn(folder: string, { roots }: FileToolContext) {
+  const waiting = [folder]
+  let count = 0
+  for (let place = waiting.shift(); place !== undefined; place = waiting.shift()) {
+    for (const entry of entriesIn(place)) {
+      const path = join(place, entry.name)
+      if (entry.isDirectory()) waiting.push(path)
+      if (!entry.isFile()) continue
+      count++
+      yield {
+        name: relative(dirname(folder), path).split(sep).join('/'),
+        bytes: await readGuarded(path, roots, largestCopy),
+      }
+    }
+  }
+  if (count === 0) throw new ToolInputError(translate('不存在：{0}', folder))
+}
