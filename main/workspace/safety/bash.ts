@@ -255,7 +255,9 @@ function expansionOf(node: Node, quoted: boolean): Piece[] {
   const [name, ...rest] = node.namedChildren
   const variable = /^\w+|^[@*#?$!-]/.exec(name?.text ?? '')?.[0] ?? ''
   const sign = node.children.find(child => !child.isNamed && !/^[${}]+$/.test(child.type))?.type ?? ''
-  const inner: Piece[] = [{ output: expression(node), quoted: true }]
+  // `${a%$(b)}` runs "b", which the grammar takes for a pattern, and `${a@P}` runs what stands in the value.
+  const runsUnseen = sign === '@' || node.descendantsOfType('regex').some(part => /\$\(|`/.test(part?.text ?? ''))
+  const inner: Piece[] = [{ output: runsUnseen ? { kind: 'unclear' } : expression(node), quoted: true }]
   if (sign === '#' && node.text.startsWith('${#')) return [...inner, someName]
   // `${!name}` takes the value for a name.
   if (sign === '!' || !variable) return [...inner, anything]

@@ -2,6 +2,9 @@ import { type Argument, hasOption, plainWords, valuesOf } from './arguments'
 
 // Short programs in other languages, given on the command line. What isn't known to be harmless asks.
 
+/** Where the shell takes a value for a number, it runs what stands in it like this: `x='a[$(ls)]'; echo $((x))`. */
+export const runsWhenCounted = (value: string) => /\[[^\]]*(?:\$\(|`)/.test(value)
+
 const sedAddress = String.raw`(?:\d+|\$|/(?:[^/\\\n]|\\.)*/I?|\d+~\d+)`
 const sedChange = String.raw`s([/|#,@!:])(?:(?!\1)[^\\\n]|\\.)*\1(?:(?!\1)[^\\\n]|\\.)*\1[gpiI\d]*`
 const sedCommand = String.raw`(?:${sedAddress}(?:,\s*\+?${sedAddress})?)?\s*!?\s*(?:${sedChange}|[dpqDPNnGgHhx=]|[aic]\\?\s?[^\n]*|\{|\})`

@@ -621,6 +621,13 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
     'echo x > .vscode/tasks.json',
     "sed -i 's/a/b/' .git/hooks/x",
     'curl -o .envrc https://x.y',
+    // The shell runs more than what looks like a command.
+    `echo "\${a%$(rm b)}"`,
+    `x='$(rm b)'; echo \${x@P}`,
+    "x='a[$(rm b)]'; echo $((x))",
+    "read x <<< 'a[`rm b`]'; [[ x -eq 1 ]]",
+    "declare 'a[$(rm b)]=x'",
+    'a=ls; declare -n b=a; b=rm; $a x',
     // What a program writes may begin like an option.
     "echo '-x\nrm -r src' | bash",
     'find . $(echo -delete)',

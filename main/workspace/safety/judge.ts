@@ -66,7 +66,7 @@ export class Judge {
   private often({ steps, variable = '', values = [] }: Step & { kind: 'maybe' }, standing: Standing): Outcome {
     const { variables } = this.line
     for (const value of values)
-      variables.set(
+      this.line.setVariable(
         variable,
         this.textsOf(value, standing).flatMap(text => text.split(cut)),
       )
@@ -126,7 +126,7 @@ export class Judge {
       /^\w+$/.test(plainName) && (plainName !== 'IFS' || isRead || values.every(value => !/\S/.test(value))),
     )
     this.line.demand(values.every(value => isPlainSetting(plainName, value, words.length > 0)))
-    this.line.variables.set(name, values)
+    this.line.setVariable(name, values)
   }
 
   /** All that the words may come to. */

@@ -1,5 +1,6 @@
 import { basename, resolve, sep } from 'node:path'
 import { isFile, isFolder } from '../../shell/disk/look'
+import { runsWhenCounted } from './code'
 import { mayStandFor, staysInside } from './paths'
 import { isRunByOthers } from './run-by-others'
 import { anything, type Step, someName } from './script'
@@ -80,6 +81,11 @@ export class Line {
   demandWritable(path: string, folders: readonly string[]): void {
     const places = folders.map(folder => resolve(folder, path))
     this.demand(!places.some(place => hiddenFolder.test(place) || isRunByOthers(place, this.roots)))
+  }
+
+  setVariable(name: string, values: readonly string[]): void {
+    this.demand(!values.some(runsWhenCounted))
+    this.variables.set(name, values)
   }
 
   make(path: string, folders: readonly string[], text: string): void {

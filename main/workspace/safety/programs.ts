@@ -1,5 +1,5 @@
 import { type Argument, hasOption, plainWords, readArguments, valuesOf } from './arguments'
-import { isPlainAwk, isPlainJq, isPlainSed, isPlainSql } from './code'
+import { isPlainAwk, isPlainJq, isPlainSed, isPlainSql, runsWhenCounted } from './code'
 import { curlTakes, onlyFetches } from './curl'
 import { git, gitCommands } from './git'
 import { mayHoldSecrets } from './paths'
@@ -191,11 +191,18 @@ const table: KnownPrograms = [
 
   // Words of the shells themselves.
   ['true false :', { texts: 99, prints: 'nothing' }],
-  ['exit return break continue shift wait jobs times umask ulimit setopt getopts local test-path join-path'],
+  ['exit return break continue shift wait jobs times umask ulimit setopt getopts test-path join-path'],
   ['foreach-object %', { texts: 99, only: args => plainWords(args).every(isBlockOrProperty), prints: 'words' }],
   // Alone they show all variables, and so the keys among them.
   ['set', { asks: '-p -i', only: args => args.length > 0 }],
-  ['export declare typeset readonly', { asks: '-p -i', only: args => plainWords(args).length > 0 }],
+  // "-n" makes one variable another name of a second one.
+  [
+    'export declare typeset readonly local',
+    {
+      asks: '-p -i -n',
+      only: args => plainWords(args).length > 0 && !plainWords(args).some(runsWhenCounted),
+    },
+  ],
   ['test [', { texts: 99, asks: '-v' }],
   ['read unset', { texts: 99, only: args => plainWords(args).every(name => /^\w+$/.test(name)) }],
 

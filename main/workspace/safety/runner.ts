@@ -31,7 +31,7 @@ export class Runner {
     const body = this.line.functions.get(this.line.isPowerShell ? name.toLowerCase() : name)
     if (body) {
       this.line.demandInside(words, folders)
-      for (const [index, word] of words.entries()) this.line.variables.set(`${index + 1}`, [word])
+      for (const [index, word] of words.entries()) this.line.setVariable(`${index + 1}`, [word])
       return this.follow(body, standing)
     }
     switch (name.toLowerCase()) {
@@ -96,7 +96,7 @@ export class Runner {
   private readInto(names: readonly string[], input: string): void {
     const isKnown = !input.includes(anything) && !this.line.variables.cutsOddly
     const values = isKnown ? [...input.split('\n'), ...input.split(/\s+/)] : [anything]
-    for (const name of names) this.line.variables.set(name, values)
+    for (const name of names) this.line.setVariable(name, values)
   }
 
   /** Answers what it writes. */
