@@ -3,6 +3,13 @@ import { translate } from '../../shared/texts/translate'
 /** A refused or malformed argument. The model reads the message as it is. */
 export class ToolInputError extends Error {}
 
+/** Another agent or program has changed the file since the change to it was worked out. */
+export class ChangedMeanwhile extends ToolInputError {
+  constructor(path: string) {
+    super(translate('文件在写入前被别的程序改动了：{0}。请重新读取后再改', path))
+  }
+}
+
 /** What the model is told of a failure: the system's code, unless the message begins with it, and the message. */
 export function failureText(error: unknown): string {
   const { code, path, message = String(error) } = error as NodeJS.ErrnoException

@@ -2,7 +2,7 @@ import { constants } from 'node:fs'
 import { type FileHandle, lstat, open } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import { realPathOf } from '../../shell'
-import { ToolInputError } from '../tool-failure'
+import { ChangedMeanwhile, ToolInputError } from '../tool-failure'
 import { assertInside } from '../tool-path'
 
 /** Longer files are neither read as a whole nor edited. */
@@ -51,7 +51,7 @@ export async function checkedPlace(file: FileHandle, path: string, roots: readon
   const lying = await lstat(place, { bigint: true })
   assertInside(place, roots)
   if (opened.ino !== lying.ino || opened.dev !== lying.dev) {
-    throw new ToolInputError(translate('文件在写入前被别的程序改动了：{0}。请重新读取后再改', path))
+    throw new ChangedMeanwhile(path)
   }
   if (!opened.isFile()) throw new ToolInputError(translate('不是普通文件：{0}', path))
   return place

@@ -146,16 +146,18 @@ test.skipIf(lacks.links)('a folder that becomes a link while the user is asked i
 test('what the user changed while they were asked is not overwritten', async () => {
   const space = new Workspace({ 'a.txt': 'one' })
   space.answer = () => {
-    space.write('a.txt', 'one, and two by hand')
+    if (space.asked.length === 1) space.write('a.txt', 'one, and two by hand')
     space.write('new.txt', 'by hand')
     return true
   }
+  // The piece is still there. The user is asked again, as the file is now.
   expect(await space.run('edit_file', { path: 'a.txt', old_string: 'one', new_string: '1' })).toMatchObject({
-    ok: false,
+    ok: true,
   })
+  expect(JSON.stringify(space.asked[1])).toContain('1, and two by hand')
   rmSync(space.path('new.txt'))
   expect(await space.run('write_file', { path: 'new.txt', content: 'x' })).toMatchObject({ ok: false })
-  expect([space.read('a.txt'), space.read('new.txt')]).toEqual(['one, and two by hand', 'by hand'])
+  expect([space.read('a.txt'), space.read('new.txt')]).toEqual(['1, and two by hand', 'by hand'])
 })
 
 test('a file is written over only as the model has read it, so that the work of others stays', async () => {
@@ -180,14 +182,11 @@ test('a file is written over only as the model has read it, so that the work of 
 test('of changes made at the same time none is lost', async () => {
   const letters = [...'abcdefghij']
   const space = new Workspace({ 'a.txt': letters.join('\n') })
-  const edits = await Promise.all(
-    letters.map(async letter => {
-      const args = { path: 'a.txt', old_string: letter, new_string: letter.toUpperCase() }
-      return (await space.run('edit_file', args)).ok ? letter.toUpperCase() : letter
-    }),
+  const edits = letters.map(letter =>
+    space.run('edit_file', { path: 'a.txt', old_string: letter, new_string: letter.toUpperCase() }),
   )
-  expect(space.read('a.txt').split('\n')).toEqual(edits)
-  expect(edits).not.toEqual(letters)
+  expect((await Promise.all(edits)).map(({ ok }) => ok)).not.toContain(false)
+  expect(space.read('a.txt')).toBe(letters.join('\n').toUpperCase())
 })
 
 test('the user is asked about the words that change in a letter or a table, and about its look where only that does', async () => {

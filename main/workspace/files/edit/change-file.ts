@@ -11,7 +11,7 @@ import { statOf, versionOf } from '../../disk/stat-of'
 import { withFoldersFor } from '../../disk/with-folders'
 import { createGuarded, overwriteGuarded } from '../../disk/write-whole'
 import { isRunByOthers } from '../../safety/run-by-others'
-import { ToolInputError } from '../../tool-failure'
+import { ChangedMeanwhile, ToolInputError } from '../../tool-failure'
 import { assertInside, insideFreeFolders } from '../../tool-path'
 import { backupFile, markOfChange } from '../../undo/backups'
 import { changed, denied, type FileToolContext } from '../file-tool'
@@ -90,7 +90,7 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
   const now = await statOf(path)
   // The user may have worked on it while the question was open.
   if ((before && versionOf(before)) !== (now && versionOf(now))) {
-    throw new ToolInputError(translate('文件在写入前被别的程序改动了：{0}。请重新读取后再改', path))
+    throw new ChangedMeanwhile(path)
   }
   const made = {
     op,

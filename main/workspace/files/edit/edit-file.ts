@@ -9,7 +9,7 @@ import { largestText, readGuarded } from '../../disk/guarded-file'
 import { statOf } from '../../disk/stat-of'
 import { isOverlay } from '../../pages/edit-pdf'
 import { pageSource } from '../../pages/page-source'
-import { ToolInputError } from '../../tool-failure'
+import { ChangedMeanwhile, ToolInputError } from '../../tool-failure'
 import { existingToolPath, requiredText } from '../../tool-path'
 import type { FileTool, FileToolContext } from '../file-tool'
 import { saveEditedPdf, writePage } from '../make/save-file'
@@ -20,8 +20,24 @@ import type { Edit } from './new-content'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 
-/** Replaces an exact piece of a file's text, or of the text that a file was made of or is read as. */
+/** So many agents may change a file at the same time. */
+const mostTries = 20
+
+/**
+ * Replaces an exact piece of a file's text, or of the text that a file was made of or is read as. A file that somebody
+ * else has changed meanwhile still has that piece, or the model is told that it hasn't.
+ */
 export const editFile: FileTool = async (args, context) => {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await replacePiece(args, context)
+    } catch (error) {
+      if (!(error instanceof ChangedMeanwhile) || tries === mostTries || context.signal.aborted) throw error
+    }
+  }
+}
+
+const replacePiece: FileTool = async (args, context) => {
   const path = existingToolPath(args.path, context.roots)
   const before = await statOf(path)
   if (!before) throw new ToolInputError(translate('文件不存在：{0}。新文件请用 write_file', path))
