@@ -394,6 +394,7 @@ export interface TableElement extends ElementBase, Box {
   raised?: number
   /** Its first column is the last one here. */
   rtl?: boolean
+  hasCentredFigures?: boolean
   ground?: OwnGround
 }
 

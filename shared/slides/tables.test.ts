@@ -17,6 +17,7 @@ test('columns of words begin at the left, amounts end below each other, and shor
   const aligns = (one: TableElement) => columnLooks(one).map(({ align }) => align)
   expect(aligns(words)).toEqual(['l', 'l', 'l', 'c', 'l', 'r', 'r'])
   expect(columnLooks(words)[5]).toEqual({ align: 'r', left: 10, right: 20 })
+  expect(aligns({ ...words, hasCentredFigures: true })).toEqual(['l', 'l', 'l', 'c', 'l', 'c', 'c'])
   expect(aligns({ ...words, rtl: true })).toEqual(['r', 'r', 'r', 'c', 'r', 'r', 'r'])
 })
 

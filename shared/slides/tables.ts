@@ -23,9 +23,14 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const { header, hi } = rows[index] ?? {}
   const own = rows[0]?.header ? theme.table : undefined
   const { head, band, between: other, total } = own ?? {}
-  const stripe = band ?? other
-  // Beside tables of a house's own, it is a little darker than their stripes or the page, and in no new colour.
-  const tint = stripe || own?.size ? mixColor(theme.text, stripe ?? theme.bg, 0.08) : theme.surface
+  const { text, bg, surface } = theme
+  const [stripe = bg] = [band, other]
+    .flatMap(fill => fill ?? [])
+    .toSorted((one, another) => contrast(one, text) - contrast(another, text))
+  // Beside tables of a house's own, it is a stronger tone of their stripes, or a little darker than these.
+  const isToned = contrast(stripe, text) < contrast(bg, text)
+  const stronger = isToned ? mixColor(stripe, bg, 1.7) : mixColor(text, stripe, 0.08)
+  const tint = stripe !== bg || own?.size ? stronger : surface
   const picked = total ?? tint
   // On a house's tint, its words stay as they are.
   const accent = theme.table ? undefined : accentOnSurface(theme)
@@ -76,11 +81,13 @@ export interface ColumnLook {
 
 const side = 10
 
-type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl'> & { rows: Pick<TableRow, 'header' | 'cells'>[] }
+type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl' | 'hasCentredFigures'> & {
+  rows: Pick<TableRow, 'header' | 'cells'>[]
+}
 
 /** Words begin below each other, and short marks stand in the middle. So do amounts as a whole, which end below each other. */
 export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
-  const { cols, spare, rows, rtl } = table
+  const { cols, spare, rows, rtl, hasCentredFigures } = table
   const names = namesColumn(table)
   const columns = cols.map((_, column) => {
     const cells = rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '').trim() || []))
@@ -90,7 +97,7 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
   })
   return columns.map((kind, column): ColumnLook => {
     const usual = { left: side, right: side }
-    if (kind === 'marks') return { align: 'c', ...usual }
+    if (kind === 'marks' || (kind === 'amounts' && hasCentredFigures)) return { align: 'c', ...usual }
     // Numbers run rightwards in Arabic and Hebrew, too, and end at the side where words begin.
     if (kind === 'words' || rtl) return { align: rtl ? 'r' : 'l', ...usual }
     // What ends a column is far enough from the words that begin the next one.

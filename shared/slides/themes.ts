@@ -114,6 +114,8 @@ export interface TableLook {
   size?: number
   /** What begins a row is bold. */
   hasBoldNames?: boolean
+  /** Its figures stand in the middle of their columns, and not at the right. */
+  hasCentredFigures?: boolean
   /** Those that it lacks aren't drawn. None: the usual ones are. */
   lines?: TableLines
 }

@@ -144,6 +144,7 @@ export function layoutDeck(
   for (const { els, element, own } of result.slides.flatMap(slide =>
     slide.els.map(element => ({ els: slide.els, element, own: slide.theme })),
   )) {
+    if (element.t === 'table') element.hasCentredFigures = own?.table?.hasCentredFigures
     if (element.t !== 'chart') continue
     const { unit } = element.chart
     Object.assign(element, {

@@ -518,6 +518,10 @@ describe('example slides', () => {
     const rule = { width: expect.closeTo(1, 1), color: '#AA0003' }
     expect((await tableIn(table('', ...rows)))?.lines).toEqual({ underHead: rule, rows: rule })
 
+    const centred = (text: string) => cell(text, 'EAF4EE').replace('<a:p>', '<a:p><a:pPr algn="ctr"/>')
+    const counted = [cell('Item', '0A5C36'), ...['12', '€ 9', '30 %'].map(figure => cell('Tea') + centred(figure))]
+    expect(await tableIn(table('', ...counted))).toMatchObject({ hasCentredFigures: true })
+
     // Without tables, a layout's dark bars over its columns tell. Its line under the title doesn't.
     const bar = (at: At, color = '0A5C36') => {
       const style = `<a:lstStyle><a:lvl1pPr><a:defRPr>${fill('FFFFFF')}</a:defRPr></a:lvl1pPr></a:lstStyle>`

@@ -92,7 +92,15 @@ function lookOf(table: Element, styled: (id: string | undefined) => Node, contex
   const colors = colorsOf(table, styled, context.pal)
   const isBold = (cell: Node) => !!cell && descendants(cell, 'rPr').some(run => flag(run, 'b'))
   const hasBoldNames = rows.length > 2 && rows.slice(1).every(([name, next]) => isBold(name) && !isBold(next))
-  return colors || lines ? { ...colors, lines, size: sizeIn(rows), ...(hasBoldNames && { hasBoldNames }) } : undefined
+  const more = { ...(hasBoldNames && { hasBoldNames }), ...(hasCentredFigures(rows) && { hasCentredFigures: true }) }
+  return colors || lines ? { ...colors, lines, size: sizeIn(rows), ...more } : undefined
+}
+
+function hasCentredFigures(rows: Element[][]): boolean {
+  const paras = rows.slice(1).flatMap(([, ...cells]) => cells.flatMap(cell => descendants(cell, 'p')))
+  const figures = paras.filter(({ textContent }) => /^(?=.*\d).{1,12}$/.test(textContent ?? ''))
+  const centred = figures.filter(para => attribute(child(para, 'pPr'), 'algn') === 'ctr')
+  return centred.length > 2 && centred.length > 0.8 * figures.length
 }
 
 /** Of most of its letters, but for the names of its columns. */
