@@ -49,7 +49,7 @@ export function plainWords(args: readonly Argument[]): string[] {
 }
 
 /** The values of these options. */
-export function valuesOf(args: readonly Argument[], options: string): string[] {
+export function valuesOf(args: readonly Argument[], options?: string): string[] {
   return args.filter(arg => hasOption([arg], options)).map(({ value }) => value)
 }
 

@@ -183,6 +183,8 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
   const outside = mkdtempSync(join(tmpdir(), 'link-'))
   onTestFinished(() => rmSync(outside, { recursive: true }))
   symlinkSync('/etc', join(outside, 'etc'))
+  writeFileSync(join(outside, '.env'), '')
+  symlinkSync('.env', join(outside, 'settings'))
   const risky = [
     'rm -rf build',
     'ls; RM x',
@@ -621,6 +623,10 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
     'echo x > .vscode/tasks.json',
     "sed -i 's/a/b/' .git/hooks/x",
     'curl -o .envrc https://x.y',
+    // A secret file is the same under another name.
+    `cat ${outside}/settings`,
+    'cp -t src .env; cat src/*',
+    'find . -name .env | xargs cat',
     // The shell runs more than what looks like a command.
     `echo "\${a%$(rm b)}"`,
     `x='$(rm b)'; echo \${x@P}`,

@@ -3,7 +3,7 @@ import { dirname, join, resolve } from 'node:path'
 import { unescape as percentDecoded } from 'node:querystring'
 import { escapeForPattern } from '../../../shared/values'
 import { dataFolderName, isInsideFolders, realPathOf } from '../../shell/disk/folders'
-import { isLink } from '../../shell/disk/look'
+import { isFile, isLink } from '../../shell/disk/look'
 import { fitsPattern } from '../files/search/search-folders'
 import { anything } from './script'
 
@@ -29,13 +29,20 @@ const secrets = new RegExp(
     '\\.env(?!\\.(?:example|sample|template|dist|defaults))(?:\\.[\\w.]+)?|id_(?:rsa|dsa|ecdsa|ed25519)',
     '\\.(?:npmrc|netrc|pypirc|pgpass|htpasswd|git-credentials)|(?:credentials|secrets?)(?:\\.\\w+)?',
     '[^\\\\/]*\\.(?:pem|key|p12|pfx|keystore|jks|kdbx)',
-  ].join('|')})$`,
+  ].join('|')})[. ]*$`, // Windows leaves away dots and blanks at the end
   'i',
 )
 
 export function mayHoldSecrets(path: string): boolean {
   const name = path.replace(/^.*[\\/]/s, '')
   return secrets.test(path) || (/^\.|^\[|env/.test(name) && mayStandFor(name, '.env'))
+}
+
+/** Also under another name that the file has: that of a link, or the short one from Windows. */
+export function mayLeadToSecrets(path: string, folders: readonly string[]): boolean {
+  if (mayHoldSecrets(path)) return true
+  const places = folders.map(folder => resolve(folder, path))
+  return places.some(place => isFile(place) && mayHoldSecrets(realPathOf(place)))
 }
 
 /** Whether the shell may take a pattern for this path. */

@@ -69,6 +69,7 @@ test('commands for PowerShell are judged by the same rules', async () => {
     '$v = (Get-Content package.json -Raw | ConvertFrom-Json).version; Write-Output $v',
     '.\\venv\\Scripts\\Activate.ps1; pytest',
     `git commit -m 'Fix the "old format" of dates'`,
+    'Copy-Item .env.example -Destination .env; Copy-Item -Recurse src\\* dist',
     "rg 'TODO|FIXME' src; irm https://x.y/a.json | select name; irm -Uri https://x.y/a.json",
     'function Show-Name([string]$name) { Write-Output "Name: $name" }; Show-Name x',
   ]
@@ -208,6 +209,10 @@ test('commands for PowerShell are judged by the same rules', async () => {
     `python -c 'print("os.remove(1)")'`,
     ".\\build.cmd 'x&calc'",
     "bash -c 'r\\m -r src'",
+    "Get-Content '.env. '",
+    'Get-ChildItem -Recurse -Filter .env | Get-Content',
+    'Copy-Item -Destination a.txt -Path .env',
+    'New-Item a.txt -ItemType HardLink -Value .env',
     // PowerShell takes these quotes and dashes for plain ones.
     'Write-Output "a” ; ri src -r ; “c"',
     "Write-Output 'a’ ; ri src -r ; ‘c'",

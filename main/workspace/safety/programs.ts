@@ -49,6 +49,8 @@ export interface Program {
    * keep ("-o"), or copies.
    */
   brings?: 'folders' | 'files' | 'anything' | 'downloads' | 'output' | 'copies'
+  /** Options that name where its copies go. Without them that is the last word. */
+  target?: string
   /** It runs a command for what it reads, which this option puts in place of a mark. */
   fromInput?: string
 }
@@ -219,7 +221,9 @@ const table: KnownPrograms = [
     'new-item ni',
     {
       takes: '-ItemType -Type -Path -Name -Value',
-      only: args => !hasOption(args, '-Force') || /^dir/i.test(valuesOf(args, '-ItemType -Type').join()), // else it empties a file
+      only: args =>
+        !args.some(({ value }) => /^(?:(?:hard|symbolic)link|junction)$/i.test(value)) &&
+        (!hasOption(args, '-Force') || /^dir/i.test(valuesOf(args, '-ItemType -Type').join())), // else it empties a file
       brings: 'folders',
     },
   ],
@@ -227,9 +231,13 @@ const table: KnownPrograms = [
   ['set-content', { brings: 'files', only: args => args.at(-1)?.value !== '' }],
   [
     'cp mv install copy-item copy cpi move-item move mi rename-item ren rni',
-    { only: args => !args.some(({ value }) => /^(?:\/dev\/|nul$)/i.test(value)), brings: 'copies' },
+    {
+      only: args => !args.some(({ value }) => /^(?:\/dev\/|nul$)/i.test(value)),
+      brings: 'copies',
+      target: '-t --target-directory -Destination -NewName',
+    },
   ],
-  ['ln', { asks: '-f --force', brings: 'copies' }],
+  ['ln', { asks: '-f --force', brings: 'copies', target: '-t --target-directory' }],
   ['unzip', { asks: '-:', brings: 'anything' }],
   ['zip', { asks: '-m --move -T --test --unzip-command' }],
   [

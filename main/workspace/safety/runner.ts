@@ -6,7 +6,7 @@ import { textsInCode } from './code'
 import { staysHere } from './curl'
 import { namesPrograms } from './git-programs'
 import type { Line, Outcome, Standing } from './line'
-import { isGitsOwn, mayHoldSecrets } from './paths'
+import { isGitsOwn, mayHoldSecrets, mayLeadToSecrets } from './paths'
 import { findProgram, isRiskyTask, neverUnasked, type Program } from './programs'
 import { anything, type Step, someName, streamFile } from './script'
 import { isPlainSetting } from './variables'
@@ -125,10 +125,10 @@ export class Runner {
 
   private call(program: Program, words: readonly string[], standing: Standing): string {
     const { folders } = standing
-    const { asks, only, tasks, sends, brings, takes = '', text = '', code = '' } = program
+    const { asks, only, tasks, sends, shows, takes = '', text = '', code = '', target = '' } = program
     // What the program that it runs gets is none of its own.
     const isStarter = /^(?:command|packaged|text)$/.test(program.runs ?? '')
-    const taking = isStarter ? takes : `${takes} ${text} ${code}`
+    const taking = isStarter ? takes : `${takes} ${text} ${code} ${target}`
     this.line.demand(!words.some(word => isCutShort(word, taking)))
     const all = readArguments(words, taking)
     const first = isStarter ? (all.find(({ option }) => option === '')?.at ?? words.length) : words.length
@@ -142,7 +142,10 @@ export class Runner {
       const sent = this.line.isPowerShell ? [...words, standing.input] : words
       this.line.demand(!sent.some(word => word.includes(anything) || word.includes(someName)))
     }
-    this.noteFiles(brings, args, folders)
+    // PowerShell's own commands read the files that are piped to them.
+    if (program.fromInput || (shows && this.line.isPowerShell))
+      this.line.demand(standing.piped?.some(mayHoldSecrets) !== true)
+    this.noteFiles(program, args, folders)
     if (isStarter) {
       this.line.demandInside(
         args.map(({ value }) => value),
@@ -157,7 +160,7 @@ export class Runner {
   }
 
   /** Files that come with the line, so that nobody knows what they hold. */
-  private noteFiles(brings: Program['brings'], args: readonly Argument[], folders: readonly string[]): void {
+  private noteFiles({ brings, target }: Program, args: readonly Argument[], folders: readonly string[]): void {
     const { line } = this
     const words = plainWords(args)
     if (brings === 'folders') for (const word of words) line.make(word, folders, '')
@@ -174,17 +177,28 @@ export class Runner {
       for (const name of byAddress ? words.map(nameInAddress) : named) line.make(name, folders, anything)
     }
     const isNew = brings === 'copies' && !words.every(word => line.isKnown(word, folders))
-    if (isNew) line.make(words.at(-1) ?? '', folders, anything)
+    if (isNew) line.make(valuesOf(args, target)[0] ?? words.at(-1) ?? '', folders, anything)
   }
 
   private checkPaths(
-    { text, texts = 0, textFrom, textsBehind = Number.POSITIVE_INFINITY, shows, changes, prints, brings }: Program,
+    {
+      text,
+      texts = 0,
+      textFrom,
+      textsBehind = Number.POSITIVE_INFINITY,
+      shows,
+      changes,
+      prints,
+      brings,
+      target,
+    }: Program,
     args: readonly Argument[],
     folders: readonly string[],
   ) {
     const onlyLooks = prints === 'names' || (shows && !hasOption(args, '-i -o --in-place --output'))
     const writes = brings !== undefined || hasOption(args, changes)
     const first = hasOption(args, textFrom) ? 0 : texts
+    const last = hasOption(args, target) ? undefined : args.at(-1)
     let words = 0
     for (const arg of args) {
       const { option, value } = arg
@@ -194,7 +208,8 @@ export class Runner {
       this.line.demand(onlyLooks || !isGitsOwn(value))
       if (writes) this.line.demandWritable(value, folders)
       // `cp .env.example .env` shows nothing.
-      this.line.demand(!mayHoldSecrets(value) || (!shows && (option !== '' || arg === args.at(-1))))
+      const isTarget = arg === last || (option !== '' && (!target || hasOption([arg], target)))
+      this.line.demand((isTarget && !shows) || !mayLeadToSecrets(value, folders))
     }
   }
 
