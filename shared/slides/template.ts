@@ -316,11 +316,13 @@ export interface TemplateFrames {
   hued?: HuedPage[]
 }
 
-/** One of the template's slides on a colour of its own. */
+/** One of the template's slides or layouts on a colour of its own. */
 export interface HuedPage {
   color: string
   /** Where its logo and the like are. */
   atEdge: Box[]
+  /** It has all of these or isn't used. */
+  isWhole?: true
   /** That page with as many of these. */
   frame(kept: Box[]): TemplateFrame
 }

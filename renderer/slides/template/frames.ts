@@ -20,7 +20,7 @@ import { contentsFrame } from './old-slides/contents-page'
 import type { ExampleSlide } from './old-slides/example-slide'
 import { groundsOf } from './old-slides/grounds'
 import { inksBeside, titlesStyle } from './old-slides/headings'
-import { huedPages } from './old-slides/hued-pages'
+import { huedLayouts, huedPages } from './old-slides/hued-pages'
 import { numberPlate } from './old-slides/plates'
 import { colorsOfBars, tableLookOf } from './old-slides/tables'
 import { countBeside, titleCount } from './old-slides/title-numbers'
@@ -77,7 +77,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written),
     ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
     ...usualOnes,
-    hued: huedPages(house.oldSlides, usualOnes.content),
+    hued: [...huedPages(house.oldSlides, usualOnes.content), ...huedLayouts(layouts, usualOnes.content)],
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
     ...others,
   }

@@ -27,15 +27,17 @@ export function onHuedPage(
   const { theme } = content
   const grounds = html.els.filter(one => one.t === 'rect' && liesInside(page, one, 2))
   const [color = slide.background, ...others] = grounds.flatMap(one => (one.t === 'rect' && one.fill) || [])
-  const house = color?.startsWith('#') && hued.find(one => colorDistance(one.color, color) < 45)
-  if (!house || others.length > 0) return undefined
+  if (!color?.startsWith('#') || others.length > 0) return undefined
   const els = html.els.filter(one => !grounds.includes(one))
   const boxes = els.flatMap((one: SlideElement) => (one.t === 'text' ? wordsBox(one, m, theme) : 'h' in one ? one : []))
-  const free = house.atEdge.filter(box => boxes.every(other => areaOf(overlapOf(box, other)) < 1))
-  if (free.length === 0) return undefined
-  return {
-    slide: { ...slide, background: undefined, footer: false },
-    html: { ...html, els },
-    frame: { ...house.frame(free), theme },
+  for (const { color: own, atEdge, isWhole, frame } of hued) {
+    const free = atEdge.filter(box => boxes.every(other => areaOf(overlapOf(box, other)) < 1))
+    if (colorDistance(own, color) >= 45 || free.length === 0 || (isWhole && free.length < atEdge.length)) continue
+    return {
+      slide: { ...slide, background: undefined, footer: false },
+      html: { ...html, els },
+      frame: { ...frame(free), theme },
+    }
   }
+  return undefined
 }

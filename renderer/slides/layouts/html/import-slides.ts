@@ -50,7 +50,7 @@ async function importInPlaces(
   const looks = design.places[0]?.kind === 'title' ? design.places.slice(1) : design.places
   for (const [i, { outer, box, kind }] of looks.entries()) {
     const { html = '', caption = undefined } = (places[i] ?? {}) as ColumnContent
-    if (!html || (kind !== 'content' && kind !== 'room')) continue
+    if (!html || !['content', 'room', 'chart', 'table'].includes(kind)) continue
     const room = { ...outer, x: box.x, w: box.w, h: outer.h - (caption ? 30 : 0) }
     // Some place things as on the whole page.
     for (const at of [room, page]) {

@@ -1,6 +1,9 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { HuedPage, TemplateFrame } from '../../../../shared/slides/template'
+import { areaOf, boxOf, liesInside } from '../../layouts/pieces/geometry'
+import { layoutFrame } from '../layout-roles'
+import type { TemplateLayout } from '../layouts'
 import { frameOf } from './example-frames'
 import type { ExampleSlide, SlideLook } from './example-slide'
 import { wholePage } from './old-deck'
@@ -29,6 +32,24 @@ export function huedPages(slides: ExampleSlide[], usual: TemplateFrame): HuedPag
     )
     if (!color || !paper || colorDistance(color, paper) < 45 || atEdge.length === 0) return []
     return [{ color, atEdge: atEdge.map(({ box }) => box), frame: pageWith(slide, ground, atEdge, usual) }]
+  })
+}
+
+/** The same of its layouts, which show all that they draw or nothing: those with no more than a logo and the like. */
+export function huedLayouts(layouts: TemplateLayout[], usual: TemplateFrame): HuedPage[] {
+  const paper = usual.colors?.background
+  return layouts.flatMap(layout => {
+    const { page } = layout.context
+    const isWhole = (one: SlideElement) => one.t === 'rect' && liesInside(page, one, 2)
+    const ground = layout.deco.find(isWhole) ?? layout.bg
+    const color = colorOf(ground ? [ground] : [])
+    const drawn = layout.deco.filter(one => one !== ground)
+    const atEdge = drawn.flatMap(one => ('h' in one && areaOf(one) < mostAtEdge * areaOf(page) ? boxOf(one) : []))
+    if (!color || !paper || colorDistance(color, paper) < 45) return []
+    if (atEdge.length === 0 || atEdge.length < drawn.length) return []
+    const { part, name, under } = layoutFrame(layout, 'blank')
+    const frame = { part, name, under, role: 'blank' as const, theme: usual.theme, colors: usual.colors }
+    return [{ color, atEdge, isWhole: true, frame: () => frame }]
   })
 }
 

@@ -82,7 +82,8 @@ describe('example slides', () => {
       picture('other', [100, 200, 120, 120]),
       words('It rained', [300, 200, 400, 80], 30),
     ]
-    const frames = await framesOf(design('m', plain), [cover, page, { shapes: quote }, page])
+    const chapter = [block([0, 0, 960, 540], '2040C0'), picture('photo', [800, 20, 120, 30])]
+    const frames = await framesOf(design('m', { ...plain, secHead: chapter }), [cover, page, { shapes: quote }, page])
     const { theme } = inThemeOf({ title: '', theme: 'clarity', slides: [] }, frames).content
     const template = { ...frames, content: { ...frames.content, theme } }
     const rect = (box: Partial<Box>, fill: string): SlideElement => ({ t: 'rect', ...usualPage, ...box, fill })
@@ -94,6 +95,8 @@ describe('example slides', () => {
     expect(shown).toMatchObject({ html: { els: [card] }, frame: { under: [{ fill: '#C04020' }, { t: 'image' }] } })
     expect(shown?.frame.copy?.xml).toMatch(/C04020.*photo/)
     expect(shownOn(rect({}, '#22BE42'), card)).toBeUndefined()
+    expect(shownOn(rect({}, '#2040C0'), card)).toMatchObject({ frame: { part: 'm/secHead' } })
+    expect(shownOn(rect({}, '#2040C0'), { ...card, ...usualPage, h: 40 } as SlideElement)).toBeUndefined()
     expect(shownOn(rect({}, '#BE4222'), { ...card, ...usualPage, y: 400 } as SlideElement)).toBeUndefined()
   })
 
