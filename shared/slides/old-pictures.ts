@@ -1,4 +1,5 @@
 // Office describes each picture by itself, and screenshots and photographs come with names of files that tell.
+import type { Box, Size } from './elements'
 import { namesUndertaking } from './names'
 
 const work =
@@ -25,6 +26,12 @@ export const ownDescription = (told: string, name: string) => (told === name || 
 /** A description that is a name, as programs give none and people to the logo of their own house. */
 export const isNameOnly = (told: string) =>
   told.length > 3 && told.length <= 40 && /^\p{Lu}/u.test(told) && !look.test(told) && !/automat/i.test(told)
+
+/** A small picture in the margin above or below, where houses have their logo. No strip. */
+export function isInLogoPlace({ y, w, h }: Box, page: Size): boolean {
+  const middle = (y + h / 2) / page.h
+  return w * h < 0.05 * page.w * page.h && w < 8 * h && h < 4 * w && (middle < 0.2 || middle > 0.85)
+}
 
 /** More slides than a template has to show its designs: then somebody has given this talk. */
 export const manySlides = 8

@@ -1,8 +1,8 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { namesSpeaker } from '../../../../shared/slides/names'
-import { isGround, manySlides } from '../../../../shared/slides/old-pictures'
+import { isGround, isInLogoPlace, manySlides } from '../../../../shared/slides/old-pictures'
 import { isStamp, isUnfinished } from '../../../../shared/slides/old-talk'
-import { areaOf, bottomOf, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import { type ExampleSlide, type SlideLook, type SlidePiece, type SlideWord, smallPicture } from './example-slide'
 import { isContents, isFarewell, isOfOneTalk, sectionNumber, wordmark } from './old-words'
 
@@ -197,7 +197,7 @@ export class OldDeck {
 
   /** What the new slide may take of this piece. */
   ownLook({ look, words }: SlidePiece, slide: number): SlideLook | undefined {
-    if (!look) return undefined
+    if (!look || this.isOfGuest(look, slide)) return undefined
     if (this.isLogo(look)) return look
     const { box, share: size } = look
     // Without its words a label says nothing, while a banner, a card or the ground of a page number waits for others.
@@ -227,6 +227,20 @@ export class OldDeck {
       look.edge && !isBetweenWords && !this.isUsual(slide) && !(this.isGiven && (look.hasPicture || saysMuch))
     const isOwnPage = (isOuter && !this.isRead(slide)) || chapter
     return (isOwnPage && !this.isClipArt(look, slide)) || frames ? look : undefined
+  }
+
+  /**
+   * Where the layout shows the house's logo, one that was copied onto the slides by hand is a customer's, and what is as
+   * small on the cover of a talk is, too, or shows who gave it.
+   */
+  private isOfGuest(look: SlideLook, slide: number): boolean {
+    const { layout, hidesLayout } = this.slides[slide] ?? {}
+    const shown = hidesLayout ? [] : (layout?.deco ?? [])
+    const hasLogo = shown.some(
+      one => one.t === 'image' && isInLogoPlace(one, this.page) && !picturesIn(look).includes(one.src),
+    )
+    const isSmall = look.hasPicture && look.share < smallPicture && liesInside(look.box, this.page, -4)
+    return hasLogo && (this.isLogo(look) || (isSmall && this.isGiven && this.isOuter(slide)))
   }
 
   /** Copied onto most slides by hand, in their upper or lower margin, where it stands a little elsewhere each time. */

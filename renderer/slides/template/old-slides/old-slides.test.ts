@@ -152,6 +152,20 @@ describe('example slides', () => {
     expect(await underWith(0, 1, 3, 4, 6, 7, 8)).toContain('photo')
   })
 
+  test("a customer's logo on each slide goes where the master has the house's own, and a logo stays where it has none", async () => {
+    const pages = ['What', 'Why', 'When', 'How'].map(said => ({
+      shapes: [picture('photo', [780, 12, 80, 30]), placeholder('title', undefined, said)],
+    }))
+    const shownOn = async (...decorations: string[]) => {
+      const { content } = await framesOf(design('m', plain, decorations), [cover, ...pages])
+      return content.under.flatMap(one => (one.t === 'image' ? one.src : []))
+    }
+    expect([await shownOn(), await shownOn(picture('other', [880, 12, 60, 30]))]).toEqual([
+      ['tpl:photo.png'],
+      ['tpl:other.png'],
+    ])
+  })
+
   test('the lines and boxes of a single content slide are what it showed, also on the last of few', async () => {
     const chart = [block([170, 200, 600, 1]), block([480, 150, 1, 50]), block([500, 120, 420, 240], 'DDDDDD')]
     const last = { shapes: [placeholder('title', undefined, 'Who does what'), ...chart] }

@@ -85,7 +85,7 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     const holdsTable = !!childOf(element, 'a:graphic', 'a:graphicData', 'a:tbl')
     return { ...known, kind: holdsTable ? 'table' : 'chart' }
   }
-  if (words) return { ...known, kind: 'words' }
+  if (words) return { ...known, kind: 'words', ...(picture && { picture }) }
   const paths = childOf(element, 'p:spPr', 'a:custGeom', 'a:pathLst')
   return picture
     ? { ...known, kind: 'picture', picture }

@@ -83,6 +83,22 @@ test("the cover's own logo stays where its description is that of the logo on al
     expect(other).toEqual(['title', 'picture'])
 })
 
+test("a logo on every slide is a customer's where the master shows the house's own, and is gone from the cover", () => {
+  const logo = (x: number) => picture('logo', [x, 12, 80, 30])
+  const slides = ['Owls', 'One', 'Two', 'Three', 'Four'].map((said, i) => ({
+    part: `s${i + 1}`,
+    layout: 'layout',
+    rels: { logo: 'logo.png' },
+    xml: page(said, i ? '' : '<a:rPr sz="6000"/>', [logo(700)]),
+  }))
+  const goneWith = (...more: string[]) => {
+    const master = { part: 'master', rels: {}, xml: sheet('sldMaster', [...places, ...more], { after: styles }) }
+    const all = sheets.map(one => ({ ...one, master }))
+    return readOwnEnds(all, slides, { cx: 12192000, cy: 6858000 }, ['s1'])[0]?.gone
+  }
+  expect([goneWith(), goneWith(logo(840))]).toEqual([undefined, [1]])
+})
+
 test("a row of the company's products stays on its cover, and one of people who spoke doesn't", () => {
   const goneWith = (...told: string[]) => {
     const row = told.map((one, i) =>

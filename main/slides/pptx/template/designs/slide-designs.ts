@@ -1,15 +1,9 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
 import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../../shared/slides/names'
-import {
-  isGround,
-  isNameOnly,
-  manySlides,
-  namesCustomer,
-  showsOldTalk,
-} from '../../../../../shared/slides/old-pictures'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { HousePictures, type ReadSlide } from './house-pictures'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
 import { iconsOfOldWords } from './old-icons'
 import { lettersIn, type ReadPlace, withSmallOnes } from './places'
@@ -42,43 +36,21 @@ export function designsOn(
   sheets: TemplateDesign[],
   last = 0,
 ): NamedDesign[] {
-  const logos = logosOf(sheets)
+  const pictures = new HousePictures(read, size, sheets, last)
   const house = houseWords(
     read.map(({ leaves }) => leaves),
     size,
   )
-  const shown = read.flatMap(({ slide, leaves }) => [
-    ...new Set(leaves.flatMap(({ picture }) => (picture === undefined ? [] : (slide.rels[picture] ?? [])))),
-  ])
-  const shareOf = ({ box }: Leaf) => (box.w * box.h) / size.cx / size.cy
-  // On a few slides of a talk that was given is what these tell of, unless it lies behind all of them.
-  const often = (leaf: Leaf) => (read.length > manySlides && shareOf(leaf) < 0.8 ? read.length / 2 : 2)
   const isPadded = read.some(({ leaves }, i) =>
     leaves.some(leaf => leaf.words.startsWith('0') && isPageNumber(leaf, i, read)),
   )
   const seen = new Set<string>()
-  const behind = read.map(({ slide, leaves }) => {
-    const whole = leaves.flatMap(leaf => (shareOf(leaf) >= 0.8 && leaf.picture) || [])
-    return [...whole, groundPicture(slide.xml)].map(id => slide.rels[id])[0]
-  })
-  const isOnGround = (slide: number) => {
-    const shown = behind.flatMap((picture, i) => (picture === behind[slide] ? i : []))
-    return isGround(shown, read.length)
-  }
   return read.flatMap(({ slide, leaves }, i): NamedDesign[] => {
-    if (groundPicture(slide.xml) && !isOnGround(i)) return []
-    const timesOf = ({ picture = '' }: Leaf) => shown.filter(other => other === slide.rels[picture]).length
-    const isKnown = (leaf: Leaf) => {
-      if (leaf.picture === undefined || (shareOf(leaf) < 0.08 && logos.some(logo => isSameLogo(logo, leaf))))
-        return true
-      if (shareOf(leaf) < 0.8 && showsOldTalk(leaf.said, shareOf(leaf) < 0.08)) return false
-      if ([0, last].includes(i) && isAtEdges(leaf.box, size)) return true
-      if (shareOf(leaf) >= 0.8 && !isOnGround(i)) return false
-      return timesOf(leaf) >= often(leaf) || (i === 0 && timesOf(leaf) > 1 && isProduct(leaf, slide, leaves, size))
-    }
+    if (!pictures.keepsGround(i)) return []
+    const isKnown = (leaf: Leaf) => leaf.picture === undefined || pictures.has(leaf, i)
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
-    const isStamp = (leaf: Leaf) => leaf.kind === 'picture' && shareOf(leaf) < 0.08 && timesOf(leaf) > 1
+    const isStamp = (leaf: Leaf) => leaf.kind === 'picture' && pictures.isSmall(leaf) && pictures.timesOf(leaf, i) > 1
     // What stood at the foot of the old talk, and words on its photographs.
     const isGone = (leaf: Leaf) =>
       !isKept(leaf) &&
@@ -112,26 +84,6 @@ export function designsOn(
       },
     ]
   })
-}
-
-/** Relationship id of the one in the slide's background. */
-const groundPicture = (xml: string) => /<p:bg>.*?<a:blip\b[^<>]*\sr:embed="([^"]*)".*?<\/p:bg>/s.exec(xml)?.[1] ?? ''
-
-/** The pictures that all slides have, if they are described with a name. */
-function logosOf(sheets: TemplateDesign[]): Leaf[] {
-  const parts = sheets.flatMap(({ master, layouts }) => [master, ...layouts])
-  const pictures = parts.flatMap(({ xml }) => leavesOf(treeOf(xml)).filter(({ picture }) => picture))
-  return pictures.filter(({ told }) => isNameOnly(told))
-}
-
-/** The cover often shows a larger one. */
-function isSameLogo(logo: Leaf, { told, box: { w, h } }: Leaf): boolean {
-  return told === logo.told && Math.abs((w * logo.box.h) / (h * logo.box.w) - 1) < 0.05
-}
-
-export interface ReadSlide {
-  slide: TemplateParts['slides'][number]
-  leaves: Leaf[]
 }
 
 /** Typed by hand or not, it grows with the slides: at the same place, another has as many more as it comes later. */
@@ -187,28 +139,6 @@ function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string
   const onCover = slides[0]?.flatMap(({ words, box }) => (box.y > 0.2 * cy && box.y < 0.85 * cy ? words : [])) ?? []
   const isOfHouse = (words: string) => namesHouse(words) && !namesUndertaking(words) && !namesSpeaker(words, onCover)
   return new Set(often.filter(words => isOfHouse(words) && !isOfTalk(words)))
-}
-
-/**
- * Several of one size and one description are what the company shows of itself on its cover. Its products are cut out of
- * their pictures, which photographs of people aren't.
- */
-function isProduct(
-  { told, box, picture = '' }: Leaf,
-  { rels }: ReadSlide['slide'],
-  leaves: Leaf[],
-  { cx, cy }: TemplateParts['size'],
-): boolean {
-  const isAlike = (other: Leaf) =>
-    other.told === told && Math.abs(other.box.w - box.w) < 0.01 * cx && Math.abs(other.box.h - box.h) < 0.01 * cy
-  const isOther = !told || namesCustomer(told) || /logo/i.test(told) || /\.jpe?g$/i.test(rels[picture] ?? '')
-  return !isOther && box.h > 0.2 * cy && leaves.filter(isAlike).length > 2
-}
-
-/** What fills the page or reaches over its corner frames it. */
-function isAtEdges({ x, y, w, h }: Box, { cx, cy }: TemplateParts['size']): boolean {
-  const edges = [x <= 0.01 * cx, y <= 0.01 * cy, x + w >= 0.99 * cx, y + h >= 0.99 * cy]
-  return edges.filter(Boolean).length >= 2
 }
 
 function placeOf({ kind, box, words, size, isTitle }: Leaf, order: number, page: TemplateParts['size']): ReadPlace[] {

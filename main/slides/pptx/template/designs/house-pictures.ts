@@ -1,0 +1,130 @@
+// On the slides of a finished deck are pictures of its house and others of what it told.
+import type { Box, Size } from '../../../../../shared/slides/elements'
+import {
+  isGround,
+  isInLogoPlace,
+  isNameOnly,
+  manySlides,
+  namesCustomer,
+  showsOldTalk,
+} from '../../../../../shared/slides/old-pictures'
+import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { type Leaf, leavesOf, treeOf } from './leaves'
+
+export interface ReadSlide {
+  slide: TemplateParts['slides'][number]
+  leaves: Leaf[]
+}
+
+/** From this share on, a picture lies behind the whole slide. */
+const wholePage = 0.8
+
+export class HousePictures {
+  private readonly logos: Leaf[]
+  /** On each slide, its pictures once. */
+  private readonly shown: string[]
+  /** By slide: the picture behind all of it. */
+  private readonly behind: (string | undefined)[]
+
+  constructor(
+    private readonly slides: ReadSlide[],
+    private readonly size: TemplateParts['size'],
+    private readonly sheets: TemplateDesign[],
+    /** The number of the last slide, where what lies at the edges frames the page, too. */
+    private readonly last: number,
+  ) {
+    this.logos = logosOf(sheets)
+    this.shown = slides.flatMap(({ slide, leaves }) => [
+      ...new Set(leaves.flatMap(({ picture }) => (picture === undefined ? [] : (slide.rels[picture] ?? [])))),
+    ])
+    this.behind = slides.map(({ slide, leaves }) => {
+      const whole = leaves.flatMap(leaf => (this.shareOf(leaf) >= wholePage && leaf.picture) || [])
+      return [...whole, groundPicture(slide.xml)].map(id => slide.rels[id])[0]
+    })
+  }
+
+  has(leaf: Leaf, i: number): boolean {
+    const { slide, leaves = [] } = this.slides[i] ?? {}
+    const [isSmall, isWhole] = [this.isSmall(leaf), this.shareOf(leaf) >= wholePage]
+    if (isSmall && this.logos.some(logo => isSameLogo(logo, leaf))) return true
+    if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false
+    if ([0, this.last].includes(i) && isAtEdges(leaf.box, this.size)) return true
+    if (isWhole && !this.isOnGround(i)) return false
+    const page = { w: this.size.cx, h: this.size.cy }
+    if (!slide || (isInLogoPlace(leaf.box, page) && showsLogo(slide, this.sheets, page))) return false
+    // On a few slides of a talk that was given is what these tell of, unless it lies behind all of them.
+    const often = this.slides.length > manySlides && !isWhole ? this.slides.length / 2 : 2
+    const times = this.timesOf(leaf, i)
+    return times >= often || (i === 0 && times > 1 && isProduct(leaf, slide, leaves, this.size))
+  }
+
+  /** A screenshot in a slide's background would stay there. */
+  keepsGround(i: number): boolean {
+    return !groundPicture(this.slides[i]?.slide.xml ?? '') || this.isOnGround(i)
+  }
+
+  private isOnGround(i: number): boolean {
+    const shown = this.behind.flatMap((picture, other) => (picture === this.behind[i] ? other : []))
+    return isGround(shown, this.slides.length)
+  }
+
+  isSmall(leaf: Leaf): boolean {
+    return this.shareOf(leaf) < 0.08
+  }
+
+  timesOf({ picture = '' }: Leaf, i: number): number {
+    return this.shown.filter(other => other === this.slides[i]?.slide.rels[picture]).length
+  }
+
+  private shareOf({ box }: Leaf): number {
+    return (box.w * box.h) / this.size.cx / this.size.cy
+  }
+}
+
+/** Relationship id of the one in the slide's background. */
+const groundPicture = (xml: string) => /<p:bg>.*?<a:blip\b[^<>]*\sr:embed="([^"]*)".*?<\/p:bg>/s.exec(xml)?.[1] ?? ''
+
+/** The pictures that all slides have, if they are described with a name. */
+function logosOf(sheets: TemplateDesign[]): Leaf[] {
+  const parts = sheets.flatMap(({ master, layouts }) => [master, ...layouts])
+  const pictures = parts.flatMap(({ xml }) => leavesOf(treeOf(xml)).filter(({ picture }) => picture))
+  return pictures.filter(({ told }) => isNameOnly(told))
+}
+
+/** The cover often shows a larger one. */
+function isSameLogo(logo: Leaf, { told, box: { w, h } }: Leaf): boolean {
+  return told === logo.told && Math.abs((w * logo.box.h) / (h * logo.box.w) - 1) < 0.05
+}
+
+/** The house's own comes from the layout: another one that was copied onto the slides by hand is a customer's. */
+function showsLogo({ layout, xml }: ReadSlide['slide'], sheets: TemplateDesign[], page: Size): boolean {
+  const hidesMaster = (xml: string) => /<p:sld(?:Layout)?\s[^<>]*\bshowMasterSp="(?:0|false)"/.test(xml)
+  const sheet = sheets.find(({ layouts }) => layouts.some(({ part }) => part === layout))
+  const own = sheet?.layouts.find(({ part }) => part === layout)
+  if (!sheet || !own || hidesMaster(xml)) return false
+  return [own, ...(hidesMaster(own.xml) ? [] : [sheet.master])]
+    .flatMap(part => leavesOf(treeOf(part.xml)))
+    .some(({ picture, isPlaced, box }) => picture && !isPlaced && isInLogoPlace(box, page))
+}
+
+/**
+ * Several of one size and one description are what the company shows of itself on its cover. Its products are cut out of
+ * their pictures, which photographs of people aren't.
+ */
+function isProduct(
+  { told, box, picture = '' }: Leaf,
+  { rels }: ReadSlide['slide'],
+  leaves: Leaf[],
+  { cx, cy }: TemplateParts['size'],
+): boolean {
+  const isAlike = (other: Leaf) =>
+    other.told === told && Math.abs(other.box.w - box.w) < 0.01 * cx && Math.abs(other.box.h - box.h) < 0.01 * cy
+  const isOther = !told || namesCustomer(told) || /logo/i.test(told) || /\.jpe?g$/i.test(rels[picture] ?? '')
+  return !isOther && box.h > 0.2 * cy && leaves.filter(isAlike).length > 2
+}
+
+/** What fills the page or reaches over its corner frames it. */
+function isAtEdges({ x, y, w, h }: Box, { cx, cy }: TemplateParts['size']): boolean {
+  const edges = [x <= 0.01 * cx, y <= 0.01 * cy, x + w >= 0.99 * cx, y + h >= 0.99 * cy]
+  return edges.filter(Boolean).length >= 2
+}
