@@ -20,19 +20,20 @@ import type { Edit } from './new-content'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 
-/** So many agents may change a file at the same time. */
-const mostTries = 20
+/** Each try that fails is a change that somebody else has made. Only a program that never ends with it takes so long. */
+const triesMs = 30_000
 
 /**
  * Replaces an exact piece of a file's text, or of the text that a file was made of or is read as. A file that somebody
  * else has changed meanwhile still has that piece, or the model is told that it hasn't.
  */
 export const editFile: FileTool = async (args, context) => {
-  for (let tries = 1; ; tries++) {
+  const until = Date.now() + triesMs
+  for (;;) {
     try {
       return await replacePiece(args, context)
     } catch (error) {
-      if (!(error instanceof ChangedMeanwhile) || tries === mostTries || context.signal.aborted) throw error
+      if (!(error instanceof ChangedMeanwhile) || Date.now() > until || context.signal.aborted) throw error
     }
   }
 }
