@@ -279,6 +279,24 @@ test.each(fewWords)(
   },
 )
 
+test("on a company's page without room for a row of large numbers, these stand two by two, clear of the band above", () => {
+  const title = { x: 40, y: 20, w: 500, h: 40, size: 30 }
+  const band = { t: 'rect' as const, x: 0, y: 0, w: 960, h: 96, fill: '#204060', tpl: true }
+  const body = { x: 40, y: 100, w: 500, h: 400 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body, under: [band] }
+  const metrics = ['5', '9', '1,150', '$690,000'].map(value => ({ value, label: 'Word' }))
+  const [laid] = lay(
+    [{ layout: 'metrics', title: 'A', metrics }],
+    {},
+    { fonts: { head: {}, body: {} }, content },
+  ).slides
+  const boxes = laid?.els.filter(one => one.t === 'rect').filter(one => !one.tpl) ?? []
+  expect(new Set(boxes.map(({ x }) => x)).size).toBe(2)
+  expect(Math.min(...boxes.map(({ y }) => y))).toBeGreaterThan(band.h + 20)
+  const sizes = laid?.els.flatMap(one => (one.t === 'text' && one.name === 'Label' ? one.size : []))
+  expect(Math.min(...(sizes ?? []))).toBeGreaterThanOrEqual(18)
+})
+
 test("what a slide says under its steps is no footnote on a company's template, unless it names a source", () => {
   const place = { x: 40, y: 20, w: 880, h: 40 }
   const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title: place, under: [] }
