@@ -2,7 +2,6 @@ import { type ContextWindow, resolveContextWindow } from './models/context-windo
 import { isLocalEndpoint } from './models/endpoints'
 import { isMediaModel } from './models/model-kinds'
 import type { ModelEntry, ProviderEntry } from './providers'
-import type { Settings } from './settings'
 import { clamp } from './values'
 
 /** "save" keeps a turn cheap, "full" opens everything up. */
@@ -131,7 +130,7 @@ export interface PowerLimits {
 
 /** The conversation's own choice, else the default for its kind of service. */
 export function effectivePowerMode(
-  settings: Pick<Settings, 'power'>,
+  settings: { power: PowerSettings },
   own: PowerMode | undefined,
   provider: ProviderEntry | undefined,
 ): PowerMode {
@@ -139,7 +138,7 @@ export function effectivePowerMode(
 }
 
 export function resolvePowerProfile(
-  settings: Pick<Settings, 'power'>,
+  settings: { power: PowerSettings },
   own: PowerMode | undefined,
   provider: ProviderEntry | undefined,
   model: ModelEntry | undefined,
@@ -169,7 +168,7 @@ export function resolvePowerProfile(
 /** What goes out with a request: only what this model and service can take. */
 export function powerLimitsOf(
   power: ResolvedPower,
-  settings: Pick<Settings, 'computer'>,
+  settings: { computer: { enabled: boolean } },
   provider: ProviderEntry,
   model: ModelEntry,
 ): PowerLimits {

@@ -12,6 +12,7 @@ import { FileIcon, OpenOutsideIcon } from '../kit/icons'
 import { cleanIpcError, ipcClient, type PreviewTarget } from '../state'
 import { CodeView } from './CodeView'
 import { DocxPreview } from './DocxPreview'
+import type { FileViewProps } from './file-view'
 import { MediaPreview } from './MediaPreview'
 import { PdfViewer } from './PdfViewer'
 import { PreviewSpinner } from './PreviewSpinner'
@@ -20,14 +21,6 @@ import { SlidesPreview } from './SlidesPreview'
 import { TextPreview } from './TextPreview'
 import { previewFileUrl } from './target'
 import './FilePreview.css'
-
-/** What a view gets of a file. */
-export interface FileViewProps {
-  bytes: Uint8Array
-  extension: string
-  /** Files that it names lie beside this one. */
-  address: string
-}
 
 const views: Record<string, ComponentType<FileViewProps>> = {
   pdf: PdfViewer,

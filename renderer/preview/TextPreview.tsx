@@ -9,7 +9,7 @@ import { type Entry, entriesIn } from '../documents/entries'
 import { decodeText, notebookText } from '../documents/plain-text'
 import { SegmentedControl } from '../kit/forms/SegmentedControl'
 import { CodeView, longestText } from './CodeView'
-import type { FileViewProps } from './FilePreview'
+import type { FileViewProps } from './file-view'
 import { PreviewTools } from './PreviewTools'
 
 /** As many bytes as can be shown: a letter takes up to four. */

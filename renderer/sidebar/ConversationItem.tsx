@@ -1,14 +1,14 @@
 import { memo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ConversationIndexEntry } from '../../shared/conversation'
-import { translate } from '../../shared/texts/translate'
 import { TitleField } from '../content/TitleField'
 import { classNames } from '../kit/class-names'
-import { MoreIcon, TimeIcon } from '../kit/icons'
+import { TimeIcon } from '../kit/icons'
 import { useLinger } from '../kit/motion/use-linger'
 import { openConversation, useStore } from '../state'
 import { ChatMark, useChatMark } from './ChatMark'
 import { ConversationMenu } from './ConversationMenu'
+import { MoreButton } from './MoreButton'
 import './ConversationItem.css'
 
 /** One conversation. It is drawn again only when something of its own changes, however long the list is. */
@@ -57,17 +57,7 @@ export const ConversationItem = memo(function ConversationItem({
             </span>
           </button>
           <ChatMark mark={mark} />
-          <button
-            ref={setMore}
-            type="button"
-            className="row-act"
-            aria-label={translate('更多')}
-            aria-haspopup="menu"
-            aria-expanded={menuOpen}
-            onClick={() => setMenuOpen(!menuOpen)}
-          >
-            <MoreIcon weight="bold" />
-          </button>
+          <MoreButton ref={setMore} open={menuOpen} onToggle={setMenuOpen} />
         </>
       )}
       {withMenu && (

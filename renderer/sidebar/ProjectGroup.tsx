@@ -3,7 +3,7 @@ import type { ConversationIndexEntry } from '../../shared/conversation'
 import type { Project } from '../../shared/project'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
-import { AddIcon, DeleteIcon, MoreIcon, RightIcon, SettingsIcon } from '../kit/icons'
+import { AddIcon, DeleteIcon, RightIcon, SettingsIcon } from '../kit/icons'
 import { MenuPopover } from '../kit/layers/Menu'
 import { Collapse } from '../kit/motion/Collapse'
 import { useLinger } from '../kit/motion/use-linger'
@@ -11,6 +11,7 @@ import { ProjectIcon } from '../projects'
 import { deleteProject, openProjectEditor, startChat, useStore } from '../state'
 import { ChatMark, useChatMark } from './ChatMark'
 import { ConversationList } from './ConversationList'
+import { MoreButton } from './MoreButton'
 import './ProjectGroup.css'
 
 /** So many conversations of a project are shown unless all are asked for. */
@@ -76,17 +77,7 @@ export function ProjectGroup({ project, chats, open, onToggle, onScrolled }: Pro
         >
           <AddIcon />
         </button>
-        <button
-          ref={setMore}
-          type="button"
-          className="row-act"
-          aria-label={translate('更多')}
-          aria-haspopup="menu"
-          aria-expanded={menuOpen}
-          onClick={() => setMenuOpen(!menuOpen)}
-        >
-          <MoreIcon weight="bold" />
-        </button>
+        <MoreButton ref={setMore} open={menuOpen} onToggle={setMenuOpen} />
         <MenuPopover
           anchor={more}
           open={menuOpen}

@@ -1,0 +1,7 @@
+/** What a view gets of a file. */
+export interface FileViewProps {
+  bytes: Uint8Array
+  extension: string
+  /** Files that it names lie beside this one. */
+  address: string
+}
