@@ -45,12 +45,7 @@ test('the mode is the conversation’s own, else the default for its kind of ser
 test('a request is allowed only what its model and service can take', () => {
   const limitsFor = (provider: ProviderEntry, model: ModelEntry, enabled = true) => {
     const power = resolvePowerProfile(settingsOf('full'), 'full', provider, model)
-    const { see, check, agents, computer, sure } = powerLimitsOf(
-      power,
-      { computer: { enabled, apps: [] } },
-      provider,
-      model,
-    )
+    const { see, check, agents, computer, sure } = powerLimitsOf(power, { computer: { enabled } }, provider, model)
     return { see, check, agents, computer, sure }
   }
   const all = { see: true, check: 2, agents: 20, computer: true, sure: undefined }

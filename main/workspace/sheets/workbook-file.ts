@@ -32,23 +32,44 @@ const main = `${schemas}/spreadsheetml/2006/main`
 const beforeNames = /<\/sheets>(?:\s*<(functionGroups|externalReferences)(?:\s[^<>]*)?>[\s\S]*?<\/\1>)*/
 const lastBeforeCalc = new RegExp(`${beforeNames.source}(?:\\s*<definedNames(?:/>|>[\\s\\S]*?</definedNames>))?`)
 
+/** What a workbook is read from. */
+interface Contents {
+  file: OfficePackage
+  /** The workbook's own part: its sheets and names. */
+  part: string
+  xml: string
+  links?: Link[]
+  sheets?: Sheet[]
+  /** Texts that cells refer to by their place. */
+  strings?: string[]
+  styles?: { part: string; xml: string }
+}
+
 /** The parts of an Excel file that are changed together. */
 export class WorkbookFile {
+  readonly file: OfficePackage
+  readonly part: string
+  /** Its sheets and names. */
+  xml: string
+  readonly sheets: Sheet[]
+  readonly strings: readonly string[]
+  readonly styles: Styles
+  tables: readonly NamedTable[] = []
   /** What the model should know of its changes. */
   readonly notes: string[] = []
+  private links: Link[]
+  private readonly stylesPart: string
 
-  private constructor(
-    readonly file: OfficePackage,
-    readonly part: string,
-    /** The workbook's own part: its sheets and names. */
-    public xml: string,
-    private links: Link[],
-    readonly sheets: Sheet[],
-    readonly strings: string[],
-    readonly styles: Styles,
-    private readonly stylesPart: string,
-    public tables: readonly NamedTable[] = [],
-  ) {}
+  private constructor({ file, part, xml, links = [], sheets = [], strings = [], styles }: Contents) {
+    this.file = file
+    this.part = part
+    this.xml = xml
+    this.links = links
+    this.sheets = sheets
+    this.strings = strings
+    this.styles = new Styles(styles?.xml || undefined)
+    this.stylesPart = styles?.part ?? 'xl/styles.xml'
+  }
 
   /** Null for what is no Excel file, or is written in a way that we don't change. */
   static async open(bytes: Buffer): Promise<WorkbookFile | null> {
@@ -67,10 +88,10 @@ export class WorkbookFile {
       sheets.push({ name: attributeOf(attributes, 'name') ?? '', part: link.part, xml: sheet })
     }
     const partOf = (name: string) => links.find(({ kind }) => kind === name)?.part
-    const [strings, styles] = [partOf('sharedStrings'), partOf('styles')]
-    const texts = strings ? stringsIn(await read(strings)) : []
-    const looks = new Styles((styles && (await read(styles))) || undefined)
-    const book = new WorkbookFile(file, part, xml, links, sheets, texts, looks, styles ?? 'xl/styles.xml')
+    const [stringsPart, stylesPart] = [partOf('sharedStrings'), partOf('styles')]
+    const strings = stringsPart ? stringsIn(await read(stringsPart)) : []
+    const styles = stylesPart ? { part: stylesPart, xml: await read(stylesPart) } : undefined
+    const book = new WorkbookFile({ file, part, xml, links, sheets, strings, ...(styles && { styles }) })
     await book.readTables()
     return book
   }
@@ -85,7 +106,7 @@ export class WorkbookFile {
     const xml = `<workbook xmlns="${main}" xmlns:r="${namespaces.r}"><sheets></sheets></workbook>`
     file.putXml(workbookPart, xml, 'spreadsheetml.sheet.main+xml')
     file.setRelationships('', [relationship('workbook', 'officeDocument', '', workbookPart)])
-    return new WorkbookFile(file, workbookPart, xml, [], [], [], new Styles(), 'xl/styles.xml')
+    return new WorkbookFile({ file, part: workbookPart, xml })
   }
 
   addSheet(name: string): Sheet {

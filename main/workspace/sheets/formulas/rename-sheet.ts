@@ -3,7 +3,7 @@ import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
 import { piecesOf } from '../../../../shared/sheets/formula'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { freeName } from '../write-workbook'
-import { formulasIn } from './results'
+import { formulasIn } from './cell-formulas'
 
 /** With all that speaks of it. */
 export async function renameSheet(book: WorkbookFile, sheet: Sheet, wanted: string): Promise<void> {

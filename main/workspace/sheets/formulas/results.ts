@@ -1,49 +1,15 @@
 import { escapeXml } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
-import { type Area, areaOf, lastColumn, lastRow, piecesOf } from '../../../../shared/sheets/formula'
+import { piecesOf } from '../../../../shared/sheets/formula'
 import { Reckoner, type SheetCells } from '../../../../shared/sheets/reckon'
-import { copiedFormula } from '../../../../shared/sheets/references'
 import { CellError, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
-import { type Cell, type Row, setType, storedText } from '../sheet-xml'
+import { type Cell, setType, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
+import { type CellFormula, formulasIn } from './cell-formulas'
+import { dependentsOf, keyOf, type Spot } from './dependents'
 import { withoutTableNames } from './table-names'
-
-export interface CellFormula {
-  text: string
-  /** The range that a formula through whole ranges fills. */
-  array?: string
-}
-
-/** Where a column reckons alike, only its first cell says how. */
-export function formulasIn(rows: readonly Row[]): Map<Cell, CellFormula> {
-  const formulas = new Map<Cell, CellFormula>()
-  const first = new Map<string, { text: string; column: number; row: number }>()
-  for (const { number: row, cells } of rows) {
-    for (const cell of cells) {
-      const [, attributes = '', written = ''] = /<f\b([^>]*?)(?:\/>|>([^<]*)<\/f>)/.exec(cell.inner) ?? []
-      const text = decodeEntities(written)
-      const group = attributeOf(attributes, 'si') ?? ''
-      const shared = first.get(group)
-      const array = attributeOf(attributes, 't') === 'array' ? attributeOf(attributes, 'ref') : undefined
-      if (text) formulas.set(cell, { text, ...(array && { array }) })
-      else if (shared)
-        formulas.set(cell, { text: copiedFormula(shared.text, cell.column - shared.column, row - shared.row) })
-      if (text && group) first.set(group, { text, column: cell.column, row })
-    }
-  }
-  return formulas
-}
-
-/** A changed cell, with places from 0. */
-export interface Spot {
-  sheet: string
-  column: number
-  row: number
-}
-
-const keyOf = ({ sheet, column, row }: Spot) => `${sheet.toLowerCase()}!${column} ${row}`
 
 /**
  * Phones, previews and the model see only the results that are in the file. Those that hang on changed cells and that we
@@ -167,76 +133,4 @@ function storedValue(cell: Cell, strings: readonly string[]): Scalar {
   if (type === 'b') return text === '1'
   if (type === 'e') return CellError.of(text)
   return type === 'n' ? (text ? Number(text) : null) : text
-}
-
-/** More comparisons take too long: then all may be stale. */
-const mostCompared = 5_000_000
-
-/** What hangs on changed cells, with those themselves. */
-function dependentsOf(
-  changed: readonly Spot[],
-  formulas: ReadonlyMap<Sheet, Map<Cell, CellFormula>>,
-  names: ReadonlyMap<string, string>,
-): Set<string> {
-  const all: Spot[] = []
-  const byCell = new Map<string, Spot[]>()
-  const byRange: { area: Area; spot: Spot }[] = []
-  for (const [{ name, xml }, own] of formulas) {
-    for (const { number, cells } of xml.rows) {
-      for (const cell of cells) {
-        const formula = own.get(cell)
-        if (!formula) continue
-        const spot = { sheet: name, column: cell.column, row: number - 1 }
-        all.push(spot)
-        for (const area of areasIn(formula.text, name, names)) {
-          const { sheet, left: column, top: row } = area
-          if (sheet === undefined || column !== area.right || row !== area.bottom) byRange.push({ area, spot })
-          else {
-            const key = keyOf({ sheet, column, row })
-            const spots = byCell.get(key)
-            if (spots) spots.push(spot)
-            else byCell.set(key, [spot])
-          }
-        }
-      }
-    }
-  }
-  const found = new Set(changed.map(keyOf))
-  const waiting = [...changed]
-  let left = mostCompared
-  for (let next = waiting.pop(); next; next = waiting.pop()) {
-    const { column, row } = next
-    const sheet = next.sheet.toLowerCase()
-    const isHit = ({ area }: { area: Area }) =>
-      column >= area.left &&
-      column <= area.right &&
-      row >= area.top &&
-      row <= area.bottom &&
-      (area.sheet ?? sheet) === sheet
-    left -= byRange.length
-    if (left < 0) return new Set([...found, ...all.map(keyOf)])
-    for (const spot of [...(byCell.get(keyOf(next)) ?? []), ...byRange.filter(isHit).map(({ spot }) => spot)]) {
-      const key = keyOf(spot)
-      if (!found.has(key)) waiting.push(spot)
-      found.add(key)
-    }
-  }
-  return found
-}
-
-const anywhere: Area = { left: 0, top: 0, right: lastColumn, bottom: lastRow }
-
-/** A formula that we can't read, or that makes up its ranges itself, may hang on any cell. */
-function areasIn(formula: string, own: string, names: ReadonlyMap<string, string>, depth = 0): Area[] {
-  const pieces = piecesOf(formula)
-  if (!pieces || /\b(?:OFFSET|INDIRECT)\(/i.test(formula) || depth > 5) return [anywhere]
-  return pieces.flatMap(piece => {
-    if (piece.kind === 'other') return anywhere
-    if (piece.kind === 'area') {
-      const { sheet = own, cells } = piece
-      return { ...areaOf(cells), ...(!/^[^[]*:/.test(sheet) && { sheet: sheet.toLowerCase() }) } // of "Jan:Dec", on each
-    }
-    const meaning = piece.kind === 'name' && names.get(piece.text.toLowerCase())
-    return meaning ? areasIn(meaning, own, names, depth + 1) : []
-  })
 }

@@ -3,7 +3,7 @@ import { decodeEntities } from '../../../../shared/office/xml'
 import { piecesOf } from '../../../../shared/sheets/formula'
 import { type Cell, isTextCell, type Row, setText, storedText } from '../sheet-xml'
 import { type NamedTable, usualXml, type WorkbookFile } from '../workbook-file'
-import { formulasIn } from './results'
+import { formulasIn } from './cell-formulas'
 
 /**
  * The titles of what Excel calls a table stand in its cells and in its own part. Where the two differ, Excel takes the file

@@ -4,7 +4,7 @@ import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
 import { ellipsize } from '../../../../shared/values'
 import { type Cell, isNumberCell, isTextCell, storedText, styleOf } from '../sheet-xml'
 import { WorkbookFile } from '../workbook-file'
-import { formulasIn } from './results'
+import { formulasIn } from './cell-formulas'
 
 const mostTold = 20
 /** Larger files take their time to be looked through. */

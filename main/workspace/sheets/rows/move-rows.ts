@@ -12,7 +12,7 @@ import {
 import { translate } from '../../../../shared/texts/translate'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { ToolInputError } from '../../tool-failure'
-import { type CellFormula, formulasIn } from '../formulas/results'
+import { type CellFormula, formulasIn } from '../formulas/cell-formulas'
 import { type Cell, isTextCell, type Row } from '../sheet-xml'
 import { type Sheet, usualXml, type WorkbookFile } from '../workbook-file'
 

@@ -3,7 +3,7 @@ import { type Area, areaOf, columnName } from '../../../../shared/sheets/formula
 import { cellsText, changeReferences } from '../../../../shared/sheets/references'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
-import { formulasIn } from '../formulas/results'
+import { formulasIn } from '../formulas/cell-formulas'
 import type { Cell, Row } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { moveNotes } from './move-rows'
