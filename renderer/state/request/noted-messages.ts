@@ -1,0 +1,155 @@
+import type { AgentNoteView } from '../../../shared/agents'
+import {
+  type AnswerMessage,
+  activeVariant,
+  type Message,
+  type MessageVariant,
+  type SentMessage,
+} from '../../../shared/conversation'
+import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
+import { ownNote } from '../../../shared/own-notes'
+import { sentNote } from '../../../shared/sent-note'
+import { textBlock } from '../../../shared/text-block'
+import { translate } from '../../../shared/texts/translate'
+import { wordsInChat } from '../../../shared/word-count'
+import { allAnswers } from '../conversations/message-parts'
+import { answerText, mediaAsPlaceholders } from './answer-text'
+import { honestyNote, toolsCalled } from './honesty-note'
+import { changesLeft, filesMade, listNote, turnActivityNote, workBegun } from './turn-activity'
+import type { TurnFlags } from './turn-flags'
+import { userMessageContent } from './user-content'
+
+/**
+ * A conversation as the model reads it: what was said, and with it what the program has to note, such as when it was said
+ * and what else was done. The notes on an answer stand before the user's next words.
+ */
+export class NotedMessages {
+  readonly messages: ProviderMessage[] = []
+  private pending: Pending = {}
+  private question = ''
+  private lastAnswer = ''
+  private isBrokenOff = false
+
+  constructor(
+    private readonly flags: TurnFlags,
+    /** Tools that earlier answers have called. It grows with those that are added. */
+    private readonly toolsBefore: Set<string>,
+    /** Media that the model is shown again, by the answer that made them. */
+    private readonly shownAgain: ReadonlyMap<string, ContentPart[]>,
+  ) {}
+
+  /** A part of the conversation that the user had summarised. */
+  addFold(text: string): void {
+    this.pending = { fold: `${this.pending.fold ?? ''}${summaryBlock(foldedPart, text)}\n\n` }
+  }
+
+  /** `isLast`: it is the message to answer. */
+  addSent(message: SentMessage, answer: Message | undefined, isLast: boolean): void {
+    const { text, notice, scheduled } = message
+    const news = notice && ownNote(isLast ? agentNewsNote : earlierNews(notice.items))
+    const content = userMessageContent({ ...message, text: news ?? text }, this.flags)
+    const byTimer = scheduled !== undefined && scheduled.kind !== 'loop' // that begins with the user's own message
+    const more = [wordsInChat(text, this.lastAnswer), this.isBrokenOff && goesOn].filter(Boolean).join('; ')
+    const sent = sentNote(timeOf(message, isLast), byTimer, more)
+    this.question = typeof content === 'string' ? content : (content.find(part => part.type === 'text')?.text ?? '')
+    const others = otherAnswersNotes(message, answer)
+    this.messages.push({ role: 'user', content: withPending(content, { ...this.pending, others, sent }) })
+    this.pending = {}
+  }
+
+  addAnswer(message: AnswerMessage): void {
+    const variant = activeVariant(message)
+    if (!variant) return
+    const { question, toolsBefore } = this
+    this.lastAnswer = mediaAsPlaceholders(answerText(variant))
+    this.isBrokenOff = isBrokenOff(variant)
+    const text = this.lastAnswer + turnActivityNote(variant, { tools: false })
+    // Cut short before its first word, it still needs some: strict services refuse an empty answer, and each later one.
+    const isStopped = variant.status === 'stopped' && !variant.interrupted
+    const instead = isStopped ? translate('[用户停下了这一轮]') : turnActivityNote(variant).trim()
+    this.messages.push({ role: 'assistant', content: text || instead })
+    const tools = toolsCalled([message])
+    const note = honestyNote(variant, { question, tools, toolsBefore })
+    this.pending = { fold: this.pending.fold, note, media: this.shownAgain.get(message.id) }
+    for (const tool of tools) toolsBefore.add(tool)
+  }
+}
+
+/** What goes before the next message of the user, where a model reads it last. */
+interface Pending {
+  sent?: string
+  fold?: string
+  note?: string
+  others?: string[]
+  media?: ContentPart[]
+}
+
+function withPending(
+  content: string | ContentPart[],
+  { fold = '', note, others = [], sent = '', media = [] }: Pending,
+): string | ContentPart[] {
+  const notes = [note, ...others].map(one => (one ? `${ownNote(one)}\n\n` : ''))
+  const before = fold + notes.join('') + sent
+  if (typeof content === 'string') {
+    return media.length ? [...media, { type: 'text', text: before + content }] : before + content
+  }
+  const [first, ...rest] = content
+  const opening: ContentPart[] = first?.type === 'text' ? [{ ...first, text: before + first.text }] : []
+  return [...media, ...opening, ...rest]
+}
+
+/** "Go on", the user may say, and half a table row can't be gone on with in a new message. */
+const goesOn =
+  'the answer above broke off: to go on with it, begin with the whole paragraph, list, table or code block that broke off'
+
+const isBrokenOff = ({ parts, status, cut }: MessageVariant) =>
+  (cut || status === 'error' || status === 'stopped') && parts.at(-1)?.type === 'text'
+
+/** The same in each later request, which then costs less. Only a question that is asked again later needs a new time. */
+function timeOf(message: Message, isLast: boolean): number {
+  const now = Date.now()
+  return isLast && now - message.createdAt > 60_000 ? now : message.createdAt
+}
+
+/** What is left of answers that the model doesn't read: those to other versions of the message, and other variants. */
+function otherAnswersNotes({ versions = [] }: SentMessage, answer: Message | undefined): string[] {
+  const variants = answer?.role === 'assistant' ? answer.variants.filter(one => one !== activeVariant(answer)) : []
+  const others = [...allAnswers(versions.flat()), ...variants]
+  return [
+    listNote(
+      translate(
+        '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：这条消息不止回答过一次。其他回答改过的文件没有还原，不要再改一遍：',
+      ),
+      changesLeft(others),
+    ),
+    listNote(
+      translate(
+        '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：这条消息的其他回答里做过这些文件，用户按旁边的 ‹ › 就能翻到：',
+      ),
+      filesMade(others),
+    ),
+    listNote(
+      translate(
+        '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：这条消息之前的回答中途出错了。它派出去的这些工作还算数，不要再派一遍：',
+      ),
+      workBegun(variants.filter(({ status }) => status === 'error')),
+    ),
+  ]
+}
+
+/** Stands for the user's words where the program has the model go on. Only this very text is ours, whatever a chat holds. */
+export const agentNewsNote =
+  '[Tavrin: news from your background tasks (sub-agents, commands, monitors) — this is not a message from the user. Carry on with the task with it, and tell the user what it means for them.]'
+
+/** It was written for that one turn; what the news said is no longer there. */
+function earlierNews(items: AgentNoteView[]): string {
+  const lines = items.map(({ label, agent, kind }) => `"${label}" (${agent}): ${kind}`)
+  return listNote("[Tavrin: you were given your background tasks' news here (task_output reads a report again):", lines)
+}
+
+const foldedPart =
+  "A part of this conversation, summarised at the user's request (its original messages are not included):"
+
+export function summaryBlock(heading: string, text: string): string {
+  return textBlock('conversation_summary', `${heading}\n\n${text}`)
+}
