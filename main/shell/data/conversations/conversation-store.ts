@@ -30,11 +30,12 @@ export const conversationIdPattern = new RegExp(`^(?!(?:${meaningful.join('|')})
 
 /**
  * What was said, and nothing that works unseen: a file from somebody else could give the model orders, open a folder or
- * start workflows.
+ * start workflows. Memory learns only from what is said here: such orders would reach every chat.
  */
 function onlySaid(conversation: Conversation): Conversation {
   const { systemPrompt, summary, folds, scheduled, power, research, ultracode, ...said } = conversation
-  return { ...said, folders: [] }
+  const last = conversation.messages.at(-1)
+  return { ...said, folders: [], ...(last && { learnedUpTo: last.id }) }
 }
 
 const shortEnough = 1024 * 1024
