@@ -3,8 +3,12 @@ const undertaking =
 const deal =
   /\b(acquisition|merger|take-?over|buy-?out|due diligence|übernahme|adquisición|aquisição|acquisizione|overname)\b|项目(?!管理|部|办)|收购|并购|併購|買収|プロジェクト|프로젝트|인수합병|مشروع|استحواذ|поглощени|слияни/iu
 
+/** "Offer Owl Ltd" names whom it was made to. */
+const offer =
+  /^(offer|proposal|angebot|offerte|proposition|propuesta|proposta|preventivo|oferta|tilbud|offert|tarjous|nabídka|предложение)(?!\p{L})|报价|報價|見積|제안서/iu
+
 /** What many a talk has on each page, such as "Project Falcon" or whom a company is to buy. No house has it for good. */
-export const namesUndertaking = (text: string) => undertaking.test(text) || deal.test(text)
+export const namesUndertaking = (text: string) => [undertaking, deal, offer].some(one => one.test(text))
 
 const houseName =
   /公司|集团|集團|大学|大學|学院|医院|银行|研究[院所]|株式会社|회사|대학교|©|www\.|\p{L}\.(com|org|net|edu|eu|de|fr|es|it|nl|cn|jp|br)\b|\b(gmbh|ag|kg|inc|ltd|llc|plc|corp|s\.?a|s\.?l|s\.?p\.?a|sas|b\.?v|ab|oy|universi\p{L}+|institu\p{L}+|group|partners|foundation)\b/iu

@@ -1,5 +1,5 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import { namesSpeaker } from '../../../../shared/slides/names'
+import { namesHouse, namesSpeaker } from '../../../../shared/slides/names'
 import { isGround, isInLogoPlace, manySlides } from '../../../../shared/slides/old-pictures'
 import { isStamp, isUnfinished } from '../../../../shared/slides/old-talk'
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
@@ -8,6 +8,9 @@ import { isContents, isFarewell, isOfOneTalk, sectionNumber, wordmark } from './
 
 /** From this share on, a picture lies behind the whole slide. */
 export const wholePage = 0.8
+
+/** Of a house, in small letters: what stands behind "@" or "www.". */
+const address = /(?<=@|www\.)[\p{L}\p{Nd}.-]+/gu
 
 /** A line at the foot that keeps a house's papers secret is no stamp on one of them. */
 function isPassing({ text, isAslant, isField, box }: SlideWord, page: Box): boolean {
@@ -47,14 +50,27 @@ export class OldDeck {
     const returning = slides.flatMap(({ pieces }, i) =>
       pieces.filter(one => saidIn(one) && this.returns(one, i) && !one.words.some(word => isPassing(word, page))),
     )
-    // A house has its own name in the margin there.
-    const isInMiddle = ({ box }: SlideWord) => box.y > 0.2 * page.h && bottomOf(box) < 0.85 * page.h
-    const onCover = this.wordsOn(0).flatMap(word => (isInMiddle(word) ? word.text : []))
-    const others = returning.filter(
-      ({ words }) => !words.some(({ text }) => (talk && text.includes(talk)) || namesSpeaker(text, onCover)),
-    )
+    const others = this.namingHouse(returning)
     const isHouse = others.length === 0 && wordmark.test(talk ?? '')
     this.names = new Set((isHouse ? returning : others).map(saidIn))
+  }
+
+  /** Any other line that was typed on the slides of a talk may tell of its occasion, its guests or its project. */
+  private namingHouse(returning: SlidePiece[]): SlidePiece[] {
+    const talk = this.largest(0)?.text
+    // A house has its own name in the margin there.
+    const isInMiddle = ({ box }: SlideWord) => box.y > 0.2 * this.page.h && bottomOf(box) < 0.85 * this.page.h
+    const onCover = this.wordsOn(0).flatMap(word => (isInMiddle(word) ? word.text : []))
+    const said = this.slides.flatMap((_, i) => this.wordsOn(i).map(({ text }) => text.toLowerCase()))
+    const addresses = said.flatMap(text => text.match(address) ?? []).join(' ')
+    const isInAddress = (text: string) =>
+      text.split(/[^\p{L}]+/u).some(word => word.length > 4 && addresses.includes(word.toLowerCase()))
+    const isOfHouse = ({ text, ph }: SlideWord) =>
+      !this.isGiven || !!ph || namesHouse(text) || wordmark.test(text) || isInAddress(text)
+    const isOfTalk = (text: string) => (!!talk && text.includes(talk)) || namesSpeaker(text, onCover)
+    return returning.filter(({ words }) =>
+      words.every(word => word.isField || (isOfHouse(word) && !isOfTalk(word.text))),
+    )
   }
 
   /** Such as the company's name at the foot, which the cover and the last page may have at another place. */

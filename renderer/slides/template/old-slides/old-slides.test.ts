@@ -166,6 +166,16 @@ describe('example slides', () => {
     ])
   })
 
+  test("of the lines on each slide of a talk only the house's name stays: by its form, or as its address has it", async () => {
+    const feet = ['Owl Ltd', 'Loose Gravel', 'Sales kick-off', 'Hotel Adlon', 'Offer Mouse Ltd']
+    const foot = feet.map((text, i) => words(text, [40 + 180 * i, 510, 170, 20], 10))
+    const pages = Array.from({ length: 8 }, () => ({ shapes: [heading('Owls'), body, ...foot] }))
+    const end = { shapes: [...thanks.shapes, words('ann@gravel.example', [50, 300, 400, 30])] }
+    const { content } = await framesOf(design('m', plain), [cover, ...pages, end])
+    const said = JSON.stringify(content.under)
+    expect(feet.filter(text => said.includes(text))).toEqual(['Owl Ltd', 'Loose Gravel'])
+  })
+
   test('the lines and boxes of a single content slide are what it showed, also on the last of few', async () => {
     const chart = [block([170, 200, 600, 1]), block([480, 150, 1, 50]), block([500, 120, 420, 240], 'DDDDDD')]
     const last = { shapes: [placeholder('title', undefined, 'Who does what'), ...chart] }
