@@ -2,84 +2,26 @@ import type { Relationship } from '../../../../shared/office/relationships'
 import { el, escapeXml, namespaces, wrap } from '../../../../shared/office/write-xml'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { relationship } from '../../../shell/disk/office-package'
-import { colorOf, type Words, yes } from '../../style-words'
-import { lengthOf, refuseLook } from './wished-look'
+import type { Words } from '../../style-words'
+import { type Edge, type EdgeText, type PageWishes, pageWishesOf, sides } from './page-wishes'
 import { type Properties, settingsAt, withProperties } from './word-properties'
 
-/** Upright, in twentieths of a point. */
-const papers: Record<string, [width: number, height: number]> = {
-  ...{ a3: [16838, 23811], a4: [11906, 16838], a5: [8391, 11906], b5: [9979, 14173] },
-  ...{ letter: [12240, 15840], legal: [12240, 20160] },
-}
-const sides = ['top', 'right', 'bottom', 'left'] as const
-
-type Edge = 'header' | 'footer'
-
-interface EdgeText {
-  edge: Edge
-  align: string
-  /** Of numbers: "Page 1 of 9". */
-  text: string
-  isNumber: boolean
-}
-
-/** What is told of the paper: `page {margin: 2cm; landscape; numbers: bottom center}`. */
+/** Gives a document the paper that is wished for. */
 export class WordPages {
-  private paper: [number, number] | undefined
-  private landscape: boolean | undefined
-  private readonly margins: Partial<Record<(typeof sides)[number], number>> = {}
-  private columns: number | undefined
-  private shade: string | undefined
-  private readonly texts: EdgeText[] = []
+  private readonly wishes: PageWishes
 
   constructor(words: Words) {
-    for (const [name, value] of words) if (!this.read(name, value)) refuseLook(`page {${name}: ${value}}`)
-  }
-
-  /** False for what isn't understood. */
-  private read(name: string, value: string): boolean {
-    const words = value
-      .toLowerCase()
-      .split(/[\s,]+/)
-      .filter(Boolean)
-    const side = /^margin(?:-(\w+))?$/.exec(name)
-    if (side) {
-      const lengths = (value.match(/[\d.]+\s*[^\s\d]*/g) ?? []).map(lengthOf)
-      const [top, right = top, bottom = top, left = right] = lengths
-      const found = { top, right, bottom, left }
-      for (const one of sides) if (!side[1] || side[1] === one) this.margins[one] = found[one]
-      return lengths.length > 0 && !lengths.includes(undefined) && (!side[1] || sides.some(one => one === side[1]))
-    }
-    if (/^(?:size|landscape|portrait|orientation)$/.test(name)) {
-      const all = [name, ...words]
-      if (all.includes('landscape') || all.includes('portrait')) this.landscape = all.includes('landscape')
-      const paper = words.find(word => word in papers)
-      if (paper) this.paper = papers[paper]
-      return all.every(word => /^(?:size|orientation|landscape|portrait)$/.test(word) || word in papers)
-    }
-    if (name === 'columns') this.columns = Number.parseInt(value, 10)
-    else if (/^background/.test(name)) this.shade = colorOf(value)
-    else if (/^(?:page-)?numbers?$/.test(name)) {
-      const [, quoted] = /["“](.*)["”]/.exec(value) ?? []
-      const place = value.replace(/["“].*["”]/, '')
-      const edge = /top|header/.test(place) ? 'header' : 'footer'
-      const align = /left|right/.exec(place)?.[0] ?? 'center'
-      this.texts.push({ edge, align, text: yes(value) ? (quoted ?? '1') : '', isNumber: true })
-    } else if (name === 'header' || name === 'footer') {
-      const align = /^(?:left|center|right)(?=\s+["“])/.exec(value)?.[0] ?? 'center'
-      const text = value.replace(/^(?:left|center|right)\s+(?=["“])/, '').replace(/^["“](.*)["”]$/, '$1')
-      this.texts.push({ edge: name, align, text, isNumber: false })
-    } else return false
-    return !Number.isNaN(this.columns) && (this.shade !== undefined || !/^background/.test(name))
+    this.wishes = pageWishesOf(words)
   }
 
   /** The document's own part with other settings of its sections. */
   async write(xml: string, part: string, file: OfficePackage): Promise<string> {
+    const { shade } = this.wishes
     let written = xml.includes('<w:sectPr') ? xml : xml.replace(/(?=<\/w:body>)/, '<w:sectPr></w:sectPr>')
     const references = await this.writeEdges(written, part, file)
-    if (this.shade !== undefined) {
+    if (shade !== undefined) {
       written = written.replace(/<w:background\b[^<>]*?(?:\/>|>.*?<\/w:background>)/s, '')
-      if (this.shade) written = written.replace(/(?=<w:body>)/, el('w:background', { 'w:color': this.shade }))
+      if (shade) written = written.replace(/(?=<w:body>)/, el('w:background', { 'w:color': shade }))
       await showBackground(part, file)
     }
     let [result, done] = ['', 0]
@@ -96,25 +38,26 @@ export class WordPages {
   }
 
   private section(xml: string): Properties {
+    const { paper, landscape, margins, columns } = this.wishes
     const lengthIn = (name: string) => Number(new RegExp(`<w:pg(?:Sz|Mar)\\b[^<>]* w:${name}="(\\d+)`).exec(xml)?.[1])
     const properties: Properties = {}
     const old = [lengthIn('w') || 11906, lengthIn('h') || 16838]
-    if (this.paper || this.landscape !== undefined) {
-      const isLying = this.landscape ?? (old[0] ?? 0) > (old[1] ?? 0)
-      const [short, long] = [...(this.paper ?? old)].sort((one, other) => one - other)
+    if (paper || landscape !== undefined) {
+      const isLying = landscape ?? (old[0] ?? 0) > (old[1] ?? 0)
+      const [short, long] = [...(paper ?? old)].sort((one, other) => one - other)
       const [width, height] = isLying ? [long, short] : [short, long]
       properties.pgSz = { 'w:w': width, 'w:h': height, 'w:orient': isLying && 'landscape', 'w:code': undefined }
     }
-    if (Object.keys(this.margins).length > 0) {
-      const own = sides.map(side => [`w:${side}`, this.margins[side] ?? (lengthIn(side) || 1440)])
+    if (Object.keys(margins).length > 0) {
+      const own = sides.map(side => [`w:${side}`, margins[side] ?? (lengthIn(side) || 1440)])
       // What stands in a margin would push the text away.
       const edges = (['header', 'footer'] as const).map(edge => {
-        const margin = this.margins[edge === 'header' ? 'top' : 'bottom'] ?? 1440
+        const margin = margins[edge === 'header' ? 'top' : 'bottom'] ?? 1440
         return [`w:${edge}`, Math.min(lengthIn(edge) || 720, Math.round(margin / 2))]
       })
       properties.pgMar = { 'w:gutter': lengthIn('gutter') || 0, ...Object.fromEntries([...own, ...edges]) }
     }
-    if (this.columns) properties.cols = { 'w:num': this.columns, 'w:space': 720, 'w:equalWidth': undefined }
+    if (columns) properties.cols = { 'w:num': columns, 'w:space': 720, 'w:equalWidth': undefined }
     return properties
   }
 
@@ -123,7 +66,7 @@ export class WordPages {
     const links = await file.linksOf(part)
     const added: Relationship[] = []
     const references: [string, string][] = []
-    for (const text of this.texts) {
+    for (const text of this.wishes.texts) {
       const name = `${text.edge}Reference`
       const shown = (referencesIn(xml, name).match(/<[^<>]*>/g) ?? []).filter(tag => !tag.includes('w:type="first"'))
       const parts = new Set(shown.map(tag => links.find(({ id }) => tag.includes(`r:id="${id}"`))?.part ?? ''))
