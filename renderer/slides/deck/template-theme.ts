@@ -114,7 +114,8 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 50 && hueDistance(color, main) < 0.08
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
   const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, isNew } = own
-  const isShown = !picked || isSeen(picked)
+  // Beside bars of its own colour, the one that counts would be none.
+  const isShown = !picked || (isSeen(picked) && (isSeen(quiet) || picked !== main))
   return {
     series: series && toldApart([...series, ...usual], bg).slice(0, 6),
     ...(isShown && { quiet: isSeen(quiet) ? quiet : undefined, picked }),
