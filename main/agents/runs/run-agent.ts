@@ -81,6 +81,7 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
     depth: leafDepth,
     status: 'running',
     oneShot: true,
+    ...(request.target && { at: request.target }),
   })
   const reply = new ReplyCollector()
   const unlink = stopWith(job.signal, run)

@@ -18,7 +18,7 @@ export interface VideoOrder {
   route: MediaRoute
   input: GenInput
   convId: string | undefined
-  /** The answer that shows them, maybe in a sub-agent's work. Without one, as in a workflow, they end with their turn. */
+  /** The answer that shows them, maybe in a sub-agent's work. Without one they end with their turn. */
   target: ReplyTarget | undefined
   /** Nobody waits for the videos, only for the service to take them. Needs a target. */
   background: boolean
