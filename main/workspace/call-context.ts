@@ -6,7 +6,7 @@ import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } fro
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
 import type { DrawPdfPage, FileToolContext, FillPdfForm, PdfPageSizes, StampPdf, TakePdfPages } from './files/file-tool'
-import { madeFilesOf } from './files/make/make-file'
+import { madeFilesOf } from './files/make/when-to-offer'
 import { lastNamed } from './plain-name'
 import { resultOf } from './tables/calculate'
 
