@@ -105,6 +105,18 @@ test('subtitles go to a service only without an offline model, the sound of an a
   await expect((await startSpeech()).transcriber.transcribeSubtitles(pieces)).rejects.toThrow('还没有语音识别：')
 })
 
+test('subtitles wait for a service that takes only so many requests a minute', async () => {
+  const { transcriber, platform, routes } = await start({ model: 'whisper-1', audio: 'heard' })
+  const { net } = platform
+  const { fetch } = net
+  net.fetch = async () => {
+    net.fetch = fetch
+    return new Response('Rate limit reached for requests', { status: 429 })
+  }
+  expect(await transcriber.transcribeSubtitles(pieces)).toMatchObject({ texts: ['heard', 'heard'] })
+  expect(routes()).toBe('audio,audio')
+})
+
 test('pieces that a service has heard before the line broke are not paid for again', async () => {
   const { transcriber, platform, routes } = await start({ model: 'whisper-1', audio: 'heard' })
   const { net } = platform

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { urlHost } from '../../../shared/addresses'
 import type { HeardSpeech, Transcript, VoiceTestResult } from '../../../shared/channels/speech'
 import { estimateAudioTokens, estimateTokens } from '../../../shared/models/token-estimate'
@@ -6,7 +7,7 @@ import type { SpeechModel } from '../../../shared/speech/offline-models'
 import { offlineProviderId, pickSpeechService } from '../../../shared/speech/speech-service'
 import { translate } from '../../../shared/texts/translate'
 import type { NewUsageRecord } from '../../../shared/usage'
-import { errorMessage } from '../../models'
+import { errorMessage, HttpError, refusalKind } from '../../models'
 import { log, type Program, shortDigest } from '../../shell'
 import type { OfflineRecognizer, Recognized } from '../recognizer/offline-recognizer'
 import { OfflineSpeechError } from '../recognizer/run-recognizer'
@@ -26,6 +27,10 @@ export interface SubtitleTranscripts {
   /** Who heard the recordings. */
   via: string
 }
+
+/** Until a minute has passed, and with it the limit of most services. */
+const mostTries = 7
+const longestWaitMs = 120_000
 
 /** Turns recordings into text, by whom the settings choose, and books what that used. */
 export class Transcriber {
@@ -95,13 +100,27 @@ export class Transcriber {
     for (const [i, piece] of pieces.entries()) {
       if (signal?.aborted) throw new Error('aborted')
       const key = keys[i] ?? ''
-      const text = this.heardBefore.get(key) ?? (await this.transcribeSpeech(piece, { signal })).text
+      const text = this.heardBefore.get(key) ?? (await this.hearPatiently(piece, signal))
       this.heardBefore.set(key, text)
       texts.push(text)
       onHeard?.(texts.length)
     }
     for (const key of keys) this.heardBefore.delete(key)
     return { texts, via: `${provider.name} · ${hearing}` }
+  }
+
+  /** A long recording is more than many services take in a minute. */
+  private async hearPatiently(piece: Recording, signal: AbortSignal | undefined): Promise<string> {
+    for (let tries = 1; ; tries++) {
+      try {
+        return (await this.transcribeSpeech(piece, { signal })).text
+      } catch (error) {
+        const refusal = error instanceof Error ? error.cause : undefined
+        const isBusy = refusal instanceof HttpError && (refusalKind(refusal) === 'busy' || refusal.status === 503)
+        if (!isBusy || tries === mostTries || refusal.retryAfter > longestWaitMs) throw error
+        await setTimeout(Math.max(refusal.retryAfter, 500 * 2 ** tries), undefined, { signal })
+      }
+    }
   }
 
   /** The sound of an attached video, which nobody has asked to send anywhere: it stays on this computer. */
