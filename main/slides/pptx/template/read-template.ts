@@ -66,7 +66,11 @@ async function readParts(
   if (!master) throw new Error('its slide master is empty')
   const isOf = (design: OpenPart, layout: string) => design.links.some(({ part }) => part === layout)
   const listed = inListedOrder(presentation, 'slide', 'p:sldId')
-  const examples = await openAll(file, listed.slice(0, mostSlides), openPart)
+  const opened = await openAll(file, listed.slice(0, mostSlides), openPart)
+  const visible = opened.filter(({ xml }) => !/<p:sld\s[^<>]*\bshow="(?:0|false)"/.test(xml))
+  // Hidden ones hold what a talk left out, unless they are all there is.
+  const examples = visible.length > 0 ? visible : opened
+  const last = listed.length > mostSlides ? undefined : examples.at(-1)
   const all = await Promise.all(
     examples.map(async slide => ({
       ...templatePart({ ...slide, xml: withoutLaidAside(slide.xml, presentation.size) }),
@@ -90,7 +94,7 @@ async function readParts(
     .map(design => ({ ...design, look: lookOf(design) }))
     .filter((design, i) => (design.look || i === 0) && !isUnstyled(design))
   const onSlides = readSlideDesigns([first, ...others], slides, presentation.size)
-  const ownEnds = readOwnEnds([first, ...others], slides, presentation.size, [listed[0], listed.at(-1)])
+  const ownEnds = readOwnEnds([first, ...others], slides, presentation.size, [examples[0]?.part, last?.part])
   const sheets = [first, ...others, ...spare].flatMap(({ master, layouts }) => [master, ...layouts])
   const media = await picturesOf(file, [...sheets, ...slides])
   const shown = (design: TemplateDesign) => ({

@@ -134,6 +134,15 @@ test('what somebody laid aside next to a slide is none of it', async () => {
   expect(await slideWith()).toMatch(/Owls.*"dt"/s)
 })
 
+test('hidden slides are read only where there are no others', async () => {
+  const hidden = sheet('sld', [], { attributes: 'show="0"' })
+  const slidesWith = async (...numbers: number[]) => {
+    const more = Object.fromEntries(numbers.map(n => [`ppt/slides/slide${n}.xml`, hidden]))
+    return (await readPptxTemplate(template({ slides: 3, more }), '')).parts.slides.map(({ part }) => part.at(-5))
+  }
+  expect([await slidesWith(1, 3), await slidesWith(1, 2, 3)]).toEqual([['2'], ['1', '2', '3']])
+})
+
 test('the colours told are those of the slides, where nobody has chosen any for the theme', async () => {
   const written =
     '<a:srgbClr val="c6f135"/>'.repeat(4) +

@@ -31,6 +31,8 @@ export interface Leaf {
   /** It fills a place of its layout. */
   isPlaced: boolean
   isAtFoot: boolean
+  /** Neither level nor upright. */
+  isAslant: boolean
   /** Programs fill in the slide's number. */
   isCounted: boolean
 }
@@ -80,6 +82,7 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     isPlaced: !!place,
     isAtFoot: type === 'ftr' || (type === 'dt' && !isCounted) || isFilledWith('datetime'),
     isCounted,
+    isAslant: numberIn(frame, 'rot') % 5_400_000 !== 0,
   }
   if (element.name === 'p:graphicFrame') {
     const holdsTable = !!childOf(element, 'a:graphic', 'a:graphicData', 'a:tbl')

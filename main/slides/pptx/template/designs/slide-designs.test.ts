@@ -91,6 +91,7 @@ test('small drawings about old words are gone, and stay where they are the same 
 
 test('what the old talk was about is no name of the house, and a photograph that one slide shows is no look', () => {
   const photo = (id: string) => picture(id, [500, 100, 300, 300])
+  const draft = words('Draft', [200, 200, 500, 90], 60).replace('<a:xfrm', '<a:xfrm rot="-1800000"')
   const page = (title: string, ...more: string[]) => [
     words('收购蓝鲸科技公司', [400, 515, 200, 16], 9),
     ...[words('Sale of Zeta GmbH', [40, 515, 300, 16], 9), words('Owl AG', [700, 515, 200, 16], 9)],
@@ -99,7 +100,7 @@ test('what the old talk was about is no name of the house, and a photograph that
   const rels = { logo: 'logo.png', photo: 'photo.png', again: 'photo.png' }
   const slides = [
     [words('Sale of Zeta GmbH', [40, 200, 800, 90], 44)],
-    page('What', photo('photo')),
+    page('What', photo('photo'), draft),
     page('Why', words('Because', [40, 100, 300, 200])),
     page('How', block([40, 100, 300, 200])),
   ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'blank', rels, xml: sheet('sld', shapes) }))

@@ -1,6 +1,7 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
 import type { Box } from '../../../../../shared/slides/elements'
 import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../../shared/slides/names'
+import { isStamp } from '../../../../../shared/slides/old-talk'
 import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { HousePictures, type ReadSlide } from './house-pictures'
@@ -50,11 +51,14 @@ export function designsOn(
     const isKnown = (leaf: Leaf) => leaf.picture === undefined || pictures.has(leaf, i)
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
-    const isStamp = (leaf: Leaf) => leaf.kind === 'picture' && pictures.isSmall(leaf) && pictures.timesOf(leaf, i) > 1
+    const isStamped = (leaf: Leaf) =>
+      leaf.kind === 'picture'
+        ? pictures.isSmall(leaf) && pictures.timesOf(leaf, i) > 1
+        : leaf.isAslant && isStamp(leaf.words)
     // What stood at the foot of the old talk, and words on its photographs.
     const isGone = (leaf: Leaf) =>
       !isKept(leaf) &&
-      (leaf.isAtFoot || isCountedLine(leaf, others) || isStamp(leaf) || (leaf.kind === 'words' && !isKnown(leaf)))
+      (leaf.isAtFoot || isCountedLine(leaf, others) || isStamped(leaf) || (leaf.kind === 'words' && !isKnown(leaf)))
     const others = read.flatMap(other => (other.slide === slide ? [] : [other.leaves]))
     const icons = iconsOfOldWords(leaves, others, size)
     const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || icons.includes(order) ? order : []))
