@@ -23,9 +23,19 @@ const anyPicture =
 /** What was written about a picture, where that isn't only what its program calls any. */
 export const ownDescription = (told: string, name: string) => (told === name || anyPicture.test(told) ? '' : told)
 
-/** A description that is a name, as programs give none and people to the logo of their own house. */
+/**
+ * A description that is a name, as programs give none and people to the logo of their own house. Some scripts have no
+ * capitals, and some houses write theirs without.
+ */
 export const isNameOnly = (told: string) =>
-  told.length > 3 && told.length <= 40 && /^\p{Lu}/u.test(told) && !look.test(told) && !/automat/i.test(told)
+  told.length > 3 &&
+  told.length <= 40 &&
+  /^(\p{Lu}|\p{Lo}|\p{Ll}+$)/u.test(told) &&
+  !look.test(told) &&
+  !made.test(told)
+
+/** Programs say so where they wrote it. */
+const made = /automat|自动|自動|자동|图片包含/i
 
 /** A small picture in the margin above or below, where houses have their logo. No strip. */
 export function isInLogoPlace({ y, w, h }: Box, page: Size): boolean {

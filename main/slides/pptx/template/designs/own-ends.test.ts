@@ -78,6 +78,8 @@ test("the cover's own logo stays where its description is that of the logo on al
     return cover?.places.map(({ kind }) => kind)
   }
   expect(kindsWith('Owl Ltd')).toEqual(['title'])
+  // Without capitals, as some houses write their name and all do in Hindi.
+  for (const name of ['owls', 'उल्लू संघ']) expect(kindsWith(name, 60, name)).toEqual(['title'])
   // Another's, a portrait, and what a program calls any picture.
   for (const other of [kindsWith('Mouse Inc'), kindsWith('Owl Ltd', 200), kindsWith('Image', 60, 'Image')])
     expect(other).toEqual(['title', 'picture'])
