@@ -114,8 +114,10 @@ function commandOf(node: Node): Step {
   const isDeclaration = node.type === 'declaration_command' || node.type === 'unset_command'
   if (isDeclaration) command.words.push(word(node.children[0]?.text ?? ''))
   const parts = node.type === 'variable_assignment' ? [node] : node.namedChildren
-  for (const part of parts) {
+  for (const [at, part] of parts.entries()) {
     if (part.type === 'variable_assignment') {
+      // To the shell, `x=(a)b c` runs "c".
+      if (parts[at + 1]?.startIndex === part.endIndex) return { kind: 'unclear' }
       const set = assignmentOf(part)
       command.sets.push(set)
       if (isDeclaration) command.words.push(word(set.name))

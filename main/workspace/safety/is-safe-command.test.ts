@@ -642,6 +642,8 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
     "eval $'-x\\nrm a'",
     // The grammar and bash read these apart.
     'ls\n\\rm a',
+    'ls \\\r\n rm a',
+    'x=(a)ls rm b',
     'cat [.]./secret',
     `cat "\${PWD%/*}"/secret`,
     // Each word would be read anew.

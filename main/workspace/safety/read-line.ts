@@ -37,7 +37,9 @@ async function load(shell: Shell, engines: string): Promise<ReadLine> {
     const text = shell === 'bash' ? line : quoteForPowerShell(line)
     const tree = parser.parse(text, null, { progressCallback: () => performance.now() > end })
     if (!tree) parser.reset()
-    const step: Step = tree && !tree.rootNode.hasError ? read(tree.rootNode) : { kind: 'unclear' }
+    // Before a line end from Windows, bash takes a backslash for that of the "\r": the line doesn't go on.
+    const isCut = shell === 'bash' && line.includes('\\\r')
+    const step: Step = tree && !tree.rootNode.hasError && !isCut ? read(tree.rootNode) : { kind: 'unclear' }
     tree?.delete()
     return step
   }
