@@ -15,53 +15,59 @@ export async function tidyRows(book: WorkbookFile, sheet: Sheet, { sort, unique 
   const writer = new RowWriter(book, sheet)
   const reckoner = renewResults(book, [])
   const view = reckoner.sheets[book.sheets.indexOf(sheet)]
-  const valueAt = (row: Row, column: number): Scalar =>
-    (view && reckoner.resultAt(view, column, row.number - 1)) ?? null
-  let rows = dataRows(sheet, book)
-  const sorted = columnsIn(sort ?? '')
-  if (sort !== undefined && sorted.length === 0) throw new ToolInputError(translate('sort 要写列，比如 C desc'))
-  const keys = new Map(rows.map(row => [row, sorted.map(({ column }) => valueAt(row, column))])) // before any row moves
+  const valueAt: ValueAt = (row, column) => (view && reckoner.resultAt(view, column, row.number - 1)) ?? null
+  const rows = dataRows(sheet, book)
+  const by = columnsIn(sort ?? '')
+  if (sort !== undefined && by.length === 0) throw new ToolInputError(translate('sort 要写列，比如 C desc'))
+  const values = new Map(rows.map(row => [row, by.map(({ column }) => valueAt(row, column))])) // before any row moves
+  const doubles = unique === undefined ? [] : doublesIn(rows, columnsIn(unique), valueAt)
   if (unique !== undefined) {
-    const columns = columnsIn(unique)
-    const seen = new Set<string>()
-    const keyOf = (row: Row) => {
-      const places =
-        columns.length > 0
-          ? columns.map(({ column }) => column)
-          : row.cells.map(({ column }) => column).sort((a, b) => a - b)
-      const texts = places
-        .map(column => valueAt(row, column))
-        .map(value => (value instanceof CellError ? value.code : String(value ?? '').trim()))
-      return texts.join('\n').toLowerCase()
-    }
-    const doubles = rows.filter(row => {
-      const key = keyOf(row)
-      return seen.size === seen.add(key).size && key.trim() !== ''
-    })
-    rows = rows.filter(row => !doubles.includes(row))
     await writer.remove(doubles)
     book.notes.push(` ${doubles.length} duplicate rows taken out.`)
   }
   if (sort !== undefined) {
-    const order = (a: Row, b: Row) => {
-      for (const [i, { down }] of sorted.entries()) {
-        const [one = null, other = null] = [keys.get(a)?.[i], keys.get(b)?.[i]]
-        const isEmpty = (value: Scalar) => value === null || value === '' || value instanceof CellError
-        if (isEmpty(one) || isEmpty(other)) {
-          if (isEmpty(one) !== isEmpty(other)) return isEmpty(one) ? 1 : -1 // these come last
-          continue
-        }
-        const result = compare(one, other)
-        if (result !== 0) return down ? -result : result
-      }
-      return 0
-    }
-    await writer.sort([...rows].sort(order))
+    const left = rows.filter(row => !doubles.includes(row))
+    await writer.sort(left.sort((a, b) => orderOf(values.get(a) ?? [], values.get(b) ?? [], by)))
   }
   return writer.changed
 }
 
-function columnsIn(list: string): { column: number; down: boolean }[] {
+interface SortColumn {
+  column: number
+  down: boolean
+}
+
+type ValueAt = (row: Row, column: number) => Scalar
+
+/** Rows that are like an earlier one in these columns; without any, as a whole. */
+function doublesIn(rows: readonly Row[], columns: readonly SortColumn[], valueAt: ValueAt): Row[] {
+  const seen = new Set<string>()
+  return rows.filter(row => {
+    const own = row.cells.map(({ column }) => column).sort((a, b) => a - b)
+    const places = columns.length > 0 ? columns.map(({ column }) => column) : own
+    const texts = places
+      .map(column => valueAt(row, column))
+      .map(value => (value instanceof CellError ? value.code : String(value ?? '').trim()))
+    const key = texts.join('\n').toLowerCase()
+    return seen.size === seen.add(key).size && key.trim() !== ''
+  })
+}
+
+const isEmpty = (value: Scalar) => value === null || value === '' || value instanceof CellError
+
+/** Which of two rows comes first, by their values in these columns. Empty ones come last, either way. */
+function orderOf(ones: readonly Scalar[], others: readonly Scalar[], by: readonly SortColumn[]): number {
+  for (const [i, { down }] of by.entries()) {
+    const [one = null, other = null] = [ones[i], others[i]]
+    if (isEmpty(one) !== isEmpty(other)) return isEmpty(one) ? 1 : -1
+    const result = isEmpty(one) ? 0 : compare(one, other)
+    if (result !== 0) return down ? -result : result
+  }
+  return 0
+}
+
+/** "C desc, A" */
+function columnsIn(list: string): SortColumn[] {
   return [...list.matchAll(/\b([A-Z]{1,3})\b(?:\s*(desc|降序))?/g)].map(([, letters = '', down]) => ({
     column: columnOf(letters),
     down: Boolean(down),
