@@ -149,11 +149,8 @@ async function waitFor(
     return { ok: true, text, meta: cardOf(run) }
   }
   const { ok, text, error } = waitedResult(end, about)
-  return {
-    ok,
-    text,
-    meta: { ...cardOf(end.run), ...(ok && end.reason === 'limit' && { partial: true }), ...(error && { error }) },
-  }
+  const isPartial = ok && (end.reason === 'limit' || end.breaksOff)
+  return { ok, text, meta: { ...cardOf(end.run), ...(isPartial && { partial: true }), ...(error && { error }) } }
 }
 
 function startedText({ id, label, name, teammate, planning }: AgentRun, { saved }: AgentOrder, about: string): string {
