@@ -186,8 +186,9 @@ function withFiles(body: Step, redirects: readonly Node[]): Step {
 
 /** The rest of the first line stands inside: `cat <<END > file && ls`. Answers what runs after the command. */
 function readHereDocument(node: Node, command: Command): Step[] {
-  const isText = /['"\\]/.test(node.namedChildren.find(child => child.type === 'heredoc_start')?.text ?? '')
-  const after: Step[] = []
+  const end = node.namedChildren.find(child => child.type === 'heredoc_start')?.text ?? ''
+  const isText = /['"\\]/.test(end)
+  const after: Step[] = /[<>]/.test(end) ? [{ kind: 'unclear' }] : [] // `<<A<<'B'` are two
   for (const part of node.namedChildren) {
     if (part.type === 'heredoc_body') command.input = isText ? word(part.text) : { pieces: piecesWithin(part) }
     else if (part.type === 'file_redirect') command.files.push(...readRedirect(part, command.words))
@@ -231,6 +232,7 @@ function piecesOf(node: Node, quoted: boolean): Piece[] {
     case 'translated_string':
       return node.namedChildren.flatMap(child => piecesOf(child, true))
     case 'simple_expansion':
+      if (/\s/.test(node.text)) return [{ output: { kind: 'unclear' }, quoted }] // in `a=$ b` the sign stands for itself
       return [{ variable: node.text.slice(1), quoted }]
     case 'expansion':
       return expansionOf(node, quoted)

@@ -644,6 +644,8 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
     'ls\n\\rm a',
     'ls \\\r\n rm a',
     'x=(a)ls rm b',
+    'x=$  rm ls',
+    "cat <<E<<'E'\n$(rm a)\nE\nE",
     'cat [.]./secret',
     `cat "\${PWD%/*}"/secret`,
     // Each word would be read anew.

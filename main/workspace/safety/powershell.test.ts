@@ -70,6 +70,7 @@ test('commands for PowerShell are judged by the same rules', async () => {
     '.\\venv\\Scripts\\Activate.ps1; pytest',
     `git commit -m 'Fix the "old format" of dates'`,
     'Copy-Item .env.example -Destination .env; Copy-Item -Recurse src\\* dist',
+    "Get-ChildItem *.txt | Get-Content; [int]'5'; $x -is [string] # why",
     "rg 'TODO|FIXME' src; irm https://x.y/a.json | select name; irm -Uri https://x.y/a.json",
     'function Show-Name([string]$name) { Write-Output "Name: $name" }; Show-Name x',
   ]
@@ -213,6 +214,22 @@ test('commands for PowerShell are judged by the same rules', async () => {
     'Get-ChildItem -Recurse -Filter .env | Get-Content',
     'Copy-Item -Destination a.txt -Path .env',
     'New-Item a.txt -ItemType HardLink -Value .env',
+    'Get-Content a.txt,.env',
+    // What is piped may be a path, and so may be what an object knows.
+    "'C:\\Users\\u\\x' | Get-ChildItem",
+    "[pscustomobject]@{ Path = '..\\x' } | Get-Content",
+    'Get-Item . | Select-Object -ExpandProperty Parent | Get-ChildItem',
+    // To be turned into a type may do much: this one empties the file.
+    "[IO.StreamWriter]'C:\\x'",
+    "'notes.md' -as [IO.StreamWriter]",
+    "[adsi]$x = 'LDAP://x.y'",
+    'function f($x = (ri a)) { ls }; f',
+    'function f([ValidateScript({ ri src })]$a) { ls }; f x',
+    // The grammar and PowerShell read these apart.
+    'ls # x\rri src',
+    '$a#b; ri src',
+    'echo a>..\\x',
+    'irm https://x.y/a\u00a0-Method\u00a0Post\u00a0-InFile\u00a0a.csv',
     // PowerShell takes these quotes and dashes for plain ones.
     'Write-Output "a” ; ri src -r ; “c"',
     "Write-Output 'a’ ; ri src -r ; ‘c'",

@@ -13,6 +13,16 @@ const harmlessMethods = new RegExp(
 /** Types whose own methods only reckon. */
 const harmlessTypes = /^\[(?:math|string|char|int|long|double|decimal|datetime|timespan|version|guid)\]$/i
 
+/** To turn a value into one of these does nothing else. Of others a file is made, or another computer asked. */
+const plainTypes = new RegExp(
+  `^\\[(?:system\\.)?(?:${[
+    'string|char|u?int(?:16|32|64)?|u?long|u?short|s?byte|float|single|double|decimal|bigint|bool(?:ean)?|switch|void',
+    'datetime|timespan|version|guid|uri|regex|math|xml|object|array|hashtable|ordered|ps(?:custom)?object',
+    'io\\.(?:file|directory)info',
+  ].join('|')})(?:\\[\\])?\\]$`,
+  'i',
+)
+
 const plainSign = '[\\w./\\\\:@=+~^*?%-]'
 /** Such as `--mode=x`, `--`, `@types/node`, `a, b` and `1..5`. */
 const bareWords = [
@@ -32,18 +42,23 @@ const stumbling = new RegExp(
   'g',
 )
 
-/** To PowerShell, “these” ‘quotes’ are as good as plain ones. */
-const withPlainQuotes = (line: string) => line.replace(/[\u2018-\u201b]/g, "'").replace(/[\u201c-\u201e]/g, '"')
+/** To PowerShell, “these” ‘quotes’ are as good as plain ones, and so are blanks of all kinds. */
+const withPlainSigns = (line: string) =>
+  line
+    .replace(/[\u2018-\u201b]/g, "'")
+    .replace(/[\u201c-\u201e]/g, '"')
+    .replace(/[\v\f\u0085\u00a0\u1680\u2000-\u200a\u2028\u2029\u202f\u205f\u3000]/g, ' ')
+    .replace(/\r(?!\n)/g, '\n')
 
 /** The parts of a line between its "&&", as PowerShell reads it. */
 export function partsOfChain(line: string): string[] {
-  const cuts = [...withPlainQuotes(line).matchAll(chained)].filter(([, sign]) => sign).map(({ index }) => index)
+  const cuts = [...withPlainSigns(line).matchAll(chained)].filter(([, sign]) => sign).map(({ index }) => index)
   return [...cuts, line.length].map((end, at) => line.slice(at === 0 ? 0 : (cuts[at - 1] ?? 0) + 2, end))
 }
 
 /** The grammar stumbles over some words that only other programs get, and over long dashes. In quotes they mean the same. */
 export function quoteForPowerShell(line: string): string {
-  const quoted = withPlainQuotes(line).replace(stumbling, (piece, found?: string, dash?: string) =>
+  const quoted = withPlainSigns(line).replace(stumbling, (piece, found?: string, dash?: string) =>
     dash ? '-' : found ? `"${found.replace(/["']/g, '')}"` : piece,
   )
   return quoted.replace(/\b\d+[kmgt]b\b/gi, size => size.toLowerCase())
@@ -51,8 +66,14 @@ export function quoteForPowerShell(line: string): string {
 
 /** Reads what the grammar has found in a line for PowerShell. */
 export function readPowerShell(node: Node): Step {
-  // What a parameter is when nothing is given may be a command.
-  if (node.namedChildren.some(child => child.type === 'param_block' && /\$\(|\(\s*[a-z]/i.test(child.text))) {
+  // What a parameter is when nothing is given may be a command, and so may be what looks at its value.
+  const parameters = node.namedChildren.filter(({ type }) =>
+    /^(?:param_block|function_parameter_declaration)$/.test(type),
+  )
+  if (parameters.some(child => child.descendantsOfType(['command', 'invokation_expression']).length > 0)) {
+    return { kind: 'unclear' }
+  }
+  if (node.type === 'program' && node.descendantsOfType('comment').some(comment => !mayBegin(comment, node))) {
     return { kind: 'unclear' }
   }
   const inner = node.namedChildren.filter(child => !/^(?:comment|empty_statement|param_block)$/.test(child.type))
@@ -103,6 +124,12 @@ export function readPowerShell(node: Node): Step {
   }
 }
 
+/** In the middle of a word, "#" begins no remark: `$a#b; ls` goes on. */
+function mayBegin(comment: Node | null, { text, startIndex }: Node): boolean {
+  const at = (comment?.startIndex ?? 0) - startIndex
+  return at === 0 || /[\s;|&=(){},]/.test(text[at - 1] ?? '')
+}
+
 function chain(parts: Node[]): Step {
   const [first, ...rest] = parts
   if (!first) return { kind: 'unclear' }
@@ -129,8 +156,8 @@ function shown(node: Node): Step {
 
 function assignment(node: Node): Step {
   const [target, value] = node.namedChildren.filter(child => child.type !== 'assignement_operator')
-  const name = /^(?:\[\w+\])?(\$\{?[\w:]+\}?)$/.exec(target?.text ?? '')?.[1]
-  if (!name || !value) return { kind: 'unclear' }
+  const [, type, name] = /^(\[\w+\])?(\$\{?[\w:]+\}?)$/.exec(target?.text ?? '') ?? []
+  if (!name || !value || (type && !plainTypes.test(type))) return { kind: 'unclear' }
   const given = word({ output: readPowerShell(value), quoted: false })
   return { ...emptyCommand(node), sets: [{ name: variableName(name), value: given }] }
 }
@@ -168,6 +195,7 @@ function takeElement(node: Node, { words, files }: Command): boolean {
     }
     return true
   }
+  if (node.type === 'generic_token' && /(?<!`)[<>]/.test(node.text)) return false // `echo a>b` writes "b"
   words.push({ pieces: piecesOf(node) })
   return true
 }
@@ -208,6 +236,7 @@ function piecesOf(node: Node): Piece[] {
       return [...parts.flatMap(piecesOf), anything]
     }
     case 'type_literal':
+      return plainTypes.test(node.text) ? [] : [{ output: { kind: 'unclear' }, quoted: true }]
     case 'member_name':
     case 'comparison_operator':
       return []

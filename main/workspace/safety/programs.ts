@@ -65,6 +65,12 @@ export const neverUnasked = new Set(
   cipher sdelete iex invoke-expression shred dd wipefs truncate reboot poweroff halt`.split(/\s+/),
 )
 
+/** What is piped to these of PowerShell's commands are paths, or objects that have some. */
+export const takesPipedPaths = new Set(
+  `get-content gc cat type import-csv get-filehash get-childitem gci ls dir get-item gi resolve-path rvpa copy-item cp copy
+  cpi move-item mv move mi rename-item ren rni new-item ni expand-archive`.split(/\s+/),
+)
+
 const riskyTask = new RegExp(
   `(?<![a-z])(?:${[
     'deploy|publish|release|push|upload|ship(?![a-z])|destroy|drop|reset|wipe|purge|erase|nuke|uninstall|flush|fresh',

@@ -7,7 +7,7 @@ import { staysHere } from './curl'
 import { namesPrograms } from './git-programs'
 import type { Line, Outcome, Standing } from './line'
 import { isGitsOwn, mayHoldSecrets, mayLeadToSecrets } from './paths'
-import { findProgram, isRiskyTask, neverUnasked, type Program } from './programs'
+import { findProgram, isRiskyTask, neverUnasked, type Program, takesPipedPaths } from './programs'
 import { anything, type Step, someName, streamFile } from './script'
 import { isPlainSetting } from './variables'
 import { isBatchFile } from './windows-programs'
@@ -113,6 +113,8 @@ export class Runner {
       this.runFile(name, words, folders)
       return anything
     }
+    if (this.line.isPowerShell && takesPipedPaths.has(name.toLowerCase()))
+      this.line.demandInside(standing.input.split('\n'), folders)
     if (isPath) this.runFile(name, [], folders)
     if (plainName === 'git') this.line.demand(!folders.some(namesPrograms))
     const { shows, prints, brings, texts } = calls.at(-1)?.program ?? {}
@@ -205,11 +207,13 @@ export class Runner {
       if (!option) words++
       if (option ? hasOption([arg], text) : words <= first || words > textsBehind) continue
       this.line.demandInside([option, value], folders)
-      this.line.demand(onlyLooks || !isGitsOwn(value))
-      if (writes) this.line.demandWritable(value, folders)
       // `cp .env.example .env` shows nothing.
       const isTarget = arg === last || (option !== '' && (!target || hasOption([arg], target)))
-      this.line.demand((isTarget && !shows) || !mayLeadToSecrets(value, folders))
+      for (const path of this.line.isPowerShell ? value.split(/,\s*/) : [value]) {
+        this.line.demand(onlyLooks || !isGitsOwn(path))
+        if (writes) this.line.demandWritable(path, folders)
+        this.line.demand((isTarget && !shows) || !mayLeadToSecrets(path, folders))
+      }
     }
   }
 
@@ -218,6 +222,7 @@ export class Runner {
     const words = plainWords(args)
     if (hasOption(args, parts)) return anything
     if (hasOption(args, lists)) return someName
+    if (texts === 99 && words.some(leadsUp)) return anything
     switch (prints) {
       case 'names':
         return someName
@@ -362,6 +367,9 @@ export class Runner {
     this.line.demandInside(isBelow ? words : [path, ...words], folders)
   }
 }
+
+/** Of a file, these lead to another one: `Select-Object -ExpandProperty Parent`. */
+const leadsUp = (word: string) => /\.\.|\0|^(?:parent|directory|root|target|ps\w+|location)$/i.test(word)
 
 /** What a download is called: "https://x.y/a/b.zip?c" becomes "b.zip". */
 function nameInAddress(address: string): string {
