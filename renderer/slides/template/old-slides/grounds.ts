@@ -9,7 +9,9 @@ import type { Examples } from './sort-examples'
 /** By the paths of the layouts: what people put behind their slides in them, where the layout has something else. */
 export function groundsOf(layouts: TemplateLayout[], slides: DesignedSlide[], examples: Examples) {
   const found = layouts.flatMap((layout): [string, TemplateGround][] => {
-    const ofLayout = slides.filter(slide => slide.layout.part === layout.part)
+    // A cover that was drawn on the empty layout says nothing about other pages there.
+    const isForeign = (slide: DesignedSlide) => layout.type === 'blank' && slide === examples.cover
+    const ofLayout = slides.filter(slide => slide.layout.part === layout.part && !isForeign(slide))
     const usual = usualGround(ofLayout.length > 0 ? ofLayout : likeIt(layout, examples))
     const isPhotograph =
       usual === examples.cover && layout.pictures.length === 0 && usual?.looks.some(look => look.hasPicture)

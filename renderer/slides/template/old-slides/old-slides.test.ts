@@ -94,6 +94,10 @@ describe('example slides', () => {
     const shown = shownOn(rect({}, '#BE4222'), card)
     expect(shown).toMatchObject({ html: { els: [card] }, frame: { under: [{ fill: '#C04020' }, { t: 'image' }] } })
     expect(shown?.frame.copy?.xml).toMatch(/C04020.*photo/)
+    // What ends with a ground that leaves out the foot goes on to the page's end.
+    const [ground, low] = [rect({ h: 470 }, '#BE4222'), rect({ y: 400, h: 70, w: 300 }, '#FF0000')]
+    expect(shownOn(ground, card, low)).toMatchObject({ html: { els: [card, { y: 400, h: 140 }] } })
+    expect(shownOn(ground, card, { ...low, y: 460 } as SlideElement)).toBeUndefined()
     expect(shownOn(rect({}, '#22BE42'), card)).toBeUndefined()
     expect(shownOn(rect({}, '#2040C0'), card)).toMatchObject({ frame: { part: 'm/secHead' } })
     expect(shownOn(rect({}, '#2040C0'), { ...card, ...usualPage, h: 40 } as SlideElement)).toBeUndefined()
