@@ -120,7 +120,7 @@ export interface AgentToolMeta {
   model?: string
   background?: true
   teammate?: true
-  /** The report was cut short by the step limit. */
+  /** The report was cut short by a limit to its steps, tokens or length. */
   partial?: true
   error?: string
 }

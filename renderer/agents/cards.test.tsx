@@ -43,6 +43,10 @@ test.each<[ToolPart, string[], string?]>([
     agent({ sub: { ...run('done', [read('1'), read('2')]), finishedAt: 65_000 } }),
     ['子智能体', 'Survey', '2 步 · 1 分 5 秒'],
   ],
+  [
+    agent({ meta: card({ partial: true }), sub: { ...run('done', [read('1')]), finishedAt: 5000 } }),
+    ['子智能体', 'Survey', '没有做完 · 1 步 · 5 秒'],
+  ],
   [agent({ status: 'error', meta: card({ error: 'Stopped' }) }), ['子智能体', 'Survey', '已停止']],
   [agent({ sub: run('error') }), ['子智能体', 'Survey', '失败']],
   [call('send_message', { to: 'Main', message: 'Hi' }), ['发消息', '给主智能体', '']],

@@ -102,5 +102,10 @@ function statusOf(part: ToolPart, call: AgentCallFacts, presence: Presence | und
   if (call.failed) return <span className="fail">{translate('失败')}</span>
   const steps = part.sub?.parts.filter(({ type }) => type === 'tool').length ?? 0
   const end = part.sub?.finishedAt ?? part.endedAt
-  return joinFacts(steps > 0 && translate('{0} 步', steps), end !== undefined && formatDuration(end - part.startedAt))
+  const isPartial = call.meta?.partial && translate('没有做完')
+  return joinFacts(
+    isPartial,
+    steps > 0 && translate('{0} 步', steps),
+    end !== undefined && formatDuration(end - part.startedAt),
+  )
 }

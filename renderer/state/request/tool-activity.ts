@@ -180,7 +180,9 @@ const agent: Line<AgentToolMeta> = ({ meta, part, outcome, error }) => {
     return meta.background ? translate('子智能体「{0}」：还在后台工作，做完后结果会自动交给你', who) : ''
   }
   if (part.sub?.status === 'error') return translate('子智能体「{0}」：没有完成（{1}）', who, part.sub.error ?? error)
-  return translate('子智能体「{0}」：完成，交回了报告（task_output 可以再读一遍）', who)
+  return meta.partial
+    ? translate('子智能体「{0}」：交回了报告，但没有做完（task_output 可以再读一遍）', who)
+    : translate('子智能体「{0}」：完成，交回了报告（task_output 可以再读一遍）', who)
 }
 
 const message: Line<AgentToolMeta> = ({ meta, outcome }) =>
