@@ -34,6 +34,7 @@ test.skipIf(lacks.git)('what others run by themselves is told from what somebody
     '.tool/servers/mcp.json',
     '.venv/bin/activate',
     'mise.toml',
+    'WindowsPowerShell/Microsoft.PowerShell_profile.ps1',
   ]
   const others = [
     'package.json',

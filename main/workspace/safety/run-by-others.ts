@@ -9,7 +9,7 @@ const repositories = /^(?:\.git|\.hg|\.svn|\.bzr|\.jj)$/i
 const folders = new RegExp(
   `^(?:${[
     '\\.(?:husky|githooks|vscode|idea|devcontainer|config|local|ssh|gnupg|direnv|vim|emacs\\.d|doom\\.d|theia|fleet|oh-my-zsh)',
-    'site-packages|Launch(?:Agents|Daemons)|Start Menu',
+    'site-packages|Launch(?:Agents|Daemons)|Start Menu|XLSTART',
   ].join('|')})$`,
   'i',
 )
@@ -26,7 +26,7 @@ const files = new RegExp(
     '\\.mcp\\.json|[^\\\\/]+\\.code-workspace|\\.pre-commit-config\\.ya?ml',
     '\\.(?:autoenv|lvimrc|nexrc|ghci|ocamlinit|pdbrc|ideavimrc|spacemacs|sdkmanrc|gemrc|pam_environment)|\\.?mise\\.toml',
     'activate(?:\\.(?:c?sh|fish|ps1))?|ipython_config\\.py',
-    '\\.?lefthook(?:-local)?\\.\\w+|(?:site|user)customize\\.py|(?:\\w+\\.)?profile\\.ps1',
+    '\\.?lefthook(?:-local)?\\.\\w+|(?:site|user)customize\\.py|(?:[\\w.]+[._])?profile\\.ps1',
   ].join('|')})(?:\\.exe)?$`,
   'i',
 )
