@@ -12,6 +12,8 @@ export const wholePage = 0.8
 /** Of a house, in small letters: what stands behind "@" or "www.". */
 const address = /(?<=@|www\.)[\p{L}\p{Nd}.-]+/gu
 
+const roundPicture = /<(?:p:)?pic\b(?:(?!pic>).)*\sprst="ellipse"/s
+
 /** A line at the foot that keeps a house's papers secret is no stamp on one of them. */
 function isPassing({ text, isAslant, isField, box }: SlideWord, page: Box): boolean {
   const isStamped = isStamp(text) && (isUnfinished(text) || box.y < 0.85 * page.h)
@@ -274,12 +276,17 @@ export class OldDeck {
     return (middle < 0.2 || middle > 0.85) && count >= Math.max(3, 0.6 * this.slides.length)
   }
 
-  /** Beside the thanks that end a talk are the face and the codes of whoever gave it. */
-  private isOfSpeaker({ hasPicture, share, box, els }: SlideLook, slide: number): boolean {
+  /**
+   * Beside the thanks that end a talk are the face and the codes of whoever gave it. The cover may have a logo there, but
+   * what is cut out round is a portrait.
+   */
+  private isOfSpeaker({ hasPicture, share, box, els, xml }: SlideLook, slide: number): boolean {
     const isUpright = hasPicture && share < smallPicture && box.w <= 1.1 * box.h
-    if (!this.isGiven || slide !== this.slides.length - 1 || !isUpright) return false
+    const last = this.slides.length - 1
+    if (!this.isGiven || !isUpright || (slide !== 0 && slide !== last)) return false
     const isOn = (looks: SlideLook[]) => looks.some(other => picturesIn(other) === picturesIn({ els }))
-    return !isOn(this.looks[0] ?? []) && this.looks.filter(isOn).length < this.slides.length / 2
+    if (this.looks.filter(isOn).length >= this.slides.length / 2) return false
+    return roundPicture.test(xml) || (slide === last && !isOn(this.looks[0] ?? []))
   }
 
   /** More is said there than on a cover: what is drawn between the words belongs to them. */

@@ -276,6 +276,13 @@ describe('example slides', () => {
     expect(content.copy?.xml).not.toContain('"other"')
   })
 
+  test('a round portrait on the cover of a talk is no part of its look, as a logo is', async () => {
+    const face = picture('other', [60, 40, 90, 90]).replace('</p:spPr>', '<a:prstGeom prst="ellipse"/>$&')
+    const first = { shapes: [...cover.shapes, picture('photo', [160, 40, 90, 90]), face] }
+    const frames = await framesOf(design('m', plain), [first, ...Array(9).fill(page)])
+    expect(frames.cover?.copy?.xml.match(/"(photo|other)"/g)).toEqual(['"photo"'])
+  })
+
   test('who gave the old talk, and what a picture is said to show, stays out of a new one, with face, name and address', async () => {
     const said = (name: string, what: string, at: At) => picture(name, at).replace('name=""', `name="" descr="${what}"`)
     const corner: At = [860, 440, 100, 100]
