@@ -66,6 +66,11 @@ export function recycle(path: string): void {
     title: null,
   }
   const error = SHFileOperationW(operation)
+  // These numbers are its own. Elsewhere in Windows they mean something else.
+  if (error >= 0x71 && error <= 0xb7) {
+    const why = path.length < 260 ? `error 0x${error.toString(16)}` : 'its path is too long'
+    throw new Error(`The recycle bin does not take ${path}: ${why}`)
+  }
   if (error) throw new WindowsError(error)
   if (operation.aborted) throw new Error('The user kept it')
 }
