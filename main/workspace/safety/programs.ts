@@ -71,6 +71,10 @@ export const takesPipedPaths = new Set(
   cpi move-item mv move mi rename-item ren rni new-item ni expand-archive`.split(/\s+/),
 )
 
+/** What some programs take for a file, and send there: `ffmpeg -i a.mp4 tcp:example.com:80`. */
+const network =
+  /\w:\/\/|\b(?:tcp|udp\w*|rtm?s?p\w*|srtp|https?\w*|s?ftp|srt|tls|sctp|icecast|gophers?|mms\w*|zmq|smb):/i
+
 const riskyTask = new RegExp(
   `(?<![a-z])(?:${[
     'deploy|publish|release|push|upload|ship(?![a-z])|destroy|drop|reset|wipe|purge|erase|nuke|uninstall|flush|fresh',
@@ -88,10 +92,12 @@ const table: KnownPrograms = [
   // They only look, compare and count.
   [
     `nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du bc md5sum sha1sum sha224sum
-    sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat readlink realpath get-filehash rev xxd base64 base32 iconv
+    sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat readlink realpath get-filehash rev base64 base32 iconv
     xmllint jo csvcut csvlook`,
-    { shows: true },
+    { shows: true, changes: '-o --output' },
   ],
+  // It writes to the second file.
+  ['xxd', { takes: '-c -g -l -n -o -s', shows: true, only: args => plainWords(args).length < 2 }],
   ['cat type gc get-content import-csv head tail tac', { shows: true, prints: 'input', parts: '-c --bytes' }],
   // They get no paths, but objects and the names of their properties.
   [
@@ -240,6 +246,7 @@ const table: KnownPrograms = [
     {
       only: args => !args.some(({ value }) => /^(?:\/dev\/|nul$)/i.test(value)),
       brings: 'copies',
+      asks: '--strip-program',
       target: '-t --target-directory -Destination -NewName',
     },
   ],
@@ -249,7 +256,7 @@ const table: KnownPrograms = [
   [
     'tar bsdtar',
     {
-      asks: `--to-command --checkpoint-action --use-compress-program -I --rsh-command --remove-files --info-script -F
+      asks: `--to-command --checkpoint-action --use-compress-program -I --rsh-command --rmt-command --remove-files --info-script -F
         --new-volume-script -P --absolute-names -O --to-stdout`,
       takes: '-C -f -T -X',
       only: isHere,
@@ -267,10 +274,13 @@ const table: KnownPrograms = [
   [
     'ffmpeg ffprobe convert magick identify pdftotext pdfinfo pdftoppm sox dot optipng',
     // `|program` is a file to some of them.
-    { only: args => !args.some(({ value }) => /\w:\/\/|^\||^(?:ephemeral|msl):/.test(value)) },
+    {
+      only: args => !args.some(({ value }) => /^\||^(?:ephemeral|msl):/.test(value) || network.test(value)),
+      brings: 'output',
+    },
   ],
 
-  ['pandoc', { asks: '-F --filter -L --lua-filter --pdf-engine' }],
+  ['pandoc', { asks: '-F --filter -L --lua-filter --pdf-engine', changes: '-o --output' }],
 
   // They run others.
   ['env cross-env', { runs: 'command', takes: '-u --unset', asks: '-S --split-string -C --chdir' }],
@@ -313,7 +323,11 @@ const table: KnownPrograms = [
   [
     `gcc g++ cc c++ clang clang++ ld ar nm objdump size ranlib strip rustc rustfmt javac java javap kotlinc scalac swiftc
     erlc elixirc msbuild gofmt goimports protoc as nasm`,
-    { asks: '-wrapper' },
+    // `java -XX:OnError='rm a'` runs that when it fails.
+    {
+      asks: '-wrapper',
+      only: args => !args.some(({ option, value }) => /OnError|OnOutOfMemory|linker=/.test(`${option}=${value}`)),
+    },
   ],
   [
     `tsc eslint oxlint biome prettier stylelint vitest jest mocha ava tap vue-tsc svelte-check webpack vite rollup
@@ -325,7 +339,7 @@ const table: KnownPrograms = [
     {
       tasks: true,
       takes: '-k -t',
-      asks: '--emptyOutDir --basetemp --clear',
+      asks: '--emptyOutDir --basetemp --clear --pastebin --record --allow-remove-files',
       only: args => !args.some(({ value }) => value.includes('://')),
     },
   ],
@@ -338,9 +352,9 @@ const table: KnownPrograms = [
   [
     `npm: ci test t tst start list ls outdated view info show explain why fund doctor root prefix bin search help audit
     pack rebuild dedupe ping`,
-    { asks: '-g --global --force --script-shell' },
+    { asks: '-g --global --location --force --script-shell' },
   ],
-  ['npm: install i add init create', { asks: '-g --global --force --script-shell', only: isPackage }],
+  ['npm: install i add init create', { asks: '-g --global --location --force --script-shell', only: isPackage }],
   ['npm, composer: run run-script', { tasks: true, asks: '--script-shell' }],
   ['npm config: get list ls'],
   ['npm', { takes: '--prefix -w --workspace -C', asks: '--script-shell' }],
@@ -351,17 +365,24 @@ const table: KnownPrograms = [
     { tasks: true, asks: '-g --global' },
   ],
   ['pnpm, yarn, bun: install i add create init', { asks: '-g --global', only: isPackage }],
-  ['npm, pnpm, yarn, bun: exec dlx x', { runs: 'packaged', takes: '-p --package', asks: '-c --call --shell-mode' }],
-  ['npx bunx', { runs: 'packaged', takes: '-p --package', asks: '-c --call' }],
+  [
+    'npm, pnpm, yarn, bun: exec dlx x',
+    { runs: 'packaged', takes: '-p --package', asks: '-c --call --shell-mode', only: takesPackages },
+  ],
+  ['npx bunx', { runs: 'packaged', takes: '-p --package', asks: '-c --call', only: takesPackages }],
   ['uvx', { runs: 'packaged', takes: '-p --python', asks: '--from --with' }],
   [
     'pip, pip3: install list show freeze check download wheel index',
     { asks: '--target -t --root --prefix', only: isFromRegistry },
   ],
-  ['uv: sync lock add tree version init build venv'],
+  ['uv: sync lock tree version init build venv'],
+  ['uv, poetry: add', { only: isFromRegistry }],
   ['uv pip: install list show freeze check compile tree', { only: isFromRegistry }],
-  ['poetry: install lock add show check build version update'],
-  ['uv, poetry, pipenv, pdm, hatch, rye: run', { runs: 'packaged', takes: '--with -p --python --extra --group' }],
+  ['poetry: install lock show check build version update'],
+  [
+    'uv, poetry, pipenv, pdm, hatch, rye: run',
+    { runs: 'packaged', takes: '--with -p --python --extra --group', only: isFromRegistry },
+  ],
   ['bundle: install check list show outdated'],
   ['bundle: exec', { runs: 'packaged' }],
   ['rails: test routes server s generate g db:migrate'],
@@ -369,7 +390,7 @@ const table: KnownPrograms = [
   [
     `cargo: build b check c test t run r clippy fmt doc bench tree metadata new init add update fetch search version
     nextest clean expand audit`,
-    { asks: '--config' },
+    { asks: '--config --git' },
   ],
   [
     'go: build test run vet fmt mod get list version doc work tool generate clean',
@@ -398,19 +419,22 @@ const table: KnownPrograms = [
   // They look after the system and its services. Here they only look.
   ['brew, apt, apt-cache, apt-get: list info search show policy outdated deps'],
   ['systemctl, service: status is-active is-enabled list-units show'],
+  // To another computer they send the whole folder, or what proves who the user is.
+  ['docker podman', { asks: '-H --host -c --context --connection --url --config' }],
+  ['kubectl', { takes: '-n --namespace --context', asks: '-s --server --kubeconfig' }],
   [
     'docker, podman: build ps images logs inspect version info stats top port history events diff pull',
-    { asks: '--push -o' },
+    { asks: '--push -o --output' },
   ],
   ['docker: compose', { takes: '-f --file -p --project-name --profile --env-file' }],
   [
     'docker compose, docker-compose: up build ps logs config ls images top port version pull start',
-    { asks: '-V --renew-anon-volumes' },
+    { asks: '-V --renew-anon-volumes --push' },
   ],
   ['docker image, docker container, docker volume, docker network: ls list inspect'],
   [
     'kubectl: get describe logs version explain top api-resources cluster-info',
-    { only: args => !args.some(({ value }) => /\bsecrets?\b/i.test(value)) },
+    { asks: '-s --server --kubeconfig', only: args => !args.some(({ value }) => /\bsecrets?\b/i.test(value)) },
   ],
   ['terraform: init plan validate fmt show output version providers graph'],
   [
@@ -490,6 +514,11 @@ function isFromRegistry(args: readonly Argument[]): boolean {
 /** To npm and its like, "somebody/project" is one on the net. */
 function isPackage(args: readonly Argument[]): boolean {
   return isFromRegistry(args) && !plainWords(args).some(word => /^\w[\w.-]*\//.test(word))
+}
+
+/** The same for what npx and its like fetch before they run a program. */
+function takesPackages(args: readonly Argument[]): boolean {
+  return valuesOf(args, '-p --package').every(name => !/:|^\w[\w.-]*\//.test(name))
 }
 
 /** What make gets as a variable may be run as a command. */

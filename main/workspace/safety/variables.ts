@@ -7,11 +7,13 @@ import { anything, type Edit, someName } from './script'
 const programVariables = new RegExp(
   `(?:${[
     'shellopts|bashopts|^ps\\d|pager|editor|visual|browser|askpass|git_ssh|command|external_diff|shell|cdpath|^env|^home',
-    'pathext|comspec|psmodulepath|psdefaultparametervalues|bash_env|lessopen|lessclose|pythonstartup|pythonhome|perl5opt|perl5lib|rubyopt|java_tool_options|_options',
+    'goflags|pathext|comspec|psmodulepath|psdefaultparametervalues|bash_env|lessopen|lessclose|pythonstartup|pythonhome|perl5opt|perl5lib|rubyopt|java_tool_options|_options',
   ].join('|')})$|^(?:ld|dyld|git_(?:config|dir|exec|work|object|template|proxy)|bash_func)_?`,
   'i',
 )
-const plainPrograms = /^(?:(?:cat|less|more|true|:)(?: -\w+)*|--max[\w-]+=\d+)?$/
+/** They say from whom packages come, or to whom all goes. */
+const foreignSources = /registry|proxy|index|find_links|^docker_host$/i
+const plainPrograms = /^(?:(?:cat|less|more|true|:)(?: -\w+)*|--max[\w-]+=\d+|-mod=\w+)?$/
 /** Where the project's own programs lie, for which a line may widen the path. */
 const programFolder = /^(?:\.\/)?(?:[\w-]+\/)*(?:node_modules\/\.bin|\.?venv\/bin|vendor\/bin)$/
 
@@ -54,6 +56,7 @@ export class Variables {
 export function isPlainSetting(name: string, value: string, isExported: boolean): boolean {
   if (/^path$/i.test(name)) return value.split(':').every(folder => folder === anything || programFolder.test(folder))
   if (programVariables.test(name)) return plainPrograms.test(value)
+  if (foreignSources.test(name) && value.includes('://')) return false
   return !isExported || !(neverUnasked.has(value) || /^[^-\s]\S*\s/.test(value))
 }
 
