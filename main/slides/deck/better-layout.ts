@@ -4,7 +4,7 @@ import { isSource } from '../../../shared/slides/sources'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
 import { asText, isRecord } from '../../../shared/values'
 import { isContent, layoutToPlace, usualDesign } from './design'
-import { type Fields, present } from './fields'
+import { entryText, type Fields, linesOf, present } from './fields'
 import { isEmpty, suitsWell } from './fitting-places'
 
 /** For a deck that is no longer in a template: the nearest of the other layouts. */
@@ -73,11 +73,24 @@ export function withoutHole(
     return one.slide && !one.end && rest.length === filled.length && filled.length > 0 && filled.every(suits)
   })
   const written = { ...slide, places: filled }
+  const cover = design === designs[0] && onCover(written)
   return {
-    slide: other ? { ...written, layout: 'design', design: other.name } : inUsualLayout(written),
+    slide: cover ? cover : other ? { ...written, layout: 'design', design: other.name } : inUsualLayout(written),
     design: design.name,
     lacks: hole.kind,
   }
+}
+
+/** There its own pictures stay. */
+function onCover({ places, ...slide }: Fields & { places: PlaceContent[] }): Fields | undefined {
+  const lines = places.flatMap(content => {
+    if ('layout' in content) return []
+    const { text, bullets } = content
+    return bullets ? bullets.map(entry => entryText(entry)) : linesOf(text ?? '')
+  })
+  const [authors, affiliation, venue, ...date] = lines
+  const isOfWords = places.every(content => !('layout' in content) && (content.text || content.bullets))
+  return isOfWords ? { ...slide, layout: 'title', authors, affiliation, venue, date: date.join(' · ') } : undefined
 }
 
 const restOf = (design: NamedDesign | undefined) => design?.places.filter(({ kind }) => kind !== 'title') ?? []

@@ -158,6 +158,40 @@ test('without the picture that a finished slide is made around, another of its d
   })
 })
 
+test('what another layout says stands in the long text of a finished slide, or goes without the design', () => {
+  const label: DesignPlace = { kind: 'text', order: 1, letters: 60 }
+  const body: DesignPlace = { kind: 'text', order: 2, letters: 310 }
+  const photo: DesignPlace = { kind: 'picture', order: 3, letters: 9, isNeeded: true }
+  const places = [[photo, label], [label, body], [label]]
+  const finished = places.map((rest, i): NamedDesign => {
+    return { name: `slide ${i + 1}`, part: 'a', slide: `s${i + 1}`, places: [title, ...rest] }
+  })
+  const page = { w: 960, h: 540, designs: finished }
+  const written = { layout: 'chart', title: 'T', chart, takeaway: 'Up' }
+  const placed = { layout: 'chart', chart, takeaway: 'Up' }
+  expect(read({ ...written, design: 'slide 2', places: ['Now', ''] }, page)).toMatchObject({
+    design: 'slide 2',
+    places: [{ text: 'Now' }, placed],
+    notes: [],
+  })
+  expect(read({ layout: 'design', design: 'slide 2', title: 'T', places: ['', placed] }, page)).toMatchObject({
+    places: [{}, placed],
+    notes: [],
+  })
+  expect(read({ ...written, design: 'slide 3', places: ['Now'] }, page)).toMatchObject({
+    ...placed,
+    notes: [expect.stringContaining('"slide 3" has no place'), expect.stringContaining('"Now"')],
+  })
+  // Only that layout keeps the pictures of a cover.
+  expect(
+    read({ layout: 'design', design: 'slide 1', title: 'T', places: ['', ['Ann', 'Owls Ltd']] }, page),
+  ).toMatchObject({
+    layout: 'title',
+    authors: 'Ann',
+    affiliation: 'Owls Ltd',
+  })
+})
+
 test('a page that the model draws itself stands on a design with what goes into its places', () => {
   const html = '<p>Owls</p>'
   const onDesign = { layout: 'design', design: 'Title only', title: 'T', places: [{ text: 'This year' }] }

@@ -49,7 +49,7 @@ export function normalizeDesign(
     const known = designs.map(({ name }) => JSON.stringify(name)).join(', ')
     return place.fault(`the template has no design "${asked}"${known && ` — its designs: ${known}`}`)
   }
-  const rest = design.places.filter(({ kind }) => kind !== 'title')
+  const rest = restIn(design, !!layoutToPlace(slide))
   // A cover has a place for it, and so has one of the template's own slides.
   const isUnderTitle = !!place.page.hasLine && !design.slide && rest.some(({ kind }) => kind !== 'text')
   const subtitle = isUnderTitle ? textField(slide.subtitle, 200) : ''
@@ -98,6 +98,23 @@ function designNamed(name: string, designs: NamedDesign[]): NamedDesign | undefi
     designs.find(design => lettersOf(design.name.replace(/ \([^()]+\)$/, '')) === wanted)
   )
 }
+
+/**
+ * Its places besides the title's. On a finished slide the one with most words takes whatever people put under a title,
+ * and what is drawn may stand in place of its only table or chart.
+ */
+function restIn({ places, slide }: NamedDesign, isDrawn: boolean): DesignPlace[] {
+  const rest = places.filter(({ kind }) => kind !== 'title')
+  if (!slide || rest.some(takesLayouts)) return rest
+  const [drawn, ...others] = rest.filter(({ kind }) => kind === 'chart' || kind === 'table')
+  const longest = rest.filter(({ kind }) => kind === 'text').toSorted((one, other) => other.letters - one.letters)[0]
+  const isLong = !!longest && longest.letters >= leastBody
+  const body = isDrawn && drawn && others.length === 0 ? drawn : isLong ? longest : undefined
+  return rest.map(place => (place === body ? { ...place, kind: 'content' } : place))
+}
+
+/** Letters of a place that is no label. */
+const leastBody = 150
 
 const hasOneContent = (places: DesignPlace[]) =>
   places.some(takesLayouts) && places.filter(({ kind }) => kind !== 'text').length === 1

@@ -7,8 +7,8 @@ import {
 } from '../../../shared/slides/deck'
 import { asText, ellipsize, fieldsOf, isRecord, oneOf } from '../../../shared/values'
 import { inUsualLayout, onOwnSlide, withoutHole, withSourceInPlace } from './better-layout'
-import { isInDesign } from './design'
-import { compact, type Fields, letterSize, listOf, present, textField, textOf } from './fields'
+import { isInDesign, layoutToPlace } from './design'
+import { compact, type Fields, letterSize, listOf, present, textField, textList, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
 import { parseColor } from './paint'
@@ -41,8 +41,9 @@ export function normalizeSlide(
   const isDrawn = ['design', 'html', 'canvas'].includes(layout) && ('html' in own || 'elements' in own)
   const whole = layout === 'design' && !isDrawn && withoutHole({ ...written, ...own }, page?.designs ?? [])
   if (whole) {
+    const how = whole.slide.layout === 'title' ? 'as layout title has its cover' : 'without that design'
     place.note(
-      `"${whole.design}" is made around a ${whole.lacks} and you gave none, so the slide is drawn without that design — to have it, write the slide again with a ${whole.lacks} in that place`,
+      `"${whole.design}" is made around a ${whole.lacks} and you gave none, so the slide is drawn ${how} — to have it, write the slide again with a ${whole.lacks} in that place`,
     )
     return normalizeSlide(whole.slide, number, errors, media, page, notes)
   }
@@ -59,6 +60,15 @@ export function normalizeSlide(
     build: written.build === true || undefined,
     transition: oneOf(slideTransitions, written.transition),
   })
+  const isHomeless = layout === 'design' && !isDrawn && !!layoutToPlace(written) && errors.length === known
+  const { places, design, ...alone } = written
+  if (isHomeless && unplaced(alone, slide).length > 0) {
+    place.note(
+      `"${slide.design}" has no place for all that layout ${word} says, so the slide is drawn without that design`,
+    )
+    for (const words of textList(places)) place.note(`"${ellipsize(words, 30)}" isn't shown: it stood in that design`)
+    return normalizeSlide(alone, number, errors, media, page, notes)
+  }
   tellLacks(layout, slide, place)
   if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
   if (letterSize(written) && !['table', 'canvas', 'html', 'design'].includes(layout))

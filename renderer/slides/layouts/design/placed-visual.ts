@@ -1,4 +1,4 @@
-import type { ColumnContent } from '../../../../shared/slides/deck'
+import type { ColumnContent, TableSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
@@ -6,6 +6,7 @@ import { lintSlide } from '../free/lint'
 import { fitFormula } from '../pieces/fit'
 import { bottomOf, limited, withGap } from '../pieces/geometry'
 import { captionBlock, coverImage, pickMedia, placeMedia } from '../pieces/media'
+import { remarkUnder } from '../pieces/remark'
 import { type Layer, movedDown } from '../pieces/shapes'
 import { roomySize, sizeByRows, squeezeTable, withFiguresAtEnds, withHigherRows } from '../pieces/table-size'
 
@@ -19,29 +20,37 @@ export function placeVisual(content: ColumnContent, look: PlaceLook, context: La
     lintSlide(els, context)
     return [els, caption.at(look.box.x, bottomOf(look.outer) - caption.h)]
   }
+  if (content.table) return placeTable(content.table, content.caption, look, context)
   const box = { ...look.outer, h: look.outer.h - withGap(8, caption) }
   const visual = visualIn(content, { ...look, outer: box }, context)
   return [visual && { ...visual, fills: look.mark }, caption.at(box.x, bottomOf(box) + 8)]
 }
 
+/** With its remark below its last row. On a finished slide a place for words may begin where the title's letters end. */
+function placeTable(table: TableSpec, remark: string | undefined, look: PlaceLook, context: LayoutContext): Layer {
+  const { outer: place, levels, kind } = look
+  const below = remarkUnder(remark, place.w, context, [])
+  const top = context.design?.filled && kind === 'text' ? 12 : 0
+  const box = { ...place, y: place.y + top, h: place.h - top - withGap(12, below) }
+  const words = levels[0]?.size ?? 14
+  const start = limited(words, 12, 16)
+  // Few rows may be larger than the place has its words, so that it isn't left half empty.
+  const large = Math.max(start, sizeByRows(table))
+  const sizes = { start, roomy: roomySize(context.theme, start, words), large, flat: 12, least: 10 }
+  const [sized, fits] = squeezeTable(table, box, sizes, context)
+  if (!fits) context.warn('the table has too many rows for its place — keep the rows that matter, or split it')
+  const placed = { ...withFiguresAtEnds(withHigherRows(sized, 0.78 * box.h)), x: box.x, y: box.y, fills: look.mark }
+  return [placed, below.at(box.x, bottomOf(placed) + 12)]
+}
+
 function visualIn(
-  { chart, table, equation, ...figure }: ColumnContent,
+  { chart, equation, ...figure }: ColumnContent,
   look: PlaceLook,
   context: LayoutContext,
 ): SlideElement | undefined {
-  const { outer: box, kind, levels } = look
+  const { outer: box, kind } = look
   const { theme, warn } = context
   if (chart) return { t: 'chart', ...box, chart, isPlain: true }
-  if (table) {
-    const words = levels[0]?.size ?? 14
-    const start = limited(words, 12, 16)
-    // Few rows may be larger than the place has its words, so that it isn't left half empty.
-    const large = Math.max(start, sizeByRows(table))
-    const sizes = { start, roomy: roomySize(theme, start, words), large, flat: 12, least: 10 }
-    const [sized, fits] = squeezeTable(table, box, sizes, context)
-    if (!fits) warn('the table has too many rows for its place — keep the rows that matter, or split it')
-    return { ...withFiguresAtEnds(withHigherRows(sized, 0.78 * box.h)), x: box.x, y: box.y }
-  }
   if (equation) {
     const formula = fitFormula(context, equation, box, { from: 30, to: 14, step: 2 })
     const place = { x: box.x + (box.w - formula.w) / 2, y: box.y + (box.h - formula.h) / 2 }
