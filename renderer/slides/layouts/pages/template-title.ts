@@ -195,9 +195,13 @@ function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutCon
 }
 
 /** As the template's people write them: a line for each, all in the look of their place. */
-function inOnePlace(lines: string[], box: FrameBox, m: TextMeasurer, stress: string): SmallWords | undefined {
+function inOnePlace(joined: string[], box: FrameBox, m: TextMeasurer, stress: string): SmallWords | undefined {
   const { align } = box
   const own = limited(box.size ?? 20, 12, 32)
+  // A dot between place and date would end a line.
+  const isOneLine = (line: string) =>
+    m.width([paragraph(line, stress)], { ...spaced(own, 1.25), ...lettersOf(box) }) <= reserve * box.w
+  const lines = joined.flatMap(line => (isOneLine(line) ? line : line.split('  ·  ')))
   const paras = lines.map(text => paragraph(text, stress, { align }))
   const measure = (size: number) => m.text(paras, reserve * box.w, { ...spaced(size, 1.25), ...lettersOf(box) })
   const isInPlace = ({ h }: TextBlock) => h <= box.h + 4
