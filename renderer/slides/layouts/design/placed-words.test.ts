@@ -204,31 +204,52 @@ test('what lies beneath dark words on a busy photograph is paler there, in the f
   ])
 })
 
-// Words have no size in this DOM, so all of them are few.
-test('a few points on a finished slide are as far apart in the file as in its picture', async () => {
-  const old = '<p:txBody><a:bodyPr/><a:p><a:pPr><a:lnSpc/><a:spcAft/></a:pPr><a:r><a:t>Old</a:t></a:r></a:p></p:txBody>'
+/** What a deck says with these points in place of the old ones on a finished slide, and how that is written. */
+async function pointsOnSlide(old: string, bullets: BulletItem[]) {
+  const words = `<p:txBody><a:bodyPr/>${old}</p:txBody>`
   const parts = {
     ...design('m', { obj: [] }),
     size: { cx: 12192000, cy: 6858000 },
     others: [],
-    slides: [{ part: 's1', layout: 'm/obj', rels: {}, xml: sheet('sld', [shape(xfrm([40, 100, 800, 400]), old)]) }],
+    slides: [{ part: 's1', layout: 'm/obj', rels: {}, xml: sheet('sld', [shape(xfrm([40, 100, 800, 400]), words)]) }],
     media: {},
     designs: [
       { name: 'slide 1', part: 'm/obj', slide: 's1', places: [{ kind: 'text' as const, order: 0, letters: 99 }] },
     ],
   }
   const filled = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
-  const slides = [{ layout: 'design' as const, design: 'slide 1', places: [{ bullets: ['Vote', 'Sign'] }] }]
+  const slides = [{ layout: 'design' as const, design: 'slide 1', places: [{ bullets }] }]
   const deck = { title: 'Talk', theme: 'clarity' as const, slides }
   const options = { page: usualPage, drawings: new Map(), html: new Map(), designs: { filled } }
   const laid = layoutDeck(deck, pickDeckTheme(deck), new Map(), options)
-  const [, second] = laid.slides[0]?.els.flatMap(one => (one.t === 'text' ? one.paras : [])) ?? []
-  const [copy] = Object.values(laid.copies ?? {})
-  const distances = [...(copy?.xml.matchAll(/lnSpc\/><a:spcBef><a:spcPts val="(\d+)"/g) ?? [])].map(([, one]) =>
-    Number(one),
-  )
-  expect(second?.before).toBeGreaterThan(10)
-  expect(distances).toEqual([0, Math.round(100 * (second?.before ?? 0))])
+  const paras = laid.slides[0]?.els.flatMap(one => (one.t === 'text' ? one.paras : [])) ?? []
+  return { paras, xml: Object.values(laid.copies ?? {})[0]?.xml ?? '' }
+}
+
+// Words have no size in this DOM, so all of them are few.
+test('a few points on a finished slide are as far apart in the file as in its picture', async () => {
+  const old = '<a:p><a:pPr><a:lnSpc/><a:spcAft/></a:pPr><a:r><a:t>Old</a:t></a:r></a:p>'
+  const { paras, xml } = await pointsOnSlide(old, ['Vote', 'Sign'])
+  const distances = [...xml.matchAll(/lnSpc\/><a:spcBef><a:spcPts val="(\d+)"/g)].map(([, one]) => Number(one))
+  expect(paras[1]?.before).toBeGreaterThan(10)
+  expect(distances).toEqual([0, Math.round(100 * (paras[1]?.before ?? 0))])
+})
+
+test.each([
+  [
+    'as those of the old ones did',
+    '<a:p><a:pPr marL="400000" lvl="1"/><a:r><a:rPr sz="1500"/><a:t>Sub</a:t></a:r></a:p>',
+    400_000,
+    15,
+  ],
+  ['further in and smaller, if these had none', '', 500_000, 17],
+])('points under a point of a finished slide stand %s', async (_, sub, indent, size) => {
+  const old =
+    '<a:p><a:pPr marL="250000" indent="-250000"><a:buChar char="•"/></a:pPr><a:r><a:rPr sz="2000"/><a:t>Old</a:t></a:r></a:p>'
+  const { paras, xml } = await pointsOnSlide(old + sub, [{ text: 'Vote', sub: ['In May'] }, 'Sign'])
+  const [vote, may, sign] = paras.map(({ inherited }) => inherited?.size ?? 0)
+  expect([(may ?? 0) / (vote ?? 1), sign]).toEqual([expect.closeTo(size / 20, 2), vote])
+  expect([...xml.matchAll(/marL="(\d+)"/g)].map(([, one]) => Number(one))).toEqual([250_000, indent, 250_000])
 })
 
 test('html in a place is told to be a picture, if it has words', () => {

@@ -17,7 +17,7 @@ import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders
 import { inDirection, readLevel } from './place-look'
 import { type Correction, correct } from './set-straight'
 import { holdsPicture, showing, withPicture } from './slide-pictures'
-import { asLevel, spokenIn, underFigure, withoutBlankStart, withWords } from './slide-words'
+import { asLevel, spokenIn, subPointIn, underFigure, withoutBlankStart, withWords } from './slide-words'
 
 /** A design that is drawn on one of the template's own slides. */
 export interface SlideDesign {
@@ -291,12 +291,8 @@ function lookOf(
   const shapes = [node, ...(place ? inheritedFrom(place, above) : [])]
   const usualColor =
     inherited?.color ?? colorChild(child(node, 'style', 'fontRef'), context.pal)?.c ?? pageColors(context).text
-  const lookOf = (words: Node) => {
-    const levels = [
-      words,
-      ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', 'lvl1pPr')),
-      child(styles, 'lvl1pPr'),
-    ]
+  const lookOf = (words: Node, name = 'lvl1pPr') => {
+    const levels = [words, ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', name)), child(styles, name)]
     const level = readLevel(
       levels.map(level => ({ level, rels: context.rels })),
       context,
@@ -305,6 +301,8 @@ function lookOf(
     return { ...level, color: level.color ?? usualColor }
   }
   const others = underFigure(node)
+  const subPoint = subPointIn(node)
+  const subName = `lvl${Math.min(9, subPoint.level + 1)}pPr`
   // Words that don't wrap may go on to the page's edge.
   const wide = isFree ? { ...own, w: Math.max(own.w, context.page.w - own.x - 24) } : own
   const box = { ...wide, anchor: anchorOf(settings) ?? inherited?.anchor ?? own.anchor }
@@ -317,7 +315,7 @@ function lookOf(
       .trim(),
     ...(ink && ink.a < 1 && { alpha: ink.a }),
     box: inDirection(box, attribute(settings, 'vert')),
-    levels: [lookOf(asLevel(node))],
+    levels: [lookOf(asLevel(node)), lookOf(asLevel(node, subPoint), subName)],
     ...(others && { next: lookOf(asLevel(node, others)) }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
   }

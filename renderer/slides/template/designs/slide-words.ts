@@ -30,6 +30,34 @@ export function underFigure(shape: Element): Spoken | undefined {
   return first && second && first.size >= 1.6 * second.size ? second : undefined
 }
 
+/** How points under a point look there: as old ones did, or else as the next level of what the shape inherits. */
+export function subPointIn(shape: Element): Spoken & { level: number } {
+  const first = spokenIn(shape)
+  const levelOf = (paragraph: Node) => whole(child(paragraph, 'pPr'), 'lvl') ?? 0
+  const level = levelOf(first.paragraph) + 1
+  const known = children(child(shape, 'txBody'), 'p').find(one => isSpoken(one) && levelOf(one) >= level)
+  if (known) return { paragraph: known, run: spokenRun(known), level: levelOf(known) }
+  const paragraph = first.paragraph?.cloneNode(true) as Element | undefined
+  const run = spokenRun(paragraph) ?? child(paragraph, 'r')
+  const settings = child(paragraph, 'pPr') ?? shape.ownerDocument.createElementNS(drawing, 'a:pPr')
+  paragraph?.prepend(settings)
+  const look = child(run, 'rPr')
+  const size = whole(look, 'sz')
+  if (size) look?.setAttribute('sz', String(100 * Math.round(0.0085 * size)))
+  const isPlace = !!child(shape, 'nvSpPr', 'nvPr', 'ph')
+  if (isPlace) settings.setAttribute('lvl', String(level))
+  const hasMark = children(settings, 'buChar', 'buAutoNum', 'buBlip').length > 0
+  if (isPlace && !hasMark) {
+    for (const name of ['marL', 'indent']) settings.removeAttribute(name)
+  } else {
+    const hanging = Math.max(0, -(whole(settings, 'indent') ?? 0)) || 285_750
+    settings.setAttribute('marL', String((whole(settings, 'marL') ?? 0) + hanging))
+    const above = child(settings, 'spcBef', 'spcPts')
+    above?.setAttribute('val', String(Math.round((whole(above, 'val') ?? 0) / 2)))
+  }
+  return { paragraph, run, level }
+}
+
 /** Many a hand moves its words down with empty lines. New ones stand as low without these. */
 export function withoutBlankStart(shape: Element | undefined): void {
   const body = child(shape, 'txBody')
@@ -68,6 +96,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   if (!body) return
   const first = spokenIn(shape)
   const others = underFigure(shape) ?? first
+  const subPoint = subPointIn(shape)
   const { scale = 1, closer = 0, down, isSpread, own: { color } = {} } = text.inherits ?? {}
   const hasSize = !!isSpread && scale !== 1
   const make = (name: string) => shape.ownerDocument.createElementNS(drawing, `a:${name}`)
@@ -89,8 +118,8 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     space.append(value)
     return space
   }
-  const paragraphs = text.paras.map(({ runs, inherited, isTurned, before = 0 }, i) => {
-    const { paragraph, run } = i > 0 ? others : first
+  const paragraphs = text.paras.map(({ runs, inherited, isTurned, before = 0, level }, i) => {
+    const { paragraph, run } = level ? subPoint : i > 0 ? others : first
     const written = make('p')
     const isLeftwards = runsLeftwards(runsText(runs))
     const settings = (child(paragraph, 'pPr')?.cloneNode(true) ?? make('pPr')) as Element
