@@ -11,8 +11,9 @@ export interface Correction {
   /** How far it is moved. */
   across?: number
   down?: number
-  /** And made wider. */
+  /** And made wider, or higher. */
   wider?: number
+  taller?: number
   align?: Align
   /** What its words keep more from its left edge. */
   inset?: number
@@ -39,10 +40,13 @@ export function corrections(
     texts.filter(({ kind }) => kind === 'text'),
     gaps,
   )
+  const history = evenHistory(looks.filter(({ kind }) => kind !== 'title'))
   const found = looks.flatMap((look, i): [number, Correction][] => {
     const order = places[i]?.order
     const isFigure = look.kind === 'figure' && !look.box.turn
     if (order === undefined || !(isFigure || texts.includes(look)) || (isTitleMoved && look.kind === 'title')) return []
+    const inHistory = history?.get(look)
+    if (inHistory) return [[order, inHistory]]
     const own = isFigure
       ? besideWords(look, texts)
       : { ...underHead(look, texts), ...inRow(look, texts), ...fromEdge(look) }
@@ -54,6 +58,55 @@ export function corrections(
   })
   return new Map(found)
 }
+
+/**
+ * A column of dates, each on its mark with words beside it, is as uneven as the old words were long. With new ones they are
+ * equally far apart, and alike.
+ */
+function evenHistory(all: PlaceLook[]): Map<PlaceLook, Correction> | undefined {
+  const left = Math.min(...all.map(({ outer }) => middleOf(outer)))
+  const byHeight = all.toSorted((one, other) => one.outer.y - other.outer.y)
+  const marks = byHeight.filter(({ outer }) => middleOf(outer) - left < 2 * slip)
+  const words = byHeight.filter(look => !marks.includes(look))
+  const [first, last] = [marks[0]?.outer, marks.at(-1)?.outer]
+  if (!first || !last || marks.length < 4 || words.length !== marks.length) return undefined
+  const pitch = (centreOf(last) - centreOf(first)) / (marks.length - 1)
+  const isBeside = ({ outer, box, kind }: PlaceLook, i: number) => {
+    const mark = marks[i]?.outer ?? outer
+    const isNear = outer.y > mark.y - slip && outer.y < centreOf(mark) && outer.x > rightOf(mark)
+    return kind === 'text' && isNear && outer.h < 1.5 * pitch && (box.anchor ?? 'top') === 'top'
+  }
+  const steps = marks.slice(1).map(({ outer }, i) => centreOf(outer) - centreOf(marks[i]?.outer ?? outer))
+  const isEven = Math.max(...steps) - Math.min(...steps) < slip
+  if (isEven || pitch < 30 || !words.every(isBeside)) return undefined
+  const usual = (looks: PlaceLook[], lengthOf: (box: Box, i: number) => number) =>
+    middleAmong(looks.map(({ outer }, i) => lengthOf(outer, i)))
+  const w = usual(marks, box => box.w)
+  const h = Math.min(
+    usual(marks, box => box.h),
+    pitch - 4,
+  )
+  const [middle, x] = [usual(marks, middleOf), usual(words, box => box.x)]
+  const under = usual(words, (box, i) => box.y - centreOf(marks[i]?.outer ?? box))
+  const rows = marks.flatMap((mark, i): [PlaceLook, Correction][] => {
+    const [centre, beside] = [centreOf(first) + i * pitch, words[i]]
+    const size = { wider: w - mark.outer.w, taller: h - mark.outer.h }
+    const own = { across: middle - w / 2 - mark.outer.x, down: centre - h / 2 - mark.outer.y, ...size }
+    if (!beside) return [[mark, own]]
+    const { outer } = beside
+    const besideIt = { across: x - outer.x, down: centre + under - outer.y, taller: Math.min(0, pitch - outer.h) }
+    return [
+      [mark, own],
+      [beside, besideIt],
+    ]
+  })
+  return new Map(rows)
+}
+
+const centreOf = ({ y, h }: Box) => y + h / 2
+
+const middleAmong = (lengths: number[]) =>
+  lengths.toSorted((one, other) => one - other)[Math.floor((lengths.length - 1) / 2)] ?? 0
 
 /** A title's place may be no wider than its old words: before new ones take a second line, they go on where nothing is. */
 function overFreeGround(title: PlaceLook, all: PlaceLook[], ground: Ground): Correction {
@@ -142,8 +195,7 @@ function inRow(look: PlaceLook, texts: PlaceLook[]): Correction {
       Math.abs(outer.y - look.outer.y) < slip &&
       Math.abs(outer.h - look.outer.h) < 2,
   )
-  const heights = row.map(({ outer }) => outer.y).toSorted((one, other) => one - other)
-  const down = (heights[Math.floor((heights.length - 1) / 2)] ?? 0) - look.outer.y
+  const down = middleAmong(row.map(({ outer }) => outer.y)) - look.outer.y
   return Math.abs(down) > 0.5 ? { down } : {}
 }
 
@@ -155,7 +207,7 @@ function fromEdge(look: PlaceLook): Correction {
 /** `k`: points of the page an EMU. */
 export function correct(
   shape: Element | undefined,
-  { across = 0, down = 0, wider = 0, align, inset }: Correction,
+  { across = 0, down = 0, wider = 0, taller = 0, align, inset }: Correction,
   k: number,
 ): void {
   const at = child(shape, 'spPr', 'xfrm', 'off')
@@ -164,6 +216,7 @@ export function correct(
   if (across) add(at, 'x', across)
   if (down) add(at, 'y', down)
   if (wider) add(child(shape, 'spPr', 'xfrm', 'ext'), 'cx', wider)
+  if (taller) add(child(shape, 'spPr', 'xfrm', 'ext'), 'cy', taller)
   if (inset) add(child(shape, 'txBody', 'bodyPr'), 'lIns', inset, 91_440)
   if (!align) return
   for (const paragraph of children(child(shape, 'txBody'), 'p')) {
