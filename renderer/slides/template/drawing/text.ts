@@ -126,9 +126,10 @@ export function shapeTextElement(
   const face = withFaces(sansFont, { latin, ea })
   const inside = insideInsets(box, [settings], context, { w: 4, h: 4 })
   const isLevel = rot + turn === 0
+  const isUnwrapped = isLevel && attribute(settings, 'wrap') === 'none'
   const text: TextElement = {
     t: 'text',
-    ...inside,
+    ...(isUnwrapped ? roomyLines(inside, paras[0]?.align) : inside),
     y: inside.y + (isLevel ? lowered({ size, line }, face.css) : 0),
     paras,
     size,
@@ -141,8 +142,15 @@ export function shapeTextElement(
     bold: runOf(first).bold,
     valign: anchorOf(settings) ?? 'top',
     name: 'Template Text',
+    ...(isUnwrapped && { nowrap: true }),
   }
   return isLevel ? text : turnedWords(text, rot + turn, context, upright)
+}
+
+/** Words that don't wrap may be wider than their box, on the side to which they run. */
+function roomyLines(box: Box, align: Align = 'l'): Box {
+  const more = 0.1 * box.w
+  return { ...box, x: box.x - { l: 0, c: more, r: 2 * more }[align], w: box.w + 2 * more }
 }
 
 /** The runs between its line breaks, without the sign that stands for the slide's number. */
