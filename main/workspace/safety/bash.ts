@@ -188,7 +188,11 @@ function withFiles(body: Step, redirects: readonly Node[]): Step {
 function readHereDocument(node: Node, command: Command): Step[] {
   const end = node.namedChildren.find(child => child.type === 'heredoc_start')?.text ?? ''
   const isText = /['"\\]/.test(end)
-  const after: Step[] = /[<>]/.test(end) ? [{ kind: 'unclear' }] : [] // `<<A<<'B'` are two
+  // `<<A<<'B'` are two texts, and one only ends with a line that has nothing else: not with "A;".
+  const last = node.namedChildren.find(child => child.type === 'heredoc_end')
+  const { text, startIndex } = node.tree.rootNode
+  const isOdd = /[<>]/.test(end) || /[^\n]/.test(text[(last?.endIndex ?? 0) - startIndex] ?? '')
+  const after: Step[] = isOdd ? [{ kind: 'unclear' }] : []
   for (const part of node.namedChildren) {
     if (part.type === 'heredoc_body') command.input = isText ? word(part.text) : { pieces: piecesWithin(part) }
     else if (part.type === 'file_redirect') command.files.push(...readRedirect(part, command.words))

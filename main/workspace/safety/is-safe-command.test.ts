@@ -665,6 +665,7 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
     'x=(a)ls rm b',
     'x=$  rm ls',
     "cat <<E<<'E'\n$(rm a)\nE\nE",
+    "cat <<E\nE; cat <<'E'\n$(rm a)\nE",
     'cat [.]./secret',
     `cat "\${PWD%/*}"/secret`,
     // Each word would be read anew.
