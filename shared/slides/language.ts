@@ -103,10 +103,24 @@ export function languagesIn(slides: readonly LaidSlide[]): DeckLanguages {
   return { latin, cyrillic, main: script === 'ru-RU' ? cyrillic : (script ?? latin) }
 }
 
-/** The language whose way to write numbers a deck follows. Most of Asia writes them as English does. */
+/**
+ * The language whose way to write numbers a deck follows. Most of Asia writes them as English does, and so does Mexico,
+ * which only the numbers in the deck's own words tell.
+ */
 export function numberLanguageIn(slides: readonly LaidSlide[]): string {
   const { latin, cyrillic, main } = languagesIn(slides)
-  return [latin, cyrillic, 'el-GR'].includes(main) ? main : 'en-US'
+  const lang = [latin, cyrillic, 'el-GR'].includes(main) ? main : 'en-US'
+  const words = wordsIn(slides)
+  const [points, commas] = [timesWritten(words, ',', '.'), timesWritten(words, '.', ',')]
+  const hasPoint = (1.5).toLocaleString(lang).includes('.')
+  if (hasPoint ? commas <= points : points <= commas) return lang
+  return hasPoint ? 'en-DE' : lang === 'es-ES' ? 'es-MX' : 'en-US'
+}
+
+/** How many numbers can only be meant so: "1,234,567", "20,100" and "94.5%", but not "1,234", which may be a little over one. */
+function timesWritten(words: string, group: string, point: string): number {
+  const sure = `\\d\\${group}(?:\\d{3}\\${group}\\d{3}|\\d00)|\\d\\${point}\\d{1,2} ?%`
+  return words.match(new RegExp(`(?<![\\d.,])\\d{0,2}(?:${sure})(?![.,]?\\d)`, 'g'))?.length ?? 0
 }
 
 /** Whether the deck itself writes "3 cm" or "3cm", if it says any such thing. */
@@ -122,7 +136,8 @@ function wordsIn(slides: readonly LaidSlide[]): string {
   const texts = slides.flatMap(({ els, notes = '' }) => [
     notes,
     ...els.flatMap(element => {
-      if (element.tpl) return []
+      // Words in the shapes of a finished slide are the deck's own.
+      if (element.tpl && !(element.t === 'text' && element.inherits)) return []
       if (element.t === 'table') return element.rows.flatMap(({ cells }) => cells)
       return element.t === 'text' ? element.paras.map(({ runs }) => runsText(runs)) : []
     }),

@@ -112,6 +112,8 @@ test.each([
   ['Vi har for lidt is, og det er ikke nok til os i uge 7', 'da-DK'],
   ['Мы ловим рыбу и продаём её in Bergen', 'ru-RU'],
   ['我们在 Bergen 捕鱼的人不多', 'en-US'],
+  ['Los viajes que la prepa paga son 20,100 y cuestan $1,400 al mes', 'es-MX'],
+  ['Los viajes que la prepa paga son 20.100 y cuestan 1,425 € al mes', 'es-ES'],
 ])('the numbers of charts are written as in the language of the deck: %s', (title, lang) => {
   const chart: ChartSpec = { type: 'bar', labels: ['A'], series: [{ name: 'B', values: [1] }] }
   const { slides } = lay([{ layout: 'chart', title, chart }])
