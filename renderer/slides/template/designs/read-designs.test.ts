@@ -125,6 +125,38 @@ test('on a finished slide a new picture lies under the words, as the old one did
   )
 })
 
+test('on a finished slide, points keep off marks that only typed spaces were beside, and nothing is shaded under a plate on a photograph', async () => {
+  const point = words('  Old owls', [100, 400, 400, 60]).replace('<a:p>', '<a:p><a:pPr><a:buChar char="•"/></a:pPr>')
+  const shapes = [
+    pictureShape('photo', [0, 0, 960, 300]),
+    block([100, 100, 200, 60], '000000'),
+    words('On the photograph', [100, 100, 400, 60]),
+    block([100, 200, 400, 60], 'FFFFFF'),
+    block([100, 200, 200, 60], '000000'),
+    words('On a plate', [100, 200, 400, 60]),
+    point,
+  ]
+  const parts = {
+    ...design('m', { title: [] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [{ part: 's1', layout: 'm/title', rels, xml: sheet('sld', shapes) }],
+    media: { 'photo.png': 'data:,' },
+    designs: [
+      {
+        name: 'slide 1',
+        part: 'm/title',
+        slide: 's1',
+        places: [2, 5, 6].map(order => ({ kind: 'text' as const, order, letters: 30 })),
+      },
+    ],
+  }
+  const designs = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+  const { places: [onPhoto, onPlate, list] = [] } = designs.get('slide 1') ?? {}
+  expect([onPhoto?.fade, onPlate?.fade]).toEqual([expect.any(String), undefined])
+  expect(list?.levels[0]).toMatchObject({ markAt: 0, indent: expect.closeTo(0.75 * 18) })
+})
+
 test('a layout that no slide uses has the colours that all slides write in, their slanted titles, and their number if it was forgotten', async () => {
   const number = placeholder('sldNum', [40, 500, 100, 20], '1')
   const ownNumber = words('1', [800, 500, 100, 20]).replace(/<a:r>(.*?)<\/a:r>/, '<a:fld type="slidenum">$1</a:fld>')

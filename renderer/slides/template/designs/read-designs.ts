@@ -291,13 +291,19 @@ function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles = [] }: 
 function fadedUnder(look: PlaceLook, ground: Ground, behind: SlideElement[]): PlaceLook {
   const { kind, highlight, levels } = look
   const box = seenBox(look.box)
-  const isOnPicture = behind.some(one => one.t === 'image' && areaOf(overlapOf(box, one)) > 0.9 * areaOf(box))
+  // A plate over the picture is what they stand on.
+  const under = behind.findLast(one => isPainted(one) && areaOf(overlapOf(box, one)) > 0.9 * areaOf(box))
   const { color } = levels[0] ?? {}
-  if (!['title', 'text', 'content'].includes(kind) || highlight || !isOnPicture || !color) return look
+  if (!['title', 'text', 'content'].includes(kind) || highlight || under?.t !== 'image' || !color) return look
   const main = ground.main(box)
   const isBusy = ground.readable(main, box, 1.4) > 0.15
   const isLost = luminance(color) < 0.15 && isBusy && ground.readable(color, box, 10) < 0.8
   return isLost ? { ...look, fade: mixColor(main, '#FFFFFF', 0.2) } : look
+}
+
+function isPainted(one: SlideElement): one is Extract<SlideElement, Box> {
+  if (one.t === 'draw') return /fill="(?:#|url)/.test(one.code)
+  return one.t === 'image' || ((one.t === 'rect' || one.t === 'path') && !!(one.fill || one.grad))
 }
 
 /** Where people type their titles so, nothing but the old words says it. */

@@ -2,7 +2,7 @@ import { el, schemas, wrap } from '../../../../shared/office/write-xml'
 import type { Box, ImageElement, RectElement, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { DesignFrame, NamedDesign, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
+import type { DesignFrame, LevelLook, NamedDesign, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
 import { areaOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
@@ -98,10 +98,13 @@ export function readSlideDesign(
       contents.filter(content => content?.t === 'image'),
     )
   const counted = leaves[design.number?.order ?? -1]
+  const number = counted && lookOf(counted, 'number', layout, context, media, above)
   let count = 0
   return {
-    number: counted && {
-      ...lookOf(counted, 'number', layout, context, media, above),
+    number: number && {
+      ...number,
+      // Its master may be all that sets it to the right.
+      box: { ...number.box, align: number.box.align === 'l' ? number.levels[0]?.align : number.box.align },
       sample: design.number?.isPadded ? '0#' : '#',
       isLoose: true,
     },
@@ -300,6 +303,7 @@ function lookOf(
     )
     return { ...level, color: level.color ?? usualColor }
   }
+  apartFromMark(node, lookOf(asLevel(node)), context.k)
   const others = underFigure(node)
   const subPoint = subPointIn(node)
   const subName = `lvl${Math.min(9, subPoint.level + 1)}pPr`
@@ -319,6 +323,15 @@ function lookOf(
     ...(others && { next: lookOf(asLevel(node, others)) }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
   }
+}
+
+/** Where old points keep off their marks by spaces that were typed, new ones are indented. */
+function apartFromMark(shape: Element, { mark, indent, markAt, size }: LevelLook, k: number): void {
+  const settings = child(spokenIn(shape).paragraph, 'pPr')
+  if (!mark || !settings || indent - markAt >= 0.4 * size) return
+  const apart = Math.round((0.75 * size) / k)
+  settings.setAttribute('marL', String(Math.round(markAt / k) + apart))
+  settings.setAttribute('indent', String(-apart))
 }
 
 function emptyLook(kind: PlaceLook['kind'], box: Box): PlaceLook {
