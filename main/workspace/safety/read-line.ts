@@ -37,8 +37,8 @@ async function load(shell: Shell, engines: string): Promise<ReadLine> {
     const text = shell === 'bash' ? line : quoteForPowerShell(line)
     const tree = parser.parse(text, null, { progressCallback: () => performance.now() > end })
     if (!tree) parser.reset()
-    // With a blank or "\r" between a backslash and the end of its line, bash doesn't go on with the next one.
-    const isCut = shell === 'bash' && /\\[^\S\n]+\n/.test(line)
+    // The grammar joins more lines than bash: also with a blank or "\r" behind the backslash, or nothing before it.
+    const isCut = shell === 'bash' && /\\[^\S\n]+\n|\n[^\S\n]*\\\n/.test(line)
     const step: Step = tree && !tree.rootNode.hasError && !isCut ? read(tree.rootNode) : { kind: 'unclear' }
     tree?.delete()
     return step
