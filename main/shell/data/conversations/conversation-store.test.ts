@@ -223,6 +223,22 @@ test('an edited message takes nothing away from what was written and answered', 
   expect(await store.summary()).toMatchObject({ userMessages: 3, replies: 3 })
 })
 
+test('a chat that cannot be deleted stays whole, and what is said in it later is still saved', async () => {
+  const { store, attachments } = open()
+  const file = await attachments.saveAttachment('a.png', new Uint8Array(4))
+  const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file } as const
+  const chat = conversation('chat', { messages: [newSentMessage({ text: '', attachments: [attachment] })] })
+  const path = join(dir, 'conversations/chat.json')
+  mkdirSync(path) // neither replaced nor deleted
+  const saving = store.saveLongConversation(conversationSummaryOf(chat), [Buffer.from(JSON.stringify(chat))])
+  await expect(saving).rejects.toThrow()
+  expect(() => store.deleteConversation('chat')).toThrow()
+  rmSync(path, { recursive: true })
+  store.saveConversation({ ...chat, title: 'went on' })
+  expect(titles(open().store)).toEqual(['went on'])
+  expect(existsSync(join(dir, 'attachments', file))).toBe(true)
+})
+
 test('an export brings back what is gone and takes back nothing that came later', async () => {
   const { store } = open()
   const titled = (id: string, title: string, updatedAt: number) =>

@@ -115,12 +115,13 @@ export class ConversationStore {
   /** Its attachments go too: each belongs to the one conversation that refers to it. */
   deleteConversation(id: string): void {
     if (!conversationIdPattern.test(id)) return
+    const conversation = this.getConversation(id)
+    // First: one that cannot be deleted, as another program holds its file, stays whole, and is saved as before.
+    rmSync(this.fileOf(id), { force: true })
+    this.background.cancel(this.fileOf(id))
     this.deleted.add(id)
     this.deleting.emit(id)
-    const conversation = this.getConversation(id)
     for (const name of attachmentsOf(conversation?.messages ?? [])) this.attachments.deleteAttachment(name)
-    this.background.cancel(this.fileOf(id))
-    rmSync(this.fileOf(id), { force: true })
     this.index.remove(id)
   }
 
@@ -133,7 +134,7 @@ export class ConversationStore {
     this.index.flush()
   }
 
-  /** Called before a conversation goes, for all that other areas keep for it. */
+  /** Called when a conversation goes, for all that other areas keep for it. */
   onDelete(listener: (id: string) => void): () => void {
     return this.deleting.on(listener)
   }
