@@ -4,8 +4,10 @@ import {
   fill,
   picture as pictureShape,
   placeholder,
+  shape,
   sheet,
   words,
+  xfrm,
 } from '../../../../shared/office/template.fixture'
 import { contrast } from '../../../../shared/slides/colors'
 import { usualPage } from '../../../../shared/slides/elements'
@@ -187,12 +189,11 @@ test('a layout that no slide uses has the colours that all slides write in, thei
   expect(designs.get('tx')).toMatchObject({ number: undefined, frame: { num: { x: 800, isFilled: true } } })
 })
 
-test('a finished slide without the footer and the number of the usual page gets them, where nothing else stands', async () => {
-  const drawing = block([50, 500, 15, 30])
-  const drawn = [[], [], [drawing], []]
+/** A finished deck whose slides have a title and these shapes, and designs on two of them. */
+function finishedDeck(drawn: string[][], onLayout = plain) {
   const names = ['slide 2', 'slide 3']
   const parts = {
-    ...design('m', plain),
+    ...design('m', onLayout),
     size: { cx: 12192000, cy: 6858000 },
     others: [],
     slides: drawn.map((shapes, i) => ({
@@ -209,11 +210,28 @@ test('a finished slide without the footer and the number of the usual page gets 
       places: [{ kind: 'title' as const, order: 0, letters: 30 }],
     })),
   }
+  return { names, parts }
+}
+
+test('a finished slide without the footer and the number of the usual page gets them, where nothing else stands', async () => {
+  const { names, parts } = finishedDeck([[], [], [block([50, 500, 15, 30])], []])
   const [foot, num] = [40, 880].map(x => ({ x, y: 505, w: 40, h: 20, color: '#333333' }))
   const colors = { background: '#FFFFFF', text: '#000000', accents: [] }
   const content = { part: 'm/obj', name: '', role: 'content' as const, under: [], foot, num, colors }
   const designs = await readDesigns(parts, { names, frames: { content }, page: usualPage }, paint)
   expect(names.map(name => designs.get(name)?.usualFeet)).toEqual([{ foot, num }, { num }])
+})
+
+test('the number that a layout writes on every slide is also seen on a finished one, unless that hides what its layout draws', async () => {
+  const counting = '<p:txBody><a:bodyPr/><a:p><a:fld type="slidenum"><a:t>1</a:t></a:fld></a:p></p:txBody>'
+  const { names, parts } = finishedDeck([[], [], [], []], {
+    obj: [...plain.obj, shape(xfrm([40, 505, 40, 20]), counting)],
+  })
+  const slides = parts.slides.map(slide =>
+    slide.part === 's3' ? { ...slide, xml: slide.xml.replace('<p:sld ', '<p:sld showMasterSp="0" ') } : slide,
+  )
+  const designs = await readDesigns({ ...parts, slides }, { names, frames: {}, page: usualPage }, paint)
+  expect(names.map(name => designs.get(name)?.frame.num?.isFilled)).toEqual([true, undefined])
 })
 
 test('the first paragraph of a remark beside the content is bold where the slides have it so, also on sister layouts', async () => {

@@ -215,7 +215,10 @@ async function onOldSlide(
     const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
     return fadedUnder(inkedToBeRead(look, ground, paletteOf(layout)), ground, slide.behind)
   })
-  const frame = await frameOf(layout, slide, places, draw)
+  const old = parts.slides.find(({ part }) => part === design.slide)
+  const showsLayout = flag(rootOf(old?.xml ?? ''), 'showMasterSp') !== false
+  const num = showsLayout && layout.num?.isFilled ? layout.num : undefined
+  const frame = { ...(await frameOf(layout, slide, places, draw)), num }
   // On another ground, it is a page of its own kind.
   const isUsual = colorDistance(frame.colors?.background ?? '', content?.colors?.background ?? '') < 60
   return { ...slide, places, usualFeet: isOuter || !isUsual ? undefined : missingFeet(slide, content, ground), frame }

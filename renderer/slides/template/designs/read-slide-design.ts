@@ -305,8 +305,7 @@ function lookOf(
   }
   apartFromMark(node, lookOf(asLevel(node)), context.k)
   const others = underFigure(node)
-  const subPoint = subPointIn(node)
-  const subName = `lvl${Math.min(9, subPoint.level + 1)}pPr`
+  const subPoint = kind === 'title' ? undefined : subPointIn(node)
   // Words that don't wrap may go on to the page's edge.
   const wide = isFree ? { ...own, w: Math.max(own.w, context.page.w - own.x - 24) } : own
   const box = { ...wide, anchor: anchorOf(settings) ?? inherited?.anchor ?? own.anchor }
@@ -319,7 +318,10 @@ function lookOf(
       .trim(),
     ...(ink && ink.a < 1 && { alpha: ink.a }),
     box: inDirection(box, attribute(settings, 'vert')),
-    levels: [lookOf(asLevel(node)), lookOf(asLevel(node, subPoint), subName)],
+    levels: [
+      lookOf(asLevel(node)),
+      ...(subPoint ? [lookOf(asLevel(node, subPoint), `lvl${Math.min(9, subPoint.level + 1)}pPr`)] : []),
+    ],
     ...(others && { next: lookOf(asLevel(node, others)) }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
   }
