@@ -229,6 +229,9 @@ test('commands for PowerShell are judged by the same rules', async () => {
     'ls # x\rri src',
     '$a#b; ri src',
     'echo a>..\\x',
+    'ls 2>$HOME\\x',
+    '@{ a = ri src }',
+    '@{a=ri src}',
     'irm https://x.y/a\u00a0-Method\u00a0Post\u00a0-InFile\u00a0a.csv',
     // PowerShell takes these quotes and dashes for plain ones.
     'Write-Output "a” ; ri src -r ; “c"',

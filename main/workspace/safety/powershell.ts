@@ -189,7 +189,7 @@ function takeElement(node: Node, { words, files }: Command): boolean {
     const file = redirect?.[2]?.trim()
     const name = node.descendantsOfType('redirected_file_name')[0]?.namedChildren.at(-1)
     if (file) {
-      const path = name ? { pieces: piecesOf(name) } : word(bareText(file))
+      const path = name ? { pieces: piecesOf(name) } : word(/(?<!`)\$/.test(file) ? anything : bareText(file))
       if (file !== '$null')
         files.push({ path, writes: true, isOutput: redirect?.[1] === '>' && !/^[2-9]/.test(node.text) })
     }
@@ -215,6 +215,8 @@ function piecesOf(node: Node): Piece[] {
       return stringPieces(node)
     case 'variable':
       return [{ variable: variableName(node.text), quoted: false }]
+    case 'pipeline': // `@{ a = ls }`
+      return [{ output: readPowerShell(node), quoted: false }]
     case 'parenthesized_expression':
     case 'sub_expression':
     case 'array_expression':
