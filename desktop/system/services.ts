@@ -9,6 +9,7 @@ import { createSecrets } from './secrets'
 import { createShell } from './shell'
 import type { System } from './system'
 import { PageTheme } from './theme'
+import { followTimeZone } from './time-zone'
 
 /** Abilities that depend on the desktop around us. */
 export type DesktopCaps = Pick<Caps, 'tray' | 'notices' | 'secrets' | 'keepAwake'>
@@ -27,6 +28,7 @@ export async function startServices(
 ): Promise<Services> {
   const session = await system.openSession(options)
   const { tray, notices, keyStore, keepAwake } = session
+  followTimeZone()
   const theme = new PageTheme()
   const [secrets] = await Promise.all([
     keyStore &&

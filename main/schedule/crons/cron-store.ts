@@ -4,8 +4,9 @@ import type { ConversationCron, ConversationLoop } from '../../../shared/schedul
 import { translate } from '../../../shared/texts/translate'
 import { numberBetween } from '../../../shared/values'
 import { log } from '../../shell'
+import { ClockWatch } from '../clock-watch'
 import { refusals } from '../refusals'
-import { clockSetBackMs, ScheduleFile } from '../schedule-file'
+import { ScheduleFile } from '../schedule-file'
 import { jitterCronTime } from '../spread'
 import { type DueRound, DueRounds } from './due-rounds'
 
@@ -44,7 +45,7 @@ export class CronStore {
   private crons: ConversationCron[]
   private readonly due: DueRounds
   private readonly loops = new Map<string, RunningLoop>()
-  private lastLook = 0
+  private readonly clock = new ClockWatch()
 
   constructor(
     path: string,
@@ -135,9 +136,11 @@ export class CronStore {
 
   fireDueCrons(): void {
     const now = this.hooks.now()
-    const isSetBack = now < this.lastLook - clockSetBackMs
-    this.lastLook = now
+    const { isSetBack, isElsewhere } = this.clock.look(now)
     if (isSetBack) for (const cron of this.crons) cron.nextAt = nextTime(cron, now) ?? cron.nextAt
+    // What repeats goes by the clock on the wall. A reminder keeps its moment: it may be meant for "in ten minutes".
+    const planned = isElsewhere ? this.crons.filter(cron => cron.nextAt > now) : []
+    for (const cron of planned) cron.nextAt = nextRound(cron, now) ?? cron.nextAt
     const fired = this.crons.filter(cron => cron.nextAt <= now).sort((a, b) => a.nextAt - b.nextAt)
     for (const cron of fired) {
       this.due.add(cron)
@@ -151,9 +154,10 @@ export class CronStore {
     }
     const told = this.due.waiting.filter(round => !round.told && this.hooks.fireCron({ ...round }))
     for (const round of told) round.told = true
-    if (fired.length + told.length === 0) return
+    const changed = [...planned, ...fired, ...told]
+    if (changed.length === 0) return
     this.save()
-    for (const convId of new Set([...fired, ...told].map(cron => cron.convId))) this.hooks.changed(convId)
+    for (const convId of new Set(changed.map(cron => cron.convId))) this.hooks.changed(convId)
   }
 
   /** Loops that set their own pace. They end with the program. */

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { at, made, practiceSchedules } from '../schedule.fixture'
 
 function withTask(schedule: unknown = { kind: 'daily', time: '09:00' }) {
@@ -37,6 +37,21 @@ test.each(['goTo', 'restart'] as const)('a clock that was a year ahead costs no 
   s[how]('2025-06-02 08:30')
   s.goTo('2025-06-02 09:10')
   expect(s.runs.map(({ due }) => due)).toEqual([at('2026-06-02 09:00'), at('2025-06-02 09:00')])
+})
+
+test('after a journey, what repeats goes by the clock on the wall there, and a reminder keeps its moment', () => {
+  onTestFinished(() => void vi.unstubAllEnvs())
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  const s = withTask()
+  made(s.crons.create('c', { cron: '0 9 * * *', prompt: 'look', kind: 'cron' }))
+  const reminder = made(s.crons.create('c', { cron: '10 18 * * *', prompt: 'tea', kind: 'reminder', recurring: false }))
+  s.goTo('2025-06-02 08:10')
+  const evening = at('2025-06-02 18:10')
+  vi.stubEnv('TZ', 'Asia/Tokyo') // it is 15:10 there
+  s.goTo(s.time + 1000)
+  const [look, tea] = s.crons.list().sort((a, b) => a.prompt.localeCompare(b.prompt))
+  const hours = [s.tasks.list()[0], look].map(planned => new Date(planned?.nextAt ?? 0).getHours())
+  expect([hours, reminder.nextAt, tea?.nextAt]).toEqual([[9, 9], evening, evening])
 })
 
 test('what is due waits for the page, and a new name meanwhile does not cost the run', () => {

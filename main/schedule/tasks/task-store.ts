@@ -5,6 +5,7 @@ import type { ScheduledTask, ScheduleRun, ScheduleRunReport, TaskRunEntry } from
 import { translate } from '../../../shared/texts/translate'
 import type { TaskConsents } from '../../chat'
 import { log } from '../../shell'
+import { ClockWatch } from '../clock-watch'
 import { refusals } from '../refusals'
 import { clockSetBackMs, ScheduleFile } from '../schedule-file'
 import { taskFireDelay } from '../spread'
@@ -30,7 +31,7 @@ export class ScheduledTaskStore implements TaskConsents {
   private tasks: ScheduledTask[]
   /** The time that each task's next run stands for. It starts a little later, at the task's `nextAt`. */
   private readonly dues = new Map<string, number>()
-  private lastLook: number
+  private readonly clock: ClockWatch
 
   constructor(
     path: string,
@@ -39,7 +40,7 @@ export class ScheduledTaskStore implements TaskConsents {
     const now = hooks.now()
     this.file = new ScheduleFile(path, { tasks: [] })
     this.tasks = this.file.entries('tasks', record => storedTask(record, now))
-    this.lastLook = now
+    this.clock = new ClockWatch(now)
     this.planAll(now)
     this.write()
   }
@@ -91,9 +92,8 @@ export class ScheduledTaskStore implements TaskConsents {
 
   runDueScheduledTasks(): void {
     const now = this.hooks.now()
-    const isSetBack = now < this.lastLook - clockSetBackMs
-    this.lastLook = now
-    if (isSetBack) {
+    const { isSetBack, isElsewhere } = this.clock.look(now)
+    if (isSetBack || isElsewhere) {
       this.planAll(now)
       this.changed()
     }
