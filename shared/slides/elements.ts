@@ -168,6 +168,8 @@ export interface TextPara {
   /** 1: a sub-point, set smaller. */
   level?: 0 | 1
   align?: Align
+  /** Words that run from right to left stay at the left, too. */
+  isAtLeft?: boolean
   bullet?: boolean
   /** The bullet's character, when it is not the usual one. */
   mark?: string

@@ -50,7 +50,7 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   const bulletIndent = (sub ? 21 : 5) + markRoom
   const indent = para.indent ?? (numbered ? 26 : para.bullet ? bulletIndent : 0)
   const rtl = runsLeftwards(runsText(para.runs))
-  const align = rtl && para.align !== 'c' ? 'r' : (para.align ?? 'l')
+  const align = rtl && para.align !== 'c' && !para.isAtLeft ? 'r' : (para.align ?? 'l')
   const shape = { size: smaller(text.size), line: smaller(text.line), rtl, align, indent }
   if (!numbered && !para.bullet) return { ...shape, mark: null }
   const at = para.markAt ?? indent - (numbered ? 24 : markRoom)

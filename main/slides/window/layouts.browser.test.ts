@@ -258,6 +258,11 @@ describe('a slide in HTML', () => {
       [{ color: '#1F4E8C', face: { latin: 'Georgia' } }],
     ],
     [
+      'the side at which Arabic words are set',
+      '<div dir="rtl"><p>نجوم</p><p>1,350</p><p style="text-align:left">نجوم</p></div>',
+      [{ paras: [{ align: 'r' }] }, { paras: [{ align: 'r' }] }, { paras: [{ align: 'l', isAtLeft: true }] }],
+    ],
+    [
       'a mark written by hand',
       '<p><span style="color:red">■</span> Point</p>',
       [{ paras: [{ mark: '■', markColor: '#FF0000', runs: [{ text: 'Point' }] }] }],

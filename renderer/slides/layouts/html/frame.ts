@@ -32,7 +32,8 @@ export async function mountHtmlFrame(
 const colorNames = ['accent', 'accent2', 'text', 'muted', 'surface', 'line', 'bg'] as const
 
 function htmlSlideBaseStyle(theme: DeckTheme, { w, h }: Box): string {
-  const colors = colorNames.map(name => `--${name}: ${theme[name]}`).join('; ')
+  const named = { ...theme, accent: theme.accentOfData ?? theme.accent }
+  const colors = colorNames.map(name => `--${name}: ${named[name]}`).join('; ')
   return `
     :root { ${colors} }
     html, body { margin: 0; padding: 0; width: ${w}px; height: ${h}px; overflow: hidden; background: transparent }

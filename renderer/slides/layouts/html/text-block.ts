@@ -1,4 +1,3 @@
-import type { Align } from '../../../../shared/slides/deck'
 import type { TextElement, TextPara } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import { twoDecimals } from '../../../../shared/slides/paths'
@@ -23,7 +22,7 @@ export function textBlockElements(
   const { size, color, face } = words.look
   const marking = listMarkOf(block, size, color) ?? leadMarkOf(block, content.x, color)
   words.readChildren(block, marking?.element)
-  const paras = words.paragraphs().map((runs, i) => ({ runs, align: alignOf(style), ...markFields(marking, i) }))
+  const paras = words.paragraphs().map((runs, i) => ({ runs, ...sideOf(style), ...markFields(marking, i) }))
   if (paras.length === 0) return [words.highlights, words.objects]
 
   const blank = paras.filter(({ runs }) => !runsText(runs).trim()).length
@@ -51,8 +50,12 @@ export function textBlockElements(
   return [words.highlights, words.objects, !!meeting(text, own.clip) && text]
 }
 
-function alignOf({ textAlign }: Style): Align {
-  return /center/.test(textAlign) ? 'c' : /right|end/.test(textAlign) ? 'r' : 'l'
+/** "start" and "end" are the other way round where lines begin at the right. */
+function sideOf({ textAlign, direction }: Style): Pick<TextPara, 'align' | 'isAtLeft'> {
+  if (/center/.test(textAlign)) return { align: 'c' }
+  const isLeftwards = direction === 'rtl'
+  const isAtRight = /right/.test(textAlign) || textAlign === (isLeftwards ? 'start' : 'end')
+  return isAtRight ? { align: 'r' } : { align: 'l', ...(isLeftwards && { isAtLeft: true }) }
 }
 
 /** The first paragraph has the mark; the others line up with its words. */
