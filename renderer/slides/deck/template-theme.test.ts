@@ -54,6 +54,12 @@ test("a template's boxes have the colour that the deck wants for them, and words
   expect(panel).toEqual({ fills: ['#FFE0C0'], ink: undefined, radius: 6 })
 })
 
+test("bars that step back are as pale as in the house's own charts, and not as its paper", () => {
+  const quietOf = (quiet: string) =>
+    inThemeOf(deck, { ...frames, chart: { quiet, picked: '#AA0000' } }).content.theme?.chart?.quiet
+  expect([quietOf('#DDDDDD'), quietOf('#F8F8F8')]).toEqual(['#DDDDDD', undefined])
+})
+
 test('where titles have a typeface of their own that is never bold, headings and large figures are not bold in it', () => {
   const looks = (bold: boolean) => {
     const title = { x: 0, y: 0, w: 600, h: 60, bold }

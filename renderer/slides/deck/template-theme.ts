@@ -114,11 +114,13 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 50 && hueDistance(color, main) < 0.08
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
   const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, isNew } = own
+  // A house's own bars may hardly differ from its paper: each has its figure.
+  const isBeside = isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.25)
   // Beside bars of its own colour, the one that counts would be none.
-  const isShown = !picked || (isSeen(picked) && (isSeen(quiet) || picked !== main))
+  const isShown = !picked || (isSeen(picked) && (isBeside || picked !== main))
   return {
     series: series && toldApart([...series, ...usual], bg).slice(0, 6),
-    ...(isShown && { quiet: isSeen(quiet) ? quiet : undefined, picked }),
+    ...(isShown && { quiet: isBeside ? quiet : undefined, picked }),
     isNew,
   }
 }

@@ -239,7 +239,7 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const drawn = isFree ? els : els.map(element => withCornersOf(theme, inAccentOfShapes(element, theme)))
   const carded = onCards(drawn, slide, context)
   // A design has what it draws behind them.
-  const backed = design ? carded : withBackings(carded, theme)
+  const backed = design ? carded : withBackings(carded, theme, context.contentFrame.bottom)
   const own = inReadingOrder(slide, { els: backed, bare }, footer, context).map(keptOnOneLine)
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   return {

@@ -12,13 +12,16 @@ import { heading, paragraph, textAt, titleSize } from '../pieces/text'
 export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, takeaway, caption: note }, context) => {
   const { theme } = context
   const [title, usual] = underTitle(name, 22, context)
-  const room = subtitle ? usual : upToTitle(usual, title, context)
+  // A card behind it begins where all others do.
+  const room = subtitle || theme.backings?.chart ? usual : upToTitle(usual, title, context)
+  // Beside several series, a colour would say that a figure is of one of them.
+  const inOwnTone = chart.series.length > 1
   if (takeaway && theme.panel && !isUpright(room) && room.w >= 520) {
     const w = Math.round(room.w * 0.3)
     const chartW = room.w - w - 24
     const caption = captionBlock(note, chartW, context)
     const h = room.h - withGap(10, caption)
-    const remark = inPanel(takeaway, { ...room, x: room.x + chartW + 24, w, h }, title, context)
+    const remark = inPanel(takeaway, { ...room, x: room.x + chartW + 24, w, h }, title, inOwnTone, context)
     const drawn: Layer = { t: 'chart', ...room, w: chartW, h, chart }
     return { els: layers(title, drawn, caption.at(room.x, room.y + h + 10), withStep(1, context, remark)) }
   }
@@ -28,7 +31,7 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
   const caption = captionBlock(note, w, context)
   const most = room.h - withGap(10, caption)
   const place = under ? { w: room.w - 18, h: 0.25 * most } : { w: room.w - w - 36, h: most }
-  const paras = takeaway ? [paragraph(takeaway, theme.accent)] : []
+  const paras = takeaway ? [paragraph(takeaway, inOwnTone ? undefined : theme.accent)] : []
   const [fitted] = fitText(context, paras, place, { from: 22, to: 14 }, heading)
   // Chinese and Japanese may take a line more here, where there is room for it, and break between words.
   const whole = textAt('Takeaway', { ...fitted, h: place.h }, 0, 0, theme.text)
@@ -48,13 +51,13 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
 }
 
 /** On a company's template it stands in a box like its others, beside the middle of the chart. */
-function inPanel(words: string, box: Box, title: SlideElement[], context: LayoutContext): Layer {
+function inPanel(words: string, box: Box, title: SlideElement[], inOwnTone: boolean, context: LayoutContext): Layer {
   const { theme } = context
   const ink = inkOn(0, theme)
   const inset = insetOf(theme, 16)
   const room = { w: box.w - inset - 16, h: box.h - 40 }
   const from = Math.min(titleSize(title), 24)
-  const [block] = fitText(context, [paragraph(words, ink.accent)], room, { from, to: 12 })
+  const [block] = fitText(context, [paragraph(words, inOwnTone ? undefined : ink.accent)], room, { from, to: 12 })
   const h = Math.min(block.h, room.h)
   const y = topIn(box, h + 40)
   const text = textAt('Takeaway', { ...block, w: room.w, h, valign: 'middle' }, box.x + inset, y + 20, ink.text)

@@ -21,6 +21,13 @@ test("a chart gets smaller for the house's card behind it, and a table keeps its
     { fill: '#FFFFFF', ...at },
     { t: 'table', ...at },
   ])
+  const onCard = { ...house, backings: { table: [card] } }
+  const columns = { ...rows, cols: [200, 300], spare: [50, 50] } as SlideElement
+  expect(withBackings([columns], onCard)).toMatchObject([
+    { t: 'rect', fill: '#FFFFFF', ...at, h: 332 },
+    { t: 'table', x: 66, y: 146, w: 468, cols: [184, 284] },
+  ])
+  expect(withBackings([columns], onCard, 450)).toEqual([columns])
   // The shadow would show between the words.
   expect(withBackings([rows], { ...house, table: {} })).toEqual([rows])
   const boxed: SlideElement[] = [{ t: 'rect', ...at, fill: '#EEEEEE' }, chart]

@@ -1,12 +1,13 @@
-import type { SlideElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement, TableElement } from '../../../../shared/slides/elements'
 import type { Backing, DeckTheme } from '../../../../shared/slides/themes'
-import { boxOf, liesInside } from './geometry'
+import { bottomOf, boxOf, liesInside } from './geometry'
+import { narrower } from './on-cards'
 import { rect } from './shapes'
 
 const sides = ['left', 'top', 'right', 'bottom'] as const
 
 /** Charts and tables stand on what the house's own ones do, unless there is a box below them already. */
-export function withBackings(els: SlideElement[], { backings, table }: DeckTheme): SlideElement[] {
+export function withBackings(els: SlideElement[], { backings, table }: DeckTheme, lowest = Infinity): SlideElement[] {
   const isBare = (one: SlideElement & { t: 'chart' | 'table' }) =>
     !els.some(other => (other.t === 'rect' || other.t === 'path') && !!other.fill && liesInside(one, other, 4))
   return els.flatMap(one => {
@@ -16,14 +17,28 @@ export function withBackings(els: SlideElement[], { backings, table }: DeckTheme
     const placed = one.t === 'chart' ? { ...one, ...roomOn(looks, one) } : one
     const cards = looks.map(look => behind(look, placed))
     if (one.t === 'chart') return [...cards, placed]
+    const held = looks.every(({ further }) => sides.every(side => further[side] > 4)) && inside(looks, one)
+    if (held) {
+      const isAbove = els.every(other => !('h' in other) || other === one || other.y < bottomOf(one))
+      // Where its columns have nothing to spare, it reaches the sides of its card.
+      const across = held.w < one.w ? {} : { left: 0, right: 0 }
+      const card = looks.map(look => behind({ ...look, further: { ...look.further, ...across } }, held))
+      return isAbove && card.every(box => 'h' in box && bottomOf(box) <= lowest + 1) ? [...card, held] : one
+    }
     // A shadow is for tables whose rows are all filled: their words stand on that.
     const { band, between } = table ?? {}
     return band && between ? [...cards, rect(boxOf(one), between, { name: 'Card', step: one.step }), one] : one
   })
 }
 
+/** A table is as high as its rows: its card begins where it did, and ends lower. */
+function inside(looks: Backing[], one: TableElement): TableElement {
+  const { x, y, w } = roomOn(looks, one)
+  return narrower(one, { x, y, w })
+}
+
 /** A chart gets smaller, so that all of it keeps to its place. */
-function roomOn(looks: Backing[], { x, y, w, h }: SlideElement & { t: 'chart' }) {
+function roomOn(looks: Backing[], { x, y, w, h }: Box) {
   const [left = 0, top = 0, right = 0, bottom = 0] = sides.map(side =>
     Math.max(0, ...looks.map(({ further }) => further[side])),
   )

@@ -122,7 +122,7 @@ function seenOf(one: Content, { m }: LayoutContext): Box {
 }
 
 /** Its columns give what they have to spare. Where that is too little, it reaches the sides of its box. */
-function narrower(table: TableElement, at: Omit<Box, 'h'>): TableElement {
+export function narrower(table: TableElement, at: Omit<Box, 'h'>): TableElement {
   const { cols, spare = [], w } = table
   const [less, free] = [w - at.w, sum(spare)]
   if (less <= 0) return { ...table, ...at }

@@ -51,13 +51,17 @@ function drawnOn(frame: LayoutContext['frame']): (Box & Pick<SlideElement, 't'>)
 }
 
 /** Some templates leave much free between a title and the words below it, which would make a chart or a diagram flat. */
-export function upToTitle(room: Box, title: SlideElement[], { frame, m }: LayoutContext): Box {
+export function upToTitle(room: Box, title: SlideElement[], { frame, m, page }: LayoutContext): Box {
   const words = title.find(({ name }) => name === 'Title')
   if (!frame || words?.t !== 'text' || words.turn || isUpright(room) || frame.looks?.subtitle?.isLoose) return room
   const { paras, w, valign = 'top' } = words
   const { h } = m.text(paras, w, words)
   const end = words.y + h + { top: 0, middle: 0.5, bottom: 1 }[valign] * Math.max(0, words.h - h)
-  const between = drawnOn(frame)
+  const drawn = drawnOn(frame)
+  // What hangs down from a band may go on to where the content begins.
+  const hangs = (one: Box) => one.y <= end && one.y + one.h >= room.y && one.y + one.h < 0.5 * page.h
+  if (drawn.some(hangs)) return room
+  const between = drawn
     .filter(one => one.y + one.h > end && one.y < room.y && (one.y > end || one.y + one.h < room.y))
     .map(one => one.y + one.h)
   const y = Math.min(room.y, Math.max(end, ...between) + 26)

@@ -215,7 +215,7 @@ export class OldDeck {
 
   /** What the new slide may take of this piece. */
   ownLook({ look, words }: SlidePiece, slide: number): SlideLook | undefined {
-    if (!look || this.isOfGuest(look, slide)) return undefined
+    if (!look || this.isOfGuest(look, slide) || this.isBetweenRows(look, slide)) return undefined
     if (this.isLogo(look)) return look
     const { box, share: size } = look
     // Without its words a label says nothing, while a banner, a card or the ground of a page number waits for others.
@@ -259,6 +259,16 @@ export class OldDeck {
     )
     const isSmall = look.hasPicture && look.share < smallPicture && liesInside(look.box, this.page, -4)
     return hasLogo && (this.isLogo(look) || (isSmall && this.isGiven && this.isOuter(slide)))
+  }
+
+  /** One of several alike, of which others stand elsewhere on each slide, as the rows of a list need it. */
+  private isBetweenRows({ box, hasPicture }: SlideLook, slide: number): boolean {
+    const isRule = ({ h, w }: Box) => h < 4 && w > 0.3 * this.page.w
+    if (hasPicture || !isRule(box)) return false
+    const isSister = ({ box: other }: SlideLook) =>
+      isRule(other) && Math.abs(other.x - box.x) < 3 && Math.abs(other.w - box.w) < 3 && Math.abs(other.y - box.y) > 20
+    const sisters = this.looks[slide]?.filter(isSister) ?? []
+    return new Set(sisters.filter(one => this.timesOf(one, this.drawn) === 1).map(one => one.box.y)).size > 1
   }
 
   /** Copied onto most slides by hand, in their upper or lower margin, where it stands a little elsewhere each time. */

@@ -429,6 +429,15 @@ describe('example slides', () => {
     expect(await untitled(block([0, 0, 960, 98], 'AA0007'), picture('photo', [880, 20, 30, 40]))).toHaveLength(3)
   })
 
+  test('the lines between the rows of old lists stay out, though the first of each is at one place', async () => {
+    const list = (...tops: number[]) => ({
+      shapes: [band, heading('Plain'), ...[150, ...tops].map(y => block([300, y, 620, 1], 'AA0008')), body],
+    })
+    const { under } = (await framesOf(design('m', plain), [cover, list(250, 350), list(230, 310), list(270, 390)]))
+      .content
+    expect(JSON.stringify(under)).toMatch(/AA0001(?!.*AA0008)/)
+  })
+
   test('points look as most of their words do, and not as a few stressed ones', async () => {
     const run = (text: string, isBold: boolean, color: string) =>
       `<a:r><a:rPr b="${Number(isBold)}">${fill(color)}</a:rPr><a:t>${text}</a:t></a:r>`
