@@ -3,6 +3,7 @@ import { usualPage } from '../../../../shared/slides/elements'
 import { pageLike } from '../../../../shared/slides/template'
 import type { AttachmentStore } from '../../../shell'
 import { describeDesigns } from './designs/describe-designs'
+import { asOnSlides } from './designs/free-room'
 import type { LoadedTemplate } from './read-template'
 import type { TemplateFacts } from './template-thread'
 import { TemplateTooSlow, workOnTemplate } from './work-on-template'
@@ -77,15 +78,16 @@ export function describeTemplate(id: string, { name, parts, masters, colors, fon
 }
 
 /** For those who draw a slide's content themselves: what a usual title and foot leave, in points of our page. */
-function freeRectangle({ size, designs = [] }: LoadedTemplate['parts']): string | undefined {
+function freeRectangle({ size, designs = [], slides }: LoadedTemplate['parts']): string | undefined {
   const rooms = designs.flatMap(({ places }) => places.flatMap(({ kind, box }) => (kind === 'room' && box) || []))
-  const [room] = [...designs.flatMap(({ content }) => content ?? []), ...rooms]
-  if (!room) return undefined
+  const [free] = [...designs.flatMap(({ content }) => content ?? []), ...rooms]
+  if (!free) return undefined
+  const room = asOnSlides(free, { size, slides })
   const scale = pageLike(size).w / size.cx
   const [left, right, top, bottom] = [room.x, room.x + room.w, room.y, room.y + room.h].map(at =>
     Math.round(at * scale),
   )
-  return `free for html under a title: x ${left}–${right}, y ${top}–${bottom}`
+  return `free for html ${free.w > 0.7 * size.cx ? 'under' : 'beside'} a title: x ${left}–${right}, y ${top}–${bottom}`
 }
 
 /** In small numbers: "4:3". */

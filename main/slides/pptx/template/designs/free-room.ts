@@ -1,5 +1,6 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../../shared/slides/template'
+import { leavesOf, treeOf } from './leaves'
 import type { ReadPlace } from './places'
 
 /**
@@ -29,3 +30,33 @@ export function freeRoom(
 }
 
 const isBetween = (value: number, from: number, to: number) => value >= from && value <= to
+
+/** The same from where most slides have what people placed there by hand, who go by each other and not by the layout. */
+export function asOnSlides(room: Box, { slides, size: { cx, cy } }: Pick<TemplateParts, 'slides' | 'size'>): Box {
+  const placed = slides.flatMap(({ xml }) => {
+    const boxes = leavesOf(treeOf(xml)).flatMap(leaf => (leaf.isPlaced || leaf.box.y > 0.85 * cy ? [] : leaf.box))
+    return boxes.length > 0 ? [boxes] : []
+  })
+  const usual = (own: number, length: number, sides: number[]) => {
+    const near = (side: number) => sides.filter(other => Math.abs(other - side) < 0.002 * length).length
+    const [most = own] = sides.toSorted((one, other) => near(other) - near(one))
+    const isUsual = near(most) >= Math.max(3, sides.length / 2) && Math.abs(most - own) < 0.06 * length
+    return isUsual ? most : own
+  }
+  const x = usual(
+    room.x,
+    cx,
+    placed.map(boxes => Math.min(...boxes.map(box => box.x))),
+  )
+  const y = usual(
+    room.y,
+    cy,
+    placed.map(boxes => Math.min(...boxes.map(box => box.y))),
+  )
+  const right = usual(
+    room.x + room.w,
+    cx,
+    placed.map(boxes => Math.max(...boxes.map(box => box.x + box.w))),
+  )
+  return { x, y, w: right - x, h: room.y + room.h - y }
+}

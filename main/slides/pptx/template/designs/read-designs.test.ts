@@ -9,17 +9,20 @@ test('a title is told with the letters of one line, and a flat place for content
   )
   const master = sheet('sldMaster', [], { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
   const shapes = [placeholder('title', [40, 20, 780, 80]), placeholder('obj', [40, 120, 780, 40])]
+  const aside = [placeholder('title', [40, 40, 200, 200]), placeholder('obj', [280, 40, 640, 440])]
   const part = (name: string, xml: string) => ({ part: name, xml, rels: {} })
   const stamp = placeholder('pic', [800, 120, 120, 60])
   const layouts = [
     part('stamp', sheet('sldLayout', [stamp], { name: 'Stamp' })),
+    part('aside', sheet('sldLayout', aside, { name: 'Aside' })),
     part('facts', sheet('sldLayout', shapes, { name: 'Facts' })),
   ]
   const sheets = [{ look: '', theme: themeXml, master: part('m', master), layouts }]
   const designs = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
   expect(describeDesigns(designs).at(-1)).toBe('  - "Facts": title (40) · content (400)')
-  expect(designs[1]?.places[1]?.box?.h).toBe(366 * 12700)
-  expect(designs[1]?.content).toEqual(designs[1]?.places[1]?.box)
+  expect(designs[2]?.places[1]?.box?.h).toBe(366 * 12700)
+  expect(designs[2]?.content).toEqual(designs[2]?.places[1]?.box)
+  expect(designs[1]?.content).toMatchObject({ x: 280 * 12700, w: 640 * 12700 })
   expect(describeDesigns(designs).join()).toContain('picture (2.00 wide to 1 high, small; the rest is cut off)')
 })
 
