@@ -14,8 +14,11 @@ const longestPath = 4096
 
 /** Our own data, but for the skills and their scripts. */
 const ownData = new RegExp(`${dataFolderName}(?![\\\\/]+skills[\\\\/](?!\\S*\\.\\.))`, 'i')
-/** Another name that Windows has for what lies there: `.env::$DATA`. */
-const streams = /::\$/
+/**
+ * Another name that Windows has for what lies there: `.env::$DATA`; and a folder of another computer, in which Windows
+ * would sign the user in: `file://computer/x`.
+ */
+const oddNames = /::\$|file:\/\/(?!\/|localhost\/)/i
 /** Git's own files name commands that it runs by itself. */
 const gitsFiles = /(?:^|[\\/])\.git(?:[\\/]+(?:hooks|config|info|modules)\b|[\\/]*$)/i
 /** A pattern that may also stand for "..", such as ".*" or "[.].". */
@@ -55,7 +58,7 @@ export const isGitsOwn = (path: string) => gitsFiles.test(path)
 /** Whether all that may be a path in a word leads into the open folders. */
 export function staysInside(word: string, folder: string, roots: readonly string[]): boolean {
   if (word.length > longestPath || word.includes(anything) || ownData.test(word)) return false
-  if (onWindows && streams.test(word)) return false
+  if (onWindows && oddNames.test(word)) return false
   if (/^\w[\w.-]*$/.test(word) && !isLink(join(folder, word))) return true
   return pathsIn(word, roots).every(path => isInside(path, folder, roots))
 }

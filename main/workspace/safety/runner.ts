@@ -57,7 +57,7 @@ export class Runner {
       case 'out-file':
       case 'set-content':
       case 'tee-object':
-        this.line.demand(words.length > 1 || input.trim() !== '')
+        this.line.demand(input.trim() !== '' || (/^set/i.test(name) && words.length > 1))
         this.line.demand(!this.line.isReadBy(standing.piped, words, folders))
         break
       case 'tee':
@@ -106,7 +106,9 @@ export class Runner {
     if (this.line.isPowerShell && words.some(word => /[&|<>\n]/.test(word)))
       this.line.demand(!isBatchFile(name, folders))
     const plainName = basename(name.replaceAll('\\', '/')).replace(/\.(?:exe|cmd|bat|ps1)$/i, '')
-    const calls = findProgram(this.line.isPowerShell ? plainName.toLowerCase() : plainName, words)
+    const called = this.line.isPowerShell ? plainName.toLowerCase() : plainName
+    // To PowerShell, "where" is a command of its own, and "where.exe" a program.
+    const calls = (called === 'where' && findProgram(name.toLowerCase(), words)) || findProgram(called, words)
     if (!calls) {
       // Not a program that everybody has, so it must be one of the project's own.
       this.line.demand(isPath && !neverUnasked.has(plainName.toLowerCase()))
