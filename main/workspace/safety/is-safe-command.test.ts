@@ -3,6 +3,7 @@ import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { lacks } from '../../../tests/lacks'
+import { Workspace } from '../workspace.fixture'
 import { enginesFromPackages } from './engines.fixture'
 import { commandsInLine, isSafeCommand } from './is-safe-command'
 
@@ -676,6 +677,23 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
   for (const command of new Set(risky)) if (await isSafeCommand(command, root, roots)) passed.push(command)
   expect(passed).toEqual([])
 })
+
+test.runIf(process.platform === 'win32')(
+  'on Windows, real folders and programs are judged as PowerShell finds them',
+  async () => {
+    const { root } = new Workspace({ 'a.txt': '', '.env': '', 'gradlew.bat': '' })
+    const harmless = ['Get-Content a.txt', `type ${root.toUpperCase()}\\A.TXT`, '.\\gradlew test']
+    const risky = [
+      'Get-Content ..\\x',
+      `Get-Content ${root}2\\x`,
+      'Get-Content .ENV',
+      'Write-Output “a” ; ri a.txt',
+      ".\\gradlew 'test&calc'",
+    ]
+    const judged = await Promise.all([...harmless, ...risky].map(one => isSafeCommand(one, root, [root])))
+    expect(judged).toEqual([...harmless.map(() => true), ...risky.map(() => false)])
+  },
+)
 
 test.skipIf(lacks.shell)("git isn't run unasked where a folder's own settings name programs for it", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tavrin-git-'))
