@@ -38,6 +38,9 @@ const leading = 1.18
 /** And no number. */
 const isLabel = (tag = '') => /[^\s\p{Nd}]/u.test(tag)
 
+/** "1 in 5" leads, and the title only goes on with it: "leave school". */
+const goesOnFromTag = ({ tag = '', title }: Card) => isLabel(tag) && /\p{Nd}/u.test(tag) && /^\p{Ll}/u.test(title)
+
 /** What all cards of a slide have alike. */
 interface Design {
   /** 0 when no card has a picture. */
@@ -154,19 +157,26 @@ function measureCards(
   largest: number,
   { m, theme }: LayoutContext,
 ) {
+  const isLed = !pictureH && !theme.bar && cards.every(goesOnFromTag)
   // A short title under a label is its value, and leads as a figure does.
-  const areValues = !pictureH && cards.every(card => isLabel(card.tag) && card.title.length <= 16)
+  const areValues = !isLed && !pictureH && cards.every(card => isLabel(card.tag) && card.title.length <= 16)
   const usual = areValues
     ? Math.round(1.65 * size)
-    : size > 16
-      ? Math.max(size, Math.min(largest, 1.25 * size))
-      : Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
-  const labelStyle = numbered
+    : isLed
+      ? 1.2 * size
+      : size > 16
+        ? Math.max(size, Math.min(largest, 1.25 * size))
+        : Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
+  const usualLabel = numbered
     ? { ...heading, size: 30, line: 38 }
     : { ...spaced(areValues ? Math.max(14, size - 2) : size > 16 ? 14 : 12.5, 1.44), bold: true, letter: 0.4 }
   const titlesAt = (size: number) =>
     cards.map(card => m.words(card.title, w, { ...subheadStyle(theme), ...spaced(size, 1.32) }))
   const areLines = (titles: TextBlock[]) => titles.every(({ h, line }) => h <= line + 1)
+  const leadStyle = (size: number) => ({ ...spaced(size, 1.3), bold: true })
+  const leadsAt = (size: number) => cards.map(({ tag = '' }) => m.text(plain(tag.trim()), w, leadStyle(size)))
+  const [leads, isLeading] = shrinkToFloor({ from: 1.7 * size, to: 1.2 * size, step: 0.5 }, leadsAt, areLines)
+  const labelStyle = isLed && isLeading ? leadStyle(leads[0]?.size ?? size) : usualLabel
   // One that is a little too long for a line makes them all a little smaller.
   const [tried, isInLine] = shrinkToFloor(
     { from: usual, to: (areValues ? 0.75 : 0.88) * usual, step: 0.5 },
