@@ -1,3 +1,4 @@
+import { translate } from '../../../shared/texts/translate'
 import { oneLine } from '../../../shared/values'
 import { withoutKeys } from '../../shell'
 
@@ -15,6 +16,21 @@ export class HttpError extends Error {
     super(`HTTP ${status}`)
     this.body = withoutKeys(body)
   }
+}
+
+/** A service's old address sends requests on to another host. That one never gets the key, and refuses them for it. */
+export class ServiceMoved extends Error {
+  constructor(readonly origin: string) {
+    super(translate('请求被转到了 {0}，那里没有收下。如果服务换了地址，请到设置 → 模型服务里改成新的。', origin))
+  }
+}
+
+const refusedElsewhere = [401, 403, 404, 405]
+
+export function assertNotMoved({ status, url }: Pick<Response, 'status' | 'url'>, baseURL: string): void {
+  if (!refusedElsewhere.includes(status) || !URL.canParse(url) || !URL.canParse(baseURL)) return
+  const { origin } = new URL(url)
+  if (origin !== new URL(baseURL).origin) throw new ServiceMoved(origin)
 }
 
 /** The readable part of an error's body. */

@@ -2,7 +2,7 @@ import type { ListedModel } from '../../../shared/channels/chat'
 import type { ModelCaps, ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { valueAt } from '../../../shared/values'
-import { HttpError } from '../errors/http-error'
+import { assertNotMoved, HttpError } from '../errors/http-error'
 import { describeRequestError } from '../errors/provider-errors'
 import type { ModelCall } from '../model-call'
 import { authHeaders, joinApiUrl, messagesHeaders, messagesModelsUrl } from '../service/service-address'
@@ -24,6 +24,7 @@ export async function listProviderModels(
 
 async function read(fetch: ModelCall['fetch'], url: string, headers: Record<string, string>): Promise<string> {
   const response = await fetch(url, { headers, timeoutMs: 20_000 })
+  assertNotMoved(response, url)
   const text = await response.text()
   if (!response.ok) throw new HttpError(response.status, text)
   return text

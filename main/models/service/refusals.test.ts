@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { classifyChatError } from '../errors/classify-error'
 import { HttpError } from '../errors/http-error'
 import {
   hostModelKey,
@@ -86,6 +87,16 @@ test.each([
   vi.spyOn(Date, 'now').mockReturnValueOnce(60_000)
   const answer = new Response('', { status: 429, headers: { 'retry-after': stated } })
   expect((await refusalOf(answer, 'https://service.test', {})).retryAfter).toBe(expected)
+})
+
+test.each([
+  ['https://new.test/v1/chat/completions', 401, 'config'],
+  ['https://service.test/v2/chat/completions', 401, 'auth'],
+  ['https://new.test/v1/chat/completions', 503, 'server'], // it took the request
+])('what %s refuses with %i is a matter of "%s"', async (url, status, kind) => {
+  const answer = Object.defineProperty(new Response('', { status }), 'url', { value: url })
+  const refusal = await refusalOf(answer, 'https://service.test/v1', {}).catch(error => error)
+  expect(classifyChatError(refusal).kind).toBe(kind)
 })
 
 test('one service has one key, however its address is written; model names keep their case', () => {

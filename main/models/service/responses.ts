@@ -1,16 +1,17 @@
 import { translate } from '../../../shared/texts/translate'
 import { dropStaleSignIn, isAccountRelay } from '../../account'
 import { bodyWithin, withoutKeys } from '../../shell'
-import { HttpError } from '../errors/http-error'
+import { assertNotMoved, HttpError } from '../errors/http-error'
 
 const largestError = 1_000_000
 
-/** The error of an answer that is no success, to a request with these headers. */
+/** The error of an answer that is no success, to a request with these headers. Throws when another host gave it. */
 export async function refusalOf(
   response: Response,
   baseURL: string,
   headers: Record<string, string>,
 ): Promise<HttpError> {
+  assertNotMoved(response, baseURL)
   if (response.status === 401 && isAccountRelay(baseURL)) dropStaleSignIn(headers)
   const body = await bodyWithin(largestError, response).catch(() => null)
   return new HttpError(response.status, new TextDecoder().decode(body ?? undefined), waitIn(response.headers))
