@@ -3,7 +3,13 @@ const failed = new Map<string, Save>()
 
 type Save = () => Promise<unknown>
 
-/** Rejects when the save fails. It then stays pending, and is tried again as soon as any other has gone through. */
+const retryMs = 10_000
+let retry: ReturnType<typeof setTimeout> | undefined
+
+/**
+ * Rejects when the save fails. It then stays pending, and is tried again every few seconds, and as soon as any other has
+ * gone through.
+ */
 export async function saveOrKeep(key: string, save: Save): Promise<void> {
   await attempt(key, save)
   void retryFailedSaves()
@@ -20,6 +26,8 @@ async function attempt(key: string, save: Save): Promise<void> {
     await save()
   } catch (error) {
     failed.set(key, save)
+    clearTimeout(retry)
+    retry = setTimeout(() => void retryFailedSaves(), retryMs)
     throw error
   }
 }

@@ -387,6 +387,7 @@ test('what was picked for a deleted conversation does not hold for the next', as
 test.each<[string, (page: Page) => unknown]>([
   ['with the next save', page => talk(page, 1)],
   ['before quitting', () => dispatchEvent(new Event('pagehide'))],
+  ['soon after there is room', () => pass(10_000)],
 ])('what a full disk refused is written %s', async (_, next) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const page = await loadPage()
