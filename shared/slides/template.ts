@@ -69,6 +69,8 @@ export interface TemplateDesign {
 /** The template's designs that a deck chooses by their names. */
 export interface DeckDesigns {
   filled: ReadonlyMap<string, DesignFrame>
+  /** The name of the one on which the company shows what somebody said. */
+  quote?: string
   /** Beneath slides that don't choose, where most of the others have another look than the template's usual one. */
   usual?: TemplateFrame
 }
@@ -183,6 +185,8 @@ export interface NamedDesign {
   slide?: string
   /** Its people set their cover or their last page on it, over a plainer layout. */
   end?: 'cover' | 'last'
+  /** It shows only what somebody said, and who that was: these are its places. */
+  isForQuotes?: boolean
   /** It stands for a layout that nobody is told of. */
   isUntold?: boolean
   /** Those of its shapes that no new slide has. */

@@ -61,7 +61,9 @@ async function readDeck(args: Fields, context: SlidesContext): Promise<Normalize
           ({ parts }) => parts,
           () => undefined,
         ))
-      return parts ? { ...pageLike(parts.size), designs: parts.designs, hasLine: !!parts.line } : usualPage
+      // Nobody asks for the one that quotes take by themselves.
+      const designs = parts ? parts.designs?.filter(({ isForQuotes }) => !isForQuotes) : undefined
+      return parts ? { ...pageLike(parts.size), designs, hasLine: !!parts.line } : usualPage
     },
   })
   if (verdict.ok) return verdict

@@ -21,7 +21,9 @@ export async function designsOf(
   draw: DrawGround,
 ): Promise<DeckDesigns> {
   const names = deck.slides.flatMap(slide => (slide.layout === 'design' ? slide.design : []))
-  const filled = await readDesigns(template, { names, frames, page }, draw)
+  const hasQuote = !frames.quote && deck.slides.some(({ layout }) => layout === 'quote')
+  const quote = hasQuote ? template.designs?.find(({ isForQuotes }) => isForQuotes)?.name : undefined
+  const filled = await readDesigns(template, { names: quote ? [...names, quote] : names, frames, page }, draw)
   for (const { frame, filled: isOnSlide, panels } of filled.values()) {
     const colors = frame.colors && asUsual(frame.colors, frames.content.colors, !!isOnSlide)
     frame.theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
@@ -32,7 +34,7 @@ export async function designsOf(
   const { frame, panels } = beneath ?? {}
   const colors = frame?.colors && asUsual(frame.colors, frames.content.colors)
   const theme = colors && themeOn(colors, deck, withPanels(frames, panels, colors))
-  return { filled, usual: frame && { ...frame, theme } }
+  return { filled, quote, usual: frame && { ...frame, theme } }
 }
 
 /** Who has another main colour than the theme, or none for words, has it in each design with the usual ground. */

@@ -25,6 +25,7 @@ import { inHouseStyle } from './free/house-style'
 import { onHuedPage } from './free/hued-page'
 import { inHouseBoxes } from './house-boxes'
 import { asHouseEnd } from './house-ends'
+import { asHouseQuote } from './house-quotes'
 import { HouseTitles } from './house-titles'
 import { layoutSlide } from './layout-slide'
 import { withBackings } from './pieces/backings'
@@ -89,7 +90,8 @@ export function layoutDeck(
       : asWritten
     const ends = { isFirst: i === 0, isLast: i > 1 && i === deck.slides.length - 1 }
     const boxed = template ? inHouseBoxes(styled, template, designOf(styled)) : styled
-    const housed = template ? asHouseEnd(boxed, ends, template, designOf(boxed)) : boxed
+    const quoted = designs && asHouseQuote(boxed, designs, shared)
+    const housed = quoted ?? (template ? asHouseEnd(boxed, ends, template, designOf(boxed)) : boxed)
     if (housed.layout === 'section') part++
     const asMade = designOf(housed)
     const { slide, design, mark } = house?.on(housed, i + 1, part, asMade) ?? { slide: housed, design: asMade }

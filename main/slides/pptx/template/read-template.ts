@@ -5,6 +5,7 @@ import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../sh
 import { OfficePackage } from '../../../shell/disk/office-package'
 import { lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
+import { readOwnQuote } from './designs/own-quote'
 import { isUnstyled, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
 import { type MainColors, mainColors } from './main-colors'
@@ -107,7 +108,10 @@ async function readParts(
     ...shown(first),
     others: others.map(shown),
     spare: spare.map(shown),
-    designs: onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, readDesigns(named, presentation.size), named),
+    designs: [
+      ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, readDesigns(named, presentation.size), named)),
+      ...readOwnQuote([first, ...others], slides, presentation.size),
+    ],
     line: lineUnderTitles([first, ...others], slides, presentation.size),
     slides: slides.map(slide => sharing(media)(withDrawn(slide, media))),
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),

@@ -42,7 +42,9 @@ const leastTitlePitch = 0.85
 /** Of a date or a label that stays in one line, how many letters it has, and how small they may become for that. */
 const [longestLabel, leastLabelScale] = [24, 0.775]
 
-export function placeWords(content: ColumnContent, look: PlaceLook, context: LayoutContext): PlacedWords {
+type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress'>
+
+export function placeWords(content: ColumnContent, look: PlaceLook, context: WordsContext): PlacedWords {
   const { m } = context
   const [first] = look.levels
   const style = fontOf(first, context)
@@ -125,7 +127,7 @@ export function asOtherTitles({ look, at, step }: PlacedWords, { titleSize = Inf
   return look.kind === 'title' && at(step).size > titleSize ? { scale: titleSize / size, apart: 0 } : undefined
 }
 
-function fontOf(level: LevelLook | undefined, { theme, isLeftwards }: LayoutContext): Pick<TextStyle, 'font' | 'face'> {
+function fontOf(level: LevelLook | undefined, { theme, isLeftwards }: WordsContext): Pick<TextStyle, 'font' | 'face'> {
   const { latin, ea } = level?.face ?? {}
   const cs = isLeftwards ? level?.face.cs || undefined : undefined
   const isOf = (font: FontTriple) => (latin === font.latin || (!latin && ea === font.ea)) && cs === font.cs
@@ -135,7 +137,7 @@ function fontOf(level: LevelLook | undefined, { theme, isLeftwards }: LayoutCont
 }
 
 /** None has to be broken. */
-export function holdsWords(text: TextElement, { m }: LayoutContext): boolean {
+export function holdsWords(text: TextElement, { m }: Pick<LayoutContext, 'm'>): boolean {
   const { w } = text
   return text.paras.every(({ inherited, runs }) => {
     const paras = runs.flatMap(run =>
@@ -154,7 +156,7 @@ function parasOf(
   { text = '', bullets }: ColumnContent,
   look: PlaceLook,
   measures: Measures,
-  context: LayoutContext,
+  context: WordsContext,
 ): TextPara[] {
   const [first] = look.levels
   const faceOf = (level: LevelLook | undefined) => {

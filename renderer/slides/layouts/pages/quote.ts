@@ -2,7 +2,6 @@ import { contrast } from '../../../../shared/slides/colors'
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { Box, TextPara } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
-import { languageOf } from '../../../../shared/slides/language'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template'
 import { type QuoteLook, wordsOn } from '../../../../shared/slides/themes'
@@ -12,7 +11,7 @@ import { narrowed, withGap } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import type { TextMeasurer } from '../pieces/measurer'
 import { photoVeil } from '../pieces/media'
-import { beginsWithMark, withoutOwnMarks } from '../pieces/quotation'
+import { beginsWithMark, inQuotes, withoutOwnMarks } from '../pieces/quotation'
 import { speechBubble } from '../pieces/ready-made'
 import { layers, rect } from '../pieces/shapes'
 import { type SlideTitle, slideTitle } from '../pieces/slide-title'
@@ -138,22 +137,4 @@ function quoteInTemplate({ quote, author }: SlideOf<'quote'>, box: FrameBox, con
   }
   const { els } = templateTitleSlide(words, box, context)
   return { els: els.map(element => (element.name === 'Title' ? { ...element, name: 'Quote' } : element)) }
-}
-
-/** By languages; all others write “so”. */
-const quotationMarks: [languages: string, marks: string][] = [
-  ['de cs sk sl hr is et lt bg ka sr', '„“'],
-  ['pl ro hu', '„”'],
-  ['fr', '«\u00a0\u00a0»'],
-  ['es ca it pt el ru uk be nb ar hy sq', '«»'],
-  ['sv fi', '””'],
-  ['ja', '「」'],
-]
-
-function inQuotes(words: string, { languages }: LayoutContext): string {
-  if (beginsWithMark(words)) return words
-  const { lang } = languageOf(words, words, languages)
-  const [, marks = '“”'] = quotationMarks.find(([all]) => all.split(' ').includes(lang.split('-')[0] ?? '')) ?? []
-  const half = marks.length / 2
-  return marks.slice(0, half) + words + marks.slice(half)
 }

@@ -49,6 +49,7 @@ export class HousePictures {
     if (isSmall && this.logos.some(logo => isSameLogo(logo, leaf))) return true
     if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false
     if ([0, this.last].includes(i) && isAtEdges(leaf.box, this.size)) return true
+    if (this.last > 0 && !leaf.told && isBand(leaf.box, this.size)) return true
     if (isWhole && !this.isOnGround(i)) return false
     const page = { w: this.size.cx, h: this.size.cy }
     if (!slide || (isInLogoPlace(leaf.box, page) && showsLogo(slide, this.sheets, page))) return false
@@ -122,6 +123,10 @@ function isProduct(
   const isOther = !told || namesCustomer(told) || /logo/i.test(told) || /\.jpe?g$/i.test(rels[picture] ?? '')
   return !isOther && box.h > 0.2 * cy && leaves.filter(isAlike).length > 2
 }
+
+/** From edge to edge, and low: nobody cuts a photograph so. */
+const isBand = ({ x, w, h }: Box, { cx, cy }: TemplateParts['size']) =>
+  x <= 0.01 * cx && x + w >= 0.99 * cx && h < 0.35 * cy
 
 /** What fills the page or reaches over its corner frames it. */
 function isAtEdges({ x, y, w, h }: Box, { cx, cy }: TemplateParts['size']): boolean {

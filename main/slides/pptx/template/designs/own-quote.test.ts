@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import { describeDesigns } from './describe-designs'
+import { readOwnQuote } from './own-quote'
+
+const part = (name: string, kind: string) => ({ part: name, rels: {}, xml: sheet(kind, [placeholder('title')]) })
+const sheets = [{ theme: '', master: part('master', 'sldMaster'), layouts: [part('layout', 'sldLayout')] }]
+const page = sheet('sld', [
+  placeholder('title', [40, 30, 880, 60], 'Our year'),
+  words('More owls', [40, 120, 800, 300]),
+])
+
+const said = (text: string) =>
+  words(text, [80, 120, 700, 150]).replace(/<a:rPr[^<>]*?(\/?)>|(?=<a:t>)/, '<a:rPr sz="4000"/>')
+const speaker = words('Ann Lee, baker', [80, 320, 700, 40])
+
+function quoteOn(...shapes: string[]) {
+  const slides = [page, page, sheet('sld', shapes), page, page].map((xml, i) => {
+    return { part: `s${i + 1}`, layout: 'layout', rels: { photo: 'photo.png' }, xml }
+  })
+  return readOwnQuote(sheets, slides, { cx: 12192000, cy: 6858000 })
+}
+
+test('a slide with nothing but what somebody said, and who, is where quotes go', () => {
+  const found = quoteOn(said('“The owls came back in May.”'), speaker, picture('photo', [0, 0, 960, 60]))
+  expect(found).toMatchObject([{ slide: 's3', places: [{ order: 0 }, { order: 1 }] }])
+  expect(describeDesigns(found)).toEqual([])
+  const others = [
+    [said('The owls came back in May.'), speaker],
+    [said('“The owls came back in May.”')],
+    // Who is in the picture didn't say what the new slide quotes.
+    [said('“The owls came back in May.”'), speaker, picture('photo', [700, 100, 200, 300])],
+    [said('“The owls came back in May.”'), speaker, words('And 300 more came in June', [80, 400, 700, 40])],
+  ]
+  expect(others.map(shapes => quoteOn(...shapes))).toEqual([[], [], [], []])
+})

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import type { SlideSpec } from '../../../shared/slides/deck'
+import { languagesIn } from '../../../shared/slides/language'
+import type { DesignFrame, PlaceLook } from '../../../shared/slides/template'
+import { pickDeckTheme } from '../../../shared/slides/themes'
+import { asHouseQuote } from './house-quotes'
+import { TextMeasurer } from './pieces/measurer'
+
+const theme = pickDeckTheme({ theme: 'clarity' })
+const context = { m: new TextMeasurer(theme), theme, isLeftwards: false, languages: languagesIn([]) }
+
+function placeOf(sample: string, size: number, h: number): PlaceLook {
+  const box = { x: 80, y: 120, w: 700, h }
+  const level = { size, pitch: 1, face: {}, indent: 0, markAt: 0, before: 0, after: 0, bold: size < 30 }
+  return { kind: 'text', name: '', mark: {}, box, outer: box, sample, levels: [level] }
+}
+
+test("a quote stands in the company's own place for one if it fits there, with its speaker's name in bold as there", () => {
+  const frame = { part: 'page', name: '', role: 'content' as const, under: [] }
+  const places = [placeOf('“THEY CAME BACK.”', 40, 160), placeOf('Ann Lee\nbaker', 18, 40)]
+  const filled = new Map<string, DesignFrame>([['own', { frame, places }]])
+  const placed = (more: Partial<SlideSpec> = {}) => {
+    const slide = { layout: 'quote', quote: 'Owls see me.', author: 'Bo Berg, miller', ...more } as SlideSpec
+    return asHouseQuote(slide, { quote: 'own', filled }, context)?.places
+  }
+  expect(placed()).toEqual([{ text: '“OWLS SEE ME.”' }, { text: '**Bo Berg**, miller' }])
+  const others = [{ title: 'Voices' }, { background: 'photo' }, { quote: 'Owls see me.\n'.repeat(9) }]
+  expect(others.map(placed)).toEqual([undefined, undefined, undefined])
+})

@@ -1,0 +1,27 @@
+import type { SlideOf, SlideSpec } from '../../../shared/slides/deck'
+import type { DeckDesigns } from '../../../shared/slides/template'
+import type { LayoutContext } from './context'
+import { placeWords } from './design/placed-words'
+import { inQuotes } from './pieces/quotation'
+
+/** Where the company has a slide of its own for what somebody said, a quote that fits there takes it. */
+export function asHouseQuote(
+  slide: SlideSpec,
+  { quote: name = '', filled }: DeckDesigns,
+  context: Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'languages'>,
+): SlideOf<'design'> | undefined {
+  const design = filled.get(name)
+  const [place, below] = design?.places ?? []
+  if (slide.layout !== 'quote' || !design || !place || !below) return undefined
+  const { title, background, kicker, quote, author, notes, transition } = slide
+  if (title || background || kicker || !author) return undefined
+  const isInCapitals = place.sample === place.sample.toUpperCase() && place.sample !== place.sample.toLowerCase()
+  const said = inQuotes(quote, context)
+  // In a company's two lines, only the name is bold.
+  const isNameBold = !!below.levels[0]?.bold && below.sample.includes('\n') && !author.includes('*')
+  const speaker = isNameBold ? author.replace(/^[^,]+(?=,\s)/u, '**$&**') : author
+  const places = [{ text: isInCapitals ? said.toUpperCase() : said }, { text: speaker }]
+  const there = { ...context, theme: design.frame.theme ?? context.theme }
+  const isFitting = places.every((content, i) => placeWords(content, i > 0 ? below : place, there).step === 0)
+  return isFitting ? { layout: 'design', design: name, title: '', places, notes, transition } : undefined
+}
