@@ -1,13 +1,22 @@
 import { expect, test } from 'vitest'
 import type { SlideSpec } from '../../../shared/slides/deck'
+import type { TextPara } from '../../../shared/slides/elements'
 import { languagesIn } from '../../../shared/slides/language'
+import { runsText } from '../../../shared/slides/paragraphs'
 import type { DesignFrame, PlaceLook } from '../../../shared/slides/template'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { asHouseQuote } from './house-quotes'
-import { TextMeasurer } from './pieces/measurer'
+import type { TextMeasurer } from './pieces/measurer'
 
 const theme = pickDeckTheme({ theme: 'clarity' })
-const context = { m: new TextMeasurer(theme), theme, isLeftwards: false, languages: languagesIn([]) }
+/** Each line takes 30 letters. */
+const m = {
+  text: (paras: TextPara[], _: number, { line }: { line: number }) => ({
+    h: line * Math.ceil(runsText(paras.flatMap(({ runs }) => runs)).length / 30),
+  }),
+  width: () => 100,
+} as unknown as TextMeasurer
+const context = { m, theme, isLeftwards: false, languages: languagesIn([]) }
 
 function placeOf(sample: string, size: number, h: number): PlaceLook {
   const box = { x: 80, y: 120, w: 700, h }
@@ -24,6 +33,6 @@ test("a quote stands in the company's own place for one if it fits there, with i
     return asHouseQuote(slide, { quote: 'own', filled }, context)?.places
   }
   expect(placed()).toEqual([{ text: '“OWLS SEE ME.”' }, { text: '**Bo Berg**, miller' }])
-  const others = [{ title: 'Voices' }, { background: 'photo' }, { quote: 'Owls see me.\n'.repeat(9) }]
+  const others = [{ title: 'Voices' }, { background: 'photo' }, { quote: 'Owls see me at night. '.repeat(9) }]
   expect(others.map(placed)).toEqual([undefined, undefined, undefined])
 })
