@@ -44,13 +44,17 @@ test('a password box with the keyboard is known, and what else its dialog shows'
   await expect.poll(focused).toMatchObject({ type: 'Edit' })
   session.start('xdotool', ['key', 'Tab'])
   await expect.poll(focused).toMatchObject({ type: 'Edit', pw: true })
-  expect((await tree?.shownIn(bank))?.controls).toMatchObject([
-    { name: 'Bank', type: 'Window' },
-    { type: 'ListItem' },
-    ...['Type your username and password', 'Username:', 'Password:'].map(name => ({ name, type: 'Text' })),
-    { type: 'Edit' },
-    { type: 'Edit', pw: true },
-    { name: 'Cancel', type: 'Button', key: 'c', chosen: false },
-    { name: 'OK', type: 'Button', key: 'o', chosen: true },
-  ])
+  // a busy dialog answers late, and what hasn't answered in time is left out
+  const shown = async () => (await tree?.shownIn(bank))?.controls
+  await expect
+    .poll(shown)
+    .toMatchObject([
+      { name: 'Bank', type: 'Window' },
+      { type: 'ListItem' },
+      ...['Type your username and password', 'Username:', 'Password:'].map(name => ({ name, type: 'Text' })),
+      { type: 'Edit' },
+      { type: 'Edit', pw: true },
+      { name: 'Cancel', type: 'Button', key: 'c', chosen: false },
+      { name: 'OK', type: 'Button', key: 'o', chosen: true },
+    ])
 })
