@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { settingsDefaults } from '../shared/settings'
+import { settingsDefaults } from '../shared/settings/settings'
 import { startProgram } from '../tests/program/program'
 import { answerEnded, say } from '../tests/program/user'
 import { startModelService } from '../tests/services/model'

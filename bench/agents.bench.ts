@@ -1,4 +1,4 @@
-import { settingsDefaults } from '../shared/settings'
+import { settingsDefaults } from '../shared/settings/settings'
 import { type RunningProgram, startProgram } from '../tests/program/program'
 import { startModelService } from '../tests/services/model'
 import { cpuTime, ms, race, row, times } from './measure'

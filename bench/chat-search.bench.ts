@@ -7,7 +7,7 @@ import MiniSearch from 'minisearch'
 import { ChatSearch } from '../main/memory/search/chat-search'
 import { conversationSearchDoc } from '../main/memory/search/search-doc'
 import { type ConversationStore, openStores } from '../main/shell'
-import { newAnswerMessage, newSentMessage } from '../shared/conversation'
+import { newAnswerMessage, newSentMessage } from '../shared/chat/conversation'
 import { type Chat, type Corpus, chatCorpus, wordsIn } from './chat-corpus'
 import { median, ms, row, times } from './measure'
 

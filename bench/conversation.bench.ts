@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import writeFileAtomic from 'write-file-atomic'
 import { openStores } from '../main/shell'
-import { type Conversation, newAnswerMessage, newSentMessage } from '../shared/conversation'
+import { type Conversation, newAnswerMessage, newSentMessage } from '../shared/chat/conversation'
 import { ms, race, row, times } from './measure'
 
 const question = 'How does the index stay in step with the files? 请用中文回答。'

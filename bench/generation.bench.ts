@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import { settingsDefaults } from '../shared/settings'
+import { settingsDefaults } from '../shared/settings/settings'
 import { type RunningProgram, startProgram } from '../tests/program/program'
 import { say, startChat } from '../tests/program/user'
 import { startModelService } from '../tests/services/model'

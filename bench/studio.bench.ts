@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { readdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { attachmentUrl } from '../shared/conversation'
+import { attachmentUrl } from '../shared/chat/conversation'
 import type { MediaItem } from '../shared/media/media-item'
 import { joined, makeMedia, tone } from '../tests/media/ffmpeg'
 import { startProgram } from '../tests/program/program'

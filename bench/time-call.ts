@@ -1,7 +1,7 @@
-import type { ChatRequest } from '../shared/chat'
+import { randomId } from '../shared/basics/random-id'
+import type { ChatRequest } from '../shared/chat/chat'
 import type { MediaItem } from '../shared/media/media-item'
-import { randomId } from '../shared/random-id'
-import type { StudioProgress } from '../shared/tool-cards'
+import type { StudioProgress } from '../shared/tools/tool-cards'
 import type { RunningProgram } from '../tests/program/program'
 
 /** Has the practice model call a tool. Answers milliseconds by the stages that its card names, and of the `whole`. */

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import Ajv from 'ajv'
 import { validateJsonSchema } from '../main/workflows/results/json-schema'
-import { settingsDefaults } from '../shared/settings'
+import { settingsDefaults } from '../shared/settings/settings'
 import type { WorkflowRunView } from '../shared/workflows'
 import { type RunningProgram, startProgram } from '../tests/program/program'
 import { say } from '../tests/program/user'

@@ -1,5 +1,5 @@
+import type { ReplyTarget } from './chat/reply-target'
 import type { EffortLevel } from './models/effort'
-import type { ReplyTarget } from './reply-target'
 
 /** Where a sub-agent stands. Teammates are idle between rounds; a waiting one has handed work to agents of its own. */
 export type AgentStatus = 'queued' | 'running' | 'waiting' | 'idle' | 'done' | 'failed' | 'stopped'

@@ -1,4 +1,4 @@
-import type { ModelRef } from './providers'
+import type { ModelRef } from './models/providers'
 
 /** Groups conversations and gives them folders, instructions and a model. */
 export interface Project {

@@ -1,6 +1,6 @@
-import type { PowerMode } from './power'
-import type { ModelRef } from './providers'
-import type { ApprovalMode } from './settings'
+import type { ModelRef } from './models/providers'
+import type { PowerMode } from './settings/power'
+import type { ApprovalMode } from './settings/settings'
 
 /** A prompt that comes back into its conversation by itself. */
 export interface ConversationCron {

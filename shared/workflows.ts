@@ -1,6 +1,6 @@
 import type { AgentCall } from './agents'
-import type { ReplyTarget } from './reply-target'
-import type { ApprovalRequest, PlanStep } from './tool'
+import type { ReplyTarget } from './chat/reply-target'
+import type { ApprovalRequest, PlanStep } from './tools/tool'
 
 export type WorkflowStatus = 'running' | 'paused' | 'done' | 'failed' | 'stopped'
 

@@ -1,6 +1,6 @@
-import { sizeText } from './format'
+import { sizeText } from './basics/format'
+import { wordsTold } from './basics/word-count'
 import { translate } from './texts/translate'
-import { wordsTold } from './word-count'
 
 /** One line of a shown change: unchanged, removed, added, or a note standing for lines left out. */
 export interface DiffRow {

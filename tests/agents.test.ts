@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { settingsDefaults } from '../shared/settings'
+import { settingsDefaults } from '../shared/settings/settings'
 import { type RunningProgram, startProgram, storedText } from './program/program'
 import { removeFolder } from './program/remove-folder'
 import { openSettingsTab, say, workIn } from './program/user'

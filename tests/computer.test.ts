@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { settingsDefaults } from '../shared/settings'
+import { settingsDefaults } from '../shared/settings/settings'
 import { accessibilityFindings } from './program/accessibility'
 import { handsOn } from './program/hands'
 import { type RunningProgram, startProgram } from './program/program'

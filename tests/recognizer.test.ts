@@ -5,7 +5,7 @@ import { afterAll, expect, test } from 'vitest'
 import { findRecognizer } from '../main/speech/recognizer/find-recognizer'
 import { runRecognizer } from '../main/speech/recognizer/run-recognizer'
 import { encodeWav } from '../shared/media/wav'
-import type { LanguageSetting } from '../shared/settings'
+import type { LanguageSetting } from '../shared/settings/settings'
 import type { SpeechModel } from '../shared/speech/offline-models'
 import { writeSpeechModel } from './services/speech-model'
 

@@ -1,5 +1,5 @@
-import { lookUp } from '../../shared/look-up'
-import { shape } from '../../shared/shape'
+import { lookUp } from '../../shared/basics/look-up'
+import { shape } from '../../shared/basics/shape'
 import { translate } from '../../shared/texts/translate'
 
 /** What the user was doing, where the same code of the service means something else. */

@@ -7,8 +7,8 @@ import type {
   PaymentStatus,
   RelayModelInfo,
 } from '../../shared/account/account'
+import { shape } from '../../shared/basics/shape'
 import { accountRequests } from '../../shared/channels/account'
-import { shape } from '../../shared/shape'
 import { getLanguage } from '../../shared/texts/translate'
 import { answerRequests, log, type Program } from '../shell'
 import type { Account } from './account'

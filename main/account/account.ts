@@ -2,7 +2,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { Secrets } from '../../desktop'
 import type { AccountBilling, AccountView } from '../../shared/account/account'
-import { shape } from '../../shared/shape'
+import { shape } from '../../shared/basics/shape'
 import { keepOutOfLog, lateWrites, readJsonFile, writeFileAtomic } from '../shell'
 import { billingShape } from './answers'
 

@@ -15,10 +15,10 @@ import {
   type UserLedger,
   type UserList,
 } from '../../shared/account/admin'
+import { shape } from '../../shared/basics/shape'
+import { numberBetween } from '../../shared/basics/values'
 import { adminRequests } from '../../shared/channels/account'
-import { shape } from '../../shared/shape'
 import { translate } from '../../shared/texts/translate'
-import { numberBetween } from '../../shared/values'
 import { answerRequests, log, type Program } from '../shell'
 import type { Account } from './account'
 import { figure, ledgerFields, yesOrNo } from './answers'

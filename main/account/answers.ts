@@ -1,7 +1,7 @@
 /** The shapes of what the account service tells every user. A field that is missing gets its default here. */
 import type { AccountBilling, LedgerEntry, RelayModelInfo } from '../../shared/account/account'
-import type { TokenPrice } from '../../shared/providers'
-import { type Shape, shape } from '../../shared/shape'
+import { type Shape, shape } from '../../shared/basics/shape'
+import type { TokenPrice } from '../../shared/models/providers'
 
 const { text, number, flag, list, table, record, or } = shape
 

@@ -7,8 +7,8 @@ import type {
   UpstreamModelsAnswer,
   UpstreamTestAnswer,
 } from '../../shared/account/relay-catalog'
+import { type Shape, shape } from '../../shared/basics/shape'
 import { catalogRequests } from '../../shared/channels/account'
-import { type Shape, shape } from '../../shared/shape'
 import { answerRequests, type Program } from '../shell'
 import { figure, tokenPrice, videoLimits, yesOrNo } from './answers'
 import type { AccountService } from './service'

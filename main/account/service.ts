@@ -1,5 +1,5 @@
 import type { Net } from '../../desktop'
-import type { Shape } from '../../shared/shape'
+import type { Shape } from '../../shared/basics/shape'
 import { translate } from '../../shared/texts/translate'
 import { log } from '../shell'
 import type { Account } from './account'

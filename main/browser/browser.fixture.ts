@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../desktop/headless.fixture'
-import type { ApprovalRequest } from '../../shared/tool'
+import type { ApprovalRequest } from '../../shared/tools/tool'
 import { type PracticeWeb, startWeb } from '../../tests/services/web'
 import { AttachmentStore } from '../shell'
 import { BrowserTabs } from './tabs/tabs'

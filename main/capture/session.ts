@@ -1,7 +1,7 @@
 import type { Display, Off, Page, Picture, Platform } from '../../desktop'
+import { messageOf } from '../../shared/basics/values'
 import type { CaptureMode, CaptureResult, Region } from '../../shared/capture'
 import { capturePage } from '../../shared/helper-pages/capture'
-import { messageOf } from '../../shared/values'
 import { log, type Program, tellHelperPage } from '../shell'
 import { type CaptureOverlay, displayLayoutKey } from './overlay'
 

@@ -1,6 +1,6 @@
 import type { AgentNote, AgentNoteView } from '../../shared/agents'
-import type { ChatRequest } from '../../shared/chat'
-import type { ApiFormat } from '../../shared/providers'
+import type { ChatRequest } from '../../shared/chat/chat'
+import type { ApiFormat } from '../../shared/models/providers'
 import type { WebPage } from '../../shared/workspace'
 import type { AnswerMedia, LocalModels, ModelClient } from '../models'
 import type { MediaFacts, Program, Stores } from '../shell'

@@ -1,11 +1,11 @@
-import type { ChatRequest } from '../../shared/chat'
-import type { GenParams } from '../../shared/generation'
+import type { ChatRequest } from '../../shared/chat/chat'
+import type { GenParams } from '../../shared/chat/generation'
+import type { ReplyTarget } from '../../shared/chat/reply-target'
+import type { ChatErrorInfo, TurnEvent } from '../../shared/chat/turn-events'
+import type { RequestUsage } from '../../shared/chat/usage'
 import type { MediaRoute } from '../../shared/media/media-route'
 import type { ProviderMessage } from '../../shared/models/provider-messages'
-import type { ReplyTarget } from '../../shared/reply-target'
-import type { Settings } from '../../shared/settings'
-import type { ChatErrorInfo, TurnEvent } from '../../shared/turn-events'
-import type { RequestUsage } from '../../shared/usage'
+import type { Settings } from '../../shared/settings/settings'
 import type { MediaFacts } from '../shell'
 
 /** What the chat engine asks of the generation of pictures and videos, when the chosen model makes those itself. */

@@ -5,7 +5,7 @@ import type {
   ToolDeclaration,
   ToolMeta,
   ToolResult,
-} from '../../shared/tool'
+} from '../../shared/tools/tool'
 import type { Turn } from './turn'
 
 /**

@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from 'node:util'
 import { expect, test, vi } from 'vitest'
-import { attachmentUrl } from '../../shared/conversation'
+import { attachmentUrl } from '../../shared/chat/conversation'
+import type { ChatEvent } from '../../shared/chat/turn-events'
 import type { ContentPart } from '../../shared/models/provider-messages'
-import type { ChatEvent } from '../../shared/turn-events'
 import { type Chat, familyOf, startChat, textIn } from './engine.fixture'
 import type { ToolRun } from './tool-family'
 

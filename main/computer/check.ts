@@ -1,5 +1,5 @@
-import type { ComputerCheckResult } from '../../shared/computer'
-import { messageOf } from '../../shared/values'
+import { messageOf } from '../../shared/basics/values'
+import type { ComputerCheckResult } from '../../shared/tools/computer'
 import { dataUrlOf, log } from '../shell'
 import type { Computer } from './computer'
 import { newSession } from './session'

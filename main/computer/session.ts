@@ -1,4 +1,4 @@
-import type { AppGrant } from '../../shared/settings'
+import type { AppGrant } from '../../shared/settings/settings'
 import type { ShotGeometry } from './sight/geometry'
 
 /** Computer use as far as it belongs to one conversation. */

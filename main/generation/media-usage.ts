@@ -1,7 +1,7 @@
-import { urlHost } from '../../shared/addresses'
+import { urlHost } from '../../shared/basics/addresses'
+import type { RequestUsage } from '../../shared/chat/usage'
 import type { MediaRoute } from '../../shared/media/media-route'
 import { estimateGeneratedPictureTokens } from '../../shared/models/token-estimate'
-import type { RequestUsage } from '../../shared/usage'
 import { log, type MediaFacts } from '../shell'
 import type { MadeMedia, MediaTask } from './services'
 

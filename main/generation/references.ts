@@ -1,9 +1,9 @@
 import type { Pictures } from '../../desktop'
-import type { GenInputs, MediaCounts } from '../../shared/generation'
+import { listOf } from '../../shared/basics/values'
+import type { GenInputs, MediaCounts } from '../../shared/chat/generation'
 import type { ContentPart, ProviderMessage } from '../../shared/models/provider-messages'
 import { translate } from '../../shared/texts/translate'
-import { Refusal } from '../../shared/tool-failure'
-import { listOf } from '../../shared/values'
+import { Refusal } from '../../shared/tools/tool-failure'
 import {
   hasReferenceMedia,
   largestHeld,

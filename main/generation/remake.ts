@@ -1,4 +1,4 @@
-import { doneGenJob, type GenRetryRequest, type GenTarget, stoppedGenJob } from '../../shared/generation'
+import { doneGenJob, type GenRetryRequest, type GenTarget, stoppedGenJob } from '../../shared/chat/generation'
 import { type MediaRoute, resolveGenRoute, videoRouteThrough } from '../../shared/media/media-route'
 import { translate } from '../../shared/texts/translate'
 import { readReferenceMedia } from '../chat'

@@ -1,5 +1,5 @@
-import type { GenParams, GenStage } from '../../shared/generation'
-import type { RequestUsage } from '../../shared/usage'
+import type { GenParams, GenStage } from '../../shared/chat/generation'
+import type { RequestUsage } from '../../shared/chat/usage'
 import type { ReferenceMedia } from '../chat'
 import type { MediaSink, Program } from '../shell'
 import type { BackgroundGenJobs } from './jobs/background-jobs'

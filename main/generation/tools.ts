@@ -1,8 +1,8 @@
-import { anyOf } from '../../shared/any-of'
+import { anyOf } from '../../shared/basics/any-of'
 import { pickMediaModel } from '../../shared/media/media-route'
 import { translate } from '../../shared/texts/translate'
-import type { ToolResult } from '../../shared/tool'
-import { failedCall } from '../../shared/tool-failure'
+import type { ToolResult } from '../../shared/tools/tool'
+import { failedCall } from '../../shared/tools/tool-failure'
 import { mediaListText, type ToolFamily, type ToolOffer } from '../chat'
 import type { Workshop } from './services'
 

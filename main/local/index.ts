@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { localModelRequests, localNews } from '../../shared/channels/local'
-import { kilnorPresetId } from '../../shared/kilnor'
 import { ollamaOrigin } from '../../shared/models/endpoints'
+import { kilnorPresetId } from '../../shared/models/kilnor'
 import type { HardwareInfo } from '../../shared/models/local-models'
 import { isMediaModel } from '../../shared/models/model-kinds'
 import type { LocalModels as ChatModels } from '../models'

@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { shape } from '../../shared/shape'
+import { shape } from '../../shared/basics/shape'
 import { readJsonFile } from '../shell'
 
 /** How many milliseconds each model took to load last time, so that the next wait can be told. */

@@ -2,7 +2,7 @@ import { onTestFinished } from 'vitest'
 import { createNet } from '../../desktop/net/client'
 import { Routes, straight } from '../../desktop/net/routes'
 import type { McpServerState } from '../../shared/mcp/mcp'
-import type { McpServerConfig } from '../../shared/settings'
+import type { McpServerConfig } from '../../shared/settings/settings'
 import { practiceProgram, startPracticeAddress } from '../../tests/services/mcp'
 import { McpManager } from './servers/mcp-manager'
 

@@ -1,6 +1,6 @@
 import type { LearnJob, LearnResult, TidyRequest, TidyResult } from '../../shared/memory'
 import { isLocalServer } from '../../shared/models/endpoints'
-import type { ToolResult } from '../../shared/tool'
+import type { ToolResult } from '../../shared/tools/tool'
 import type { ToolRun } from '../chat'
 import { completeOnce, findProvider, type OneShotServices } from '../models'
 import type { Program } from '../shell'

@@ -1,6 +1,6 @@
-import type { ChatRequest } from '../../shared/chat'
+import type { ChatRequest } from '../../shared/chat/chat'
+import type { TurnEvent } from '../../shared/chat/turn-events'
 import type { ProviderMessage } from '../../shared/models/provider-messages'
-import type { TurnEvent } from '../../shared/turn-events'
 import type { OneAnswer } from './chat-completions/one-answer'
 import type { ModelCall } from './model-call'
 

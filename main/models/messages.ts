@@ -1,6 +1,6 @@
+import { sentNotePattern } from '../../shared/model-texts/sent-note'
 import type { ContentPart, ProviderMessage } from '../../shared/models/provider-messages'
 import { estimateTokens } from '../../shared/models/token-estimate'
-import { sentNotePattern } from '../../shared/sent-note'
 
 /** Helpers for the message list of a running turn. None of them changes the list it is given. */
 

@@ -1,5 +1,5 @@
-import type { ChatRequest } from '../../shared/chat'
-import type { TurnEvent } from '../../shared/turn-events'
+import type { ChatRequest } from '../../shared/chat/chat'
+import type { TurnEvent } from '../../shared/chat/turn-events'
 import { type ModelCall, newStepResult } from './model-call'
 
 /** A call with one user message. It notes the events, text and thinking pieces joined. */

@@ -1,9 +1,9 @@
 import type { Net } from '../../desktop'
-import type { ChatRequest } from '../../shared/chat'
+import type { ChatRequest } from '../../shared/chat/chat'
+import type { TurnEvent } from '../../shared/chat/turn-events'
 import type { ThinkingFields } from '../../shared/models/effort'
 import type { ProviderMessage } from '../../shared/models/provider-messages'
-import type { StepResult, ToolDeclaration } from '../../shared/tool'
-import type { TurnEvent } from '../../shared/turn-events'
+import type { StepResult, ToolDeclaration } from '../../shared/tools/tool'
 import type { WebPage } from '../../shared/workspace'
 
 /**

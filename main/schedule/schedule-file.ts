@@ -1,5 +1,5 @@
-import { type Shape, shape } from '../../shared/shape'
-import { isRecord } from '../../shared/values'
+import { type Shape, shape } from '../../shared/basics/shape'
+import { isRecord } from '../../shared/basics/values'
 import { JsonFile, log } from '../shell'
 
 /** Smaller steps back are corrections of the clock, after which no time may come twice. */

@@ -1,6 +1,7 @@
 /** Things that are set for the same minute do not all start in the same second. Each keeps its own offset. */
+
+import { fnvNumber } from '../../shared/basics/hash'
 import { cronIntervalMinutes } from '../../shared/cron/cron'
-import { fnvNumber } from '../../shared/hash'
 
 /** A fraction from 0 up to 1, the same for the same id. */
 function idHash(id: string): number {

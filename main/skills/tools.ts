@@ -1,5 +1,5 @@
-import { textBlock } from '../../shared/text-block'
-import { oneLine } from '../../shared/values'
+import { oneLine } from '../../shared/basics/values'
+import { textBlock } from '../../shared/model-texts/text-block'
 import type { ToolFamily } from '../chat'
 import { approverOf } from '../workspace'
 import type { SkillOnDisk } from './disk/skill-library'

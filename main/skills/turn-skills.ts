@@ -1,4 +1,4 @@
-import { textBlock } from '../../shared/text-block'
+import { textBlock } from '../../shared/model-texts/text-block'
 import type { Turn } from '../chat'
 import { readSkillFile } from './disk/skill-file'
 import { findSkill, type SkillLibrary, type SkillOnDisk } from './disk/skill-library'

@@ -1,5 +1,5 @@
 // The declaration of `make_slides` is long. A turn pays for it only when it may be about slides.
-import { anyOf } from '../../shared/any-of'
+import { anyOf } from '../../shared/basics/any-of'
 import type { Turn } from '../chat'
 
 const slidesIntentPattern = anyOf(

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Picture } from '../../desktop'
-import type { ToolMeta, ToolResult } from '../../shared/tool'
+import type { ToolMeta, ToolResult } from '../../shared/tools/tool'
 import { MediaList } from '../chat/state/media-list'
 import type { Slides } from './setup'
 import type { SlidesCall, SlidesContext } from './tool-context'

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { attachmentUrl } from '../../shared/conversation'
+import { attachmentUrl } from '../../shared/chat/conversation'
 import { parseSrt } from '../../shared/media/srt'
 import { startSpeech } from './speech.fixture'
 

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
+import { isRecord } from '../../shared/basics/values'
 import { writeSrt } from '../../shared/media/srt'
-import type { SubtitleCue } from '../../shared/tool-cards'
-import { isRecord } from '../../shared/values'
+import type { SubtitleCue } from '../../shared/tools/tool-cards'
 import type { AttachmentStore } from '../shell'
 
 /** Writes the lines as the user has corrected them over their file. False when that is none, or they are no list. */

@@ -1,7 +1,7 @@
 import { access, constants } from 'node:fs/promises'
 import { FileBytes, type Page } from '../../desktop'
+import { lookUp } from '../../shared/basics/look-up'
 import { studioPage } from '../../shared/helper-pages/studio'
-import { lookUp } from '../../shared/look-up'
 import {
   cancelledMessage,
   type FramesJob,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MediaItem } from '../../shared/media/media-item'
-import type { FunctionTool } from '../../shared/tool'
+import type { FunctionTool } from '../../shared/tools/tool'
 import type { Turn } from '../chat'
 import { MediaList } from '../chat/state/media-list'
 import type { Studio } from './setup'

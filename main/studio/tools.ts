@@ -1,4 +1,4 @@
-import { anyOf } from '../../shared/any-of'
+import { anyOf } from '../../shared/basics/any-of'
 import { mediaListText, type ToolFamily, type Turn } from '../chat'
 import type { Studio } from './setup'
 

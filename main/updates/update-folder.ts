@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { shape } from '../../shared/shape'
+import { shape } from '../../shared/basics/shape'
 import { digestOfFile, log, readJsonFile, writeFileAtomic } from '../shell'
 
 /** A download that has passed its check. */

@@ -1,7 +1,7 @@
+import { messageOf } from '../../shared/basics/values'
+import { ownNote } from '../../shared/model-texts/own-notes'
 import { estimateTokens } from '../../shared/models/token-estimate'
-import { ownNote } from '../../shared/own-notes'
-import type { ToolResult } from '../../shared/tool'
-import { messageOf } from '../../shared/values'
+import type { ToolResult } from '../../shared/tools/tool'
 import type { FetchMeta, PageDigest, WebPage } from '../../shared/workspace'
 import {
   longPageNote,

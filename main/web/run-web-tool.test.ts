@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { settingsDefaults } from '../../shared/settings'
+import { settingsDefaults } from '../../shared/settings/settings'
 import type { FetchMeta, WebPage } from '../../shared/workspace'
 import type { ToolRun } from '../chat'
 import { runWebTool } from './run-web-tool'

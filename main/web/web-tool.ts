@@ -1,5 +1,5 @@
-import type { WebSearchSettings } from '../../shared/settings'
-import type { ToolResult } from '../../shared/tool'
+import type { WebSearchSettings } from '../../shared/settings/settings'
+import type { ToolResult } from '../../shared/tools/tool'
 import type { FetchMeta, WebPage } from '../../shared/workspace'
 import type { ReadingSizes } from '../chat'
 import type { PageReader } from './notes/page-reader'

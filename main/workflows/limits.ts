@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os'
-import type { AgentSettings } from '../../shared/settings'
-import { clamp, numberBetween } from '../../shared/values'
+import { clamp, numberBetween } from '../../shared/basics/values'
+import type { AgentSettings } from '../../shared/settings/settings'
 
 /** How many agents a run of each size should stay below. */
 export const workflowSizeAgents: Partial<Record<NonNullable<AgentSettings['workflowSize']>, number>> = {

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
+import { asText } from '../../shared/basics/values'
 import { agentRequests } from '../../shared/channels/agents'
 import { translate } from '../../shared/texts/translate'
-import { asText } from '../../shared/values'
 import { answerRequests, existingFolders, log, type Program } from '../shell'
 import { RunFolder } from './runs/run-folder'
 import { detailOf, type WholeRun } from './runs/run-view'

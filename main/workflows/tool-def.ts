@@ -1,7 +1,7 @@
-import type { AgentSettings } from '../../shared/settings'
-import type { FunctionTool } from '../../shared/tool'
-import { functionTool, toolArgument } from '../../shared/tool-declaration'
-import { ellipsize, oneLine } from '../../shared/values'
+import { ellipsize, oneLine } from '../../shared/basics/values'
+import type { AgentSettings } from '../../shared/settings/settings'
+import type { FunctionTool } from '../../shared/tools/tool'
+import { functionTool, toolArgument } from '../../shared/tools/tool-declaration'
 import type { SavedWorkflow } from '../../shared/workflows'
 import { workflowConcurrency, workflowSizeAgents } from './limits'
 

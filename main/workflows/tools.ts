@@ -1,5 +1,5 @@
+import { oneLine } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
-import { oneLine } from '../../shared/values'
 import type { SavedWorkflow } from '../../shared/workflows'
 import type { ToolFamily, Turn } from '../chat'
 import { findByName } from './saved/saved-workflows'

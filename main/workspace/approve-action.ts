@@ -1,6 +1,6 @@
-import type { ApprovalMode } from '../../shared/settings'
+import type { ApprovalMode } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
-import type { ApprovalRequest, WriteApproval } from '../../shared/tool'
+import type { ApprovalRequest, WriteApproval } from '../../shared/tools/tool'
 import { isRunByOthers } from './safety/run-by-others'
 
 export interface Approver {

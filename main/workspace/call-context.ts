@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import type { DeckRecord } from '../../shared/chat'
-import { modeOf } from '../../shared/leave'
+import type { DeckRecord } from '../../shared/chat/chat'
+import { modeOf } from '../../shared/tools/leave'
 import { bytesToPicturePart, readAttachment, type ToolRun, type Turn } from '../chat'
 import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'

@@ -1,7 +1,7 @@
-import { lookUp } from '../../shared/look-up'
-import { namedColors } from '../../shared/named-colors'
+import { lookUp } from '../../shared/basics/look-up'
+import { namedColors } from '../../shared/basics/named-colors'
+import { ellipsize } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
-import { ellipsize } from '../../shared/values'
 import { ToolInputError } from './tool-failure'
 
 const chineseSizes: Record<string, number> = {

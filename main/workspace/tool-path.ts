@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
+import { valueText } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
-import { valueText } from '../../shared/values'
 import { isInsideFolders, realPathOf, samePath } from '../shell'
 import { isOpen } from './disk/is-open'
 import { plainName } from './plain-name'

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, realpathSync, renameSync, rmSync,
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { onTestFinished } from 'vitest'
-import type { ApprovalRequest, ToolResult } from '../../shared/tool'
+import type { ApprovalRequest, ToolResult } from '../../shared/tools/tool'
 import type { FileChangeMeta } from '../../shared/workspace'
 import type { FileToolContext } from './files/file-tool'
 import { runFileTool } from './files/run-file-tool'

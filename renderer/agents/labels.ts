@@ -1,4 +1,4 @@
-import { lookUp } from '../../shared/look-up'
+import { lookUp } from '../../shared/basics/look-up'
 import { formatCount, translate } from '../../shared/texts/translate'
 import { formatDuration } from '../content/texts/time-labels'
 

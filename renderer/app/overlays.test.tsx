@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ConversationIndexEntry } from '../../shared/conversation'
+import type { ConversationIndexEntry } from '../../shared/chat/conversation'
 import { askConfirm, composerFilesBus, composerTextBus, getStoreState, setPaletteOpen, setStoreState } from '../state'
 import { CommandPalette } from './CommandPalette'
 import { ConfirmDialog } from './ConfirmDialog'

@@ -1,5 +1,5 @@
-import type { ConversationIndexEntry } from '../../shared/conversation'
-import { searchable } from '../../shared/plain-signs'
+import type { ConversationIndexEntry } from '../../shared/chat/conversation'
+import { searchable } from '../../shared/edits/plain-signs'
 import { translate } from '../../shared/texts/translate'
 import { dateGroupLabel } from '../content/texts/time-labels'
 import { ChatIcon, DarkIcon, type Icon, LightIcon, NewChatIcon, PlanIcon, SettingsIcon, UndoIcon } from '../kit/icons'

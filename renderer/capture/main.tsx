@@ -1,7 +1,7 @@
 import '../kit/styles/base.css' // first, so that every other sheet can build on it
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { accentColors } from '../../shared/accent-colors'
+import { accentColors } from '../../shared/settings/accent-colors'
 import { localeTag, setLanguage } from '../../shared/texts/translate'
 import { bridge } from './bridge'
 import { CapturePage } from './CapturePage'

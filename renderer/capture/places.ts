@@ -1,7 +1,7 @@
 /** Where the things around a selection stand, so that none of them leaves the display. */
 
+import { clamp } from '../../shared/basics/values'
 import type { Region } from '../../shared/capture'
-import { clamp } from '../../shared/values'
 import type { Point, Size } from './selection'
 
 export const magnifierSide = 120

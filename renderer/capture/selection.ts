@@ -1,7 +1,7 @@
 /** What mouse and keys do to the selection. Everything is in CSS pixels of the page. */
 
+import { clamp } from '../../shared/basics/values'
 import type { Region } from '../../shared/capture'
-import { clamp } from '../../shared/values'
 
 export interface Point {
   x: number

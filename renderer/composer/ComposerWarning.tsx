@@ -1,4 +1,4 @@
-import { activeVariant, type Conversation } from '../../shared/conversation'
+import { activeVariant, type Conversation } from '../../shared/chat/conversation'
 import {
   isMediaModel,
   isPictureModel,
@@ -6,7 +6,7 @@ import {
   largestWholeVideo,
   readsVideoNatively,
 } from '../../shared/models/model-kinds'
-import type { ModelChoice, ModelEntry } from '../../shared/providers'
+import type { ModelChoice, ModelEntry } from '../../shared/models/providers'
 import { translate } from '../../shared/texts/translate'
 import { WarningIcon } from '../kit/icons'
 import { currentConversation, useStore } from '../state'

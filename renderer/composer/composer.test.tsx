@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type Attachment, type Conversation, newAnswerMessage } from '../../shared/conversation'
-import { type Settings, settingsDefaults } from '../../shared/settings'
+import { type Attachment, type Conversation, newAnswerMessage } from '../../shared/chat/conversation'
+import { type Settings, settingsDefaults } from '../../shared/settings/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import {
   closeWorkflows,

@@ -1,6 +1,7 @@
 /** What was written and not sent outlives a change of language, for which the window loads its page again. */
-import type { Attachment } from '../../shared/conversation'
-import { fieldsOf, jsonIn } from '../../shared/values'
+
+import { fieldsOf, jsonIn } from '../../shared/basics/values'
+import type { Attachment } from '../../shared/chat/conversation'
 import { returnsAtOnce } from '../state'
 import { chipFromAttachment, dropDraftFiles, storedIn } from './attachments/attachments'
 import { allDrafts, appended, changeDraft, wholeText } from './drafts'

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
 import { isPictureModel, isVideoModelEntry } from '../../shared/models/model-kinds'
-import type { ModelChoice } from '../../shared/providers'
+import type { ModelChoice } from '../../shared/models/providers'
 import { hasWorkflows, useStore } from '../state'
 
 /** The word that gives a task to a workflow. */

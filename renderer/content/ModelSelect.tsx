@@ -1,6 +1,6 @@
 import { enabledModels } from '../../shared/models/model-choice'
 import { modelLabel } from '../../shared/models/model-labels'
-import type { ModelChoice, ModelRef } from '../../shared/providers'
+import type { ModelChoice, ModelRef } from '../../shared/models/providers'
 import { Select } from '../kit/forms/Select'
 import { useStore } from '../state'
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { formatInteger } from '../../shared/format'
+import { formatInteger } from '../../shared/basics/format'
 import { classNames } from '../kit/class-names'
 import { CountUp } from '../kit/motion/CountUp'
 import './StatCell.css'

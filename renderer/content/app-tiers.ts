@@ -1,4 +1,4 @@
-import type { AppTier } from '../../shared/settings'
+import type { AppTier } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 
 /** How far the model may go in a program. */

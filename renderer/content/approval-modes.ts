@@ -1,4 +1,4 @@
-import type { ApprovalMode } from '../../shared/settings'
+import type { ApprovalMode } from '../../shared/settings/settings'
 import { AlwaysAskIcon, type Icon, NeverAskIcon, SeldomAskIcon } from '../kit/icons'
 
 /** When file and command tools ask the user, in the order in which the modes are offered. */

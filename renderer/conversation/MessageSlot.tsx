@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext } from 'react'
-import { activeVariant, type Message } from '../../shared/conversation'
+import { activeVariant, type Message } from '../../shared/chat/conversation'
 import { NearSlot } from '../content/NearSlot'
 import { answerText, useStore } from '../state'
 

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react'
-import type { Conversation } from '../../shared/conversation'
+import type { Conversation } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
 import { openQuestions } from '../state'
 import './QuestionButton.css'

@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { activeVariant, type Conversation, type Message } from '../../shared/conversation'
+import { activeVariant, type Conversation, type Message } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
 import { AgentsNoticeChip } from '../agents'
 import { isFresh } from '../content/texts/clock'

@@ -1,5 +1,5 @@
 import { render } from '@testing-library/react'
-import { newVariant, type ToolPart } from '../../shared/conversation'
+import { newVariant, type ToolPart } from '../../shared/chat/conversation'
 import { preloadAll } from '../kit/on-first-use'
 import { getStoreState, setStoreState } from '../state'
 import { drawTool } from './tool-cards'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Message, MessagePart } from '../../shared/conversation'
+import type { Message, MessagePart } from '../../shared/chat/conversation'
 import { classifyErrorText, errorFromKind } from './answer/classify-error'
 import { plainPreview } from './navigator/plain-preview'
 import { railGeometry, readingPlace, tickCenter } from './navigator/rail-geometry'

@@ -1,4 +1,4 @@
-import type { Conversation, Message, MessageFold, RunningSummary } from '../../shared/conversation'
+import type { Conversation, Message, MessageFold, RunningSummary } from '../../shared/chat/conversation'
 
 /** What the thread draws: messages, and the marks of summaries that the model gets in their place. */
 export type ThreadItem = MessageItem | FoldItem | SummaryItem

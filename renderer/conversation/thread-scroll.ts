@@ -1,4 +1,4 @@
-import { clamp } from '../../shared/values'
+import { clamp } from '../../shared/basics/values'
 import { isReducedMotion } from '../kit/motion/motion'
 
 /**

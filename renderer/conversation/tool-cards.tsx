@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { ToolPart } from '../../shared/conversation'
+import type { ToolPart } from '../../shared/chat/conversation'
 import { agentCards } from '../agents'
 import type { AnswerView, ToolCard } from '../content/steps/tool-card'
 import { generationCards } from '../generation'

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { ToolPart } from '../../shared/conversation'
+import type { ToolPart } from '../../shared/chat/conversation'
 import type { FetchMeta, SearchMeta } from '../../shared/workspace'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { deckGrid, fanPose } from '../content/web/deck-pose'

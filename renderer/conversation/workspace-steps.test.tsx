@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import type { ToolPart } from '../../shared/conversation'
+import type { ToolPart } from '../../shared/chat/conversation'
 import type { CommandMeta, DiffRow, FileChangeMeta } from '../../shared/workspace'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../state'

@@ -1,8 +1,8 @@
+import { formatClock } from '../../shared/basics/format'
+import { lookUp } from '../../shared/basics/look-up'
+import { decodePercent } from '../../shared/basics/values'
 import { weekdayNames } from '../../shared/cron/describe'
-import { formatClock } from '../../shared/format'
-import { lookUp } from '../../shared/look-up'
 import { localeTag, translate } from '../../shared/texts/translate'
-import { decodePercent } from '../../shared/values'
 
 /** An event of a calendar (.ics), or a person of an address book (.vcf), as people read it. */
 export interface Entry {

@@ -1,7 +1,7 @@
+import { decodePercent } from '../../shared/basics/values'
 import { resolvePartPath } from '../../shared/office/relationships'
 import { attributeOf, walkXml } from '../../shared/office/xml'
 import { translate } from '../../shared/texts/translate'
-import { decodePercent } from '../../shared/values'
 import { ClosedFile } from './closed-file'
 import { paragraphsOfHtml } from './html-paragraphs'
 import type { TextBudget } from './text-budget'

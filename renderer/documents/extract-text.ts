@@ -1,5 +1,5 @@
-import { fileExt } from '../../shared/file-types'
-import { lookUp } from '../../shared/look-up'
+import { fileExt } from '../../shared/basics/file-types'
+import { lookUp } from '../../shared/basics/look-up'
 import { type SlideLines, slidesText } from '../../shared/office/slides-text'
 import { translate } from '../../shared/texts/translate'
 import { epubText } from './epub'

@@ -1,4 +1,4 @@
-import { sizeText } from '../../shared/format'
+import { sizeText } from '../../shared/basics/format'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import type { TextBudget } from './text-budget'
 

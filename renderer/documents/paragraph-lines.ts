@@ -1,4 +1,4 @@
-import { lookUp } from '../../shared/look-up'
+import { lookUp } from '../../shared/basics/look-up'
 import { attributeOf, walkXml } from '../../shared/office/xml'
 import { translate } from '../../shared/texts/translate'
 import type { TextBudget } from './text-budget'

@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { TextItem } from 'pdfjs-dist/types/src/display/api'
-import { lookUp } from '../../shared/look-up'
+import { lookUp } from '../../shared/basics/look-up'
 import type { FilledForm, TextEdit } from '../../shared/slides/jobs'
 
 /** What a form asks for. The boxes of one choice make one field. */

@@ -1,5 +1,5 @@
+import { decodePercent } from '../../shared/basics/values'
 import { kindOf, parseRelationships, relsPathOf, resolvePartPath } from '../../shared/office/relationships'
-import { decodePercent } from '../../shared/values'
 import type { Zip } from './zip'
 
 /** How one file inside an Office document points at another. Their names are up to the program that wrote them. */

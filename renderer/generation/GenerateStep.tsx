@@ -1,6 +1,6 @@
 import { memo } from 'react'
-import type { ToolPart } from '../../shared/conversation'
-import type { GenPart } from '../../shared/generation'
+import type { ToolPart } from '../../shared/chat/conversation'
+import type { GenPart } from '../../shared/chat/generation'
 import { modelLabel } from '../../shared/models/model-labels'
 import { translate } from '../../shared/texts/translate'
 import { ToolStep } from '../content/steps/ToolStep'

@@ -1,6 +1,6 @@
 import { memo, useState } from 'react'
-import type { AskPart } from '../../shared/conversation'
-import type { GenParamKey, GenParams, VideoSpecParam } from '../../shared/generation'
+import type { AskPart } from '../../shared/chat/conversation'
+import type { GenParamKey, GenParams, VideoSpecParam } from '../../shared/chat/generation'
 import { modelLabel } from '../../shared/models/model-labels'
 import { translate } from '../../shared/texts/translate'
 import { mediaParamNames, mediaValueLabel } from '../content/media/param-labels'

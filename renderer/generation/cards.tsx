@@ -1,5 +1,5 @@
-import type { MessagePart, ToolPart } from '../../shared/conversation'
-import type { GenPart } from '../../shared/generation'
+import type { MessagePart, ToolPart } from '../../shared/chat/conversation'
+import type { GenPart } from '../../shared/chat/generation'
 import type { ToolCard } from '../content/steps/tool-card'
 import { onFirstUse } from '../kit/on-first-use'
 import { flattenParts, regenerateReply } from '../state'

@@ -1,5 +1,5 @@
-import { type ToolPart, toolMeta } from '../../shared/conversation'
-import type { GenJob, GenPart, GenStepMeta } from '../../shared/generation'
+import { type ToolPart, toolMeta } from '../../shared/chat/conversation'
+import type { GenJob, GenPart, GenStepMeta } from '../../shared/chat/generation'
 import { translate } from '../../shared/texts/translate'
 import { mediaParamNames, mediaValueLabel, referenceLabels } from '../content/media/param-labels'
 import { parseToolArgsLoose, textArg } from '../content/steps/tool-args'

@@ -1,6 +1,6 @@
+import { narrowText } from '../../shared/basics/values'
 import { findPreset, newProviderFromPreset } from '../../shared/models/provider-presets'
-import type { ProviderEntry } from '../../shared/providers'
-import { narrowText } from '../../shared/values'
+import type { ProviderEntry } from '../../shared/models/providers'
 import type { Answers } from './use-guide'
 
 /** The service as the user has described it. */

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import type { AccountView } from '../../shared/account/account'
-import { settingsDefaults } from '../../shared/settings'
+import { settingsDefaults } from '../../shared/settings/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../state'
 import { Guide } from './Guide'

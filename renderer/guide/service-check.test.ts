@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ApiFormat, ProbeResult, ProviderEntry } from '../../shared/providers'
-import { type Settings, settingsDefaults } from '../../shared/settings'
+import type { ApiFormat, ProbeResult, ProviderEntry } from '../../shared/models/providers'
+import { type Settings, settingsDefaults } from '../../shared/settings/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../state'
 import { enteredService } from './entered-service'

@@ -1,5 +1,5 @@
 import { findPreset, newModelEntry } from '../../shared/models/provider-presets'
-import type { ModelEntry, ModelRef, ProbeResult, ProviderEntry } from '../../shared/providers'
+import type { ModelEntry, ModelRef, ProbeResult, ProviderEntry } from '../../shared/models/providers'
 import { markEffortRejected, updateSettings } from '../state'
 
 /**

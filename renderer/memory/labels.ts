@@ -1,4 +1,4 @@
-import { lookUp } from '../../shared/look-up'
+import { lookUp } from '../../shared/basics/look-up'
 import { type MemoryChange, preferencesPath, profilePath } from '../../shared/memory'
 import { translate } from '../../shared/texts/translate'
 import { AccountIcon, GeneralIcon, type Icon, TextFileIcon } from '../kit/icons'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { OverlayState } from '../../shared/computer'
+import type { OverlayState } from '../../shared/tools/computer'
 import { Button } from '../kit/Button'
 import { classNames } from '../kit/class-names'
 import { SparkLogo } from '../kit/logo/SparkLogo'

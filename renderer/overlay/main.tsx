@@ -1,6 +1,6 @@
 import '../kit/styles/base.css' // first, so that every other sheet can build on it
 import { createRoot } from 'react-dom/client'
-import { accentColors } from '../../shared/accent-colors'
+import { accentColors } from '../../shared/settings/accent-colors'
 import { bridge } from './bridge'
 import { OverlayPage } from './OverlayPage'
 

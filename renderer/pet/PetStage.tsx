@@ -1,5 +1,5 @@
 import { memo, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { activeVariant, type MessageVariant } from '../../shared/conversation'
+import { activeVariant, type MessageVariant } from '../../shared/chat/conversation'
 import { isReducedMotion } from '../kit/motion/motion'
 import { currentConversation, getStoreState, type RendererState, useStore } from '../state'
 import { DeskPet } from './desk-pet'

@@ -1,6 +1,6 @@
 import { act, cleanup, render } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { type AnswerMessage, newAnswerMessage } from '../../shared/conversation'
+import { type AnswerMessage, newAnswerMessage } from '../../shared/chat/conversation'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { setStoreState } from '../state'
 import { PetStage } from './PetStage'

@@ -1,6 +1,6 @@
-import type { Attachment } from '../../shared/conversation'
+import { randomId } from '../../shared/basics/random-id'
+import type { Attachment } from '../../shared/chat/conversation'
 import { isTurned } from '../../shared/media/jpeg-exif'
-import { randomId } from '../../shared/random-id'
 import { translate } from '../../shared/texts/translate'
 import { importImageAttachment } from '../content/media/import-image'
 import { ipcClient } from '../state'

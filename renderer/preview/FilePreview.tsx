@@ -1,6 +1,6 @@
 import { type ComponentType, useState } from 'react'
-import { fileExt, textExtensions } from '../../shared/file-types'
-import { lookUp } from '../../shared/look-up'
+import { fileExt, textExtensions } from '../../shared/basics/file-types'
+import { lookUp } from '../../shared/basics/look-up'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
 import { isPlayableInPage } from '../content/media/addresses'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import type { Attachment } from '../../shared/conversation'
-import { fileExt } from '../../shared/file-types'
+import { fileExt } from '../../shared/basics/file-types'
+import type { Attachment } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
 import { fileTint, formatBytes } from '../content/files/file-kinds'
 import { FileActions } from '../content/media/FileActions'

@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo, useState } from 'react'
-import { isWebPage } from '../../shared/file-types'
-import { lookUp } from '../../shared/look-up'
+import { isWebPage } from '../../shared/basics/file-types'
+import { lookUp } from '../../shared/basics/look-up'
 import { translate } from '../../shared/texts/translate'
 import { codeLanguage } from '../content/code/languages'
 import { Markdown } from '../content/markdown/Markdown'

@@ -1,4 +1,4 @@
-import { attachmentUrl } from '../../shared/conversation'
+import { attachmentUrl } from '../../shared/chat/conversation'
 import type { PreviewTarget } from '../state'
 
 /** What `readFile` calls the file; empty for attachments that never had one. */

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type Project, projectColors } from '../../shared/project'
-import { type Settings, settingsDefaults } from '../../shared/settings'
+import { type Settings, settingsDefaults } from '../../shared/settings/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, openProjectEditor, setStoreState } from '../state'
 import { ProjectEditorModal } from './ProjectEditor'

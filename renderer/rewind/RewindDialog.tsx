@@ -1,5 +1,5 @@
 import { useMemo, useRef, useState } from 'react'
-import type { Conversation } from '../../shared/conversation'
+import type { Conversation } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
 import type { RewindPlanItem } from '../../shared/workspace'
 import { baseName } from '../content/steps/paths'

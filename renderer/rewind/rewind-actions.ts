@@ -1,4 +1,4 @@
-import type { Settings } from '../../shared/settings'
+import type { Settings } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 import { branchConversation, type FileJournal, foldMessages, isCompactMode, rewindTo, summarizeUpTo } from '../state'
 import type { RewindTurn } from './rewind-turns'

@@ -1,7 +1,7 @@
-import type { Conversation, SentMessage } from '../../shared/conversation'
-import { monthLabel } from '../../shared/format'
+import { monthLabel } from '../../shared/basics/format'
+import { oneLine } from '../../shared/basics/values'
+import type { Conversation, SentMessage } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
-import { oneLine } from '../../shared/values'
 import { formatHourMinute } from '../content/texts/time-labels'
 import { type UserTurn, userTurns } from '../state'
 

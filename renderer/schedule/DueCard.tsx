@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { MessageTimer } from '../../shared/conversation'
+import type { MessageTimer } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
 import { joinFacts } from '../content/texts/join-facts'
 import { formatHourMinute } from '../content/texts/time-labels'

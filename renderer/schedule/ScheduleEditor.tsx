@@ -1,5 +1,5 @@
 import type { ScheduledTask } from '../../shared/schedule'
-import type { ApprovalMode } from '../../shared/settings'
+import type { ApprovalMode } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 import { ModelSelect } from '../content/ModelSelect'
 import { baseName } from '../content/steps/paths'

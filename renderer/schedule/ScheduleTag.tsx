@@ -1,5 +1,5 @@
-import type { MessageTimer } from '../../shared/conversation'
-import { lookUp } from '../../shared/look-up'
+import { lookUp } from '../../shared/basics/look-up'
+import type { MessageTimer } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
 import { AlarmIcon, type Icon, LoopIcon, ReminderIcon, ScheduleIcon } from '../kit/icons'
 import { openSchedules } from '../state'

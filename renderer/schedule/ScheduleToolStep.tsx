@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { type ToolPart, toolMeta } from '../../shared/conversation'
+import { type ToolPart, toolMeta } from '../../shared/chat/conversation'
 import { describeFireTime } from '../../shared/cron/describe'
 import type { ScheduleToolMeta } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'

@@ -1,8 +1,9 @@
 /** The editor keeps the controls of every kind of schedule, so that looking at another kind loses nothing. */
+
+import { dayKey, formatClock } from '../../shared/basics/format'
 import { nextCronMatch, parseCron } from '../../shared/cron/cron'
 import { describeFireTime, describeSchedule } from '../../shared/cron/describe'
 import { parseScheduleArg, parseTaskTime } from '../../shared/cron/task-schedule'
-import { dayKey, formatClock } from '../../shared/format'
 import type { TaskSchedule } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
 

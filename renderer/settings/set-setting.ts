@@ -1,4 +1,4 @@
-import type { Settings } from '../../shared/settings'
+import type { Settings } from '../../shared/settings/settings'
 import { runViewTransition } from '../kit/motion/view-transition'
 import { getStoreState, updateSettings } from '../state'
 

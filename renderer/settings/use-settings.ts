@@ -1,5 +1,5 @@
-import type { Settings } from '../../shared/settings'
-import { settingsDefaults } from '../../shared/settings'
+import type { Settings } from '../../shared/settings/settings'
+import { settingsDefaults } from '../../shared/settings/settings'
 import { useStore } from '../state'
 
 /** One piece of the settings. The window opens only once they are loaded; until then the defaults stand in. */

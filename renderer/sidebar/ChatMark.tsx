@@ -1,4 +1,4 @@
-import type { ConversationIndexEntry } from '../../shared/conversation'
+import type { ConversationIndexEntry } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
 import { chatWaits, useStore } from '../state'
 import './ChatMark.css'

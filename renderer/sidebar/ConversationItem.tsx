@@ -1,6 +1,6 @@
 import { memo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import type { ConversationIndexEntry } from '../../shared/conversation'
+import type { ConversationIndexEntry } from '../../shared/chat/conversation'
 import { TitleField } from '../content/TitleField'
 import { classNames } from '../kit/class-names'
 import { TimeIcon } from '../kit/icons'

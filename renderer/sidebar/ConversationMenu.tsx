@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { ConversationIndexEntry } from '../../shared/conversation'
+import type { ConversationIndexEntry } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
 import { DeleteIcon, EditIcon, FolderIcon, PinIcon, UnpinIcon } from '../kit/icons'
 import { type MenuEntry, MenuPopover } from '../kit/layers/Menu'

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from 'react'
-import type { ConversationIndexEntry } from '../../shared/conversation'
+import type { ConversationIndexEntry } from '../../shared/chat/conversation'
 import type { Project } from '../../shared/project'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'

@@ -1,4 +1,4 @@
-import { dayKey, formatCompact } from '../../shared/format'
+import { dayKey, formatCompact } from '../../shared/basics/format'
 import { translate } from '../../shared/texts/translate'
 import { useClock } from '../content/texts/clock'
 import { Avatar } from '../content/user/Avatar'

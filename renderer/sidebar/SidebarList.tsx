@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { jsonIn, listOf } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
-import { jsonIn, listOf } from '../../shared/values'
 import { useClock } from '../content/texts/clock'
 import { startOfDay } from '../content/texts/time-labels'
 import { IconButton } from '../kit/IconButton'

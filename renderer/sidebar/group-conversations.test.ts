@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ConversationIndexEntry } from '../../shared/conversation'
+import type { ConversationIndexEntry } from '../../shared/chat/conversation'
 import type { Project } from '../../shared/project'
 import { groupConversations } from './group-conversations'
 

@@ -1,4 +1,4 @@
-import type { ConversationIndexEntry } from '../../shared/conversation'
+import type { ConversationIndexEntry } from '../../shared/chat/conversation'
 import type { Project } from '../../shared/project'
 import { translate } from '../../shared/texts/translate'
 import { dateGroup } from '../content/texts/time-labels'

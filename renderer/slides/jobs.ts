@@ -1,4 +1,4 @@
-import { lookUp } from '../../shared/look-up'
+import { lookUp } from '../../shared/basics/look-up'
 import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/slides/jobs'
 import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'

@@ -1,4 +1,4 @@
-import type { Attachment } from '../../shared/conversation'
+import type { Attachment } from '../../shared/chat/conversation'
 
 /** Tells everyone who listens now; what is said while nobody listens is lost. */
 export interface Emitter<Value> {

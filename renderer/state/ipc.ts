@@ -1,7 +1,7 @@
 import type { Bridge } from '../../shared/bridge'
 import { pageNews, pageRequests } from '../../shared/channels'
 import type { Requests, Subscriptions } from '../../shared/channels/row'
-import type { ProviderEntry } from '../../shared/providers'
+import type { ProviderEntry } from '../../shared/models/providers'
 
 type Listen = (listener: () => void) => () => void
 type Service = Pick<ProviderEntry, 'baseURL' | 'apiKey' | 'format'>

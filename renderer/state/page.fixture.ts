@@ -1,10 +1,10 @@
 import { afterEach, beforeAll, beforeEach, vi } from 'vitest'
 import type { LiveReply } from '../../shared/channels/chat'
-import type { ChatRequest } from '../../shared/chat'
-import type { Conversation } from '../../shared/conversation'
+import type { ChatRequest } from '../../shared/chat/chat'
+import type { Conversation } from '../../shared/chat/conversation'
+import type { ChatEvent, TurnEvent } from '../../shared/chat/turn-events'
 import type { ConversationCron } from '../../shared/schedule'
-import { type Settings, settingsDefaults } from '../../shared/settings'
-import type { ChatEvent, TurnEvent } from '../../shared/turn-events'
+import { type Settings, settingsDefaults } from '../../shared/settings/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 
 export type Page = typeof import('.')

@@ -1,5 +1,5 @@
 /** What is open over and beside the thread. */
-import type { Message } from '../../shared/conversation'
+import type { Message } from '../../shared/chat/conversation'
 import {
   type ComposerFill,
   type ConfirmQuestion,

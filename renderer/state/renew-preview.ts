@@ -1,6 +1,6 @@
-import { type Attachment, attachmentUrl } from '../../shared/conversation'
-import type { ToolMeta } from '../../shared/tool'
-import type { FileToolMeta } from '../../shared/tool-cards'
+import { type Attachment, attachmentUrl } from '../../shared/chat/conversation'
+import type { ToolMeta } from '../../shared/tools/tool'
+import type { FileToolMeta } from '../../shared/tools/tool-cards'
 import { getStoreState, setStoreState } from './renderer-store'
 
 /** What is open at the side is never older than what the chat has just made: the user may be about to save it. */

@@ -1,4 +1,4 @@
-import type { Settings } from '../../shared/settings'
+import type { Settings } from '../../shared/settings/settings'
 import { saveOrKeep } from './failed-saves'
 import { ipcClient } from './ipc'
 import { getStoreState, setStoreState } from './renderer-store'

@@ -1,4 +1,4 @@
-import { randomId } from '../../shared/random-id'
+import { randomId } from '../../shared/basics/random-id'
 import { cleanIpcError } from './ipc'
 import type { Toast, ToastKind } from './renderer-state'
 import { getStoreState, setStoreState } from './renderer-store'

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { UsageStore } from '../../main/shell/data/usage/usage-store'
-import type { NewUsageRecord } from '../../shared/usage'
+import type { NewUsageRecord } from '../../shared/chat/usage'
 import { withRecord } from './usage'
 
 test('adding the records as they come gives the same book as the main process has', () => {

@@ -1,5 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import { dayKey } from '../../shared/format'
+import { dayKey } from '../../shared/basics/format'
 import {
   accumulateUsage,
   emptyUsageTotals,
@@ -7,7 +7,7 @@ import {
   type UsageStats,
   type UsageTotals,
   usageModelKey,
-} from '../../shared/usage'
+} from '../../shared/chat/usage'
 import { ipcClient } from './ipc'
 
 /**

@@ -1,4 +1,4 @@
-import { lookUp } from '../../shared/look-up'
+import { lookUp } from '../../shared/basics/look-up'
 import type { JobPayload, JobResult, JobType, StudioJob } from '../../shared/studio/jobs'
 import { bridge } from './bridge'
 import { runEditJob } from './edit/edit-job'

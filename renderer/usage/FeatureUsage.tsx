@@ -1,5 +1,5 @@
+import { accumulateUsage, type UsageStats, type UsageTotals } from '../../shared/chat/usage'
 import { translate } from '../../shared/texts/translate'
-import { accumulateUsage, type UsageStats, type UsageTotals } from '../../shared/usage'
 import { usageFeatureLabels } from '../content/texts/usage-texts'
 import { HelpIcon } from '../kit/icons'
 import { totalTokens } from '../state'

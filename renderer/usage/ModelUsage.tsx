@@ -1,6 +1,6 @@
-import { formatCompact, formatInteger } from '../../shared/format'
+import { formatCompact, formatInteger } from '../../shared/basics/format'
+import type { UsageStats, UsageTotals } from '../../shared/chat/usage'
 import { translate } from '../../shared/texts/translate'
-import type { UsageStats, UsageTotals } from '../../shared/usage'
 import { joinFacts } from '../content/texts/join-facts'
 import { mediaUsageText } from '../content/texts/usage-texts'
 import { totalTokens, type UsageRangeTotals } from '../state'

@@ -1,4 +1,4 @@
-import { formatCompact } from '../../shared/format'
+import { formatCompact } from '../../shared/basics/format'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
 import { totalTokens } from '../state'

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
+import type { UsageStats } from '../../shared/chat/usage'
 import { translate } from '../../shared/texts/translate'
-import type { UsageStats } from '../../shared/usage'
 import { mediaUsageText } from '../content/texts/usage-texts'
 import { Button } from '../kit/Button'
 import { SegmentedControl } from '../kit/forms/SegmentedControl'

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { formatCompact, formatInteger } from '../../shared/format'
+import { formatCompact, formatInteger } from '../../shared/basics/format'
+import type { UsageTotals } from '../../shared/chat/usage'
 import { translate } from '../../shared/texts/translate'
-import type { UsageTotals } from '../../shared/usage'
 import { totalTokens } from '../state'
 import './UsageTable.css'
 

@@ -1,6 +1,6 @@
-import { formatCompact } from '../../shared/format'
+import { formatCompact } from '../../shared/basics/format'
+import type { UsageTotals } from '../../shared/chat/usage'
 import { translate } from '../../shared/texts/translate'
-import type { UsageTotals } from '../../shared/usage'
 import { StatCell, StatCells } from '../content/StatCell'
 import { totalTokens } from '../state'
 import { shareText } from './texts'

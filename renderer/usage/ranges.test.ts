@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { UsageStats } from '../../shared/usage'
+import type { UsageStats } from '../../shared/chat/usage'
 import { isLabelled, usageBars, usageRangeDays } from './ranges'
 
 const book = (...days: string[]): Pick<UsageStats, 'days'> => ({ days: Object.fromEntries(days.map(day => [day, {}])) })

@@ -1,6 +1,6 @@
-import { dayKey, dayKeyLabel, twoDigits } from '../../shared/format'
+import { dayKey, dayKeyLabel, twoDigits } from '../../shared/basics/format'
+import { accumulateUsage, type UsageStats, type UsageTotals } from '../../shared/chat/usage'
 import { translate } from '../../shared/texts/translate'
-import { accumulateUsage, type UsageStats, type UsageTotals } from '../../shared/usage'
 
 export type UsageRange = 'today' | '7d' | '30d' | 'all'
 

@@ -1,4 +1,4 @@
-import type { MessageVariant } from '../../shared/conversation'
+import type { MessageVariant } from '../../shared/chat/conversation'
 import { useClock } from '../content/texts/clock'
 import { estimateStreamTokens } from '../content/texts/usage-texts'
 import { type RendererState, useStore } from '../state'

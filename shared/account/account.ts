@@ -1,5 +1,5 @@
-import type { ApiFormat, TokenPrice } from '../providers'
-import { clamp } from '../values'
+import { clamp } from '../basics/values'
+import type { ApiFormat, TokenPrice } from '../models/providers'
 
 /** The account with the maker of the program, and the models that can be had through it. Money is in millionths of a yuan. */
 

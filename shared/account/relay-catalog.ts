@@ -1,4 +1,4 @@
-import type { ApiFormat, TokenPrice } from '../providers'
+import type { ApiFormat, TokenPrice } from '../models/providers'
 
 /**
  * What the relay sells: models bought from upstream services, at their cost times one multiplier. The account service

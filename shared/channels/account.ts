@@ -17,7 +17,7 @@ import type {
   UpstreamTarget,
   UpstreamTestAnswer,
 } from '../account/relay-catalog'
-import type { ApiFormat } from '../providers'
+import type { ApiFormat } from '../models/providers'
 import { ask, tell } from './row'
 
 export const accountRequests = {

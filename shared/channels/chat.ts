@@ -1,10 +1,10 @@
-import type { ChatRequest } from '../chat'
+import type { ChatRequest } from '../chat/chat'
+import type { ReplyTarget } from '../chat/reply-target'
+import type { ChatEvent, SteerMessage, TimedEvent } from '../chat/turn-events'
 import type { VideoFacts } from '../media/media-item'
 import type { ProviderMessage } from '../models/provider-messages'
-import type { ModelCaps, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../providers'
-import type { ReplyTarget } from '../reply-target'
-import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../tool'
-import type { ChatEvent, SteerMessage, TimedEvent } from '../turn-events'
+import type { ModelCaps, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../models/providers'
+import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../tools/tool'
 import { ask, tell } from './row'
 
 /** What a page that was reloaded needs to take up a running answer again. */

@@ -1,4 +1,4 @@
-import type { ComputerCheckResult } from '../computer'
+import type { ComputerCheckResult } from '../tools/computer'
 import { ask } from './row'
 
 /** The assistant works in other programs, with mouse and keyboard. */

@@ -1,4 +1,4 @@
-import type { Attachment, Conversation, ConversationIndexEntry, ConversationStats } from '../conversation'
+import type { Attachment, Conversation, ConversationIndexEntry, ConversationStats } from '../chat/conversation'
 import { ask } from './row'
 
 /** A new conversation that goes on from an earlier message, with that message's text and attachments to edit. */

@@ -1,4 +1,4 @@
-import type { BackgroundGenEvent, GenRetryRequest } from '../generation'
+import type { BackgroundGenEvent, GenRetryRequest } from '../chat/generation'
 import { ask, tell } from './row'
 
 export const generationRequests = {

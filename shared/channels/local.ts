@@ -1,6 +1,6 @@
-import type { KilnorCheckResult, KilnorFamily, KilnorInstallOptions, KilnorState } from '../kilnor'
+import type { KilnorCheckResult, KilnorFamily, KilnorInstallOptions, KilnorState } from '../models/kilnor'
 import type { HardwareInfo, LoadedLocalModel, LocalModelStatus } from '../models/local-models'
-import type { ProviderEntry } from '../providers'
+import type { ProviderEntry } from '../models/providers'
 import { ask, tell } from './row'
 
 type LocalService = Pick<ProviderEntry, 'baseURL' | 'preset'>

@@ -1,4 +1,4 @@
-import type { Settings } from '../settings'
+import type { Settings } from '../settings/settings'
 import { ask } from './row'
 
 export const settingsRequests = {

@@ -1,5 +1,5 @@
 import type { SpeechModel, SttState } from '../speech/offline-models'
-import type { SubtitleCue } from '../tool-cards'
+import type { SubtitleCue } from '../tools/tool-cards'
 import { ask, tell } from './row'
 
 export interface Transcript {

@@ -1,4 +1,4 @@
-import type { UsageRecord, UsageStats } from '../usage'
+import type { UsageRecord, UsageStats } from '../chat/usage'
 import { ask, tell } from './row'
 
 export const usageRequests = {

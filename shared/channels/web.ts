@@ -1,4 +1,4 @@
-import type { Settings } from '../settings'
+import type { Settings } from '../settings/settings'
 import type { SearchHit } from '../workspace'
 import { ask } from './row'
 

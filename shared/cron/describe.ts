@@ -1,5 +1,5 @@
 /** Schedules in words, for the user and for the model. */
-import { dayKey, dayKeyLabel, formatClock, monthLabel } from '../format'
+import { dayKey, dayKeyLabel, formatClock, monthLabel } from '../basics/format'
 import type { ConversationCron, ScheduledTask, TaskSchedule } from '../schedule'
 import { translate } from '../texts/translate'
 import { cronFields, parseCron } from './cron'

@@ -1,5 +1,5 @@
+import { asText, fieldsOf, numberBetween } from '../basics/values'
 import type { TaskSchedule } from '../schedule'
-import { asText, fieldsOf, numberBetween } from '../values'
 import { lastCronMatch } from './cron'
 
 /** Null for what has no rhythm: a task that runs once, or by hand. */

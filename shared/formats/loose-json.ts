@@ -1,4 +1,4 @@
-import { jsonIn } from '../values'
+import { jsonIn } from '../basics/values'
 
 /** JSON as it stands in files that people edit: with comments, and commas at the end. Undefined when it is none. */
 export function parseLooseJson(text: string): unknown {

@@ -1,4 +1,4 @@
-import type { OverlayState } from '../computer'
+import type { OverlayState } from '../tools/computer'
 import { type HelperTable, message } from './table'
 
 /** The page above all windows that tells what the model is doing with the computer. */

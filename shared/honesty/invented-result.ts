@@ -1,4 +1,4 @@
-import type { ToolName } from '../tool-facts'
+import type { ToolName } from '../tools/tool-facts'
 import { factsIn, finished, notSearched, searched, theWeb } from './statements'
 import { asksFor, givesOrder, ordersText } from './wishes'
 

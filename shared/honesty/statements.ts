@@ -1,4 +1,4 @@
-import { anyOf } from '../any-of'
+import { anyOf } from '../basics/any-of'
 import { clausesOf } from './clauses'
 
 /** Questions, offers, conditions, advice, and what was not done. */

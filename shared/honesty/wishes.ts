@@ -1,4 +1,4 @@
-import { anyOf } from '../any-of'
+import { anyOf } from '../basics/any-of'
 import { clausesOf } from './clauses'
 
 /** Who asks how, or what something is, wants an answer and nothing done. */

@@ -1,5 +1,5 @@
-import { plainName } from '../file-types'
-import { firstFree } from '../first-free'
+import { plainName } from '../basics/file-types'
+import { firstFree } from '../basics/first-free'
 import { isCompoundFile } from '../office/compound-file'
 import { internetMail } from './internet-mail'
 import { outlookMail } from './outlook-mail'

@@ -1,4 +1,4 @@
-import { momentText } from '../sent-note'
+import { momentText } from '../model-texts/sent-note'
 
 /** What one of Outlook's files says under the number of a property. Where it says nothing, texts are empty and others 0. */
 export interface ItemFacts {

@@ -1,7 +1,7 @@
 /** Servers as people and other applications write them down. */
-import { lowerCaseId } from '../random-id'
-import type { McpAddress, McpProgram, McpServerConfig } from '../settings'
-import { asText, fieldsOf, isRecord } from '../values'
+import { lowerCaseId } from '../basics/random-id'
+import { asText, fieldsOf, isRecord } from '../basics/values'
+import type { McpAddress, McpProgram, McpServerConfig } from '../settings/settings'
 
 /** How a server is reached, without what the user has chosen for it. */
 export type McpTransport =

@@ -1,4 +1,4 @@
-import type { McpServerConfig } from '../settings'
+import type { McpServerConfig } from '../settings/settings'
 
 /** How a configured tool server is doing. */
 export interface McpServerState {

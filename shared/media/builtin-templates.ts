@@ -1,4 +1,4 @@
-import type { GenerationApi, VideoApiTemplate } from '../providers'
+import type { GenerationApi, VideoApiTemplate } from '../models/providers'
 
 /** A part of an Ark request that is there when its variable is filled. */
 const arkPart = (type: string, variable: string, role: string) => ({

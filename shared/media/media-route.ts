@@ -1,7 +1,7 @@
 import { enabledModels } from '../models/model-choice'
 import { isImageModelEntry, isVideoModelEntry } from '../models/model-kinds'
-import type { GenerationApi, ModelChoice, VideoApiTemplate } from '../providers'
-import type { MediaModelSetting, Settings } from '../settings'
+import type { GenerationApi, ModelChoice, VideoApiTemplate } from '../models/providers'
+import type { MediaModelSetting, Settings } from '../settings/settings'
 import { builtinVideoTemplates } from './builtin-templates'
 import { type VideoSpec, videoApiOf, videoSpecFor } from './video-spec'
 

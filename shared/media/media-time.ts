@@ -1,4 +1,4 @@
-import { twoDigits } from '../format'
+import { twoDigits } from '../basics/format'
 
 /** 65 → "1:05". */
 export function formatMinutesSeconds(seconds: number): string {

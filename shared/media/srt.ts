@@ -1,5 +1,5 @@
 /** Subtitle files. */
-import type { SubtitleCue } from '../tool-cards'
+import type { SubtitleCue } from '../tools/tool-cards'
 import { formatSrtTime } from './media-time'
 
 export function writeSrt(cues: SubtitleCue[]): string {

@@ -1,6 +1,6 @@
+import { oneLine } from '../basics/values'
 import type { ContentPart } from '../models/provider-messages'
 import { translate } from '../texts/translate'
-import { oneLine } from '../values'
 import type { VideoFacts } from './media-item'
 
 /** Tells of a video what was seen and heard in it. Without a frame size no frames are shown. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { GenParamKey } from '../generation'
-import type { ModelEntry } from '../providers'
+import type { GenParamKey } from '../chat/generation'
+import type { ModelEntry } from '../models/providers'
 import { coerceGenParam, parseDurations, specForApi, videoSpecFor } from './video-spec'
 import { isPlainAgreement, parseVideoSettingsText } from './video-wishes'
 

@@ -1,6 +1,13 @@
-import type { GenParamKey, GenParams, VideoSpecParam } from '../generation'
-import { lookUp } from '../look-up'
-import type { GenerationApi, ModelCaps, ModelChoice, ModelEntry, ProviderEntry, VideoApiTemplate } from '../providers'
+import { lookUp } from '../basics/look-up'
+import type { GenParamKey, GenParams, VideoSpecParam } from '../chat/generation'
+import type {
+  GenerationApi,
+  ModelCaps,
+  ModelChoice,
+  ModelEntry,
+  ProviderEntry,
+  VideoApiTemplate,
+} from '../models/providers'
 
 /** What a generation service lets us choose for one of its models. */
 export interface VideoSpec {

@@ -1,4 +1,4 @@
-import type { GenParamKey, GenParams, VideoSpecParam } from '../generation'
+import type { GenParamKey, GenParams, VideoSpecParam } from '../chat/generation'
 import { coerceGenParam, type VideoSpec } from './video-spec'
 
 /** Ways to name a setting in a sentence, each with the value that it means. The first that is found counts. */

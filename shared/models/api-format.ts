@@ -1,4 +1,4 @@
-import type { ApiFormat, ProviderEntry } from '../providers'
+import type { ApiFormat, ProviderEntry } from './providers'
 
 /** The call style of a service. A single model may have its own. */
 export function apiFormatOf({

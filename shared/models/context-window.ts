@@ -1,5 +1,5 @@
-import type { ModelEntry } from '../providers'
 import { claudeVersionOf } from './claude-version'
+import type { ModelEntry } from './providers'
 
 /** How much a model reads at once, and how we know. */
 export interface ContextWindow {

@@ -1,4 +1,4 @@
-import { anyOf } from '../any-of'
+import { anyOf } from '../basics/any-of'
 
 /** How deep a model thinks before it answers: one scale for all services, lowest first. */
 export const effortLevels = ['none', 'low', 'medium', 'high', 'xhigh', 'max'] as const

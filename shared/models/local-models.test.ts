@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { PowerMode } from '../power'
-import type { ProviderEntry } from '../providers'
-import { type LocalHelper, settingsDefaults } from '../settings'
+import type { PowerMode } from '../settings/power'
+import { type LocalHelper, settingsDefaults } from '../settings/settings'
 import { activeHelperModel, localHelperCandidates, pickHelperModel } from './local-models'
+import type { ProviderEntry } from './providers'
 
 function settingsWith(models: string[], helper?: Partial<LocalHelper>) {
   const provider: ProviderEntry = {

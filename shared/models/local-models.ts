@@ -1,8 +1,8 @@
-import type { PowerMode } from '../power'
-import type { ModelChoice, ProviderEntry } from '../providers'
-import type { Settings } from '../settings'
+import type { PowerMode } from '../settings/power'
+import type { Settings } from '../settings/settings'
 import { isOllamaEndpoint, staysHere } from './endpoints'
 import { enabledModels } from './model-choice'
+import type { ModelChoice, ProviderEntry } from './providers'
 
 export interface GraphicsCard {
   name: string

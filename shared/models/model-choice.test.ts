@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import type { ModelEntry, ProviderEntry } from '../providers'
-import { settingsDefaults } from '../settings'
+import { settingsDefaults } from '../settings/settings'
 import { activeHelperModel, localHelperCandidates, pickHelperModel } from './local-models'
 import { hasUsableModel, resolveModelChoice } from './model-choice'
 import { modelLabel, rebuildModelLabels } from './model-labels'
 import { needsApiKey, newModelEntry, newProviderFromPreset, providerPresets } from './provider-presets'
+import type { ModelEntry, ProviderEntry } from './providers'
 
 const entry = (preset: string, models: (string | ModelEntry)[], more: Partial<ProviderEntry> = {}): ProviderEntry => ({
   ...{ id: preset, name: preset, preset, baseURL: 'https://service/v1', apiKey: '', enabled: true },

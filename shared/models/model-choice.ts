@@ -1,6 +1,6 @@
-import type { ModelChoice, ModelRef } from '../providers'
-import type { Settings } from '../settings'
+import type { Settings } from '../settings/settings'
 import { needsApiKey } from './provider-presets'
+import type { ModelChoice, ModelRef } from './providers'
 
 /** Every model that can be picked, in the order of the settings. */
 export function enabledModels({ providers }: Pick<Settings, 'providers'>): ModelChoice[] {

@@ -1,5 +1,4 @@
 import { afterEach, expect, it } from 'vitest'
-import type { ModelCaps, ProviderEntry } from '../providers'
 import {
   isMediaModel,
   isPictureModel,
@@ -8,6 +7,7 @@ import {
   mediaKindOf,
   registerModelCaps,
 } from './model-kinds'
+import type { ModelCaps, ProviderEntry } from './providers'
 
 const model = (id: string, caps?: ModelCaps) => ({ id, enabled: true, vision: false, caps })
 

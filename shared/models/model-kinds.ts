@@ -1,5 +1,5 @@
-import { anyOf } from '../any-of'
-import type { ModelEntry, ProviderEntry } from '../providers'
+import { anyOf } from '../basics/any-of'
+import type { ModelEntry, ProviderEntry } from './providers'
 
 /**
  * Which models make pictures, videos or sound instead of chatting, and what kind of medium a file is. Services rarely

@@ -1,4 +1,4 @@
-import type { ProviderEntry } from '../providers'
+import type { ProviderEntry } from './providers'
 
 /** Names that the account service gives its models, by service and id, and by id alone where only one service has it. */
 const labels = new Map<string, string>()

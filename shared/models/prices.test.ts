@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ModelEntry } from '../providers'
 import { estimateVideoCost, mediaPriceFullText, mediaPriceShort, tokenPriceText } from './prices'
+import type { ModelEntry } from './providers'
 
 const priced = (prices: Partial<ModelEntry>): ModelEntry => ({ id: 'm', enabled: true, vision: false, ...prices })
 

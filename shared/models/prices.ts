@@ -1,7 +1,7 @@
-import type { GenParams } from '../generation'
-import { lookUp } from '../look-up'
-import type { MediaPrice, ModelEntry } from '../providers'
+import { lookUp } from '../basics/look-up'
+import type { GenParams } from '../chat/generation'
 import { translate } from '../texts/translate'
+import type { MediaPrice, ModelEntry } from './providers'
 
 /** Prices of models, as services report them. Amounts are yuan, unless a symbol comes with them. */
 

@@ -1,6 +1,6 @@
-import type { ModelEntry, ProviderEntry } from '../providers'
-import { randomId } from '../random-id'
+import { randomId } from '../basics/random-id'
 import { translate } from '../texts/translate'
+import type { ModelEntry, ProviderEntry } from './providers'
 
 /** A model service that we know how to set up. */
 export interface ProviderPreset {

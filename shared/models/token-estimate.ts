@@ -1,5 +1,5 @@
-import type { ToolDeclaration } from '../tool'
-import { clamp } from '../values'
+import { clamp } from '../basics/values'
+import type { ToolDeclaration } from '../tools/tool'
 import type { ContentPart, ProviderMessage } from './provider-messages'
 import { textPart } from './provider-messages'
 

@@ -1,4 +1,4 @@
-import { lookUp } from '../look-up'
+import { lookUp } from '../basics/look-up'
 import { translate } from '../texts/translate'
 import { Prefixes } from './namespaces'
 

@@ -1,4 +1,4 @@
-import { lookUp } from '../look-up'
+import { lookUp } from '../basics/look-up'
 import { type Area, lastColumn, lastRow, type Node, parseFormula } from './formula'
 import { type FunctionOfMany, functionsOfMany, takesOne } from './functions/many'
 import { functionsOfOne, meetsErrors } from './functions/one'

@@ -1,4 +1,4 @@
-import { clamp } from '../values'
+import { clamp } from '../basics/values'
 
 /** Exactly "#" and six hexadecimal digits. */
 export function isHexColor(value: unknown): value is string {

@@ -1,4 +1,4 @@
-import { lookUp } from '../look-up'
+import { lookUp } from '../basics/look-up'
 import type { MarkFont, ParagraphMark, ParagraphShape, TextPara, TextRun } from './elements'
 import { hasChinese } from './fonts'
 import type { BulletMark, DeckTheme } from './themes'

@@ -1,5 +1,5 @@
 // A theme's colours are those of a house only if its people draw in them: many a file still has those that Office began it with.
-import { lookUp } from '../look-up'
+import { lookUp } from '../basics/look-up'
 import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../office/xml'
 import { chroma, isHexColor } from './colors'
 import type { TemplateDesign, TemplateParts } from './template'

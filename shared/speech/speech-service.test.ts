@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProviderEntry } from '../providers'
+import type { ProviderEntry } from '../models/providers'
 import { pickSpeechService } from './speech-service'
 
 /** A model with "!" before it is switched off. */

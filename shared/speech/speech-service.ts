@@ -1,7 +1,7 @@
 /** Who turns speech into text. Main process and pages decide it alike. */
-import { anyOf } from '../any-of'
-import type { ProviderEntry } from '../providers'
-import type { Settings } from '../settings'
+import { anyOf } from '../basics/any-of'
+import type { ProviderEntry } from '../models/providers'
+import type { Settings } from '../settings/settings'
 
 /** `voice.providerId` of the offline recogniser. */
 export const offlineProviderId = 'local'

@@ -1,4 +1,4 @@
-import type { SubtitleCue } from '../tool-cards'
+import type { SubtitleCue } from '../tools/tool-cards'
 
 /**
  * An edit as the studio gets it. Times are seconds. Sources are named by their keys, which are the ids of the media

@@ -1,5 +1,5 @@
-import { searchable } from '../plain-signs'
-import { ellipsize } from '../values'
+import { ellipsize } from '../basics/values'
+import { searchable } from '../edits/plain-signs'
 import { plainNumber, tablesIn } from './read-tables'
 
 export interface ColumnSums {

@@ -1,4 +1,4 @@
-import type { Conversation } from '../../shared/conversation'
+import type { Conversation } from '../../shared/chat/conversation'
 import type { Language } from '../../shared/texts/translate'
 import { scriptOf } from './topics'
 

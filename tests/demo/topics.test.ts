@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { sentNote } from '../../shared/model-texts/sent-note'
+import { textBlock } from '../../shared/model-texts/text-block'
 import type { ProviderMessage } from '../../shared/models/provider-messages'
-import { sentNote } from '../../shared/sent-note'
-import { textBlock } from '../../shared/text-block'
 import { nextActs } from '../services/model'
 import { demoAnswer, scriptOf } from './topics'
 

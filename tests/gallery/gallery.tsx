@@ -29,7 +29,7 @@ import { TooltipLayer } from '../../renderer/kit/layers/TooltipLayer'
 import { LogoIcon, SparkLogo } from '../../renderer/kit/logo/SparkLogo'
 import { Collapse } from '../../renderer/kit/motion/Collapse'
 import { askConfirm, setPaletteOpen, setStoreState, showToast } from '../../renderer/state'
-import type { ConversationIndexEntry } from '../../shared/conversation'
+import type { ConversationIndexEntry } from '../../shared/chat/conversation'
 import { setLanguage } from '../../shared/texts/translate'
 import './gallery.css'
 

@@ -5,7 +5,7 @@ import type {
   MessagePart,
   SentMessage,
   ToolPart,
-} from '../../shared/conversation'
+} from '../../shared/chat/conversation'
 
 /** The words in the language of the window. */
 export type Say = (zh: string, en: string) => string

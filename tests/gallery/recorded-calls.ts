@@ -1,5 +1,11 @@
-import type { Conversation, ToolPart } from '../../shared/conversation'
-import type { BrowserToolMeta, ComputerMeta, LoadToolsMeta, McpToolMeta, SkillToolMeta } from '../../shared/tool-cards'
+import type { Conversation, ToolPart } from '../../shared/chat/conversation'
+import type {
+  BrowserToolMeta,
+  ComputerMeta,
+  LoadToolsMeta,
+  McpToolMeta,
+  SkillToolMeta,
+} from '../../shared/tools/tool-cards'
 import { answer, chat, picture, type Say, screen, sent, text, tool } from './record'
 
 function mcp(args: object, meta: Partial<McpToolMeta>, more: Partial<ToolPart> = {}): ToolPart {

@@ -1,5 +1,5 @@
-import type { Conversation, ToolPart } from '../../shared/conversation'
-import type { DrawToolMeta, PdfToolMeta, SlidesToolMeta, VideoToolMeta } from '../../shared/tool-cards'
+import type { Conversation, ToolPart } from '../../shared/chat/conversation'
+import type { DrawToolMeta, PdfToolMeta, SlidesToolMeta, VideoToolMeta } from '../../shared/tools/tool-cards'
 import clip from './clip.webm?url'
 import { answer, chat, drawing, type Say, sent, text, tool } from './record'
 

@@ -1,4 +1,4 @@
-import type { Conversation, ToolPart } from '../../shared/conversation'
+import type { Conversation, ToolPart } from '../../shared/chat/conversation'
 import type { CommandMeta, DiffRow, FileChangeMeta, FileOperation } from '../../shared/workspace'
 import { answer, chat, type Say, sent, text, tool } from './record'
 

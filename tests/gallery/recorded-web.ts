@@ -1,5 +1,5 @@
 import type { PassageMatch } from '../../shared/channels/web'
-import type { Conversation, ToolPart } from '../../shared/conversation'
+import type { Conversation, ToolPart } from '../../shared/chat/conversation'
 import type { FetchMeta, SearchHit, SearchMeta } from '../../shared/workspace'
 import { answer, chat, type Say, sent, text, tool } from './record'
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { newSentMessage } from '../../shared/conversation'
+import { newSentMessage } from '../../shared/chat/conversation'
 import { type ProgramOptions, type RunningProgram, startProgram } from './program'
 import { removeFolder } from './remove-folder'
 

@@ -15,7 +15,7 @@ import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { findBrowser } from '../../desktop/browser/launch'
 import { startNode, windowsPath } from '../../scripts/windows.mjs'
-import type { Settings } from '../../shared/settings'
+import type { Settings } from '../../shared/settings/settings'
 import { openDisplay } from './display'
 import { removeFolder } from './remove-folder'
 

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import type { McpAddress, McpProgram } from '../../shared/settings'
+import type { McpAddress, McpProgram } from '../../shared/settings/settings'
 
 const script = join(import.meta.dirname, 'mcp-server.mjs')
 

@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import { buffer } from 'node:stream/consumers'
-import type { ModelEntry } from '../../shared/providers'
+import type { ModelEntry } from '../../shared/models/providers'
 import { practicePicture, sendClip } from './media-files'
 
 /**

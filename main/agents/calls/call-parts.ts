@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tool'
+import type { ToolResult } from '../../../shared/tools/tool'
 
 /** How all agent tools read their arguments and give their answers. */
 

@@ -1,6 +1,6 @@
 import type { AgentKind } from '../../../shared/agents'
-import { narrowest, termsOf } from '../../../shared/leave'
-import { numberBetween } from '../../../shared/values'
+import { numberBetween } from '../../../shared/basics/values'
+import { narrowest, termsOf } from '../../../shared/tools/leave'
 import type { Turn, TurnAgent } from '../../chat'
 import { forkKindName } from '../kinds/builtin-kinds'
 import { kindSources, loadAgentKinds } from '../kinds/find-kinds'

@@ -1,4 +1,4 @@
-import type { FunctionTool, ToolResult } from '../../../shared/tool'
+import type { FunctionTool, ToolResult } from '../../../shared/tools/tool'
 import type { ToolOffer, ToolRun, Turn } from '../../chat'
 import { agentModelChoices } from '../kinds/sub-agent-model'
 import type { AgentServices } from '../services'

@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tool'
-import { failedCall } from '../../../shared/tool-failure'
+import type { ToolResult } from '../../../shared/tools/tool'
+import { failedCall } from '../../../shared/tools/tool-failure'
 import { type Refusal, refused } from './call-parts'
 
 export const agentsUnavailable = (): Refusal => [

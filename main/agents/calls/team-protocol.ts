@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tool'
-import { failedCall } from '../../../shared/tool-failure'
+import type { ToolResult } from '../../../shared/tools/tool'
+import { failedCall } from '../../../shared/tools/tool-failure'
 import { newTaskId } from '../../workspace'
 import type { AgentRun } from '../registry/agent-run'
 import { asData } from '../words/as-data'

@@ -1,7 +1,7 @@
 import type { AgentKind } from '../../../shared/agents'
-import type { FunctionTool } from '../../../shared/tool'
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
-import { ellipsize, oneLine } from '../../../shared/values'
+import { ellipsize, oneLine } from '../../../shared/basics/values'
+import type { FunctionTool } from '../../../shared/tools/tool'
+import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { forkKindName } from '../kinds/builtin-kinds'
 import { paragraphs } from '../words/round-end'
 

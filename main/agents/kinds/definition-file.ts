@@ -1,4 +1,5 @@
 import type { AgentKind } from '../../../shared/agents'
+import { clamp, ellipsize, oneLine } from '../../../shared/basics/values'
 import {
   frontMatterLine,
   frontMatterList,
@@ -6,7 +7,6 @@ import {
   writeFrontMatter,
 } from '../../../shared/formats/front-matter'
 import { effortLevels } from '../../../shared/models/effort'
-import { clamp, ellipsize, oneLine } from '../../../shared/values'
 import { isReservedKindName } from './builtin-kinds'
 
 export const memoryScopes = ['user', 'project', 'local'] as const

@@ -1,7 +1,7 @@
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { AgentKind } from '../../../shared/agents'
-import type { Settings } from '../../../shared/settings'
+import type { Settings } from '../../../shared/settings/settings'
 import { entriesIn, ParsedFiles } from '../../shell'
 import { builtinAgentKinds, generalKind } from './builtin-kinds'
 import { parseAgentDefinition } from './definition-file'

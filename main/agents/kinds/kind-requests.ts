@@ -1,11 +1,11 @@
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { basename, join, resolve, sep } from 'node:path'
 import type { AgentKind, AgentKindEntry } from '../../../shared/agents'
+import { firstFree } from '../../../shared/basics/first-free'
+import { asText, fieldsOf, listOf } from '../../../shared/basics/values'
 import { agentRequests } from '../../../shared/channels/agents'
-import { firstFree } from '../../../shared/first-free'
 import { parseFrontMatter } from '../../../shared/formats/front-matter'
 import { translate } from '../../../shared/texts/translate'
-import { asText, fieldsOf, listOf } from '../../../shared/values'
 import {
   answerRequests,
   comparablePath,

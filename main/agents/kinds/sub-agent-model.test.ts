@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { ChatRequest } from '../../../shared/chat'
-import type { ProviderEntry } from '../../../shared/providers'
-import { type Settings, settingsDefaults } from '../../../shared/settings'
+import type { ChatRequest } from '../../../shared/chat/chat'
+import type { ProviderEntry } from '../../../shared/models/providers'
+import { type Settings, settingsDefaults } from '../../../shared/settings/settings'
 import { callWith } from '../../models/model-call.fixture'
 import { agentModelChoices, chooseSubAgentModel, findConfiguredModel, type ModelWish } from './sub-agent-model'
 

@@ -1,12 +1,12 @@
-import type { ChatRequest } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat/chat'
 import { resolveContextWindow } from '../../../shared/models/context-window'
 import { type EffortLevel, effortRequestFields, pickEffort } from '../../../shared/models/effort'
 import { effortProfileFor } from '../../../shared/models/effort-profiles'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { enabledModels } from '../../../shared/models/model-choice'
 import { isMediaModel } from '../../../shared/models/model-kinds'
-import type { ModelChoice } from '../../../shared/providers'
-import type { Settings } from '../../../shared/settings'
+import type { ModelChoice } from '../../../shared/models/providers'
+import type { Settings } from '../../../shared/settings/settings'
 
 /** What the request of a sub-agent takes instead of its caller's. A field that is there but undefined is taken away. */
 export type ModelOverrides = Partial<

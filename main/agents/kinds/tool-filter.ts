@@ -1,5 +1,5 @@
 import type { AgentKind } from '../../../shared/agents'
-import { type ToolName, toolFacts } from '../../../shared/tool-facts'
+import { type ToolName, toolFacts } from '../../../shared/tools/tool-facts'
 
 /** Whether agents of a kind see a tool and may call it. `server`: the tool server that it comes from. */
 export function isToolAllowedForKind(kind: AgentKind, tool: string, server?: string): boolean {

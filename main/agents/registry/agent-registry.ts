@@ -1,6 +1,6 @@
 import { type AgentNote, type AgentsState, isAtWork } from '../../../shared/agents'
+import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { within } from '../../../shared/pacing/within'
-import type { ReplyTarget } from '../../../shared/reply-target'
 import type { AgentMail, TokenLedger, TurnAgent } from '../../chat'
 import { Signal } from '../../shell'
 import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'

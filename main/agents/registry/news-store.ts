@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { AgentNote } from '../../../shared/agents'
-import { shape } from '../../../shared/shape'
+import { shape } from '../../../shared/basics/shape'
 import {
   conversationIdPattern,
   LatestWriter,

@@ -1,5 +1,5 @@
 import type { AgentNote } from '../../../shared/agents'
-import type { ChatRequest } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat/chat'
 import { log } from '../../shell'
 import { newTaskId } from '../../workspace'
 import type { HeldNote } from './news-store'

@@ -1,5 +1,5 @@
 import type { AgentCall } from '../../../shared/agents'
-import type { TurnEvent } from '../../../shared/turn-events'
+import type { TurnEvent } from '../../../shared/chat/turn-events'
 
 /** Follows the events of one turn of an agent: what it has answered so far, and what it is doing. */
 export class ReplyCollector {

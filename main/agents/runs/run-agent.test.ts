@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { functionTool } from '../../../shared/tool-declaration'
+import { functionTool } from '../../../shared/tools/tool-declaration'
 import type { ToolFamily } from '../../chat'
 import { call, convId, repositoryOf, startAgents, textsIn, toolsIn } from '../agents.fixture'
 import type { Agents } from '../setup'

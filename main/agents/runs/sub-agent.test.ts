@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { ChatEvent } from '../../../shared/turn-events'
+import type { ChatEvent } from '../../../shared/chat/turn-events'
 import { lacks } from '../../../tests/lacks'
 import { planTools } from '../../chat'
 import { agent, call, convId, folderOf, git, repositoryOf, startAgents, textsIn, toolsIn } from '../agents.fixture'

@@ -1,7 +1,7 @@
 import type { AgentKind } from '../../../shared/agents'
+import type { AgentEvent, TurnEvent } from '../../../shared/chat/turn-events'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
-import type { AgentEvent, TurnEvent } from '../../../shared/turn-events'
 import type { AgentMail, TokenLedger, Turn } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
 import { type AgentRunStore, log } from '../../shell'

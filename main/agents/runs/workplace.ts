@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
-import { modeOf, termsOf } from '../../../shared/leave'
-import { messageOf } from '../../../shared/values'
+import { messageOf } from '../../../shared/basics/values'
+import { modeOf, termsOf } from '../../../shared/tools/leave'
 import type { Worktree } from '../../../shared/workspace'
 import type { AgentSteps, SubRun, Turn } from '../../chat'
 import { existingFolders, log } from '../../shell'

@@ -1,5 +1,5 @@
 import type { TeamTask } from '../../../shared/agents'
-import { isRecord } from '../../../shared/values'
+import { isRecord } from '../../../shared/basics/values'
 
 /** As an owner and creator. No teammate may take it. */
 export const teamLeadName = 'lead'

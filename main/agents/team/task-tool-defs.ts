@@ -1,4 +1,4 @@
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { taskStatuses } from './task-list'
 
 const { text, choice, list } = toolArgument

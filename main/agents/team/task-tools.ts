@@ -1,6 +1,6 @@
 import { isAtWork, type TeamTask, type TeamTaskMeta } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tool'
+import type { ToolResult } from '../../../shared/tools/tool'
 import type { TurnAgent } from '../../chat'
 import { type Args, mistake, type Refusal, textIn } from '../calls/call-parts'
 import type { Caller } from '../calls/caller'

@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TeamTask, TeamTasksState } from '../../../shared/agents'
-import { fieldsOf, listOf, oneOf } from '../../../shared/values'
+import { fieldsOf, listOf, oneOf } from '../../../shared/basics/values'
 import { conversationIdPattern, lateWrites, readJsonFile, writeFileAtomic } from '../../shell'
 import { BrokenRule, TaskList } from './task-list'
 

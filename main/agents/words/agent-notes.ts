@@ -1,5 +1,5 @@
 import type { AgentNote, AgentNoteView } from '../../../shared/agents'
-import { ownNote } from '../../../shared/own-notes'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import { asData } from './as-data'
 
 type Note = Omit<AgentNote, 'id'>

@@ -1,4 +1,4 @@
-import { ownNote } from '../../../shared/own-notes'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 
 /** The blocks in which notes reach a model. */
 const blockTag =

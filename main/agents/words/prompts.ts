@@ -1,6 +1,6 @@
 import type { AgentKind } from '../../../shared/agents'
-import { dayKey } from '../../../shared/format'
-import { ownNote } from '../../../shared/own-notes'
+import { dayKey } from '../../../shared/basics/format'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 
 /** What an agent is told about itself. */
 

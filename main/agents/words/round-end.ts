@@ -1,6 +1,6 @@
 import type { AgentNote } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tool'
+import type { ToolResult } from '../../../shared/tools/tool'
 import type { AgentRun } from '../registry/agent-run'
 import type { EndReason } from '../registry/round'
 

@@ -1,6 +1,6 @@
 /** What an element is to a person: whether it is seen, what kind of thing it is, and whether it is there to be pressed. */
-import { lookUp } from '../../../shared/look-up'
-import { ellipsize, oneLine } from '../../../shared/values'
+import { lookUp } from '../../../shared/basics/look-up'
+import { ellipsize, oneLine } from '../../../shared/basics/values'
 
 const tagRoles: Record<string, string> = {
   button: 'button',

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { HiddenPage, Picture } from '../../../desktop'
+import { lookUp } from '../../../shared/basics/look-up'
 import type { BrowserTabState } from '../../../shared/browser'
-import { lookUp } from '../../../shared/look-up'
 import { within } from '../../../shared/pacing/within'
 import type { Point } from '../in-page/records'
 import { normalizeAddress } from './address'

@@ -1,4 +1,4 @@
-import type { BrowserToolMeta } from '../../../shared/tool-cards'
+import type { BrowserToolMeta } from '../../../shared/tools/tool-cards'
 import type { ToolCard } from '../../chat'
 import type { AttachmentStore } from '../../shell'
 import type { BrowserTab } from '../tabs/tab'

@@ -1,5 +1,5 @@
-import type { ToolDeclaration } from '../../../shared/tool'
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+import type { ToolDeclaration } from '../../../shared/tools/tool'
+import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 
 const { text, number, integer, flag, choice } = toolArgument
 

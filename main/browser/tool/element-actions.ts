@@ -1,8 +1,8 @@
 /** Actions on one element of the page. Whichever of them could send or pay asks the user first. */
 import { setTimeout as sleep } from 'node:timers/promises'
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
+import { asText, ellipsize, numberBetween } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { asText, ellipsize, numberBetween } from '../../../shared/values'
 import type { ElementLocation } from '../in-page/records'
 import { type Action, ActionFailure, type BrowserCall } from './browser-call'
 import { confirmBrowserSubmit } from './confirm-submit'

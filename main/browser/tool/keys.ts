@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 
 const browserKeyNames: Record<string, string> = {
   enter: 'Enter',

@@ -1,7 +1,7 @@
 /** Actions on the page as a whole. */
 import { setTimeout as sleep } from 'node:timers/promises'
+import { asText, clamp, ellipsize } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { asText, clamp, ellipsize } from '../../../shared/values'
 import { normalizeAddress } from '../tabs/address'
 import { type Action, ActionFailure, type BrowserCall } from './browser-call'
 import { missing, refIn } from './element-actions'

@@ -1,4 +1,4 @@
-import { anyOf } from '../../../shared/any-of'
+import { anyOf } from '../../../shared/basics/any-of'
 import { translate } from '../../../shared/texts/translate'
 import type { ElementLocation } from '../in-page/records'
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import sharp from 'sharp'
 import { describe, expect, test, vi } from 'vitest'
-import type { BrowserApproval } from '../../../shared/tool'
+import type { BrowserApproval } from '../../../shared/tools/tool'
 import { browserForTests } from '../browser.fixture'
 
 const visit = browserForTests()

@@ -1,7 +1,7 @@
+import { isRecord } from '../../../shared/basics/values'
 import type { MediaItem } from '../../../shared/media/media-item'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
-import type { ToolResult } from '../../../shared/tool'
-import { isRecord } from '../../../shared/values'
+import type { ToolResult } from '../../../shared/tools/tool'
 import type { RunningTurn } from '../state/running-turn'
 
 /** Where a call names media. Elsewhere "cat.jpg" may be a word on a slide. */

@@ -1,6 +1,6 @@
-import { termsOf } from '../../../shared/leave'
 import { translate } from '../../../shared/texts/translate'
-import type { ToolCall, ToolResult } from '../../../shared/tool'
+import { termsOf } from '../../../shared/tools/leave'
+import type { ToolCall, ToolResult } from '../../../shared/tools/tool'
 import { parseToolArguments } from '../../models'
 import type { RunningTurn } from '../state/running-turn'
 import { offersTool } from './tool-offers'

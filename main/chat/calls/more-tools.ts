@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import type { LoadToolsMeta } from '../../../shared/tool-cards'
-import { functionTool } from '../../../shared/tool-declaration'
+import type { LoadToolsMeta } from '../../../shared/tools/tool-cards'
+import { functionTool } from '../../../shared/tools/tool-declaration'
 import type { ToolFamily } from '../tool-family'
 import { aboutApp } from './about-app'
 

@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import type { PlanStep } from '../../../shared/tool'
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+import type { PlanStep } from '../../../shared/tools/tool'
+import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import type { ToolFamily } from '../tool-family'
 
 /** The checklist that the model keeps during a long task. The user follows the work on its card. */

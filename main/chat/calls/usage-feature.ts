@@ -1,5 +1,5 @@
-import { toolFacts, toolFeatures } from '../../../shared/tool-facts'
-import type { UsageFeature } from '../../../shared/usage'
+import type { UsageFeature } from '../../../shared/chat/usage'
+import { toolFacts, toolFeatures } from '../../../shared/tools/tool-facts'
 
 /** What the next request of a turn is booked for, after a step that called these tools. */
 export function featureOfStep(tools: readonly string[], current: UsageFeature): UsageFeature {

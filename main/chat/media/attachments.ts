@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { Pictures } from '../../../desktop'
-import { attachmentUrl } from '../../../shared/conversation'
+import { attachmentUrl } from '../../../shared/chat/conversation'
 import { type ContentPart, isPicturePart, type ProviderMessage } from '../../../shared/models/provider-messages'
 import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'

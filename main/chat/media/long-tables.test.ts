@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { textBlock } from '../../../shared/text-block'
+import { textBlock } from '../../../shared/model-texts/text-block'
 import { familyOf, startChat } from '../engine.fixture'
 
 const rows = Array.from({ length: 3000 }, (_, i) => `2026-01-01,York,${i}`)

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { ChatRequest } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat/chat'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { HttpError } from '../../models/errors/http-error'
 import { startChat, textIn } from '../engine.fixture'

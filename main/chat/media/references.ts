@@ -1,4 +1,4 @@
-import type { GenInputs } from '../../../shared/generation'
+import type { GenInputs } from '../../../shared/chat/generation'
 import type { AttachmentStore } from '../../shell'
 import type { MediaFile, ReferenceMedia } from '../generation'
 import { readAttachment } from './attachments'

@@ -1,5 +1,5 @@
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import { isPicturePart, type ProviderMessage, textPart } from '../../../shared/models/provider-messages'
-import { ownNote } from '../../../shared/own-notes'
 import { textOf } from '../../models'
 import type { RunningTurn } from '../state/running-turn'
 import type { SentLook, ToolOffer } from '../tool-family'

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { commandScope } from '../../../shared/leave'
-import type { ApprovalRequest } from '../../../shared/tool'
-import type { TurnEvent } from '../../../shared/turn-events'
+import type { TurnEvent } from '../../../shared/chat/turn-events'
+import { commandScope } from '../../../shared/tools/leave'
+import type { ApprovalRequest } from '../../../shared/tools/tool'
 import { Approvals, type Asker, type TaskConsents } from './approvals'
 
 const command: ApprovalRequest = { risk: 'command', title: 'Run it?', detail: 'ls' }

@@ -1,8 +1,8 @@
 import type { OpenQuestion } from '../../../shared/channels/chat'
-import { leavesFor } from '../../../shared/leave'
-import type { AppTier } from '../../../shared/settings'
-import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tool'
-import type { TurnEvent } from '../../../shared/turn-events'
+import type { TurnEvent } from '../../../shared/chat/turn-events'
+import type { AppTier } from '../../../shared/settings/settings'
+import { leavesFor } from '../../../shared/tools/leave'
+import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tools/tool'
 
 /** Whoever asks the user: a request, or a sub-agent's own round within one. */
 export interface Asker {

@@ -1,4 +1,4 @@
-import type { AgentEvent, TimedEvent, TurnEvent } from '../../../shared/turn-events'
+import type { AgentEvent, TimedEvent, TurnEvent } from '../../../shared/chat/turn-events'
 
 const outputKept = 80_000
 const agentLookBack = 64

@@ -1,7 +1,7 @@
 import type { Page } from '../../../desktop'
 import { chatNews, type LiveReply } from '../../../shared/channels/chat'
-import type { ReplyTarget } from '../../../shared/reply-target'
-import type { TimedEvent, TurnEvent } from '../../../shared/turn-events'
+import type { ReplyTarget } from '../../../shared/chat/reply-target'
+import type { TimedEvent, TurnEvent } from '../../../shared/chat/turn-events'
 import { log, tellPage } from '../../shell'
 import { appendEvent, endsTurn, isStreamed } from './live-log'
 

@@ -1,11 +1,11 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { Page } from '../../../desktop'
+import { randomId } from '../../../shared/basics/random-id'
 import { chatNews } from '../../../shared/channels/chat'
 import type { Tell } from '../../../shared/channels/row'
 import type { VideoFacts } from '../../../shared/media/media-item'
 import { within } from '../../../shared/pacing/within'
-import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
 import { tellPage } from '../../shell'
 

@@ -1,5 +1,5 @@
-import { ownNote } from '../../../shared/own-notes'
-import type { SteerMessage } from '../../../shared/turn-events'
+import type { SteerMessage } from '../../../shared/chat/turn-events'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 
 /** Waits for the running turns to take it. Only a request that runs has a list. */
 export class SteerQueue {

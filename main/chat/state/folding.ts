@@ -1,7 +1,7 @@
+import { firstCharacters, withoutMiddle } from '../../../shared/basics/values'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { estimateTokens } from '../../../shared/models/token-estimate'
-import { ownNote } from '../../../shared/own-notes'
-import { firstCharacters, withoutMiddle } from '../../../shared/values'
 import { roughContextTokens } from '../../models'
 import { log } from '../../shell'
 

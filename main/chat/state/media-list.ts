@@ -1,6 +1,6 @@
+import { oneLine } from '../../../shared/basics/values'
 import type { MediaIndex, MediaItem } from '../../../shared/media/media-item'
 import { formatMinutesSeconds } from '../../../shared/media/media-time'
-import { oneLine } from '../../../shared/values'
 
 const letters: Record<MediaItem['kind'], string> = { video: 'v', audio: 'a', image: 'i', subs: 's' }
 

@@ -1,5 +1,5 @@
-import type { ToolCall } from '../../../shared/tool'
-import { toolFacts } from '../../../shared/tool-facts'
+import type { ToolCall } from '../../../shared/tools/tool'
+import { toolFacts } from '../../../shared/tools/tool-facts'
 
 /** Notices a model that makes the same call over and over. */
 export class RepeatGuard {

@@ -1,8 +1,8 @@
 import type { Page } from '../../../desktop'
-import type { ChatRequest } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat/chat'
+import type { TurnEvent } from '../../../shared/chat/turn-events'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import type { StepResult, ToolDeclaration } from '../../../shared/tool'
-import type { TurnEvent } from '../../../shared/turn-events'
+import type { StepResult, ToolDeclaration } from '../../../shared/tools/tool'
 import type { SubRun } from '../turn'
 
 /** Who starts a turn, and with what. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PowerLimits } from '../../../shared/power'
+import type { PowerLimits } from '../../../shared/settings/power'
 import { limitsOf } from './turn-limits'
 
 const online = { hasFolders: false, budget: 300_000, isLocal: false }

@@ -1,5 +1,5 @@
-import type { ChatRequest } from '../../../shared/chat'
-import { clamp } from '../../../shared/values'
+import { clamp } from '../../../shared/basics/values'
+import type { ChatRequest } from '../../../shared/chat/chat'
 import type { ReadingSizes } from '../turn'
 import { defaultFoldBudget } from './folding'
 

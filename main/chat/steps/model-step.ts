@@ -1,5 +1,5 @@
-import { ownNote } from '../../../shared/own-notes'
-import type { TurnEvent } from '../../../shared/turn-events'
+import type { TurnEvent } from '../../../shared/chat/turn-events'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import { type ModelCall, type ModelClient, newStepResult } from '../../models'
 import { offeredTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'

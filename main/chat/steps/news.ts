@@ -1,5 +1,5 @@
-import { ownNote } from '../../../shared/own-notes'
-import { randomId } from '../../../shared/random-id'
+import { randomId } from '../../../shared/basics/random-id'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import { wrapSteerMessage } from '../requests/steering'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import { deliversNews } from '../state/turn-texts'

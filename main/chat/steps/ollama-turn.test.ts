@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
-import type { ChatEvent } from '../../../shared/turn-events'
+import type { ChatEvent } from '../../../shared/chat/turn-events'
 import { type OllamaModel, startOllama } from '../../../tests/services/ollama'
 import { familyOf, startChat, textIn } from '../engine.fixture'
 

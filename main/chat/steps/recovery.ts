@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { urlHost } from '../../../shared/addresses'
+import { urlHost } from '../../../shared/basics/addresses'
 import { contextLimitFromError } from '../../../shared/models/context-window'
 import { isEffortRejection } from '../../../shared/models/effort'
 import type { AssistantMessage, ProviderMessage } from '../../../shared/models/provider-messages'

@@ -1,7 +1,7 @@
-import { aboutOwnNotes } from '../../../shared/own-notes'
+import { aboutOwnNotes } from '../../../shared/model-texts/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
-import { toolName } from '../../../shared/tool-declaration'
-import { toolFacts } from '../../../shared/tool-facts'
+import { toolName } from '../../../shared/tools/tool-declaration'
+import { toolFacts } from '../../../shared/tools/tool-facts'
 import { appendNoThink, effortRefusedHosts, hostModelKey, lastUserText, withoutReasoningEffort } from '../../models'
 import { existingFolders, log } from '../../shell'
 import {

@@ -1,6 +1,6 @@
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { estimateTokens } from '../../../shared/models/token-estimate'
-import { ownNote } from '../../../shared/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { roughContextTokens, textOf } from '../../models'
 import { log } from '../../shell'

@@ -1,6 +1,6 @@
-import { termsOf } from '../../../shared/leave'
-import { ownNote } from '../../../shared/own-notes'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
+import { termsOf } from '../../../shared/tools/leave'
 import type { RunningTurn } from '../state/running-turn'
 import type { Move } from '../state/turn-course'
 import { lastRoundNote } from './model-step'

@@ -1,6 +1,6 @@
+import { asText } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { Refusal } from '../../../shared/tool-failure'
-import { asText } from '../../../shared/values'
+import { Refusal } from '../../../shared/tools/tool-failure'
 import { isBrowserApp } from '../apps/tiers'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
 import {

@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import type { Strokes } from './presses'
 
 /** The helper's name of a key, and what else the model may call it. */

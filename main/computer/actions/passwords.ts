@@ -1,6 +1,6 @@
 import type { UiaAnswer, UiaElement } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
-import { Refusal } from '../../../shared/tool-failure'
+import { Refusal } from '../../../shared/tools/tool-failure'
 import type { ComputerCall } from './call'
 import { passwordWords, showWords } from './words'
 

@@ -1,7 +1,7 @@
 import type { Point } from '../../../desktop'
+import { clamp } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { Refusal } from '../../../shared/tool-failure'
-import { clamp } from '../../../shared/values'
+import { Refusal } from '../../../shared/tools/tool-failure'
 import { holds, type ShotGeometry, toPhysicalPoint, toShotPoint } from '../sight/geometry'
 import { type ComputerCall, numbersIn } from './call'
 

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import type { UiaAnswer, UiaElement } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
-import { Refusal } from '../../../shared/tool-failure'
+import { Refusal } from '../../../shared/tools/tool-failure'
 import type { Target } from '../apps/apps'
 import { type ComputerCall, settle } from './call'
 

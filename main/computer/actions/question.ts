@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import type { Point } from '../../../desktop'
+import { ellipsize } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { ellipsize } from '../../../shared/values'
 import type { AppIdentity } from '../apps/identify'
 import type { ComputerCall } from './call'
 import type { Risk } from './words'

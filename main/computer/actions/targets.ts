@@ -1,6 +1,6 @@
-import type { AppTier } from '../../../shared/settings'
+import type { AppTier } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
-import { Refusal } from '../../../shared/tool-failure'
+import { Refusal } from '../../../shared/tools/tool-failure'
 import type { Target } from '../apps/apps'
 import { checkTier } from '../apps/tiers'
 import type { ComputerCall } from './call'

@@ -1,4 +1,4 @@
-import { anyOf } from '../../../shared/any-of'
+import { anyOf } from '../../../shared/basics/any-of'
 
 /** Steps that the user is asked about first. */
 export type Risk = 'pay' | 'delete' | 'send'

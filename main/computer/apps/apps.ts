@@ -1,5 +1,5 @@
 import type { App, HelperWindow } from '../../../desktop'
-import type { AppGrant } from '../../../shared/settings'
+import type { AppGrant } from '../../../shared/settings/settings'
 import type { ComputerSession, Grant } from '../session'
 import { type AppIdentity, identifyApp } from './identify'
 import { appKeysFor } from './known-apps'

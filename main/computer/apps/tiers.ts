@@ -1,4 +1,4 @@
-import type { AppTier } from '../../../shared/settings'
+import type { AppTier } from '../../../shared/settings/settings'
 import type { Target } from './apps'
 import { programFile, withoutExe } from './identify'
 

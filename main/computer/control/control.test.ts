@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatEvent } from '../../../shared/turn-events'
+import type { ChatEvent } from '../../../shared/chat/turn-events'
 import { act, click, look, startDesk, windowOf } from '../computer.fixture'
 
 const isPaused = (event: ChatEvent) => event.type === 'tool_meta' && 'paused' in event.meta

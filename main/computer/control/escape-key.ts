@@ -1,5 +1,5 @@
 import type { Platform } from '../../../desktop'
-import { messageOf } from '../../../shared/values'
+import { messageOf } from '../../../shared/basics/values'
 import { log } from '../../shell'
 
 /** Escape, taken from all other programs while the model has the computer. Without it the buttons still stop. */

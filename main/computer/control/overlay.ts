@@ -1,8 +1,8 @@
 import type { AppWindow, Display, HelperWindow, Point, Rect } from '../../../desktop'
-import { accentColors } from '../../../shared/accent-colors'
-import type { OverlayPhase, OverlayState } from '../../../shared/computer'
 import { overlayPage } from '../../../shared/helper-pages/overlay'
+import { accentColors } from '../../../shared/settings/accent-colors'
 import { localeTag, translate } from '../../../shared/texts/translate'
+import type { OverlayPhase, OverlayState } from '../../../shared/tools/computer'
 import { helperPageOptions, log, type Program, tellHelperPage } from '../../shell'
 
 const pillSize = { width: 460, height: 52 }

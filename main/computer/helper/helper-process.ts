@@ -1,8 +1,8 @@
 import type { ChildProcess } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import type { HelperEventLine, HelperReplyLine } from '../../../desktop'
+import { isRecord, jsonIn } from '../../../shared/basics/values'
 import { within } from '../../../shared/pacing/within'
-import { isRecord, jsonIn } from '../../../shared/values'
 import { log, spawnGuarded } from '../../shell'
 
 interface HelperProcessOptions {

@@ -1,5 +1,5 @@
 import type { HelperWindow, Point, UiaAnswer, UiaShown } from '../../../desktop'
-import { messageOf } from '../../../shared/values'
+import { messageOf } from '../../../shared/basics/values'
 import { log } from '../../shell'
 import { HelperProcess } from './helper-process'
 

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { Display, HelperWindow, Picture, Point, Rect, Size } from '../../../desktop'
-import { attachmentUrl } from '../../../shared/conversation'
+import { attachmentUrl } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { log, type Program } from '../../shell'
 import type { Computer } from '../computer'

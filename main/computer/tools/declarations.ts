@@ -1,6 +1,6 @@
-import { nativeComputerActions } from '../../../shared/computer'
-import type { ServiceTool } from '../../../shared/tool'
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+import { nativeComputerActions } from '../../../shared/tools/computer'
+import type { ServiceTool } from '../../../shared/tools/tool'
+import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { screenshotEdge } from '../sight/geometry'
 
 const { text, number, integer, choice, list } = toolArgument

@@ -1,6 +1,6 @@
+import { asText } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tool'
-import { asText } from '../../../shared/values'
+import type { ToolResult } from '../../../shared/tools/tool'
 import type { ToolOffer, ToolRun, Turn } from '../../chat'
 import { noComputerToolsetHosts, normalizeBaseUrl } from '../../models'
 import type { Computer } from '../computer'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ChatRequest } from '../../../shared/chat'
-import type { ToolDeclaration } from '../../../shared/tool'
+import type { ChatRequest } from '../../../shared/chat/chat'
+import type { ToolDeclaration } from '../../../shared/tools/tool'
 import { act, click, look, startDesk, windowOf } from '../computer.fixture'
 
 test('the tools are offered only to a model that sees, may use them and has a reason to', async () => {

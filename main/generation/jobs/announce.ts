@@ -1,7 +1,7 @@
-import type { GenStartEvent } from '../../../shared/generation'
+import { randomId } from '../../../shared/basics/random-id'
+import type { GenStartEvent } from '../../../shared/chat/generation'
+import type { TurnEvent } from '../../../shared/chat/turn-events'
 import type { MediaRoute } from '../../../shared/media/media-route'
-import { randomId } from '../../../shared/random-id'
-import type { TurnEvent } from '../../../shared/turn-events'
 import { referenceCounts } from '../references'
 import type { GenInput, Workshop } from '../services'
 

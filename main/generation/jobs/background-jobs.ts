@@ -1,9 +1,9 @@
 import { rmSync } from 'node:fs'
-import { type BackgroundGenEvent, type GenJob, type GenTarget, genJobKey } from '../../../shared/generation'
+import { shape } from '../../../shared/basics/shape'
+import { isRecord, listOf, messageOf } from '../../../shared/basics/values'
+import { type BackgroundGenEvent, type GenJob, type GenTarget, genJobKey } from '../../../shared/chat/generation'
+import type { RequestUsage } from '../../../shared/chat/usage'
 import { Postponed } from '../../../shared/pacing/postponed'
-import { shape } from '../../../shared/shape'
-import type { RequestUsage } from '../../../shared/usage'
-import { isRecord, listOf, messageOf } from '../../../shared/values'
 import { lateWrites, log, readJsonFile, writeFileAtomic } from '../../shell'
 import { type GenTicket, ticketShape } from './ticket'
 

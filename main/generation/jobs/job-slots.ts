@@ -1,4 +1,4 @@
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { log } from '../../shell'
 
 type Limited = Pick<ProviderEntry, 'id' | 'maxJobs'>

@@ -1,4 +1,4 @@
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { HttpError, isRateLimit, taskIdOf, technicalReason } from '../../models'
 import { log } from '../../shell'
 import { refusalIn } from '../service/errors'

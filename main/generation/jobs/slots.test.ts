@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { HttpError } from '../../models'
 import { MediaApiError } from '../service/errors'
 import { PollMisses } from '../service/polling'

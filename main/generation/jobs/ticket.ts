@@ -1,6 +1,6 @@
-import type { GenParams } from '../../../shared/generation'
-import type { VideoApiTemplate } from '../../../shared/providers'
-import { shape } from '../../../shared/shape'
+import { shape } from '../../../shared/basics/shape'
+import type { GenParams } from '../../../shared/chat/generation'
+import type { VideoApiTemplate } from '../../../shared/models/providers'
 
 /** All that is needed to follow a job at its service, also in a later run. Holds no key. */
 export interface GenTicket {

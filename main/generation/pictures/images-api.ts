@@ -1,6 +1,6 @@
+import { asText } from '../../../shared/basics/values'
+import type { RequestUsage } from '../../../shared/chat/usage'
 import type { MediaRoute } from '../../../shared/media/media-route'
-import type { RequestUsage } from '../../../shared/usage'
-import { asText } from '../../../shared/values'
 import type { MediaFile } from '../../chat'
 import { HttpError, type MultipartFile, normalizeUsage, refusalKind } from '../../models'
 import { dataUrlOf, log } from '../../shell'

@@ -1,6 +1,6 @@
-import { isWebAddress } from '../../../shared/addresses'
+import { isWebAddress } from '../../../shared/basics/addresses'
+import { clamp, jsonIn } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { clamp, jsonIn } from '../../../shared/values'
 import { MediaApiError } from './errors'
 
 /** No two services put things in the same place of their answers. */

@@ -1,5 +1,5 @@
 import type { RequestOptions } from '../../../desktop'
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { authHeaders, buildMultipart, joinApiUrl, type MultipartFile, refusalOf } from '../../models'
 import type { MediaTask } from '../services'

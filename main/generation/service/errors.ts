@@ -1,7 +1,7 @@
 import { formatMoney } from '../../../shared/account/account'
-import type { GenJob } from '../../../shared/generation'
+import type { GenJob } from '../../../shared/chat/generation'
+import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
-import type { ChatErrorInfo } from '../../../shared/turn-events'
 import type { ReferenceMedia } from '../../chat'
 import {
   classifyChatError,

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
-import { isWebAddress, originOf, urlHost } from '../../../shared/addresses'
-import { attachmentUrl } from '../../../shared/conversation'
+import { isWebAddress, originOf, urlHost } from '../../../shared/basics/addresses'
+import { attachmentUrl } from '../../../shared/chat/conversation'
 import { markdownMediaSources } from '../../../shared/media/media-markdown'
 import { translate } from '../../../shared/texts/translate'
 import { isAccountRelay } from '../../account'

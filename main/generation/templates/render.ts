@@ -1,8 +1,8 @@
-import { isWebAddress } from '../../../shared/addresses'
-import { lookUp } from '../../../shared/look-up'
+import { isWebAddress } from '../../../shared/basics/addresses'
+import { lookUp } from '../../../shared/basics/look-up'
+import { isRecord, jsonIn } from '../../../shared/basics/values'
 import { parseTemplateBody, placeholderPattern } from '../../../shared/media/template-body'
 import { translate } from '../../../shared/texts/translate'
-import { isRecord, jsonIn } from '../../../shared/values'
 import { MediaApiError } from '../service/errors'
 
 export type Variables = Record<string, string>

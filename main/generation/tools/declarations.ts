@@ -1,9 +1,9 @@
-import type { GenParamKey, VideoSpecParam } from '../../../shared/generation'
+import type { GenParamKey, VideoSpecParam } from '../../../shared/chat/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { isValidGenParam, unknownLimits, type VideoSpec } from '../../../shared/media/video-spec'
-import type { MediaDefaults, MediaGenSettings } from '../../../shared/settings'
-import type { FunctionTool } from '../../../shared/tool'
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+import type { MediaDefaults, MediaGenSettings } from '../../../shared/settings/settings'
+import type { FunctionTool } from '../../../shared/tools/tool'
+import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import type { SelfCheck } from './self-check'
 
 const { text, integer, flag, list } = toolArgument

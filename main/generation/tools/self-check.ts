@@ -1,10 +1,10 @@
 import type { VideoFacts } from '../../../shared/media/media-item'
 import type { ContentPart } from '../../../shared/models/provider-messages'
 import { textPart } from '../../../shared/models/provider-messages'
-import type { PowerLimits } from '../../../shared/power'
+import type { PowerLimits } from '../../../shared/settings/power'
 import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tool'
-import { failedCall } from '../../../shared/tool-failure'
+import type { ToolResult } from '../../../shared/tools/tool'
+import { failedCall } from '../../../shared/tools/tool-failure'
 import { attachmentToPicturePart } from '../../chat'
 import type { Workshop } from '../services'
 

@@ -1,4 +1,4 @@
-import type { GenInputs } from '../../../shared/generation'
+import type { GenInputs } from '../../../shared/chat/generation'
 import type { GenerationJob } from '../../chat'
 import { announceGeneration } from '../jobs/announce'
 import type { Workshop } from '../services'

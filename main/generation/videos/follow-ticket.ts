@@ -1,4 +1,4 @@
-import { doneGenJob, stoppedGenJob } from '../../../shared/generation'
+import { doneGenJob, stoppedGenJob } from '../../../shared/chat/generation'
 import type { BackgroundSlot } from '../jobs/background-jobs'
 import { startMaking } from '../jobs/making'
 import { explainGenError, failedGenJob, ResultGone } from '../service/errors'

@@ -1,6 +1,6 @@
 import { type MediaRoute, resolveGenRoute, videoRouteThrough } from '../../../shared/media/media-route'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { estimateTokens } from '../../../shared/models/token-estimate'
-import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { isAccountRelay } from '../../account'
 import { findProvider, isEndpointMissing, normalizeUsage } from '../../models'

@@ -1,5 +1,5 @@
-import { isWebAddress, originOf } from '../../../shared/addresses'
-import type { GenParams } from '../../../shared/generation'
+import { isWebAddress, originOf } from '../../../shared/basics/addresses'
+import type { GenParams } from '../../../shared/chat/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { coerceGenParam } from '../../../shared/media/video-spec'
 import { translate } from '../../../shared/texts/translate'

@@ -1,8 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ContentPart } from '../../../shared/models/provider-messages'
-import type { ModelEntry } from '../../../shared/providers'
-import type { FunctionTool } from '../../../shared/tool'
+import type { ModelEntry } from '../../../shared/models/providers'
+import type { FunctionTool } from '../../../shared/tools/tool'
 import { practiceClip, practicePicture } from '../../../tests/services/media-files'
 import { lookingPower, patience, picturePart, slotsIn, startGenerating } from '../generation.fixture'
 

@@ -1,7 +1,7 @@
 import { statfs } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { type KilnorSize, kilnorModelFolder } from '../../../shared/kilnor'
+import { type KilnorSize, kilnorModelFolder } from '../../../shared/models/kilnor'
 import { within } from '../../../shared/pacing/within'
 import { isAscii } from './code-page'
 

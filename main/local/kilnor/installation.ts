@@ -1,6 +1,7 @@
 import { existsSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { shape } from '../../../shared/basics/shape'
 import {
   hasSpeedProjection,
   isSameSize,
@@ -8,8 +9,7 @@ import {
   type KilnorSize,
   type KilnorSizeOnDisk,
   kilnorQuantizations,
-} from '../../../shared/kilnor'
-import { shape } from '../../../shared/shape'
+} from '../../../shared/models/kilnor'
 import { log, readJsonFile, writeFileAtomic } from '../../shell'
 import { anyName, sumFileSizes } from './disk'
 import { launchConfigName, quantizationFolders } from './folders'

@@ -1,5 +1,5 @@
 import { kilnorRequests, localNews } from '../../../shared/channels/local'
-import { kilnorSourceOf } from '../../../shared/kilnor'
+import { kilnorSourceOf } from '../../../shared/models/kilnor'
 import type { HardwareInfo } from '../../../shared/models/local-models'
 import { translate } from '../../../shared/texts/translate'
 import { answerRequests, type Handlers, type Program, tellPages } from '../../shell'

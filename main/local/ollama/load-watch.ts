@@ -1,5 +1,5 @@
+import type { TurnEvent } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
-import type { TurnEvent } from '../../../shared/turn-events'
 import type { LocalModels } from './models'
 
 const askEvery = 500

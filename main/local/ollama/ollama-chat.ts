@@ -1,7 +1,7 @@
+import { fieldsOf, jsonIn } from '../../../shared/basics/values'
+import type { RequestUsage } from '../../../shared/chat/usage'
 import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
-import type { ToolCall } from '../../../shared/tool'
-import type { RequestUsage } from '../../../shared/usage'
-import { fieldsOf, jsonIn } from '../../../shared/values'
+import type { ToolCall } from '../../../shared/tools/tool'
 import {
   AnswerWriter,
   HttpError,

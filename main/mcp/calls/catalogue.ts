@@ -1,9 +1,10 @@
 /** Hundreds of declarations would fill the model's window. It then gets a list, and loads what it needs. */
+
+import { asText, ellipsize, oneLine } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import type { FunctionTool, ToolResult } from '../../../shared/tool'
-import type { LoadToolsMeta } from '../../../shared/tool-cards'
-import { functionTool } from '../../../shared/tool-declaration'
-import { asText, ellipsize, oneLine } from '../../../shared/values'
+import type { FunctionTool, ToolResult } from '../../../shared/tools/tool'
+import type { LoadToolsMeta } from '../../../shared/tools/tool-cards'
+import { functionTool } from '../../../shared/tools/tool-declaration'
 import { mcpPrefix, type OfferedMcpTool } from '../servers/tool-names'
 import { mcpToolDeclaration } from './declarations'
 

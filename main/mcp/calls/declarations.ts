@@ -1,6 +1,6 @@
-import { textBlock } from '../../../shared/text-block'
-import type { FunctionTool, ToolParameters } from '../../../shared/tool'
-import { ellipsize, fieldsOf, listOf } from '../../../shared/values'
+import { ellipsize, fieldsOf, listOf } from '../../../shared/basics/values'
+import { textBlock } from '../../../shared/model-texts/text-block'
+import type { FunctionTool, ToolParameters } from '../../../shared/tools/tool'
 import type { OfferedMcpTool } from '../servers/tool-names'
 
 export function mcpToolDeclaration({ full, server, tool }: OfferedMcpTool): FunctionTool {

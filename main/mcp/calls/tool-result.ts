@@ -1,8 +1,8 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
+import { asText, firstCharacters, isRecord } from '../../../shared/basics/values'
 import type { ContentPart } from '../../../shared/models/provider-messages'
-import type { ToolResult } from '../../../shared/tool'
-import type { McpToolMeta } from '../../../shared/tool-cards'
-import { asText, firstCharacters, isRecord } from '../../../shared/values'
+import type { ToolResult } from '../../../shared/tools/tool'
+import type { McpToolMeta } from '../../../shared/tools/tool-cards'
 import { extensionOfType, log, sniffMediaExtension } from '../../shell'
 import type { McpToolResult } from '../client/mcp-client'
 

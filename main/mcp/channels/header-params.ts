@@ -1,6 +1,6 @@
 /** A tool may want some of its arguments as headers too, so that a gateway can route by them. */
 
-import { fieldsOf } from '../../../shared/values'
+import { fieldsOf } from '../../../shared/basics/values'
 import type { Fields } from './json-rpc'
 
 export interface HeaderRule {

@@ -1,6 +1,6 @@
 import type { Net } from '../../../desktop'
+import { asText, fieldsOf, isRecord, jsonIn } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { asText, fieldsOf, isRecord, jsonIn } from '../../../shared/values'
 import { longestLine } from '../../models'
 import { bodyWithin, withoutKeys } from '../../shell'
 import { headerValue } from './header-params'

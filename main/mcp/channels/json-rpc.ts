@@ -1,4 +1,4 @@
-import { asText, isRecord } from '../../../shared/values'
+import { asText, isRecord } from '../../../shared/basics/values'
 
 export type Fields = Record<string, unknown>
 

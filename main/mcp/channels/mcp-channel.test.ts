@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { McpProgram } from '../../../shared/settings'
+import type { McpProgram } from '../../../shared/settings/settings'
 import { headerParamRules, headerValue } from './header-params'
 import type { Fields, RpcMessage } from './json-rpc'
 import { McpChannel } from './mcp-channel'

@@ -1,5 +1,5 @@
+import { asText, fieldsOf } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { asText, fieldsOf } from '../../../shared/values'
 import { type Fields, McpError, type RpcMessage, rpcError } from './json-rpc'
 
 export interface McpRequest {

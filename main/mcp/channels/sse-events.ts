@@ -1,5 +1,5 @@
+import { isRecord, jsonIn } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { isRecord, jsonIn } from '../../../shared/values'
 import { LineCutter, longestLine } from '../../models'
 import { type Fields, McpError } from './json-rpc'
 

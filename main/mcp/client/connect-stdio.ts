@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { McpProgram } from '../../../shared/settings'
+import type { McpProgram } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { log } from '../../shell'
 import { McpError } from '../channels/json-rpc'

@@ -2,9 +2,10 @@
  * Servers come from two eras. Modern ones need no handshake and tell of themselves when asked to "discover"; earlier ones
  * wait for "initialize". Only asking tells which one it is.
  */
+
+import { asText, fieldsOf } from '../../../shared/basics/values'
 import type { McpEra } from '../../../shared/mcp/mcp'
 import { translate } from '../../../shared/texts/translate'
-import { asText, fieldsOf } from '../../../shared/values'
 import { type Fields, McpError } from '../channels/json-rpc'
 import type { ChannelListener, McpChannel, McpRequest } from '../channels/mcp-channel'
 

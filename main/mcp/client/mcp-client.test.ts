@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { type AddressInfo, createServer } from 'node:net'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { McpAddress } from '../../../shared/settings'
+import type { McpAddress } from '../../../shared/settings/settings'
 import { practiceProgram, referenceProgram, startPracticeAddress } from '../../../tests/services/mcp'
 import { practiceServer, startServers } from '../mcp.fixture'
 

@@ -1,10 +1,10 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { fieldsOf, messageOf } from '../../../shared/basics/values'
 import { parseLooseJson } from '../../../shared/formats/loose-json'
 import { findMcpServers, serversInMap } from '../../../shared/mcp/config'
 import type { McpImportApp, McpImportSource } from '../../../shared/mcp/mcp'
-import type { McpServerConfig } from '../../../shared/settings'
-import { fieldsOf, messageOf } from '../../../shared/values'
+import type { McpServerConfig } from '../../../shared/settings/settings'
 import { log } from '../../shell'
 import { parseToml } from './toml'
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/values'
+import { isRecord } from '../../../shared/basics/values'
 
 type Table = Record<string, unknown>
 

@@ -1,7 +1,7 @@
 import type { McpServerState } from '../../../shared/mcp/mcp'
 import { Postponed } from '../../../shared/pacing/postponed'
 import { within } from '../../../shared/pacing/within'
-import type { McpServerConfig } from '../../../shared/settings'
+import type { McpServerConfig } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { McpHost, McpToolResult } from '../client/mcp-client'
 import { McpServer } from './mcp-server'

@@ -1,6 +1,6 @@
+import { ellipsize } from '../../../shared/basics/values'
 import type { McpServerState, McpToolInfo } from '../../../shared/mcp/mcp'
-import type { McpServerConfig } from '../../../shared/settings'
-import { ellipsize } from '../../../shared/values'
+import type { McpServerConfig } from '../../../shared/settings/settings'
 import { describeRequestError } from '../../models'
 import { log } from '../../shell'
 import type { McpClient, McpHost, McpTool } from '../client/mcp-client'

@@ -1,5 +1,5 @@
-import { fnvHash } from '../../../shared/hash'
-import type { ApprovalMode, McpServerConfig } from '../../../shared/settings'
+import { fnvHash } from '../../../shared/basics/hash'
+import type { ApprovalMode, McpServerConfig } from '../../../shared/settings/settings'
 import type { McpTool } from '../client/mcp-client'
 
 /** A server's tool as a turn sees it. */

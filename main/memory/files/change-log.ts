@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
+import { type Shape, shape } from '../../../shared/basics/shape'
 import type { MemoryChange } from '../../../shared/memory'
-import { type Shape, shape } from '../../../shared/shape'
 import { JsonFile } from '../../shell'
 
 /** With the whole text of its file before and after, by which it is undone. Null: there was no file. */

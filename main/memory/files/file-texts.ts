@@ -1,7 +1,7 @@
 /** How memory files are shown to a model. */
 
 import type { MemoryFile } from '../../../shared/memory'
-import { textBlock } from '../../../shared/text-block'
+import { textBlock } from '../../../shared/model-texts/text-block'
 
 /** Its path, and what it covers. */
 export function fileHeadline({ path, description }: MemoryFile): string {

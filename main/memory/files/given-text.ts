@@ -1,4 +1,4 @@
-import { asText } from '../../../shared/values'
+import { asText } from '../../../shared/basics/values'
 
 /** The first of these fields that a model gave. Models like to hand over several lines as a list. */
 export function givenText(fields: Record<string, unknown>, ...names: string[]): string | undefined {

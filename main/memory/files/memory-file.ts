@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/values'
+import { oneLine } from '../../../shared/basics/values'
 import { shortDigest } from '../../shell'
 
 export interface MemoryText {

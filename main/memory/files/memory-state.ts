@@ -1,5 +1,5 @@
+import { shape } from '../../../shared/basics/shape'
 import type { FailedModel, LearnReport, MemoryFile } from '../../../shared/memory'
-import { shape } from '../../../shared/shape'
 import { JsonFile } from '../../shell'
 
 interface MemoryState {

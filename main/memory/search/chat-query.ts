@@ -1,4 +1,4 @@
-import { plainLetters, searchable } from '../../../shared/plain-signs'
+import { plainLetters, searchable } from '../../../shared/edits/plain-signs'
 import { queryTerms } from './query-terms'
 import type { ChatSearchDoc } from './search-doc'
 

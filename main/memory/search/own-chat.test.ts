@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newAnswerMessage, newSentMessage } from '../../../shared/conversation'
+import { newAnswerMessage, newSentMessage } from '../../../shared/chat/conversation'
 import { chatLines, findLines, readLines } from './own-chat'
 
 const clauses = Array.from({ length: 3000 }, (_, i) => `§ ${i} The lessee bears the costs of notice ${i}.`)

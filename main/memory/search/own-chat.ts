@@ -1,7 +1,7 @@
-import { type Attachment, activeVariant, type Message } from '../../../shared/conversation'
-import { dayKey } from '../../../shared/format'
-import { searchable } from '../../../shared/plain-signs'
-import { escapeForPattern, firstCharacters } from '../../../shared/values'
+import { dayKey } from '../../../shared/basics/format'
+import { escapeForPattern, firstCharacters } from '../../../shared/basics/values'
+import { type Attachment, activeVariant, type Message } from '../../../shared/chat/conversation'
+import { searchable } from '../../../shared/edits/plain-signs'
 import { queryTerms } from './query-terms'
 
 /** A chat word for word, with the text of what was attached, in lines that can be counted. */

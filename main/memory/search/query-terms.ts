@@ -1,4 +1,4 @@
-import { searchable } from '../../../shared/plain-signs'
+import { searchable } from '../../../shared/edits/plain-signs'
 
 export const ideograph = /[\u3400-\u9fff\uf900-\ufaff]/
 

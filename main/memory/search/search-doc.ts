@@ -1,5 +1,5 @@
-import { activeVariant, type Conversation, type Message } from '../../../shared/conversation'
-import { withoutMiddle } from '../../../shared/values'
+import { withoutMiddle } from '../../../shared/basics/values'
+import { activeVariant, type Conversation, type Message } from '../../../shared/chat/conversation'
 import { namedFilesOf } from '../../shell'
 
 /** A conversation as one text. */

@@ -1,4 +1,4 @@
-import type { MemorySettings } from '../../../shared/settings'
+import type { MemorySettings } from '../../../shared/settings/settings'
 
 export interface MemoryBlockOptions {
   /** Characters of the files' text. */

@@ -1,6 +1,6 @@
+import { searchable } from '../../../shared/edits/plain-signs'
 import { corePaths, type MemoryFile } from '../../../shared/memory'
-import { searchable } from '../../../shared/plain-signs'
-import { textBlock } from '../../../shared/text-block'
+import { textBlock } from '../../../shared/model-texts/text-block'
 import { fileBlock, fileHeadline, hasBody } from '../files/file-texts'
 import type { MemoryStore } from '../files/memory-store'
 import { ideograph, queryTerms } from '../search/query-terms'

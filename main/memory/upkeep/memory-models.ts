@@ -1,8 +1,9 @@
 /** Asking a model about memory, and reading what it says. */
+
+import { jsonIn } from '../../../shared/basics/values'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import type { ModelCallFields } from '../../../shared/memory'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import { jsonIn } from '../../../shared/values'
 import { appendNoThink } from '../../models'
 import { looksSecret } from '../files/looks-secret'
 

@@ -1,6 +1,7 @@
 /** The edits that a model proposes when it has read a conversation. */
+
+import { isRecord, jsonIn, messageOf } from '../../../shared/basics/values'
 import type { ChangeOrigin, MemoryChange } from '../../../shared/memory'
-import { isRecord, jsonIn, messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 import { givenText } from '../files/given-text'
 import { MemoryError, MemoryFullError } from '../files/memory-error'

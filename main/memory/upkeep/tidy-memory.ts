@@ -1,3 +1,4 @@
+import { asText, isRecord, jsonIn } from '../../../shared/basics/values'
 import {
   fewestFactsToTidy,
   type MemoryFile,
@@ -5,7 +6,6 @@ import {
   type TidyRequest,
   type TidyResult,
 } from '../../../shared/memory'
-import { asText, isRecord, jsonIn } from '../../../shared/values'
 import { describeRequestError, errorMessage } from '../../models'
 import { log } from '../../shell'
 import { countFactLines } from '../files/fact-lines'

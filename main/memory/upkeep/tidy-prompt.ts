@@ -1,5 +1,5 @@
 import type { MemoryFile } from '../../../shared/memory'
-import { textBlock } from '../../../shared/text-block'
+import { textBlock } from '../../../shared/model-texts/text-block'
 import { fileBlock, hasBody } from '../files/file-texts'
 
 export const memoryTidyPrompt = `You tidy one file of the long-term memory that a chat app (Tavrin) keeps about its user, so that it stays short and useful. Rewrite it to say the same things in fewer, clearer lines:

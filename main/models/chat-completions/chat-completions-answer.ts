@@ -1,4 +1,4 @@
-import { finiteNumber } from '../../../shared/values'
+import { finiteNumber } from '../../../shared/basics/values'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'

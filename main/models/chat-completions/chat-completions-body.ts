@@ -1,4 +1,4 @@
-import type { ChatRequest } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat/chat'
 import { isClaude, isClaude5Plus } from '../../../shared/models/effort-profiles'
 import { isLocalServer } from '../../../shared/models/endpoints'
 import { isMediaModel } from '../../../shared/models/model-kinds'

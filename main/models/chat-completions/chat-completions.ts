@@ -1,4 +1,4 @@
-import { fieldsOf, jsonIn, listOf } from '../../../shared/values'
+import { fieldsOf, jsonIn, listOf } from '../../../shared/basics/values'
 import type { AnsweredCall, ModelClient } from '../model-call'
 import { hostModelKey } from '../service/refusals'
 import { parseAnswer } from '../service/responses'

@@ -1,5 +1,5 @@
-import type { RequestUsage } from '../../../shared/usage'
-import { jsonIn } from '../../../shared/values'
+import { jsonIn } from '../../../shared/basics/values'
+import type { RequestUsage } from '../../../shared/chat/usage'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { normalizeUsage } from '../service/request-usage'
 import { errorIn } from './chat-completions-answer'

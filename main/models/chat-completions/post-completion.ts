@@ -1,4 +1,4 @@
-import type { ChatRequest } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat/chat'
 import { postRequest, type RequestBody, type Sending } from '../service/post-request'
 import { authHeaders, joinApiUrl } from '../service/service-address'
 

@@ -1,6 +1,6 @@
+import { finiteNumber, jsonIn } from '../../../shared/basics/values'
 import type { SignedThinking } from '../../../shared/models/provider-messages'
-import type { ToolCall } from '../../../shared/tool'
-import { finiteNumber, jsonIn } from '../../../shared/values'
+import type { ToolCall } from '../../../shared/tools/tool'
 import type { ModelCall } from '../model-call'
 import type { AnswerWriter } from '../stream/answer-writer'
 import { CallIds } from '../stream/call-ids'

@@ -1,5 +1,5 @@
+import { oneLine } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { oneLine } from '../../../shared/values'
 import { withoutKeys } from '../../shell'
 
 /** A model service refused a request, or broke off its answer with an error. */

@@ -1,5 +1,5 @@
-import { anyOf } from '../../../shared/any-of'
-import { jsonIn, valueAt } from '../../../shared/values'
+import { anyOf } from '../../../shared/basics/any-of'
+import { jsonIn, valueAt } from '../../../shared/basics/values'
 import { type HttpError, serverErrorText } from './http-error'
 
 export type RefusalKind =

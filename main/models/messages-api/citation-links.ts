@@ -1,4 +1,4 @@
-import { asText, fieldsOf, oneLine } from '../../../shared/values'
+import { asText, fieldsOf, oneLine } from '../../../shared/basics/values'
 import type { Block } from './messages-request'
 import { type FetchedPage, fetchedPage } from './server-web-tools'
 

@@ -1,5 +1,6 @@
-import { isWebAddress } from '../../../shared/addresses'
-import type { ChatRequest } from '../../../shared/chat'
+import { isWebAddress } from '../../../shared/basics/addresses'
+import { fieldsOf, jsonIn } from '../../../shared/basics/values'
+import type { ChatRequest } from '../../../shared/chat/chat'
 import type { ThinkingFields } from '../../../shared/models/effort'
 import { isClaude5Plus } from '../../../shared/models/effort-profiles'
 import type {
@@ -8,8 +9,7 @@ import type {
   ProviderMessage,
   ToolMessage,
 } from '../../../shared/models/provider-messages'
-import type { ToolDeclaration } from '../../../shared/tool'
-import { fieldsOf, jsonIn } from '../../../shared/values'
+import type { ToolDeclaration } from '../../../shared/tools/tool'
 
 /** Puts our messages, which follow chat completions, into the Messages format. */
 

@@ -1,7 +1,7 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
+import { asText, fieldsOf, listOf } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import type { ServiceTool, ToolMeta } from '../../../shared/tool'
-import { asText, fieldsOf, listOf } from '../../../shared/values'
+import type { ServiceTool, ToolMeta } from '../../../shared/tools/tool'
 import type { Block } from './messages-request'
 
 /** Web search and reading that a Messages service does by itself. */

@@ -1,8 +1,8 @@
 import { effortRequestFields, isEffortRejection, pickEffort, type ThinkingFields } from '../../../shared/models/effort'
 import { effortProfileFor, isClaude } from '../../../shared/models/effort-profiles'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import type { ApiFormat, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/providers'
-import type { StepResult, ToolDeclaration } from '../../../shared/tool'
+import type { ApiFormat, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/models/providers'
+import type { StepResult, ToolDeclaration } from '../../../shared/tools/tool'
 
 /** What a request asks of a model. */
 export interface Question {

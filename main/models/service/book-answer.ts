@@ -1,7 +1,7 @@
-import { urlHost } from '../../../shared/addresses'
+import { urlHost } from '../../../shared/basics/addresses'
+import type { NewUsageRecord, RequestUsage } from '../../../shared/chat/usage'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { estimateMessageTokens, estimateTokens } from '../../../shared/models/token-estimate'
-import type { NewUsageRecord, RequestUsage } from '../../../shared/usage'
 import { log, measureMedia, type Program } from '../../shell'
 
 interface Asked extends Pick<NewUsageRecord, 'kind' | 'feature' | 'model' | 'providerId' | 'convId'> {

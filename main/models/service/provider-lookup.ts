@@ -1,5 +1,5 @@
 import { apiFormatOf } from '../../../shared/models/api-format'
-import type { ApiFormat, ProviderEntry } from '../../../shared/providers'
+import type { ApiFormat, ProviderEntry } from '../../../shared/models/providers'
 import { hostModelKey, nativeRefusedModels } from './refusals'
 
 /** A service by its id. Requests made before a service was entered anew are known by their address. */

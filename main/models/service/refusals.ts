@@ -1,4 +1,4 @@
-import { anyOf } from '../../../shared/any-of'
+import { anyOf } from '../../../shared/basics/any-of'
 import type { ThinkingFields } from '../../../shared/models/effort'
 import { HttpError } from '../errors/http-error'
 import { refusalKind } from '../errors/refusal-kind'

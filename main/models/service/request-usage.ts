@@ -1,5 +1,5 @@
-import type { RequestUsage } from '../../../shared/usage'
-import { finiteNumber, valueAt } from '../../../shared/values'
+import { finiteNumber, valueAt } from '../../../shared/basics/values'
+import type { RequestUsage } from '../../../shared/chat/usage'
 
 /** The token counts of an answer, in whichever of the usual shapes a service sends them. Null: it sent none. */
 export function normalizeUsage(sent: unknown): RequestUsage | null {

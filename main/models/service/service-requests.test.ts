@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { startChat, textIn } from '../../chat/engine.fixture'
 import { parseModelCaps } from '../probe/provider-models'
 

@@ -1,4 +1,4 @@
-import { attachmentUrl } from '../../../shared/conversation'
+import { attachmentUrl } from '../../../shared/chat/conversation'
 import { mediaKindLabel, mediaMarkdown } from '../../../shared/media/media-markdown'
 import type { MediaKind } from '../../../shared/models/model-kinds'
 import type { AnswerMedia } from '../model-call'

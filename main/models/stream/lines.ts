@@ -1,6 +1,6 @@
 import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
-import type { StepResult } from '../../../shared/tool'
+import type { StepResult } from '../../../shared/tools/tool'
 
 /** Characters of an answer that are kept for the log. */
 const rawLimit = 65_536

@@ -1,4 +1,4 @@
-import { isRecord, listOf } from '../../../shared/values'
+import { isRecord, listOf } from '../../../shared/basics/values'
 
 type Fields = Record<string, unknown>
 

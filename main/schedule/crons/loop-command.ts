@@ -1,7 +1,7 @@
 import { open, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { describeCron } from '../../../shared/cron/describe'
-import { ownNote } from '../../../shared/own-notes'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { LoopStart } from '../../../shared/schedule'
 import { isInsideFolders } from '../../shell'
 import type { CronStore } from './cron-store'

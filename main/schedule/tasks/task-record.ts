@@ -1,9 +1,10 @@
 /** Tasks as they come from outside: from their file, from the editor, from the model. */
+
+import { lowerCaseId } from '../../../shared/basics/random-id'
+import { asText, isRecord, listOf } from '../../../shared/basics/values'
 import { nextCronMatch, parseCron } from '../../../shared/cron/cron'
 import { parseScheduleArg } from '../../../shared/cron/task-schedule'
-import { lowerCaseId } from '../../../shared/random-id'
 import type { ScheduledTask, TaskLimits, TaskRunEntry, TaskSchedule } from '../../../shared/schedule'
-import { asText, isRecord, listOf } from '../../../shared/values'
 import { refusals } from '../refusals'
 
 const oneOf =

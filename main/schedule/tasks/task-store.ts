@@ -1,6 +1,6 @@
+import { dayKey } from '../../../shared/basics/format'
 import { lastCronMatch, nextCronMatch } from '../../../shared/cron/cron'
 import { scheduleToCron } from '../../../shared/cron/task-schedule'
-import { dayKey } from '../../../shared/format'
 import type { ScheduledTask, ScheduleRun, ScheduleRunReport, TaskRunEntry } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import type { TaskConsents } from '../../chat'

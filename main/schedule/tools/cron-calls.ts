@@ -1,8 +1,8 @@
+import { formatClock } from '../../../shared/basics/format'
+import { asText, ellipsize } from '../../../shared/basics/values'
 import { nextCronMatch } from '../../../shared/cron/cron'
 import { describeCron, describeSchedule, namedTime } from '../../../shared/cron/describe'
-import { formatClock } from '../../../shared/format'
 import type { ConversationCron } from '../../../shared/schedule'
-import { asText, ellipsize } from '../../../shared/values'
 import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 
 const onlyWhileOpen = 'once — lost if Tavrin is closed then, where a scheduled task would be made up'

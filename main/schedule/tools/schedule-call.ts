@@ -1,6 +1,6 @@
-import { dayKey, formatClock } from '../../../shared/format'
+import { dayKey, formatClock } from '../../../shared/basics/format'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
-import type { ApprovalMode } from '../../../shared/settings'
+import type { ApprovalMode } from '../../../shared/settings/settings'
 import type { Schedules } from '../setup'
 
 export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'> {

@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { cronLimit } from '../crons/cron-store'
 
 const { list, text, number, flag, choice } = toolArgument

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import type { Conversation, SentMessage } from '../../../shared/conversation'
+import type { Conversation, SentMessage } from '../../../shared/chat/conversation'
 import { readWindowState } from '../window/window-state'
 import { openStores } from './stores'
 

@@ -1,6 +1,7 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
+import { decodePercent } from '../../../shared/basics/values'
 import {
   kindOf,
   parseRelationships,
@@ -10,7 +11,6 @@ import {
 } from '../../../shared/office/relationships'
 import { el, escapeXml, namespaces, schemas } from '../../../shared/office/write-xml'
 import { allInside, attributeOf, parseXml } from '../../../shared/office/xml'
-import { decodePercent } from '../../../shared/values'
 import { writeZip, type ZipContent } from './write-zip'
 import { readZipEntries, type ZipEntry } from './zip-entries'
 

@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 
 /** Extensions by content type. Of each, the first one is the usual one. */
 const types: Record<string, string> = {

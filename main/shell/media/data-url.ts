@@ -1,4 +1,4 @@
-import { decodePercent } from '../../../shared/values'
+import { decodePercent } from '../../../shared/basics/values'
 
 export function dataUrlOf(type: string, bytes: Uint8Array): string {
   return `data:${type};base64,${Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64')}`

@@ -1,4 +1,4 @@
-import { withQrCodes } from '../../../shared/qr-code'
+import { withQrCodes } from '../../../shared/basics/qr-code'
 
 /** The pictures whose address begins with "qr:" become such codes. The encoder is only loaded for pages that have some. */
 export async function withDrawnCodes(html: string): Promise<string> {

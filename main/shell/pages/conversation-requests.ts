@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { FileBytes, facts } from '../../../desktop'
+import { fileDate } from '../../../shared/basics/format'
 import { conversationRequests } from '../../../shared/channels/conversations'
-import { fileDate } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { exportConversations, exportedConversations } from '../data/conversations/conversation-export'
 import { giveWay } from '../give-way'

@@ -1,6 +1,6 @@
 import { facts, type MenuItem, type Platform } from '../../../desktop'
 import { settingsRequests } from '../../../shared/channels/settings'
-import type { ProxySettings, Settings } from '../../../shared/settings'
+import type { ProxySettings, Settings } from '../../../shared/settings/settings'
 import { resolveLanguage, setLanguage, translate } from '../../../shared/texts/translate'
 import { log } from '../log'
 import type { Program } from '../program'

@@ -1,7 +1,7 @@
 import { type AppWindow, facts, type Platform, type Rect } from '../../../desktop'
 import { applicationNews } from '../../../shared/channels/application'
 import { within } from '../../../shared/pacing/within'
-import type { Settings } from '../../../shared/settings'
+import type { Settings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { SettingsStore } from '../data/settings/settings-store'
 import { log } from '../log'

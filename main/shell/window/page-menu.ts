@@ -1,6 +1,6 @@
 import type { MenuItem, MenuPlace, Page, Platform } from '../../../desktop'
-import { isWebAddress } from '../../../shared/addresses'
-import { attachmentUrl } from '../../../shared/conversation'
+import { isWebAddress } from '../../../shared/basics/addresses'
+import { attachmentUrl } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { log } from '../log'
 import type { MediaSources } from '../media/media-source'

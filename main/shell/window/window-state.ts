@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { Display, Rect, Screen } from '../../../desktop'
-import { shape } from '../../../shared/shape'
+import { shape } from '../../../shared/basics/shape'
 import { readJsonFile, writeFileAtomic } from '../data/writing/files'
 
 /** How the user left the main window. Bounds are those that it has when it is not maximised. */

@@ -1,5 +1,5 @@
 import { basename } from 'node:path'
-import type { SkillSettings } from '../../../shared/settings'
+import type { SkillSettings } from '../../../shared/settings/settings'
 import type { Skill, SkillText } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
 import { readSkillFile } from '../disk/skill-file'

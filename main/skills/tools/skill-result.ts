@@ -1,5 +1,5 @@
-import type { ToolResult } from '../../../shared/tool'
-import type { SkillToolMeta } from '../../../shared/tool-cards'
+import type { ToolResult } from '../../../shared/tools/tool'
+import type { SkillToolMeta } from '../../../shared/tools/tool-cards'
 
 /** Makes the results of one call. */
 export function skillResults(op: SkillToolMeta['op'], name: string) {

@@ -1,8 +1,9 @@
 // Slides that do better in another layout than in the one they were written in.
+
+import { asText, isRecord } from '../../../shared/basics/values'
 import type { PlaceContent } from '../../../shared/slides/deck'
 import { isSource } from '../../../shared/slides/sources'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
-import { asText, isRecord } from '../../../shared/values'
 import { isContent, layoutToPlace, usualDesign } from './design'
 import { entryText, type Fields, linesOf, present } from './fields'
 import { isEmpty, suitsWell } from './fitting-places'

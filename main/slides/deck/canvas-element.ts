@@ -1,3 +1,4 @@
+import { clamp, isRecord, listOf, oneOf } from '../../../shared/basics/values'
 import {
   type CanvasElement,
   drawingKinds,
@@ -7,7 +8,6 @@ import {
   elementTypes,
   type WordsStyle,
 } from '../../../shared/slides/deck'
-import { clamp, isRecord, listOf, oneOf } from '../../../shared/values'
 import { checkedDrawing, drawingKindIn, normalizeChart, normalizeTable } from './content'
 import {
   alignOf,

@@ -1,3 +1,4 @@
+import { fieldsOf, isRecord } from '../../../shared/basics/values'
 import {
   type BulletItem,
   type ChartSpec,
@@ -7,7 +8,6 @@ import {
   type FigureContent,
   type TableSpec,
 } from '../../../shared/slides/deck'
-import { fieldsOf, isRecord } from '../../../shared/values'
 import { checkHtmlMedia } from './deck-media'
 import {
   bulletList,

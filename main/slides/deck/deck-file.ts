@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { shape } from '../../../shared/shape'
+import { shape } from '../../../shared/basics/shape'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { AttachmentStore } from '../../shell'
 

@@ -1,6 +1,6 @@
-import type { TemplateRef } from '../../../shared/chat'
+import { isRecord, oneOf } from '../../../shared/basics/values'
+import type { TemplateRef } from '../../../shared/chat/chat'
 import { type DeckSpec, type DeckStyle, slideTransitions, themeNames, titleLooks } from '../../../shared/slides/deck'
-import { isRecord, oneOf } from '../../../shared/values'
 import { findSentFile, sentFilesText } from '../sent-files'
 import { compact, type Fields, given, present, textField, textOf } from './fields'
 import { hexColor } from './paint'

@@ -1,4 +1,4 @@
-import type { DeckRecord, TemplateRef } from '../../../shared/chat'
+import type { DeckRecord, TemplateRef } from '../../../shared/chat/chat'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import { translate } from '../../../shared/texts/translate'
 import { type DeckLook, normalizeDeckLook } from './deck-look'

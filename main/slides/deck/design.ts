@@ -1,3 +1,4 @@
+import { asText, isRecord, oneOf } from '../../../shared/basics/values'
 import {
   type ColumnContent,
   drawingKinds,
@@ -8,7 +9,6 @@ import {
   slideLayouts,
 } from '../../../shared/slides/deck'
 import type { DesignPlace, NamedDesign } from '../../../shared/slides/template'
-import { asText, isRecord, oneOf } from '../../../shared/values'
 import { normalizeColumnContent } from './content'
 import { type Fields, given, letterSize, present, textField, textOf } from './fields'
 import { inFittingPlaces, isEmpty, isPicture } from './fitting-places'

@@ -1,5 +1,5 @@
+import { isRecord, listOf } from '../../../shared/basics/values'
 import type { SlideSpec } from '../../../shared/slides/deck'
-import { isRecord, listOf } from '../../../shared/values'
 import { type Fields, numberOf, textField } from './fields'
 import type { SlideList } from './slide-list'
 

@@ -1,8 +1,9 @@
 // Models write loosely: a number where a text belongs, lines where a list belongs, a field under another name. These
 // readers take whatever came and never throw.
+
+import { asText, isRecord } from '../../../shared/basics/values'
 import type { Align, BulletItem, Dash, VerticalAlign } from '../../../shared/slides/deck'
 import { hasChinese } from '../../../shared/slides/fonts'
-import { asText, isRecord } from '../../../shared/values'
 
 export type Fields = Record<string, unknown>
 

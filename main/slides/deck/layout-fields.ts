@@ -1,3 +1,4 @@
+import { fieldsOf, isRecord, oneOf } from '../../../shared/basics/values'
 import {
   type LayoutFields,
   noTag,
@@ -6,7 +7,6 @@ import {
   type SlideLayout,
 } from '../../../shared/slides/deck'
 import { translate } from '../../../shared/texts/translate'
-import { fieldsOf, isRecord, oneOf } from '../../../shared/values'
 import { normalizeCanvasElement } from './canvas-element'
 import { normalizeChart, normalizeColumnContent, normalizeFigureContent, normalizeTable } from './content'
 import { checkHtmlMedia } from './deck-media'

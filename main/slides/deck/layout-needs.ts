@@ -1,5 +1,5 @@
+import { oneOf } from '../../../shared/basics/values'
 import { type SlideLayout, slideLayouts } from '../../../shared/slides/deck'
-import { oneOf } from '../../../shared/values'
 import { hasScript } from './content'
 import { type Fields, present, vocabulary } from './fields'
 import type { Place } from './place'

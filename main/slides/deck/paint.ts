@@ -1,8 +1,8 @@
-import { lookUp } from '../../../shared/look-up'
-import { namedColors } from '../../../shared/named-colors'
+import { lookUp } from '../../../shared/basics/look-up'
+import { namedColors } from '../../../shared/basics/named-colors'
+import { isRecord, listOf } from '../../../shared/basics/values'
 import { colorOfChannels } from '../../../shared/slides/colors'
 import type { BoxStyle, ColorRole, Crop, Stroke } from '../../../shared/slides/deck'
-import { isRecord, listOf } from '../../../shared/values'
 import { cappedPositive, dashStyle, type Fields, given, numberOf, present, vocabulary } from './fields'
 
 /** "#RRGGBB" of six digits. A deck's style takes nothing else. */

@@ -1,3 +1,4 @@
+import { asText, ellipsize, fieldsOf, isRecord, oneOf } from '../../../shared/basics/values'
 import {
   placedLayouts,
   type SlideLayout,
@@ -5,7 +6,6 @@ import {
   slideLayouts,
   slideTransitions,
 } from '../../../shared/slides/deck'
-import { asText, ellipsize, fieldsOf, isRecord, oneOf } from '../../../shared/values'
 import { inUsualLayout, onOwnSlide, withoutHole, withSourceInPlace } from './better-layout'
 import { isInDesign, layoutToPlace } from './design'
 import { compact, type Fields, letterSize, listOf, present, textField, textList, textOf } from './fields'

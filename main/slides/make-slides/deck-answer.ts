@@ -1,4 +1,4 @@
-import { formatFileSize } from '../../../shared/format'
+import { formatFileSize } from '../../../shared/basics/format'
 import type { SlideElement } from '../../../shared/slides/elements'
 import type { LeftOutSlide } from '../deck/slide-list'
 import type { MadeDeck } from './made-deck'

@@ -1,5 +1,5 @@
 import { slideLayouts, slideTransitions, themeNames, titleLooks } from '../../../shared/slides/deck'
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { layoutDescriptions } from './layout-descriptions'
 
 const { text, integer, flag, choice } = toolArgument

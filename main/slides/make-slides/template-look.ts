@@ -1,4 +1,4 @@
-import type { TemplateRef } from '../../../shared/chat'
+import type { TemplateRef } from '../../../shared/chat/chat'
 import { within } from '../../../shared/pacing/within'
 import type { SentLook } from '../../chat'
 import { log } from '../../shell'

@@ -1,5 +1,5 @@
 /** Changes in a PowerPoint file of the user's own, which keep all else as it is. */
-import { firstFree } from '../../../shared/first-free'
+import { firstFree } from '../../../shared/basics/first-free'
 import type { Relationship } from '../../../shared/office/relationships'
 import { el, elementPattern, namespaces } from '../../../shared/office/write-xml'
 import { attributeOf } from '../../../shared/office/xml'

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { startDesktop } from '../../../desktop/headless.fixture'
-import { attachmentUrl } from '../../../shared/conversation'
+import { attachmentUrl } from '../../../shared/chat/conversation'
 import { AttachmentStore } from '../../shell'
 import { CapturePictures } from '../../shell/pages/capture-pictures'
 import { Previews } from '../../shell/pages/previews'

@@ -1,6 +1,6 @@
 /** The models that can be downloaded, and where from. */
 
-import { urlHost } from '../../../shared/addresses'
+import { urlHost } from '../../../shared/basics/addresses'
 import type { SpeechCatalogEntry } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
 

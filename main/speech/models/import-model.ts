@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { basename } from 'node:path'
+import { messageOf } from '../../../shared/basics/values'
 import type { SpeechModel, SpeechModelKind } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
-import { messageOf } from '../../../shared/values'
 import { detectModelFiles } from './model-files'
 
 /**

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { lstat, open, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { shape } from '../../../shared/shape'
+import { shape } from '../../../shared/basics/shape'
 import { readJsonFile, sizeOfFile } from '../../shell'
 
 export const partsFile = 'parts.json'

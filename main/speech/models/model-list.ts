@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { shape } from '../../../shared/shape'
+import { shape } from '../../../shared/basics/shape'
 import type { SpeechModel, SpeechModelFiles } from '../../../shared/speech/offline-models'
 import { JsonFile, log } from '../../shell'
 import { type CatalogRow, catalogEntryOf } from './catalog'

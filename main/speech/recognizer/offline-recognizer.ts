@@ -1,7 +1,7 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { LanguageSetting } from '../../../shared/settings'
+import type { LanguageSetting } from '../../../shared/settings/settings'
 import type { SpeechModel } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
 import { log } from '../../shell'

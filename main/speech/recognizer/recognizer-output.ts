@@ -1,6 +1,6 @@
 /** What the recogniser prints: a line of JSON for each file, on either stream, among much talk of its own. */
-import { anyOf } from '../../../shared/any-of'
-import { asText, isRecord, jsonIn } from '../../../shared/values'
+import { anyOf } from '../../../shared/basics/any-of'
+import { asText, isRecord, jsonIn } from '../../../shared/basics/values'
 
 const routine = anyOf(
   /^(OfflineRecognizerConfig|Creating recognizer|recognizer created|Started|Done)|parse-options/,

@@ -1,8 +1,8 @@
 /** The two ways in which a model service takes a recording. Both throw `HttpError` for what it refuses. */
 import type { Net } from '../../../desktop'
-import type { ProviderEntry } from '../../../shared/providers'
-import type { LanguageSetting } from '../../../shared/settings'
-import { asText, isRecord, jsonIn } from '../../../shared/values'
+import { asText, isRecord, jsonIn } from '../../../shared/basics/values'
+import type { ProviderEntry } from '../../../shared/models/providers'
+import type { LanguageSetting } from '../../../shared/settings/settings'
 import {
   answerIn,
   authHeaders,

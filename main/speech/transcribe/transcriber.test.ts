@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LanguageSetting } from '../../../shared/settings'
+import type { LanguageSetting } from '../../../shared/settings/settings'
 import { modelFiles, siteThat, startSpeech } from '../speech.fixture'
 
 type Answer = string | [status: number, body: string]

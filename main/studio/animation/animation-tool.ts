@@ -1,8 +1,8 @@
 import { sizeOfAll } from '../../../shared/studio/bytes'
 import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tool'
-import type { VideoToolMeta } from '../../../shared/tool-cards'
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+import type { ToolResult } from '../../../shared/tools/tool'
+import type { VideoToolMeta } from '../../../shared/tools/tool-cards'
+import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import {
   durationText,
   lookContent,

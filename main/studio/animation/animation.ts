@@ -1,5 +1,5 @@
+import { clamp, finiteNumber } from '../../../shared/basics/values'
 import { evenSize, scaleWithin } from '../../../shared/studio/jobs'
-import { clamp, finiteNumber } from '../../../shared/values'
 
 export interface Animation {
   html: string

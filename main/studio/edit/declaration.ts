@@ -7,7 +7,7 @@ import {
   videoQualities,
   videoTransitions,
 } from '../../../shared/studio/edit-spec'
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 
 const { text, number, integer, flag, choice, list, record } = toolArgument
 

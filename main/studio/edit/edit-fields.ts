@@ -1,4 +1,6 @@
 // The records of an edit from what a model wrote. What can't be read is absent, and so has its default.
+
+import { asText, clamp, fieldsOf, finiteNumber, isRecord, oneOf } from '../../../shared/basics/values'
 import {
   clipFits,
   type EditClip,
@@ -13,8 +15,7 @@ import {
   videoQualities,
   videoTransitions,
 } from '../../../shared/studio/edit-spec'
-import type { SubtitleCue } from '../../../shared/tool-cards'
-import { asText, clamp, fieldsOf, finiteNumber, isRecord, oneOf } from '../../../shared/values'
+import type { SubtitleCue } from '../../../shared/tools/tool-cards'
 
 export type Fields = Record<string, unknown>
 

@@ -1,11 +1,11 @@
-import { formatFileSize } from '../../../shared/format'
+import { formatFileSize } from '../../../shared/basics/format'
+import { ellipsize, fieldsOf } from '../../../shared/basics/values'
 import type { MediaItem } from '../../../shared/media/media-item'
 import type { EditSpec } from '../../../shared/studio/edit-spec'
 import type { StudioResult } from '../../../shared/studio/jobs'
 import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tool'
-import type { VideoToolMeta } from '../../../shared/tool-cards'
-import { ellipsize, fieldsOf } from '../../../shared/values'
+import type { ToolResult } from '../../../shared/tools/tool'
+import type { VideoToolMeta } from '../../../shared/tools/tool-cards'
 import {
   durationText,
   lookContent,

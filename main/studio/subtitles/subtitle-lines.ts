@@ -1,5 +1,5 @@
-import type { SubtitleCue } from '../../../shared/tool-cards'
-import { oneLine } from '../../../shared/values'
+import { oneLine } from '../../../shared/basics/values'
+import type { SubtitleCue } from '../../../shared/tools/tool-cards'
 
 /** After a mark and before a word, but not inside "3.14", "1,000" or "example.com". */
 const breaks = /(?<=[，。！？；、!?;])(?! )|(?<=[,.])(?! )(?<!\d,(?=\d)|\w\.(?=\w))|(?= )/

@@ -1,4 +1,4 @@
-import { shape } from '../../../shared/shape'
+import { shape } from '../../../shared/basics/shape'
 import { log } from '../../shell'
 import type { UpdateConfig } from '../config'
 import { isPlainFileName, type UpdateFolder } from '../update-folder'

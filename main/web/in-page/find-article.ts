@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/values'
+import { oneLine } from '../../../shared/basics/values'
 import { areAlike, headings, isSkipped, leadsAway, lineOf, linkOfHeading } from './elements'
 import { findHeart } from './heart'
 import { Tiles } from './tiles'

@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import { drawnText, lineOf } from './elements'
 import type { Article } from './find-article'
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { settingsDefaults } from '../../../shared/settings'
+import { settingsDefaults } from '../../../shared/settings/settings'
 import type { Turn } from '../../chat'
 import type { LocalModels } from '../../models'
 import type { UsageStore } from '../../shell'

@@ -1,5 +1,5 @@
+import { textBlock } from '../../../shared/model-texts/text-block'
 import { estimateTokens } from '../../../shared/models/token-estimate'
-import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
 import type { WebPage } from '../../../shared/workspace'
 import type { LocalModels } from '../../models'

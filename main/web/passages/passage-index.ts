@@ -1,5 +1,5 @@
 import { setImmediate as pause } from 'node:timers/promises'
-import { oneLine } from '../../../shared/values'
+import { oneLine } from '../../../shared/basics/values'
 import type { WebPage } from '../../../shared/workspace'
 import { passageTokens } from './passage-tokens'
 import { type Passage, splitPassages } from './split-passages'

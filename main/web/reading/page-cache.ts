@@ -1,8 +1,8 @@
 import { mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { normalizePageUrl } from '../../../shared/addresses'
-import { randomId } from '../../../shared/random-id'
-import { shape } from '../../../shared/shape'
+import { normalizePageUrl } from '../../../shared/basics/addresses'
+import { randomId } from '../../../shared/basics/random-id'
+import { shape } from '../../../shared/basics/shape'
 import type { WebPage } from '../../../shared/workspace'
 import { readJsonFile, shortDigest } from '../../shell'
 

@@ -1,5 +1,5 @@
-import { ownNote } from '../../../shared/own-notes'
-import { firstCharacters } from '../../../shared/values'
+import { firstCharacters } from '../../../shared/basics/values'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { FetchMeta, WebPage } from '../../../shared/workspace'
 import { pageRange } from './page-markers'
 

@@ -1,6 +1,6 @@
 import type { Net, RequestOptions } from '../../../desktop'
+import { asText, jsonIn, oneLine } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { asText, jsonIn, oneLine } from '../../../shared/values'
 import type { SearchHit } from '../../../shared/workspace'
 import { withoutKeys } from '../../shell'
 import { type AskEngine, type SearchQuestion, withSites } from './search-hits'

@@ -1,4 +1,4 @@
-import { isWebAddress } from '../../../shared/addresses'
+import { isWebAddress } from '../../../shared/basics/addresses'
 import type { SearchHit } from '../../../shared/workspace'
 import { baiduResultScript, bingResultScript, ddgResultScript } from '../page-scripts'
 import { addressWith } from './api-engines'

@@ -1,5 +1,5 @@
 import type { Net } from '../../../desktop'
-import type { WebSearchSettings } from '../../../shared/settings'
+import type { WebSearchSettings } from '../../../shared/settings/settings'
 import type { SearchFilters, SearchHit } from '../../../shared/workspace'
 import type { HiddenReader } from '../reading/hidden-reader'
 

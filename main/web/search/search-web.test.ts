@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { settingsDefaults, type WebSearchSettings } from '../../../shared/settings'
+import { settingsDefaults, type WebSearchSettings } from '../../../shared/settings/settings'
 import type { SearchFilters, SearchHit } from '../../../shared/workspace'
 import { searchWeb } from './search-web'
 

@@ -1,6 +1,6 @@
-import type { SearchEngine, WebSearchSettings } from '../../../shared/settings'
+import { clamp, messageOf } from '../../../shared/basics/values'
+import type { SearchEngine, WebSearchSettings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
-import { clamp, messageOf } from '../../../shared/values'
 import type { SearchFilters, SearchHit } from '../../../shared/workspace'
 import { log } from '../../shell'
 import { type ApiEngineId, apiEngines, askApiEngine } from './api-engines'

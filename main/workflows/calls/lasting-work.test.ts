@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ToolMeta } from '../../../shared/tool'
-import type { TurnEvent } from '../../../shared/turn-events'
+import type { TurnEvent } from '../../../shared/chat/turn-events'
+import type { ToolMeta } from '../../../shared/tools/tool'
 import type { Turn } from '../../chat'
 import type { WorkflowAgent } from '../runs/workflow-agent'
 import { LastingWork } from './lasting-work'

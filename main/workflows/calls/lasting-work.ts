@@ -1,6 +1,6 @@
-import type { ToolMeta } from '../../../shared/tool'
-import type { TurnEvent } from '../../../shared/turn-events'
-import { fieldsOf } from '../../../shared/values'
+import { fieldsOf } from '../../../shared/basics/values'
+import type { TurnEvent } from '../../../shared/chat/turn-events'
+import type { ToolMeta } from '../../../shared/tools/tool'
 import type { Turn } from '../../chat'
 import type { WorkflowAgent } from '../runs/workflow-agent'
 

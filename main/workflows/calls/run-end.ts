@@ -1,5 +1,5 @@
 import type { AgentNote } from '../../../shared/agents'
-import { ellipsize, oneLine } from '../../../shared/values'
+import { ellipsize, oneLine } from '../../../shared/basics/values'
 import type { WorkflowRunView, WorkflowToolMeta } from '../../../shared/workflows'
 import type { ToolCard } from '../../chat'
 import type { WorkflowAgent } from '../runs/workflow-agent'

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { ChatRequest } from '../../../shared/chat'
+import type { ChatRequest } from '../../../shared/chat/chat'
 import type { SavedWorkflow } from '../../../shared/workflows'
 import { lacks } from '../../../tests/lacks'
 import { call, convId, folderOf, textsIn, toolsIn } from '../../agents/agents.fixture'

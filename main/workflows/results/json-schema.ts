@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { fieldsOf, isRecord, listOf } from '../../../shared/values'
+import { fieldsOf, isRecord, listOf } from '../../../shared/basics/values'
 
 /** The part of JSON Schema in which scripts describe the results of their agents. Other keywords are ignored. */
 

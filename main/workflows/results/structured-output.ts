@@ -1,8 +1,8 @@
 import { createContext, runInContext } from 'node:vm'
 import { translate } from '../../../shared/texts/translate'
-import type { FunctionTool, ToolResult } from '../../../shared/tool'
-import type { ToolName } from '../../../shared/tool-facts'
-import { failedCall } from '../../../shared/tool-failure'
+import type { FunctionTool, ToolResult } from '../../../shared/tools/tool'
+import type { ToolName } from '../../../shared/tools/tool-facts'
+import { failedCall } from '../../../shared/tools/tool-failure'
 import type { SubRun, ToolOffer, WorkflowAnswer } from '../../chat'
 import { type Schema, validateJsonSchema } from './json-schema'
 

@@ -2,8 +2,8 @@ import { appendFileSync, createReadStream, existsSync, mkdirSync, readdirSync, r
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { text as textIn } from 'node:stream/consumers'
-import { shape } from '../../../shared/shape'
-import { jsonIn } from '../../../shared/values'
+import { shape } from '../../../shared/basics/shape'
+import { jsonIn } from '../../../shared/basics/values'
 import type {
   WorkflowAgentCall,
   WorkflowAgentView,

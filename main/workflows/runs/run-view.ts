@@ -1,4 +1,4 @@
-import { ellipsize } from '../../../shared/values'
+import { ellipsize } from '../../../shared/basics/values'
 import type {
   OpenWorkflowParts,
   WorkflowAgentRow,

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { shape } from '../../../shared/shape'
+import { shape } from '../../../shared/basics/shape'
 import { JsonFile } from '../../shell'
 
 interface Consent {

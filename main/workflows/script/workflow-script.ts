@@ -1,5 +1,5 @@
+import { isRecord, listOf } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { isRecord, listOf } from '../../../shared/values'
 import { type ObjectLiteral, readObjectLiteral } from './object-literal'
 import { blankCommentsAndStrings, ScriptFault, skipSpaceAndComments } from './source-text'
 

@@ -1,6 +1,6 @@
-import { commandScope } from '../../../shared/leave'
+import { lastCharacters } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { lastCharacters } from '../../../shared/values'
+import { commandScope } from '../../../shared/tools/leave'
 import type { VerifyMeta } from '../../../shared/workspace'
 import { type Approver, approveAction } from '../approve-action'
 import { ShellProcess } from '../commands/shell-process'

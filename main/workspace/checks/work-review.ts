@@ -1,4 +1,4 @@
-import type { ToolResult } from '../../../shared/tool'
+import type { ToolResult } from '../../../shared/tools/tool'
 import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
 import { isInsideFolders, log } from '../../shell'

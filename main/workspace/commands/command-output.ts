@@ -1,6 +1,6 @@
-import { withoutRedrawn } from '../../../shared/redrawn-lines'
+import { firstCharacters, lastCharacters } from '../../../shared/basics/values'
+import { withoutRedrawn } from '../../../shared/model-texts/redrawn-lines'
 import { translate } from '../../../shared/texts/translate'
-import { firstCharacters, lastCharacters } from '../../../shared/values'
 
 /** Beginning and end of a long text, with a line between them that tells how much is missing. */
 export function elideOutput(text: string, head = 4000, tail = 12_000): string {

@@ -1,5 +1,5 @@
 import type { AgentNote } from '../../../shared/agents'
-import type { ToolResult } from '../../../shared/tool'
+import type { ToolResult } from '../../../shared/tools/tool'
 import type { CommandMeta } from '../../../shared/workspace'
 import { runCommandTask } from './command-task'
 import type { ShellContext, ShellRequest, ShellTask, TaskRegistry } from './shell-task'

@@ -1,7 +1,7 @@
 import { WebSocket as Socket } from 'undici'
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
-import type { ApprovalRequest } from '../../../shared/tool'
+import type { ApprovalRequest } from '../../../shared/tools/tool'
 import { lacks } from '../../../tests/lacks'
 import { enginesFromPackages } from '../safety/engines.fixture'
 import { CommandTurn, until } from './command.fixture'

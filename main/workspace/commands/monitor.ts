@@ -1,6 +1,6 @@
+import { firstCharacters, lastCharacters } from '../../../shared/basics/values'
 import { Postponed } from '../../../shared/pacing/postponed'
-import type { ToolResult } from '../../../shared/tool'
-import { firstCharacters, lastCharacters } from '../../../shared/values'
+import type { ToolResult } from '../../../shared/tools/tool'
 import type { CommandMeta } from '../../../shared/workspace'
 import { log } from '../../shell'
 import type { ShellContext, ShellTask } from './shell-task'

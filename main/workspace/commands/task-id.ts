@@ -1,4 +1,4 @@
-import { lowerCaseId } from '../../../shared/random-id'
+import { lowerCaseId } from '../../../shared/basics/random-id'
 
 /** A short id that the model can copy: a letter for the kind of task, the time, and four random places. */
 export function newTaskId(letter: string): string {

@@ -1,5 +1,5 @@
 import { extname } from 'node:path'
-import { sizeText } from '../../../shared/format'
+import { sizeText } from '../../../shared/basics/format'
 import { readMail } from '../../../shared/mail/mail'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../tool-failure'

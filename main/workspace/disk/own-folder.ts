@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, sep } from 'node:path'
 import { textPart } from '../../../shared/models/provider-messages'
-import type { ToolResult } from '../../../shared/tool'
+import type { ToolResult } from '../../../shared/tools/tool'
 import { realPathOf } from '../../shell'
 import { ToolInputError } from '../tool-failure'
 

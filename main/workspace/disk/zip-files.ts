@@ -1,7 +1,7 @@
 import { promisify } from 'node:util'
 import { crc32 } from 'node:zlib'
 import { type AsyncZippable, unzipSync, zip } from 'fflate'
-import { sizeText } from '../../../shared/format'
+import { sizeText } from '../../../shared/basics/format'
 import { nameInArchive } from '../../../shared/formats/older-encoding'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../tool-failure'

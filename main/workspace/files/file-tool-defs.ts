@@ -1,5 +1,5 @@
-import type { FunctionTool } from '../../../shared/tool'
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+import type { FunctionTool } from '../../../shared/tools/tool'
+import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 
 const { text, integer, flag, choice } = toolArgument
 

@@ -1,7 +1,7 @@
 import type { ContentPart } from '../../../shared/models/provider-messages'
 import type { Size } from '../../../shared/slides/elements'
 import type { FilledForm, PdfPart, PdfStamp, TextEdit } from '../../../shared/slides/jobs'
-import type { ToolResult } from '../../../shared/tool'
+import type { ToolResult } from '../../../shared/tools/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { deniedText, type Writer } from '../approve-action'
 import type { PageHost } from '../pages/folder-page'

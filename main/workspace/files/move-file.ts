@@ -1,5 +1,5 @@
 import { rename, rm } from 'node:fs/promises'
-import { fileExt, textExtensions } from '../../../shared/file-types'
+import { fileExt, textExtensions } from '../../../shared/basics/file-types'
 import { translate } from '../../../shared/texts/translate'
 import { samePath } from '../../shell'
 import { approveWrite } from '../approve-action'

@@ -1,6 +1,6 @@
-import { sizeText } from '../../../shared/format'
+import { sizeText } from '../../../shared/basics/format'
+import { wordsIn } from '../../../shared/basics/word-count'
 import { translate } from '../../../shared/texts/translate'
-import { wordsIn } from '../../../shared/word-count'
 import { extentText } from '../../../shared/workspace'
 import { largestText, readGuarded } from '../disk/guarded-file'
 import { statOf } from '../disk/stat-of'

@@ -1,4 +1,4 @@
-import { decodePercent } from '../../../shared/values'
+import { decodePercent } from '../../../shared/basics/values'
 import { px, textLookOf } from './look'
 import type { PagePicture, Run } from './records'
 

@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { fileDate } from '../../../shared/format'
+import { fileDate } from '../../../shared/basics/format'
 import { log } from '../../shell'
 import { contentHash, contentHashOf } from '../disk/content-hash'
 

@@ -1,4 +1,4 @@
-import { sizeText } from '../../../shared/format'
+import { sizeText } from '../../../shared/basics/format'
 import type { PdfPart } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { FileToolContext } from '../files/file-tool'

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
-import { isWebPage } from '../../../shared/file-types'
+import { isWebPage } from '../../../shared/basics/file-types'
 import { escapeXml } from '../../../shared/office/write-xml'
 import { tablesIn } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'

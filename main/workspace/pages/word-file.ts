@@ -1,5 +1,5 @@
 import type { HiddenPage } from '../../../desktop'
-import { decodePercent } from '../../../shared/values'
+import { decodePercent } from '../../../shared/basics/values'
 import type { FileToolContext } from '../files/file-tool'
 import pageScript from '../in-page/index?bundle'
 import type { PagePicture, Sides, WrittenPage } from '../in-page/records'

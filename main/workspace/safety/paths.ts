@@ -1,7 +1,7 @@
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { unescape as percentDecoded } from 'node:querystring'
-import { escapeForPattern } from '../../../shared/values'
+import { escapeForPattern } from '../../../shared/basics/values'
 import { dataFolderName, isInsideFolders, realPathOf } from '../../shell/disk/folders'
 import { isFile, isLink } from '../../shell/disk/look'
 import { fitsPattern } from '../files/search/search-folders'

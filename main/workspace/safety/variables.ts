@@ -1,5 +1,5 @@
 import { tmpdir } from 'node:os'
-import { escapeForPattern } from '../../../shared/values'
+import { escapeForPattern } from '../../../shared/basics/values'
 import { neverUnasked, secretNames } from './programs'
 import { anything, type Edit, someName } from './script'
 

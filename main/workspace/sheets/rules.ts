@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import { type Area, areaOf, isOnSheet } from '../../../shared/sheets/formula'
 import { colorOf, declarationsIn, refuseStyle, sideOf, type Words, yes } from '../style-words'
 import { formatCode } from './cells/format-code'

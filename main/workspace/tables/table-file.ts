@@ -1,5 +1,5 @@
+import { fieldsOf, isRecord, jsonIn, valueText } from '../../../shared/basics/values'
 import { tablesIn } from '../../../shared/tables/read-tables'
-import { fieldsOf, isRecord, jsonIn, valueText } from '../../../shared/values'
 import { withoutWaysOut } from '../sheets/formulas/ways-out'
 
 /**

@@ -1,6 +1,6 @@
 import { mkdir, rename, rm, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { lowerCaseId } from '../../../shared/random-id'
+import { lowerCaseId } from '../../../shared/basics/random-id'
 import { isThere } from '../disk/is-there'
 import { copyItem } from './backups'
 

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { fileDate } from '../../../shared/format'
+import { fileDate } from '../../../shared/basics/format'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { Workspace } from '../workspace.fixture'
 import { fittingName, pruneBackups } from './backups'

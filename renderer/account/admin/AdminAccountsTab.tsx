@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { formatMoney } from '../../../shared/account/account'
 import { type AdminUser, adminPageSize, type UserList } from '../../../shared/account/admin'
-import { formatInteger } from '../../../shared/format'
+import { formatInteger } from '../../../shared/basics/format'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
 import { formatDate, relativeTime } from '../../content/texts/time-labels'

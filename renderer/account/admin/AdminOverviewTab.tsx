@@ -1,6 +1,6 @@
 import { formatMoney } from '../../../shared/account/account'
 import type { AdminBilling, BillingTotals } from '../../../shared/account/admin'
-import { formatInteger } from '../../../shared/format'
+import { formatInteger } from '../../../shared/basics/format'
 import { translate } from '../../../shared/texts/translate'
 import { StatCell, StatCells } from '../../content/StatCell'
 import { useLoaded } from '../../content/use-loaded'

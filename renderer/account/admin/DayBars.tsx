@@ -1,4 +1,4 @@
-import { monthLabel } from '../../../shared/format'
+import { monthLabel } from '../../../shared/basics/format'
 import { translate } from '../../../shared/texts/translate'
 import './DayBars.css'
 

@@ -1,5 +1,5 @@
 import type { ModelDraft } from '../../../shared/account/relay-catalog'
-import { firstFree } from '../../../shared/first-free'
+import { firstFree } from '../../../shared/basics/first-free'
 
 /** Names of models, and the ids that upstreams and models get in the catalogue. An id never changes. */
 

@@ -1,6 +1,6 @@
 import { create } from 'qrcode'
 import { useMemo } from 'react'
-import { qrDrawing } from '../../../shared/qr-code'
+import { qrDrawing } from '../../../shared/basics/qr-code'
 import { translate } from '../../../shared/texts/translate'
 
 /** Dark on white in every theme: not every camera reads it the other way round. */

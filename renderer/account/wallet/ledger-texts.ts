@@ -1,6 +1,6 @@
 import { accountPresetId, type LedgerEntry } from '../../../shared/account/account'
-import { formatInteger } from '../../../shared/format'
-import { lookUp } from '../../../shared/look-up'
+import { formatInteger } from '../../../shared/basics/format'
+import { lookUp } from '../../../shared/basics/look-up'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import type { AgentNoteView } from '../../../shared/agents'
-import type { NotePart, SentMessage } from '../../../shared/conversation'
+import type { NotePart, SentMessage } from '../../../shared/chat/conversation'
 import { isFresh } from '../../content/texts/clock'
 import { classNames } from '../../kit/class-names'
 import {

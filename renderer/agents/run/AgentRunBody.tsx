@@ -1,5 +1,5 @@
 import { Fragment, type ReactNode, useState } from 'react'
-import type { MessagePart, MessageVariant, ToolPart } from '../../../shared/conversation'
+import type { MessagePart, MessageVariant, ToolPart } from '../../../shared/chat/conversation'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { groupToolSteps, type StepItem } from '../../content/steps/group-tool-steps'

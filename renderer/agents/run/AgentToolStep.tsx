@@ -1,6 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import type { AgentView } from '../../../shared/agents'
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { ToolStep } from '../../content/steps/ToolStep'

@@ -1,6 +1,6 @@
 /** What the card of an agent says, worked out from its call. */
 import type { AgentToolMeta } from '../../../shared/agents'
-import { type MessageVariant, type ToolPart, toolMeta } from '../../../shared/conversation'
+import { type MessageVariant, type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { toolStepTitle } from '../../content/steps/step-title'
 import { parseToolArgs, textArg } from '../../content/steps/tool-args'

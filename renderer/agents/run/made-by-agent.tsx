@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import type { MessagePart, MessageVariant, ToolPart } from '../../../shared/conversation'
-import type { ToolName } from '../../../shared/tool-facts'
-import { fieldsOf, valueText } from '../../../shared/values'
+import { fieldsOf, valueText } from '../../../shared/basics/values'
+import type { MessagePart, MessageVariant, ToolPart } from '../../../shared/chat/conversation'
+import type { ToolName } from '../../../shared/tools/tool-facts'
 import { MediaGenCard } from '../../generation'
 import { flattenParts } from '../../state'
 

@@ -1,4 +1,4 @@
-import type { MessagePart, SteerPart, TextPart } from '../../../shared/conversation'
+import type { MessagePart, SteerPart, TextPart } from '../../../shared/chat/conversation'
 
 /** One round of a run: what the agent did, and what it answered. */
 export interface RunSegment {

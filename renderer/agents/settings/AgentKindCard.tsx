@@ -1,5 +1,5 @@
 import type { AgentKindEntry } from '../../../shared/agents'
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/texts/join-facts'

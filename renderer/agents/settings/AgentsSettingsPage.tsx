@@ -1,4 +1,4 @@
-import { type PowerMode, resolvePowerProfile } from '../../../shared/power'
+import { type PowerMode, resolvePowerProfile } from '../../../shared/settings/power'
 import { translate } from '../../../shared/texts/translate'
 import { ModelSelect } from '../../content/ModelSelect'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'

@@ -1,4 +1,4 @@
-import type { AgentSettings } from '../../../shared/settings'
+import type { AgentSettings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { SavedWorkflow } from '../../../shared/workflows'
 import { ItemCard, ItemNote } from '../../kit/forms/ItemCard'

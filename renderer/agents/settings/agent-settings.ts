@@ -1,8 +1,8 @@
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { enabledModels } from '../../../shared/models/model-choice'
 import { isMediaModel } from '../../../shared/models/model-kinds'
-import type { ModelChoice } from '../../../shared/providers'
-import type { AgentSettings } from '../../../shared/settings'
+import type { ModelChoice } from '../../../shared/models/providers'
+import type { AgentSettings } from '../../../shared/settings/settings'
 import { useLoaded } from '../../content/use-loaded'
 import { currentFolders, updateSettings, useStore } from '../../state'
 

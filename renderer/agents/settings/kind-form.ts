@@ -1,7 +1,7 @@
 /** A kind of sub-agent while it is edited, and what can be chosen for it. */
 import type { AgentKindDraft, AgentKindEntry } from '../../../shared/agents'
 import { modelLabel } from '../../../shared/models/model-labels'
-import type { ModelChoice } from '../../../shared/providers'
+import type { ModelChoice } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import type { SelectOption } from '../../kit/forms/Select'
 

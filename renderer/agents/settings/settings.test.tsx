@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import type { AgentKindEntry } from '../../../shared/agents'
-import { type Settings, settingsDefaults } from '../../../shared/settings'
+import { type Settings, settingsDefaults } from '../../../shared/settings/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import type { Answers } from '../../../tests/page-bridge'
 import { getStoreState, setStoreState } from '../../state'

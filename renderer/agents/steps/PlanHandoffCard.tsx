@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { Markdown } from '../../content/markdown/Markdown'
 import { ToolStep } from '../../content/steps/ToolStep'

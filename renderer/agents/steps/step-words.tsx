@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 
 /** What the line of a finished call opens to: the words that it carried, and why it failed. Nothing without either. */

@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from 'react'
-import { toolMeta } from '../../../shared/conversation'
+import { toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { WorkflowRunView, WorkflowToolMeta } from '../../../shared/workflows'
 import { ToolStep } from '../../content/steps/ToolStep'

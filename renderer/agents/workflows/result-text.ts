@@ -1,6 +1,6 @@
 /** A script returns what it likes: data, Markdown, or drawings made of characters. */
 
-import { jsonIn } from '../../../shared/values'
+import { jsonIn } from '../../../shared/basics/values'
 
 export function looksLikeJson(text: string): boolean {
   const trimmed = text.trim()

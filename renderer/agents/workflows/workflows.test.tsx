@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import type { ToolMeta } from '../../../shared/tool'
+import type { ToolMeta } from '../../../shared/tools/tool'
 import type { WorkflowAsk, WorkflowPhaseView, WorkflowRunView } from '../../../shared/workflows'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { call, line, showCall } from '../../conversation/card.fixture'

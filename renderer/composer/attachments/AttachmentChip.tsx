@@ -1,5 +1,5 @@
 import type { MouseEvent, ReactNode } from 'react'
-import { attachmentUrl } from '../../../shared/conversation'
+import { attachmentUrl } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { FileLabel, LoadingFileLabel } from '../../content/files/FileLabel'
 import { editMarks } from '../../content/media/edit-marks'

@@ -1,6 +1,6 @@
-import { type Attachment, attachmentUrl } from '../../../shared/conversation'
+import { randomId } from '../../../shared/basics/random-id'
+import { type Attachment, attachmentUrl } from '../../../shared/chat/conversation'
 import { Slots } from '../../../shared/pacing/slots'
-import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
 import type { Mention } from '../../content/mentions/mention-words'
 import {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { type EffortLevel, type EffortProfile, effortLevels, pickEffort } from '../../../shared/models/effort'
-import type { ModelChoice } from '../../../shared/providers'
+import type { ModelChoice } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { PowerPanel } from '../../content/power/PowerPanel'
 import { Button } from '../../kit/Button'

@@ -1,5 +1,5 @@
 import { isPictureModel, isVideoModelEntry } from '../../../shared/models/model-kinds'
-import type { ModelChoice } from '../../../shared/providers'
+import type { ModelChoice } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import type { PendingAttachment } from '../attachments/attachments'
 

@@ -1,4 +1,4 @@
-import type { WorkspaceSettings } from '../../../shared/settings'
+import type { WorkspaceSettings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { approvalModes } from '../../content/approval-modes'
 import { baseName, parentPath, truncateStart } from '../../content/steps/paths'

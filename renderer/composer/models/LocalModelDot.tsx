@@ -1,4 +1,4 @@
-import type { KilnorState } from '../../../shared/kilnor'
+import type { KilnorState } from '../../../shared/models/kilnor'
 import type { LocalModelStatus } from '../../../shared/models/local-models'
 import { translate } from '../../../shared/texts/translate'
 import { areRefusalsRemoved, keepAliveText, kilnorReadiness, loadSeconds } from '../../content/local/readiness'

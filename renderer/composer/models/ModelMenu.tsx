@@ -1,5 +1,5 @@
 import { memo, useEffect, useState } from 'react'
-import { kilnorPresetId } from '../../../shared/kilnor'
+import { kilnorPresetId } from '../../../shared/models/kilnor'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'

@@ -1,5 +1,5 @@
 import { modelLabel } from '../../../shared/models/model-labels'
-import type { ModelChoice, ProviderEntry } from '../../../shared/providers'
+import type { ModelChoice, ProviderEntry } from '../../../shared/models/providers'
 
 /** The models of one service. */
 export interface ModelGroup {

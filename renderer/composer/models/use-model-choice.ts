@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
-import type { ModelChoice } from '../../../shared/providers'
+import type { ModelChoice } from '../../../shared/models/providers'
 import { currentModelRef, useStore } from '../../state'
 
 /** The model that answers the next message; none when no service has one. Another record only when it changed. */

@@ -1,5 +1,5 @@
+import { dayKey, formatClock } from '../../../shared/basics/format'
 import type { CaptureResult } from '../../../shared/capture'
-import { dayKey, formatClock } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { nextFrame } from '../../kit/motion/motion'
 import { cleanIpcError, composerFilesBus, composerTextBus, getStoreState, ipcClient, showToast } from '../../state'

@@ -1,4 +1,4 @@
-import { searchable } from '../../../shared/plain-signs'
+import { searchable } from '../../../shared/edits/plain-signs'
 import { type Mention, mediaMentionLabel, mentionOf, splitMentions } from '../../content/mentions/mention-words'
 import type { PendingAttachment } from '../attachments/attachments'
 

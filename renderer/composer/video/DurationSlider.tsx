@@ -1,5 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
-import type { VideoSpecParam } from '../../../shared/generation'
+import type { VideoSpecParam } from '../../../shared/chat/generation'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
 import { animateUnlessReduced } from '../../kit/motion/motion'

@@ -1,4 +1,4 @@
-import type { VideoSpecParam } from '../../../shared/generation'
+import type { VideoSpecParam } from '../../../shared/chat/generation'
 
 /** The lengths of a video on a line, in seconds. */
 export interface DurationTrack {

@@ -1,8 +1,8 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ToolPart } from '../../../shared/conversation'
-import { settingsDefaults } from '../../../shared/settings'
-import type { ApprovalRequest } from '../../../shared/tool'
+import type { ToolPart } from '../../../shared/chat/conversation'
+import { settingsDefaults } from '../../../shared/settings/settings'
+import type { ApprovalRequest } from '../../../shared/tools/tool'
 import { fakeBridge } from '../../../tests/fake-bridge'
 
 const main = fakeBridge()

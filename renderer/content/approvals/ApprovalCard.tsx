@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react'
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { translate, translateParts } from '../../../shared/texts/translate'
-import type { ApprovalDecision, ApprovalExtra, ApprovalRequest, WriteApproval } from '../../../shared/tool'
+import type { ApprovalDecision, ApprovalExtra, ApprovalRequest, WriteApproval } from '../../../shared/tools/tool'
 import { Button } from '../../kit/Button'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import {

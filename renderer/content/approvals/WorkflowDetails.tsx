@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
-import type { WorkflowApproval } from '../../../shared/tool'
+import type { WorkflowApproval } from '../../../shared/tools/tool'
 import { Collapse } from '../../kit/motion/Collapse'
 import { ScrollingText } from '../../kit/ScrollingText'
 import { revealDirectionSigns } from '../texts/direction-signs'

@@ -1,6 +1,6 @@
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
-import type { ApprovalRequest, WorkflowApproval } from '../../../shared/tool'
+import type { ApprovalRequest, WorkflowApproval } from '../../../shared/tools/tool'
 
 /** What a card asks and what its buttons say. */
 export interface ApprovalTexts {

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { previewSandbox } from '../../../shared/addresses'
-import { fnvHash } from '../../../shared/hash'
+import { previewSandbox } from '../../../shared/basics/addresses'
+import { fnvHash } from '../../../shared/basics/hash'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../../state'
 import type { Artifact } from './artifact'

@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import { translate } from '../../../shared/texts/translate'
 
 /** The highlighter's name for the word that stands after a code fence. */

@@ -1,4 +1,4 @@
-import type { Attachment } from '../../../shared/conversation'
+import type { Attachment } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { AudioIcon, FileIcon, TextFileIcon, VideoIcon } from '../../kit/icons'
 import { fileKindLabel, fileTint, formatBytes } from './file-kinds'

@@ -1,5 +1,5 @@
-import type { Attachment } from '../../../shared/conversation'
-import { fileExt } from '../../../shared/file-types'
+import { fileExt } from '../../../shared/basics/file-types'
+import type { Attachment } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 
 /** In a word what a file is. */

@@ -1,5 +1,5 @@
-import type { KilnorPhase, KilnorState } from '../../../shared/kilnor'
-import type { Settings } from '../../../shared/settings'
+import type { KilnorPhase, KilnorState } from '../../../shared/models/kilnor'
+import type { Settings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { Readiness } from './StatusDot'
 

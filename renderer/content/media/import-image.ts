@@ -1,5 +1,5 @@
-import type { Attachment } from '../../../shared/conversation'
-import { randomId } from '../../../shared/random-id'
+import { randomId } from '../../../shared/basics/random-id'
+import type { Attachment } from '../../../shared/chat/conversation'
 import { ipcClient } from '../../state'
 import { urlExt } from './addresses'
 

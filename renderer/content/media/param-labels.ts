@@ -1,5 +1,5 @@
-import type { GenParamKey, MediaCounts } from '../../../shared/generation'
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
+import type { GenParamKey, MediaCounts } from '../../../shared/chat/generation'
 import { translate } from '../../../shared/texts/translate'
 
 /** Texts to translate. */

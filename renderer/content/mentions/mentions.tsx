@@ -1,4 +1,4 @@
-import { type Attachment, attachmentUrl } from '../../../shared/conversation'
+import { type Attachment, attachmentUrl } from '../../../shared/chat/conversation'
 import type { MediaKind } from '../../../shared/models/model-kinds'
 import { AudioIcon, VideoIcon } from '../../kit/icons'
 import { ipcClient } from '../../state'

@@ -1,4 +1,4 @@
-import type { PowerMode } from '../../../shared/power'
+import type { PowerMode } from '../../../shared/settings/power'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'

@@ -3,8 +3,13 @@ import { formatTokenCount } from '../../../shared/models/context-window'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { activeHelperModel } from '../../../shared/models/local-models'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
-import { effectivePowerMode, type PowerMode, type ResolvedPower, resolvePowerProfile } from '../../../shared/power'
-import type { Settings } from '../../../shared/settings'
+import {
+  effectivePowerMode,
+  type PowerMode,
+  type ResolvedPower,
+  resolvePowerProfile,
+} from '../../../shared/settings/power'
+import type { Settings } from '../../../shared/settings/settings'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { Switch } from '../../kit/forms/Switch'
 import { SettingLabel } from '../../kit/forms/setting-label'

@@ -1,5 +1,5 @@
 import type { ContextWindow } from '../../../shared/models/context-window'
-import type { PowerMode } from '../../../shared/power'
+import type { PowerMode } from '../../../shared/settings/power'
 
 /** Texts to translate. */
 export const powerModeLabels: Record<PowerMode, string> = { save: '省 token', full: '全力' }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { fnvNumber } from '../../../shared/hash'
+import { fnvNumber } from '../../../shared/basics/hash'
 import { classNames } from '../../kit/class-names'
 import { ipcClient } from '../../state'
 import './steps.css'

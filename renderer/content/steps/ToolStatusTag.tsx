@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { wasStopped } from '../../state'
 

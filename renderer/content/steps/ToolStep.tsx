@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { classNames } from '../../kit/class-names'
 import { Collapse } from '../../kit/motion/Collapse'
 import { useLinger, useLingerValue } from '../../kit/motion/use-linger'

@@ -1,4 +1,4 @@
-import { type LineRun, lineRuns, wordsOf } from '../../../shared/line-runs'
+import { type LineRun, lineRuns, wordsOf } from '../../../shared/edits/line-runs'
 import type { DiffRow } from '../../../shared/workspace'
 
 /** A piece of a line, and whether it is what came or went. */

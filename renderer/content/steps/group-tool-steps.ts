@@ -1,5 +1,5 @@
-import type { MessagePart, ToolPart } from '../../../shared/conversation'
-import { toolFacts } from '../../../shared/tool-facts'
+import type { MessagePart, ToolPart } from '../../../shared/chat/conversation'
+import { toolFacts } from '../../../shared/tools/tool-facts'
 
 /** Calls in a row, shown as one timeline, or a part that stands for itself. */
 export type MessageBlock = StepsBlock | PartBlock

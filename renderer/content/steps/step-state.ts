@@ -1,4 +1,4 @@
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { wasStopped } from '../../state'
 
 /** How the stylesheet knows a step that runs, waits or came to nothing. What the user stopped has not failed. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ToolMeta } from '../../../shared/tool'
+import type { ToolMeta } from '../../../shared/tools/tool'
 import { toolStepTitle } from './step-title'
 
 test.each<[name: string, args: object | string, title: string, meta?: object]>([

@@ -1,4 +1,4 @@
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 
 /** How a step is called. Chinese needs one word for what was done and what is only wanted; English tells them apart. */

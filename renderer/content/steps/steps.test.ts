@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MessagePart } from '../../../shared/conversation'
+import type { MessagePart } from '../../../shared/chat/conversation'
 import { groupToolSteps, heldBack } from './group-tool-steps'
 import { displayPath } from './paths'
 import { parseToolArgs, parseToolArgsLoose } from './tool-args'

@@ -1,4 +1,4 @@
-import { fieldsOf, isRecord, jsonIn } from '../../../shared/values'
+import { fieldsOf, isRecord, jsonIn } from '../../../shared/basics/values'
 
 /** The arguments of a call; none when there are none yet, or no valid ones. */
 export function parseToolArgs(args: string): Record<string, unknown> {

@@ -1,5 +1,5 @@
 import { type ComponentType, createElement, type ReactNode } from 'react'
-import type { AnswerMessage, MessageVariant, ToolPart } from '../../../shared/conversation'
+import type { AnswerMessage, MessageVariant, ToolPart } from '../../../shared/chat/conversation'
 
 /**
  * Says which component draws the calls of some tools. Each screen keeps its rows in a `cards.tsx` of its own;

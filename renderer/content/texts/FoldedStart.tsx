@@ -1,4 +1,4 @@
-import { formatCompact } from '../../../shared/format'
+import { formatCompact } from '../../../shared/basics/format'
 import { translate } from '../../../shared/texts/translate'
 import { IconButton } from '../../kit/IconButton'
 import { CloseIcon, FileIcon } from '../../kit/icons'

@@ -1,4 +1,4 @@
-import { formatClock, formatSeconds } from '../../../shared/format'
+import { formatClock, formatSeconds } from '../../../shared/basics/format'
 import { getLanguage, localeTag, translate } from '../../../shared/texts/translate'
 
 /** How times and durations are called everywhere. Times are in ms; `now` can be given by whoever knows better. */

@@ -1,7 +1,7 @@
-import type { VariantUsage } from '../../../shared/conversation'
-import { formatInteger, formatSeconds } from '../../../shared/format'
+import { formatInteger, formatSeconds } from '../../../shared/basics/format'
+import type { VariantUsage } from '../../../shared/chat/conversation'
+import type { RequestUsage, UsageFeature, UsageKind } from '../../../shared/chat/usage'
 import { translate } from '../../../shared/texts/translate'
-import type { RequestUsage, UsageFeature, UsageKind } from '../../../shared/usage'
 
 type Usage = VariantUsage & Partial<RequestUsage>
 

@@ -1,4 +1,4 @@
-import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { FetchMeta } from '../../../shared/workspace'
 import { classNames } from '../../kit/class-names'

@@ -1,6 +1,6 @@
 import { memo, type ReactNode, useState } from 'react'
-import { siteOf } from '../../../shared/addresses'
-import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { siteOf } from '../../../shared/basics/addresses'
+import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { FetchMeta } from '../../../shared/workspace'
 import { classNames } from '../../kit/class-names'

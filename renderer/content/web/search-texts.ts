@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import { localeTag, translate } from '../../../shared/texts/translate'
 import type { SearchFilters } from '../../../shared/workspace'
 

@@ -1,5 +1,5 @@
-import type { MessageVariant, VariantUsage } from '../../../shared/conversation'
-import { formatCompact } from '../../../shared/format'
+import { formatCompact } from '../../../shared/basics/format'
+import type { MessageVariant, VariantUsage } from '../../../shared/chat/conversation'
 import { isPictureModel, isVideoModel } from '../../../shared/models/model-kinds'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'

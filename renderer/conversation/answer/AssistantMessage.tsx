@@ -1,6 +1,11 @@
 import { Fragment, memo, type ReactNode, useCallback, useLayoutEffect, useRef } from 'react'
-import { type AnswerMessage, activeVariant, type MessageVariant, type ToolPart } from '../../../shared/conversation'
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
+import {
+  type AnswerMessage,
+  activeVariant,
+  type MessageVariant,
+  type ToolPart,
+} from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { groupToolSteps, heldBack, type MessageBlock, type StepItem } from '../../content/steps/group-tool-steps'
 import type { AnswerView } from '../../content/steps/tool-card'

@@ -1,6 +1,6 @@
 import { render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { newVariant } from '../../../shared/conversation'
+import { newVariant } from '../../../shared/chat/conversation'
 import { ErrorCard } from './ErrorCard'
 
 test('a failure that only a later version knows can be read, and tried again', () => {

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
-import type { MessageVariant } from '../../../shared/conversation'
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
+import type { MessageVariant } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { TaskIdChip } from '../../content/TaskIdChip'
 import { Button } from '../../kit/Button'

@@ -1,5 +1,5 @@
 import { memo, useEffect, useRef, useState } from 'react'
-import type { ReasoningPart } from '../../../shared/conversation'
+import type { ReasoningPart } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { Markdown } from '../../content/markdown/Markdown'
 import { useClock } from '../../content/texts/clock'

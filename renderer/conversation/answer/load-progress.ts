@@ -1,4 +1,4 @@
-import type { MessageVariant } from '../../../shared/conversation'
+import type { MessageVariant } from '../../../shared/chat/conversation'
 
 const loadingStages = ['load', 'kilnor-start', 'kilnor-load', 'ready'] as const
 

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { ApprovalCard } from '../../content/approvals/ApprovalCard'
 import { parseToolArgs } from '../../content/steps/tool-args'

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { VerifyMeta } from '../../../shared/workspace'
 import { displayPath, useWorkspaceFolders } from '../../content/steps/paths'

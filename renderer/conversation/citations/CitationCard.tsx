@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { siteOf } from '../../../shared/addresses'
+import { siteOf } from '../../../shared/basics/addresses'
 import { translate } from '../../../shared/texts/translate'
 import { SiteIcon } from '../../content/steps/SiteIcon'
 import { classNames } from '../../kit/class-names'

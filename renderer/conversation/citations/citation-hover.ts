@@ -1,4 +1,4 @@
-import { siteOf } from '../../../shared/addresses'
+import { siteOf } from '../../../shared/basics/addresses'
 import type { PassageMatch } from '../../../shared/channels/web'
 import { within } from '../../../shared/pacing/within'
 import { lookupPassage } from './passages'

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { PassageMatch } from '../../../shared/channels/web'
-import type { MessagePart } from '../../../shared/conversation'
+import type { MessagePart } from '../../../shared/chat/conversation'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { markdownBlocks, markdownHtml } from '../../content/markdown/renderer'
 import { CitationCard } from './CitationCard'

@@ -1,4 +1,4 @@
-import { activeVariant, type MessagePart, toolMeta } from '../../../shared/conversation'
+import { activeVariant, type MessagePart, toolMeta } from '../../../shared/chat/conversation'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
 import { getStoreState } from '../../state'
 

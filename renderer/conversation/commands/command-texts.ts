@@ -1,4 +1,4 @@
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { CommandMeta } from '../../../shared/workspace'
 import { stepVerb } from '../../content/steps/step-verb'

@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import type { PdfFigureCard } from '../../../shared/tool-cards'
+import type { PdfFigureCard } from '../../../shared/tools/tool-cards'
 import { ipcClient, openImageViewer } from '../../state'
 import { useStripEdges } from '../results/use-strip-edges'
 import './figures.css'

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { getStoreState } from '../../state'
 import { call, line, showCall } from '../card.fixture'

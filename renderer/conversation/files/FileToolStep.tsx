@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from 'react'
-import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { PathText } from '../../content/steps/PathText'

@@ -1,4 +1,4 @@
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { UndoButton } from '../../content/steps/UndoButton'
 import { closePreviewOf, ipcClient, markFileChangeUndone, showToast } from '../../state'

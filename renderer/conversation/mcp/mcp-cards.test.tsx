@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { call, line, showCall } from '../card.fixture'
 import { mcpArgGist } from './mcp-call'

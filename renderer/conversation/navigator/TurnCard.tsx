@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import { clamp } from '../../../shared/values'
+import { clamp } from '../../../shared/basics/values'
 import { classNames } from '../../kit/class-names'
 
 interface TurnCardProps {

@@ -1,4 +1,4 @@
-import { clamp } from '../../../shared/values'
+import { clamp } from '../../../shared/basics/values'
 
 /** Space above the first tick and below the last one. */
 export const navRailPadding = 12

@@ -1,4 +1,4 @@
-import type { AnswerMessage, Message, SentMessage } from '../../../shared/conversation'
+import type { AnswerMessage, Message, SentMessage } from '../../../shared/chat/conversation'
 
 /** A question and its answer. */
 export interface Turn {

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { clamp } from '../../../shared/values'
+import { clamp } from '../../../shared/basics/values'
 import { useWindowKeys } from '../../kit/use-window-keys'
 import { getStoreState, isMac } from '../../state'
 

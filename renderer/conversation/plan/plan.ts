@@ -1,8 +1,8 @@
-import type { MessagePart, MessageVariant } from '../../../shared/conversation'
-import { toolMeta } from '../../../shared/conversation'
+import type { MessagePart, MessageVariant } from '../../../shared/chat/conversation'
+import { toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
-import type { PlanStep } from '../../../shared/tool'
-import type { PlanMeta } from '../../../shared/tool-cards'
+import type { PlanStep } from '../../../shared/tools/tool'
+import type { PlanMeta } from '../../../shared/tools/tool-cards'
 import { parseToolArgs } from '../../content/steps/tool-args'
 
 export type Plan = PlanStep[]

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { ToolPart } from '../../../shared/conversation'
+import type { ToolPart } from '../../../shared/chat/conversation'
 import { MarkedShot, PictureButton, type PictureMark } from '../../content/media/PictureButton'
 import { stepFailure } from '../../content/steps/step-failure'
 import { ToolStep } from '../../content/steps/ToolStep'

@@ -1,7 +1,7 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
+import { ellipsize } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import type { BrowserToolMeta } from '../../../shared/tool-cards'
-import { ellipsize } from '../../../shared/values'
+import type { BrowserToolMeta } from '../../../shared/tools/tool-cards'
 import { textArg } from '../../content/steps/tool-args'
 import {
   BackIcon,

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { type Attachment, attachmentUrl } from '../../../shared/conversation'
+import { type Attachment, attachmentUrl } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { FileLabel } from '../../content/files/FileLabel'
 import { isPlayableInPage } from '../../content/media/addresses'

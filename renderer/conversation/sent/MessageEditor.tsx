@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
-import type { SentMessage } from '../../../shared/conversation'
+import type { SentMessage } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { FoldedStart, foldStart } from '../../content/texts/FoldedStart'
 import { endPastedTable, endsInTable } from '../../content/texts/pasted-table'

@@ -1,6 +1,6 @@
 import { memo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import type { Attachment, MessageTimer, SentMessage } from '../../../shared/conversation'
+import type { Attachment, MessageTimer, SentMessage } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { hasMentions } from '../../content/mentions/mention-words'
 import { attachmentMentionLabel, MentionText } from '../../content/mentions/mentions'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
-import type { SlidesToolMeta } from '../../../shared/tool-cards'
+import type { SlidesToolMeta } from '../../../shared/tools/tool-cards'
 import { formatBytes } from '../../content/files/file-kinds'
 import { Button } from '../../kit/Button'
 import { IconButton } from '../../kit/IconButton'

@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import type { SlidesToolMeta } from '../../../shared/tool-cards'
+import type { SlidesToolMeta } from '../../../shared/tools/tool-cards'
 import { openFile } from '../../content/media/open-file'
 import { saveFile } from '../../content/media/save-file'
 import { Button } from '../../kit/Button'

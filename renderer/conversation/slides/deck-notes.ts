@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import type { SlidesToolMeta } from '../../../shared/tool-cards'
+import type { SlidesToolMeta } from '../../../shared/tools/tool-cards'
 
 /** What the user should know of the deck, one line for each kind of trouble. */
 export function deckNotes({ warnings = [], left = [] }: SlidesToolMeta): string[] {

@@ -1,4 +1,4 @@
-import type { Conversation, MessageFold, RunningSummary } from '../../../shared/conversation'
+import type { Conversation, MessageFold, RunningSummary } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
 import { DownIcon, SummaryIcon } from '../../kit/icons'

@@ -1,4 +1,4 @@
-import type { MessageFold, RunningSummary } from '../../../shared/conversation'
+import type { MessageFold, RunningSummary } from '../../../shared/chat/conversation'
 import { localeTag, translate } from '../../../shared/texts/translate'
 import { Markdown } from '../../content/markdown/Markdown'
 import { Button } from '../../kit/Button'

@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import { bulletGlyph } from '../../../shared/office/bullet-glyph'
 import { numberOf, valueIn } from '../../../shared/office/word-styles'
 import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../../shared/office/xml'

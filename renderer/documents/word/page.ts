@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import { isOn, numberOf, valueIn, type WordStyle, type WordStyles, wordFaces } from '../../../shared/office/word-styles'
 import { escapeXml } from '../../../shared/office/write-xml'
 import { attributeOf, childOf, elementsOf, textInside, type XmlElement } from '../../../shared/office/xml'

@@ -1,5 +1,5 @@
-import { fileExt, pictureTypes } from '../../../shared/file-types'
-import { lookUp } from '../../../shared/look-up'
+import { fileExt, pictureTypes } from '../../../shared/basics/file-types'
+import { lookUp } from '../../../shared/basics/look-up'
 import type { Relationship } from '../relationships'
 import type { Zip } from '../zip'
 

@@ -1,3 +1,5 @@
+import { ellipsize } from '../../../shared/basics/values'
+import { commentsBegin, edgeLines, edgesBegin, notesBegin } from '../../../shared/basics/word-count'
 import {
   allInside,
   attributeOf,
@@ -7,8 +9,6 @@ import {
   type XmlElement,
 } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
-import { ellipsize } from '../../../shared/values'
-import { commentsBegin, edgeLines, edgesBegin, notesBegin } from '../../../shared/word-count'
 import { paragraphLines } from '../paragraph-lines'
 import { entryOfKind, mainEntry, relationshipsOf } from '../relationships'
 import { TextBudget } from '../text-budget'

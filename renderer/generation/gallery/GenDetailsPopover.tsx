@@ -1,5 +1,5 @@
 import { Fragment } from 'react'
-import type { GenPart } from '../../../shared/generation'
+import type { GenPart } from '../../../shared/chat/generation'
 import { translate } from '../../../shared/texts/translate'
 import { TaskIdChip } from '../../content/TaskIdChip'
 import { CopyButton } from '../../content/texts/CopyButton'

@@ -1,5 +1,5 @@
 import { type CSSProperties, useState } from 'react'
-import type { GenJob } from '../../../shared/generation'
+import type { GenJob } from '../../../shared/chat/generation'
 import { translate } from '../../../shared/texts/translate'
 import { TaskIdChip } from '../../content/TaskIdChip'
 import { formatDuration } from '../../content/texts/time-labels'

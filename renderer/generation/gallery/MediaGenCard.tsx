@@ -1,5 +1,5 @@
 import { type MouseEvent, memo, useState } from 'react'
-import type { GenPart } from '../../../shared/generation'
+import type { GenPart } from '../../../shared/chat/generation'
 import { translate } from '../../../shared/texts/translate'
 import { handleMediaClick, pressByKey } from '../../content/media/media-click'
 import { useClock } from '../../content/texts/clock'

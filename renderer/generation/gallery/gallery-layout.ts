@@ -1,4 +1,4 @@
-import type { GenJob, GenPart } from '../../../shared/generation'
+import type { GenJob, GenPart } from '../../../shared/chat/generation'
 
 export interface Size {
   w: number

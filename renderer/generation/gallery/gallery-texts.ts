@@ -1,4 +1,4 @@
-import type { GenJob, GenPart, GenStage } from '../../../shared/generation'
+import type { GenJob, GenPart, GenStage } from '../../../shared/chat/generation'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { mediaValueLabel, referenceLabels } from '../../content/media/param-labels'

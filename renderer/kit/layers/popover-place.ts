@@ -1,4 +1,4 @@
-import { clamp } from '../../../shared/values'
+import { clamp } from '../../../shared/basics/values'
 
 export type Placement = `${'bottom' | 'top' | 'right'}-${'start' | 'end'}`
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { formatInteger } from '../../../shared/format'
+import { formatInteger } from '../../../shared/basics/format'
 import { isReducedMotion } from './motion'
 
 interface CountUpProps {

@@ -1,7 +1,7 @@
 // How the browser calls a codec, from the configuration record that a file holds of it.
 
-import { twoDigits } from '../../../shared/format'
-import { lookUp } from '../../../shared/look-up'
+import { twoDigits } from '../../../shared/basics/format'
+import { lookUp } from '../../../shared/basics/look-up'
 import { viewOf } from '../../../shared/studio/bytes'
 
 /** What the browser calls a codec, by the type of the sample entry. Empty for what we don't know. */

@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import { asciiBytes, bytesOf, concatBytes } from '../../../shared/studio/bytes'
 import type { PlainFormat, SoundFormat } from './demuxed-file'
 import type { Mp4BoxReader } from './mp4-box'

@@ -1,4 +1,4 @@
-import { clamp } from '../../../shared/values'
+import { clamp } from '../../../shared/basics/values'
 import { mp4CodecString } from './codec-strings'
 import type { DemuxedFile, DemuxedSound, DemuxedVideo, Rotation } from './demuxed-file'
 import { Mp4BoxReader } from './mp4-box'

@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import { webmCodecString } from './codec-strings'
 import type { DemuxedFile, DemuxedSound, DemuxedVideo, Packet, SoundFormat, VideoSample } from './demuxed-file'
 import { type EbmlElement, EbmlReader, ids } from './ebml'

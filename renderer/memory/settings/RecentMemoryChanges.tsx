@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import type { MemoryChange } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
 import { relativeTime } from '../../content/texts/time-labels'

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type Ref, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { siteOf } from '../../../shared/addresses'
+import { siteOf } from '../../../shared/basics/addresses'
 import type { BrowserTabState } from '../../../shared/browser'
 import { translate } from '../../../shared/texts/translate'
 import { IconButton } from '../../kit/IconButton'

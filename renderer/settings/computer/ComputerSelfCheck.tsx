@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import type { ComputerCheckResult } from '../../../shared/computer'
 import { translate } from '../../../shared/texts/translate'
+import type { ComputerCheckResult } from '../../../shared/tools/computer'
 import { ActionButton } from '../../content/ActionButton'
 import { PictureButton } from '../../content/media/PictureButton'
 import { Finding } from '../../kit/Finding'

@@ -1,4 +1,4 @@
-import type { AppGrant, AppTier } from '../../../shared/settings'
+import type { AppGrant, AppTier } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { appTiers, computerTierLabel } from '../../content/app-tiers'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'

@@ -1,4 +1,4 @@
-import { accentColors } from '../../../shared/accent-colors'
+import { accentColors } from '../../../shared/settings/accent-colors'
 import { translate } from '../../../shared/texts/translate'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { mcpImportSources } from '../../../shared/mcp/mcp'
-import type { McpServerConfig } from '../../../shared/settings'
+import type { McpServerConfig } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { useLoaded } from '../../content/use-loaded'
 import { Field } from '../../kit/forms/Field'

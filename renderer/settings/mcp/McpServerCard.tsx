@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { McpServerState } from '../../../shared/mcp/mcp'
-import type { ApprovalMode, McpServerConfig } from '../../../shared/settings'
+import type { ApprovalMode, McpServerConfig } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { approvalModes } from '../../content/approval-modes'
 import { Button } from '../../kit/Button'

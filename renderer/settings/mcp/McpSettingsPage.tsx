@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { McpServerConfig } from '../../../shared/settings'
+import type { McpServerConfig } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { McpToolInfo } from '../../../shared/mcp/mcp'
-import type { McpServerConfig } from '../../../shared/settings'
+import type { McpServerConfig } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/texts/join-facts'
 import { Field } from '../../kit/forms/Field'

@@ -1,4 +1,4 @@
-import type { McpServerConfig } from '../../../shared/settings'
+import type { McpServerConfig } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { askConfirm, showToast, updateSettings } from '../../state'
 

@@ -1,5 +1,5 @@
 import { type McpTransport, newMcpServerId } from '../../../shared/mcp/config'
-import type { McpServerConfig } from '../../../shared/settings'
+import type { McpServerConfig } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { CodeIcon, DataIcon, FolderIcon, type Icon, MapIcon, PageIcon, RepositoryIcon } from '../../kit/icons'
 

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { type McpServerConfig, settingsDefaults } from '../../../shared/settings'
+import { type McpServerConfig, settingsDefaults } from '../../../shared/settings/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../../state'
 import { McpSettingsPage } from './McpSettingsPage'

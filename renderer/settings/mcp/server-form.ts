@@ -1,3 +1,4 @@
+import { jsonIn, narrowText } from '../../../shared/basics/values'
 import { parseLooseJson } from '../../../shared/formats/loose-json'
 import {
   findMcpServers,
@@ -7,9 +8,8 @@ import {
   splitCommandLine,
 } from '../../../shared/mcp/config'
 import { maskArguments, maskUrlSecrets } from '../../../shared/mcp/secrets'
-import type { McpServerConfig } from '../../../shared/settings'
+import type { McpServerConfig } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
-import { jsonIn, narrowText } from '../../../shared/values'
 import { showToast } from '../../state'
 import { addMcpServers, changeMcpServer } from './edit-servers'
 import { type McpPreset, serverOfPreset } from './mcp-presets'

@@ -1,8 +1,8 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import { joinCommandLine } from '../../../shared/mcp/config'
 import { type McpEra, type McpServerState, mcpImportSources } from '../../../shared/mcp/mcp'
 import { maskArguments, maskUrlSecrets } from '../../../shared/mcp/secrets'
-import type { McpServerConfig } from '../../../shared/settings'
+import type { McpServerConfig } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { mcpPresets } from './mcp-presets'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { narrowText } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import { narrowText } from '../../../shared/values'
 import { Button } from '../../kit/Button'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'

@@ -1,5 +1,5 @@
 import { localHelperCandidates, pickHelperModel } from '../../../shared/models/local-models'
-import type { LocalHelper, Settings } from '../../../shared/settings'
+import type { LocalHelper, Settings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { Select } from '../../kit/forms/Select'

@@ -1,4 +1,4 @@
-import { type PowerMode, powerDefaults } from '../../../shared/power'
+import { type PowerMode, powerDefaults } from '../../../shared/settings/power'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
 import { Select } from '../../kit/forms/Select'

@@ -1,5 +1,5 @@
-import { type PowerMode, type PowerProfile, powerDefaults, powerKnobChoices } from '../../../shared/power'
-import type { Settings } from '../../../shared/settings'
+import { type PowerMode, type PowerProfile, powerDefaults, powerKnobChoices } from '../../../shared/settings/power'
+import type { Settings } from '../../../shared/settings/settings'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { updateSettings } from '../../state'
 

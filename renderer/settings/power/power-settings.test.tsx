@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { newModelEntry } from '../../../shared/models/provider-presets'
-import { type Settings, settingsDefaults } from '../../../shared/settings'
+import { type Settings, settingsDefaults } from '../../../shared/settings/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { PowerPanel } from '../../content/power/PowerPanel'
 import { getStoreState, setStoreState } from '../../state'

@@ -1,6 +1,6 @@
 import { formatMoney } from '../../../shared/account/account'
 import { formatPrice, mediaPriceFullText, mediaPriceShort, tokenPriceText } from '../../../shared/models/prices'
-import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
+import type { ModelEntry, ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'

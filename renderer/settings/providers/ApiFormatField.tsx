@@ -1,5 +1,5 @@
 import { apiFormatOf } from '../../../shared/models/api-format'
-import type { ApiFormat, ProviderEntry } from '../../../shared/providers'
+import type { ApiFormat, ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Field } from '../../kit/forms/Field'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'

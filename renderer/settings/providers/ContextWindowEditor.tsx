@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { formatTokenCount, resolveContextWindow } from '../../../shared/models/context-window'
-import type { ModelEntry } from '../../../shared/providers'
+import type { ModelEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { contextSourceLabels } from '../../content/power/labels'
 import { classNames } from '../../kit/class-names'

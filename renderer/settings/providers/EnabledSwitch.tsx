@@ -1,4 +1,4 @@
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Switch } from '../../kit/forms/Switch'
 import { patchProvider } from '../../state'

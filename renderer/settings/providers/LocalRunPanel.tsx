@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { HardwareInfo, LoadedLocalModel } from '../../../shared/models/local-models'
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
 import { formatBytes } from '../../content/files/file-kinds'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { newModelEntry } from '../../../shared/models/provider-presets'
-import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
+import type { ModelEntry, ProviderEntry } from '../../../shared/models/providers'
 import { translate, translateParts } from '../../../shared/texts/translate'
 import { NearSlot } from '../../content/NearSlot'
 import { Button } from '../../kit/Button'

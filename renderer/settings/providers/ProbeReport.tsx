@@ -1,5 +1,5 @@
 import { apiFormatOf } from '../../../shared/models/api-format'
-import type { ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/providers'
+import type { ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/texts/join-facts'
 import { relativeTime } from '../../content/texts/time-labels'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { isChatModel, soundsLikeChat } from '../../../shared/models/model-kinds'
-import type { ProbeResult, ProviderEntry } from '../../../shared/providers'
+import type { ProbeResult, ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { useAction, useTrial } from '../../content/use-action'
 import { Button } from '../../kit/Button'

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { TextInput } from '../../kit/forms/TextInput'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { findPreset, type ProviderPreset, providerPresets } from '../../../shared/models/provider-presets'
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'

@@ -1,6 +1,6 @@
 import type { ListedModel } from '../../../shared/channels/chat'
 import { newModelEntry } from '../../../shared/models/provider-presets'
-import type { ModelEntry } from '../../../shared/providers'
+import type { ModelEntry } from '../../../shared/models/providers'
 
 /** Few enough that a new user may want them all. */
 const fewModels = 10

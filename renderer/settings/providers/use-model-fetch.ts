@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { type FoundModels, findModels, patchProvider, showFailure, showToast } from '../../state'
 import { mergeModelList } from './model-list'

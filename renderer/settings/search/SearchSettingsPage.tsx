@@ -1,6 +1,6 @@
-import type { SearchEngine } from '../../../shared/settings'
+import { narrowText } from '../../../shared/basics/values'
+import type { SearchEngine } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
-import { narrowText } from '../../../shared/values'
 import { ActionButton } from '../../content/ActionButton'
 import { Select } from '../../kit/forms/Select'
 import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'

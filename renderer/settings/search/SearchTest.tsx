@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { siteOf } from '../../../shared/addresses'
+import { siteOf } from '../../../shared/basics/addresses'
 import { translate } from '../../../shared/texts/translate'
 import type { SearchHit } from '../../../shared/workspace'
 import { useTrial } from '../../content/use-action'

@@ -1,4 +1,4 @@
-import type { SearchEngine, WebSearchSettings } from '../../../shared/settings'
+import type { SearchEngine, WebSearchSettings } from '../../../shared/settings/settings'
 
 /** The engines on offer. Texts to translate. */
 export const searchEngines: readonly { value: SearchEngine; label: string; desc: string }[] = [

@@ -1,4 +1,4 @@
-import type { SkillSettings } from '../../../shared/settings'
+import type { SkillSettings } from '../../../shared/settings/settings'
 import type { Skill, SkillText } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
 import { askConfirm, ipcClient, showFailure, showToast, updateSettings } from '../../state'

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { settingsDefaults } from '../../../shared/settings'
+import { settingsDefaults } from '../../../shared/settings/settings'
 import type { Skill } from '../../../shared/skills'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../../state'

@@ -1,5 +1,5 @@
 import { useEffect, useId, useRef, useState } from 'react'
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import type { SttState } from '../../../shared/speech/offline-models'
 import {
   asrModelsOf,

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { type Settings, settingsDefaults } from '../../../shared/settings'
+import { type Settings, settingsDefaults } from '../../../shared/settings/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { setStoreState } from '../../state'
 import { VoiceInputSection } from './VoiceInputSection'

@@ -1,4 +1,4 @@
-import type { ApprovalMode } from '../../../shared/settings'
+import type { ApprovalMode } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { approvalModes } from '../../content/approval-modes'
 import { chooseByKey } from '../../kit/arrow-keys'

@@ -1,7 +1,7 @@
+import { numberBetween } from '../../../shared/basics/values'
 import { drawingPage, type Size } from '../../../shared/slides/elements'
 import type { Drawing, JobResult } from '../../../shared/slides/jobs'
 import { pickDeckTheme } from '../../../shared/slides/themes'
-import { numberBetween } from '../../../shared/values'
 import { css, placedAt, tag } from '../markup'
 import { isBroken, settleStage } from '../stage/settle'
 import { drawingHtml } from './drawing'

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/basics/values'
 import { colorDistance } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type {
@@ -16,7 +17,6 @@ import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layou
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { DeckDesigns, DesignFrame, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { messageOf } from '../../../shared/values'
 import { houseBox } from './content/step-shapes'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
 import { designFeet } from './design/feet'

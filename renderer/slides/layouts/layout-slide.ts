@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
 import type { SlideLayout, SlideSpec } from '../../../shared/slides/deck'
 import { layoutAgenda } from './content/agenda'
 import { layoutBullets } from './content/bullets'

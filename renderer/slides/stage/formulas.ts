@@ -1,4 +1,4 @@
-import { messageOf } from '../../../shared/values'
+import { messageOf } from '../../../shared/basics/values'
 import { renderMath, typesetter } from '../../content/markdown/formulas'
 import { atMost } from '../../kit/waiting'
 

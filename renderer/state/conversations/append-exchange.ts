@@ -1,6 +1,11 @@
-import { type Conversation, newAnswerMessage, newSentMessage, type SentMessage } from '../../../shared/conversation'
-import type { ModelChoice } from '../../../shared/providers'
-import type { ReplyTarget } from '../../../shared/reply-target'
+import {
+  type Conversation,
+  newAnswerMessage,
+  newSentMessage,
+  type SentMessage,
+} from '../../../shared/chat/conversation'
+import type { ReplyTarget } from '../../../shared/chat/reply-target'
+import type { ModelChoice } from '../../../shared/models/providers'
 import { updateConversation } from './conversation-cache'
 
 /** Adds a message and its answer, still empty, and writes them at once. Says where the answer is to go. */

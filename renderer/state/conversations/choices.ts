@@ -3,12 +3,12 @@
  * conversation, or else for the draft of a new one, and read the same way.
  */
 
-import { activeVariant, type Conversation } from '../../../shared/conversation'
+import { jsonIn, listOf } from '../../../shared/basics/values'
+import { activeVariant, type Conversation } from '../../../shared/chat/conversation'
+import type { ContextUsage } from '../../../shared/chat/turn-events'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
-import { effectivePowerMode, type PowerMode } from '../../../shared/power'
-import type { ModelRef } from '../../../shared/providers'
-import type { ContextUsage } from '../../../shared/turn-events'
-import { jsonIn, listOf } from '../../../shared/values'
+import type { ModelRef } from '../../../shared/models/providers'
+import { effectivePowerMode, type PowerMode } from '../../../shared/settings/power'
 import { forgetLearning } from '../memory/learn-timers'
 import { without } from '../records'
 import type { RendererState } from '../renderer-state'

@@ -3,8 +3,8 @@ import {
   conversationSummaryOf,
   type Message,
   type MessageVariant,
-} from '../../../shared/conversation'
-import type { ReplyTarget } from '../../../shared/reply-target'
+} from '../../../shared/chat/conversation'
+import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { retryFailedSaves, saveOrKeep } from '../failed-saves'
 import { ipcClient } from '../ipc'
 import { without } from '../records'

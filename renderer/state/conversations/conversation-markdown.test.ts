@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { AnswerMessage, Conversation, MessagePart, ToolPart } from '../../../shared/conversation'
+import type { AnswerMessage, Conversation, MessagePart, ToolPart } from '../../../shared/chat/conversation'
 import { markdownToPassOn } from './conversation-markdown'
 
 test('an exported chat holds its figures and pictures, to be seen anywhere', async () => {

@@ -4,10 +4,10 @@ import {
   type Message,
   type MessageVariant,
   toolMeta,
-} from '../../../shared/conversation'
+} from '../../../shared/chat/conversation'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
-import type { DrawToolMeta } from '../../../shared/tool-cards'
+import type { DrawToolMeta } from '../../../shared/tools/tool-cards'
 import { ipcClient } from '../ipc'
 import { answerText, markdownMedia } from '../request/answer-text'
 

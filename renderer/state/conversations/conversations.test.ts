@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
-import { type Attachment, allMessages, type Conversation, type Message } from '../../../shared/conversation'
+import { type Attachment, allMessages, type Conversation, type Message } from '../../../shared/chat/conversation'
 import {
   done,
   loadPage,

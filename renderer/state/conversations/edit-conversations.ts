@@ -1,4 +1,4 @@
-import type { Conversation } from '../../../shared/conversation'
+import type { Conversation } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { fadeOutLeft } from '../../kit/motion/motion'
 import { cleanIpcError, ipcClient } from '../ipc'

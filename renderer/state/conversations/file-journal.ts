@@ -1,4 +1,4 @@
-import { type Conversation, type SentMessage, type ToolPart, toolMeta } from '../../../shared/conversation'
+import { type Conversation, type SentMessage, type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import type { CommandMeta, FileChangeMeta, RewindEntry } from '../../../shared/workspace'
 import { allAnswers, callKey, flattenParts } from './message-parts'
 

@@ -1,4 +1,4 @@
-import { type Conversation, shortTitle } from '../../../shared/conversation'
+import { type Conversation, shortTitle } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 import { modelCall, pickLightModel } from '../models/light-model'

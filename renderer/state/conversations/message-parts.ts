@@ -6,9 +6,9 @@ import {
   type MessagePart,
   type MessageVariant,
   type ToolPart,
-} from '../../../shared/conversation'
-import type { GenPart } from '../../../shared/generation'
-import type { ToolMeta } from '../../../shared/tool'
+} from '../../../shared/chat/conversation'
+import type { GenPart } from '../../../shared/chat/generation'
+import type { ToolMeta } from '../../../shared/tools/tool'
 import { mapChanged } from '../records'
 
 /** All parts, those of sub-agents after the call that started them. */

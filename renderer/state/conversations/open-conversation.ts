@@ -1,6 +1,6 @@
 import type { OpenQuestion } from '../../../shared/channels/chat'
-import type { Conversation } from '../../../shared/conversation'
-import { conversationShape } from '../../../shared/conversation-shape'
+import type { Conversation } from '../../../shared/chat/conversation'
+import { conversationShape } from '../../../shared/chat/conversation-shape'
 import { translate } from '../../../shared/texts/translate'
 import { composerTextBus } from '../buses'
 import { ipcClient } from '../ipc'

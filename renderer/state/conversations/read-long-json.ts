@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/values'
+import { isRecord } from '../../../shared/basics/values'
 
 const [quote, backslash] = [0x22, 0x5c]
 const [openBrace, closeBrace, openBracket, closeBracket] = [0x7b, 0x7d, 0x5b, 0x5d]

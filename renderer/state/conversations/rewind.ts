@@ -1,3 +1,4 @@
+import { firstCharacters, oneLine } from '../../../shared/basics/values'
 import {
   type Attachment,
   allMessages,
@@ -5,9 +6,8 @@ import {
   type Message,
   type SentMessage,
   withoutVersions,
-} from '../../../shared/conversation'
+} from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
-import { firstCharacters, oneLine } from '../../../shared/values'
 import type { RewindResult } from '../../../shared/workspace'
 import { cleanIpcError, ipcClient } from '../ipc'
 import { refreshBackgroundJobs } from '../media/background-jobs'

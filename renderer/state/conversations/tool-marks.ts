@@ -2,10 +2,10 @@
  * What the user did with the result of a tool, kept on its card. These name the conversation: by the time that a file is
  * put back, the user may have opened another one.
  */
-import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import type { MemoryChange } from '../../../shared/memory'
-import type { ToolMeta } from '../../../shared/tool'
-import type { MemoryToolMeta, VideoToolMeta } from '../../../shared/tool-cards'
+import type { ToolMeta } from '../../../shared/tools/tool'
+import type { MemoryToolMeta, VideoToolMeta } from '../../../shared/tools/tool-cards'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { readPreviewAgain } from '../renew-preview'
 import { updateConversation } from './conversation-cache'

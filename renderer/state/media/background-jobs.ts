@@ -1,5 +1,5 @@
-import type { Conversation } from '../../../shared/conversation'
-import { type BackgroundGenEvent, genJobKey, stoppedGenJob } from '../../../shared/generation'
+import type { Conversation } from '../../../shared/chat/conversation'
+import { type BackgroundGenEvent, genJobKey, stoppedGenJob } from '../../../shared/chat/generation'
 import { withGenerations, withParts } from '../conversations/message-parts'
 import { mapChanged } from '../records'
 

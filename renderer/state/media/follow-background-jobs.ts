@@ -2,8 +2,8 @@
  * Pictures and videos that the main process goes on with, whatever becomes of the answer or of the window. Their state
  * is written into the card of the answer; a finished one is then acknowledged, so that it can be forgotten there.
  */
-import { addUsage, type Conversation } from '../../../shared/conversation'
-import type { BackgroundGenEvent, GenJob } from '../../../shared/generation'
+import { addUsage, type Conversation } from '../../../shared/chat/conversation'
+import type { BackgroundGenEvent, GenJob } from '../../../shared/chat/generation'
 import { putConversation, saveConversationNow, updateConversation } from '../conversations/conversation-cache'
 import { allAnswers, flattenParts, withAnswers, withGenerations } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'

@@ -1,5 +1,5 @@
 /** What the user can do with one picture or video of a generation. */
-import { attachmentUrl, type Message } from '../../../shared/conversation'
+import { attachmentUrl, type Message } from '../../../shared/chat/conversation'
 import {
   type GenInputs,
   type GenJob,
@@ -7,7 +7,7 @@ import {
   genJobKey,
   queuedGenJob,
   stoppedGenJob,
-} from '../../../shared/generation'
+} from '../../../shared/chat/generation'
 import { updateVariant } from '../conversations/conversation-cache'
 import { cleanIpcError, ipcClient } from '../ipc'
 import { mapChanged } from '../records'

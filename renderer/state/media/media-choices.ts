@@ -1,7 +1,7 @@
-import type { GenParams } from '../../../shared/generation'
+import type { GenParams } from '../../../shared/chat/generation'
 import { isValidGenParam, type VideoSpec } from '../../../shared/media/video-spec'
-import type { ModelChoice } from '../../../shared/providers'
-import type { Settings } from '../../../shared/settings'
+import type { ModelChoice } from '../../../shared/models/providers'
+import type { Settings } from '../../../shared/settings/settings'
 import { modelKeyOf } from '../models/effort'
 
 /** What the composer sends along for a video model: what was last picked for it, else the usual values. */

@@ -1,4 +1,4 @@
-import { attachmentUrl } from '../../../shared/conversation'
+import { attachmentUrl } from '../../../shared/chat/conversation'
 import type { VideoFacts } from '../../../shared/media/media-item'
 import { closePlayer, openPlayer } from '../../kit/silent-player'
 import { firstEvent } from '../../kit/waiting'

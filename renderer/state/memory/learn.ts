@@ -1,8 +1,14 @@
-import { activeVariant, allMessages, type Conversation, type Message, toolMeta } from '../../../shared/conversation'
+import { ellipsize, withoutMiddle } from '../../../shared/basics/values'
+import {
+  activeVariant,
+  allMessages,
+  type Conversation,
+  type Message,
+  toolMeta,
+} from '../../../shared/chat/conversation'
 import type { LearnJob, LearnResult, MemoryChange } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
-import type { MemoryToolMeta } from '../../../shared/tool-cards'
-import { ellipsize, withoutMiddle } from '../../../shared/values'
+import type { MemoryToolMeta } from '../../../shared/tools/tool-cards'
 import { updateConversation } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
 import { refreshMemoryView } from '../conversations/tool-marks'

@@ -1,10 +1,10 @@
-import type { Conversation } from '../../../shared/conversation'
+import type { Conversation } from '../../../shared/chat/conversation'
 import { staysHere } from '../../../shared/models/endpoints'
 import { enabledModels, resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel, isMediaModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
-import type { ModelChoice } from '../../../shared/providers'
-import type { Settings } from '../../../shared/settings'
+import type { ModelChoice } from '../../../shared/models/providers'
+import type { Settings } from '../../../shared/settings/settings'
 import { pickLightModel } from '../models/light-model'
 import { isPrivate, modelBeside } from '../models/work-beside'
 

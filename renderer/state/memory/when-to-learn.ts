@@ -1,4 +1,4 @@
-import { activeVariant, type Conversation } from '../../../shared/conversation'
+import { activeVariant, type Conversation } from '../../../shared/chat/conversation'
 import { loadConversation } from '../conversations/open-conversation'
 import { getStoreState } from '../renderer-store'
 import { learnFromConversation, unlearnedMessages } from './learn'

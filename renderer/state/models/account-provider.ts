@@ -1,6 +1,6 @@
 import { accountPresetId, type RelayModelInfo, type RelayModels } from '../../../shared/account/account'
-import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
-import type { Settings } from '../../../shared/settings'
+import type { ModelEntry, ProviderEntry } from '../../../shared/models/providers'
+import type { Settings } from '../../../shared/settings/settings'
 import { without } from '../records'
 
 /** The settings with the account's own service as the relay describes it now. Without a default model it brings one. */

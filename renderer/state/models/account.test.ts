@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RelayModelInfo } from '../../../shared/account/account'
-import { settingsDefaults } from '../../../shared/settings'
+import { settingsDefaults } from '../../../shared/settings/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { followAccount, resyncAccountProvider } from './account'

@@ -1,4 +1,4 @@
-import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
+import type { ModelEntry, ProviderEntry } from '../../../shared/models/providers'
 import { updateSettings } from '../settings'
 
 /**

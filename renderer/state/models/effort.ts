@@ -7,8 +7,8 @@ import {
   type ThinkingFields,
 } from '../../../shared/models/effort'
 import { effortProfileFor } from '../../../shared/models/effort-profiles'
-import type { ModelChoice } from '../../../shared/providers'
-import type { ModelKey, Settings, ThinkingSettings } from '../../../shared/settings'
+import type { ModelChoice } from '../../../shared/models/providers'
+import type { ModelKey, Settings, ThinkingSettings } from '../../../shared/settings/settings'
 import { cachedLocalStatus } from './local-models'
 
 type WithThinking = Pick<Settings, 'thinking'>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newModelEntry, newProviderFromPreset, providerPresets } from '../../../shared/models/provider-presets'
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { findModels } from './find-models'
 

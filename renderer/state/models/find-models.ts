@@ -1,8 +1,8 @@
+import { messageOf } from '../../../shared/basics/values'
 import type { ListedModel } from '../../../shared/channels/chat'
 import { apiFormatOf } from '../../../shared/models/api-format'
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
-import { messageOf } from '../../../shared/values'
 import { ipcClient } from '../ipc'
 
 export async function listModels(provider: ProviderEntry): Promise<ListedModel[]> {

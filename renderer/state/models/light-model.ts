@@ -1,6 +1,6 @@
 import type { ModelCallFields } from '../../../shared/memory'
 import { isChatModel } from '../../../shared/models/model-kinds'
-import type { ModelChoice } from '../../../shared/providers'
+import type { ModelChoice } from '../../../shared/models/providers'
 
 /** Think long, which small jobs aren't worth. */
 const reasoningNames = /reason|think|qwq|r1\b|\bo[134]\b|o[134]-/i

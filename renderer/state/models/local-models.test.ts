@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { LocalModelStatus } from '../../../shared/models/local-models'
-import { settingsDefaults } from '../../../shared/settings'
+import { settingsDefaults } from '../../../shared/settings/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { effortProfileOfChoice } from './effort'

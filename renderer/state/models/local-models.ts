@@ -1,7 +1,7 @@
 import { isOllamaEndpoint } from '../../../shared/models/endpoints'
 import type { LocalModelStatus } from '../../../shared/models/local-models'
 import { enabledModels } from '../../../shared/models/model-choice'
-import type { ModelChoice, ProviderEntry } from '../../../shared/providers'
+import type { ModelChoice, ProviderEntry } from '../../../shared/models/providers'
 import { ipcClient } from '../ipc'
 import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'

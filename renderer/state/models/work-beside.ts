@@ -1,10 +1,10 @@
 /** Small jobs beside a conversation, which nobody asked for: learning, titles, summaries. */
-import { activeVariant, type Conversation } from '../../../shared/conversation'
+import { activeVariant, type Conversation } from '../../../shared/chat/conversation'
 import { staysHere } from '../../../shared/models/endpoints'
 import { enabledModels, resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
-import type { ModelChoice } from '../../../shared/providers'
-import type { Settings } from '../../../shared/settings'
+import type { ModelChoice } from '../../../shared/models/providers'
+import type { Settings } from '../../../shared/settings/settings'
 
 type Chat = Pick<Conversation, 'modelRef' | 'messages'>
 

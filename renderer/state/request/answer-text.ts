@@ -1,5 +1,5 @@
-import type { MessageVariant } from '../../../shared/conversation'
-import type { GenPart } from '../../../shared/generation'
+import type { MessageVariant } from '../../../shared/chat/conversation'
+import type { GenPart } from '../../../shared/chat/generation'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
 

@@ -7,12 +7,12 @@ import {
   type MessagePart,
   newAnswerMessage,
   newSentMessage,
-} from '../../../shared/conversation'
+} from '../../../shared/chat/conversation'
+import { sentNotePattern } from '../../../shared/model-texts/sent-note'
 import { largestWholeVideo } from '../../../shared/models/model-kinds'
 import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
-import { sentNotePattern } from '../../../shared/sent-note'
-import { type Settings, settingsDefaults } from '../../../shared/settings'
-import type { ToolMeta } from '../../../shared/tool'
+import { type Settings, settingsDefaults } from '../../../shared/settings/settings'
+import type { ToolMeta } from '../../../shared/tools/tool'
 import { buildChatMessages, messagesLeftOut } from './chat-messages'
 import { userMessageContent } from './user-content'
 

@@ -1,4 +1,4 @@
-import { activeVariant, type Message, type MessageVariant } from '../../../shared/conversation'
+import { activeVariant, type Message, type MessageVariant } from '../../../shared/chat/conversation'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { answerText, mediaAsPlaceholders } from './answer-text'

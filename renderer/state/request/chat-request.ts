@@ -1,4 +1,5 @@
-import type { ChatRequest, DirectGeneration, EarlierPart, PictureEdit } from '../../../shared/chat'
+import { firstCharacters } from '../../../shared/basics/values'
+import type { ChatRequest, DirectGeneration, EarlierPart, PictureEdit } from '../../../shared/chat/chat'
 import {
   activeVariant,
   attachmentUrl,
@@ -7,18 +8,17 @@ import {
   type SentMessage,
   type ToolPart,
   toolMeta,
-} from '../../../shared/conversation'
-import type { Terms } from '../../../shared/leave'
+} from '../../../shared/chat/conversation'
+import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { apiFormatOf } from '../../../shared/models/api-format'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { isMediaModel, largestWholeVideo, readsVideoNatively } from '../../../shared/models/model-kinds'
-import { powerLimitsOf, type ResolvedPower, resolvePowerProfile } from '../../../shared/power'
-import type { ModelChoice } from '../../../shared/providers'
-import type { ReplyTarget } from '../../../shared/reply-target'
-import type { Settings } from '../../../shared/settings'
+import type { ModelChoice } from '../../../shared/models/providers'
+import { powerLimitsOf, type ResolvedPower, resolvePowerProfile } from '../../../shared/settings/power'
+import type { Settings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
-import type { LoadToolsMeta } from '../../../shared/tool-cards'
-import { firstCharacters } from '../../../shared/values'
+import type { Terms } from '../../../shared/tools/leave'
+import type { LoadToolsMeta } from '../../../shared/tools/tool-cards'
 import { allowedOf } from '../conversations/choices'
 import { answersIn } from '../conversations/message-parts'
 import { thinkFields } from '../models/effort'

@@ -1,4 +1,4 @@
-import type { GenParams, GenPart, GenStepMeta } from '../../../shared/generation'
+import type { GenParams, GenPart, GenStepMeta } from '../../../shared/chat/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { Call } from './tool-activity'
 

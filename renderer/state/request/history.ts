@@ -4,9 +4,9 @@ import {
   type Message,
   type MessageFold,
   type SentMessage,
-} from '../../../shared/conversation'
+} from '../../../shared/chat/conversation'
 import { estimateTokens } from '../../../shared/models/token-estimate'
-import type { Settings } from '../../../shared/settings'
+import type { Settings } from '../../../shared/settings/settings'
 
 /** Stands where a run of messages was folded away. */
 export interface FoldPlaceholder extends SentMessage {

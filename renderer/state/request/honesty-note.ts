@@ -1,4 +1,4 @@
-import { activeVariant, type Message, type MessageVariant } from '../../../shared/conversation'
+import { activeVariant, type Message, type MessageVariant } from '../../../shared/chat/conversation'
 import { type Answered, inventedResult } from '../../../shared/honesty/invented-result'
 import { translate } from '../../../shared/texts/translate'
 import { flattenParts } from '../conversations/message-parts'

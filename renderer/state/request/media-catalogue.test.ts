@@ -5,9 +5,9 @@ import {
   type MessagePart,
   newAnswerMessage,
   newSentMessage,
-} from '../../../shared/conversation'
-import type { GenJob } from '../../../shared/generation'
-import type { ToolMeta } from '../../../shared/tool'
+} from '../../../shared/chat/conversation'
+import type { GenJob } from '../../../shared/chat/generation'
+import type { ToolMeta } from '../../../shared/tools/tool'
 import { collectMediaCatalogue, collectSlideDecks } from './media-catalogue'
 
 const sent = (text: string, ...names: string[]): Message => {

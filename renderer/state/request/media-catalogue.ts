@@ -1,4 +1,5 @@
-import type { DeckRecord, MadeFile, PdfEntry, SentFile, TemplateRef } from '../../../shared/chat'
+import { asText, fieldsOf, jsonIn, listOf } from '../../../shared/basics/values'
+import type { DeckRecord, MadeFile, PdfEntry, SentFile, TemplateRef } from '../../../shared/chat/chat'
 import {
   type Attachment,
   activeVariant,
@@ -7,10 +8,10 @@ import {
   type SentMessage,
   type ToolPart,
   toolMeta,
-} from '../../../shared/conversation'
-import { type GenPart, promptStart } from '../../../shared/generation'
+} from '../../../shared/chat/conversation'
+import { type GenPart, promptStart } from '../../../shared/chat/generation'
 import type { MediaItem } from '../../../shared/media/media-item'
-import type { ToolMeta } from '../../../shared/tool'
+import type { ToolMeta } from '../../../shared/tools/tool'
 import type {
   DrawToolMeta,
   FileToolMeta,
@@ -18,8 +19,7 @@ import type {
   PdfToolMeta,
   SlidesToolMeta,
   VideoToolMeta,
-} from '../../../shared/tool-cards'
-import { asText, fieldsOf, jsonIn, listOf } from '../../../shared/values'
+} from '../../../shared/tools/tool-cards'
 import { flattenParts } from '../conversations/message-parts'
 import { fromStep } from './from-step'
 

@@ -1,17 +1,17 @@
 import type { AgentNoteView } from '../../../shared/agents'
+import { wordsInChat } from '../../../shared/basics/word-count'
 import {
   type AnswerMessage,
   activeVariant,
   type Message,
   type MessageVariant,
   type SentMessage,
-} from '../../../shared/conversation'
+} from '../../../shared/chat/conversation'
+import { ownNote } from '../../../shared/model-texts/own-notes'
+import { sentNote } from '../../../shared/model-texts/sent-note'
+import { textBlock } from '../../../shared/model-texts/text-block'
 import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
-import { ownNote } from '../../../shared/own-notes'
-import { sentNote } from '../../../shared/sent-note'
-import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
-import { wordsInChat } from '../../../shared/word-count'
 import { allAnswers } from '../conversations/message-parts'
 import { answerText, mediaAsPlaceholders } from './answer-text'
 import { honestyNote, toolsCalled } from './honesty-note'

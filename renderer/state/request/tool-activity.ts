@@ -1,7 +1,9 @@
 import type { AgentToolMeta, TeamTaskMeta } from '../../../shared/agents'
-import type { ToolPart } from '../../../shared/conversation'
-import type { GenPart } from '../../../shared/generation'
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../../shared/basics/look-up'
+import { ellipsize, fieldsOf, jsonIn, oneLine } from '../../../shared/basics/values'
+import { wordsTold } from '../../../shared/basics/word-count'
+import type { ToolPart } from '../../../shared/chat/conversation'
+import type { GenPart } from '../../../shared/chat/generation'
 import { formatMinutesSeconds } from '../../../shared/media/media-time'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
@@ -16,10 +18,8 @@ import type {
   SkillToolMeta,
   SlidesToolMeta,
   VideoToolMeta,
-} from '../../../shared/tool-cards'
-import type { RetoldTool } from '../../../shared/tool-facts'
-import { ellipsize, fieldsOf, jsonIn, oneLine } from '../../../shared/values'
-import { wordsTold } from '../../../shared/word-count'
+} from '../../../shared/tools/tool-cards'
+import type { RetoldTool } from '../../../shared/tools/tool-facts'
 import type { WorkflowToolMeta } from '../../../shared/workflows'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
 import { fromStep } from './from-step'

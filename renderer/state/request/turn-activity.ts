@@ -3,12 +3,12 @@
  * neither repeats nor invents it.
  */
 import type { AgentToolMeta } from '../../../shared/agents'
-import { type MessagePart, type MessageVariant, type ToolPart, toolMeta } from '../../../shared/conversation'
-import type { GenPart } from '../../../shared/generation'
+import { ellipsize, fieldsOf, jsonIn, oneOf, valueText } from '../../../shared/basics/values'
+import { type MessagePart, type MessageVariant, type ToolPart, toolMeta } from '../../../shared/chat/conversation'
+import type { GenPart } from '../../../shared/chat/generation'
 import { translate } from '../../../shared/texts/translate'
-import type { FileToolMeta, PlanMeta, SlidesToolMeta } from '../../../shared/tool-cards'
-import { ownSteps } from '../../../shared/tool-facts'
-import { ellipsize, fieldsOf, jsonIn, oneOf, valueText } from '../../../shared/values'
+import type { FileToolMeta, PlanMeta, SlidesToolMeta } from '../../../shared/tools/tool-cards'
+import { ownSteps } from '../../../shared/tools/tool-facts'
 import type { WorkflowToolMeta } from '../../../shared/workflows'
 import { type CommandMeta, extentText, type FileChangeMeta, type VerifyMeta } from '../../../shared/workspace'
 import { flattenParts } from '../conversations/message-parts'

@@ -1,11 +1,11 @@
-import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/conversation'
+import { wordsIn } from '../../../shared/basics/word-count'
+import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/chat/conversation'
 import { videoFactsParts } from '../../../shared/media/video-facts-parts'
+import { textBlock } from '../../../shared/model-texts/text-block'
 import { largestWholeVideo } from '../../../shared/models/model-kinds'
 import { type ContentPart, type ProviderMessage, textPart } from '../../../shared/models/provider-messages'
 import { sumsOfAll } from '../../../shared/tables/column-sums'
-import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
-import { wordsIn } from '../../../shared/word-count'
 import type { TurnFlags } from './turn-flags'
 
 type StoredFile = Attachment & { file: string }

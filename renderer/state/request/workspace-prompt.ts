@@ -1,4 +1,4 @@
-import type { ApprovalMode, WorkspaceSettings } from '../../../shared/settings'
+import type { ApprovalMode, WorkspaceSettings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 
 const systems: Record<string, string> = { win32: 'Windows', darwin: 'macOS' }

@@ -1,5 +1,5 @@
-import type { Conversation } from '../../../shared/conversation'
-import { randomId } from '../../../shared/random-id'
+import { randomId } from '../../../shared/basics/random-id'
+import type { Conversation } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { updateConversation } from '../conversations/conversation-cache'
 import { cleanIpcError } from '../ipc'

@@ -1,5 +1,5 @@
+import type { ModelChoice } from '../../../shared/models/providers'
 import { estimateTokens } from '../../../shared/models/token-estimate'
-import type { ModelChoice } from '../../../shared/providers'
 import { ipcClient } from '../ipc'
 import type { HistoryMessage } from '../request/history'
 import { summarise } from './summarise'

@@ -1,5 +1,5 @@
-import type { MessagePart, ToolPart } from '../../../shared/conversation'
-import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tool'
+import type { MessagePart, ToolPart } from '../../../shared/chat/conversation'
+import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tools/tool'
 import { currentConversation } from '../conversations/choices'
 import { updateConversation } from '../conversations/conversation-cache'
 import { withParts } from '../conversations/message-parts'

@@ -1,4 +1,4 @@
-import type { ReplyTarget } from '../../../shared/reply-target'
+import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { ipcClient } from '../ipc'
 import { setStoreState } from '../renderer-store'
 

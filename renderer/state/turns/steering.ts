@@ -1,4 +1,4 @@
-import { randomId } from '../../../shared/random-id'
+import { randomId } from '../../../shared/basics/random-id'
 import { allAnswers } from '../conversations/message-parts'
 import { ipcClient } from '../ipc'
 import { fillComposer } from '../panels'

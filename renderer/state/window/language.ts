@@ -1,7 +1,8 @@
 /** The page keeps one language from its start on. Another one means loading the page again. */
-import type { LanguageSetting } from '../../../shared/settings'
+
+import { fieldsOf, jsonIn } from '../../../shared/basics/values'
+import type { LanguageSetting } from '../../../shared/settings/settings'
 import { getLanguage, localeTag, resolveLanguage, setLanguage } from '../../../shared/texts/translate'
-import { fieldsOf, jsonIn } from '../../../shared/values'
 import { flushConversationSaves } from '../conversations/conversation-cache'
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { settingsDefaults } from '../../../shared/settings'
+import { settingsDefaults } from '../../../shared/settings/settings'
 import type { SttState } from '../../../shared/speech/offline-models'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../renderer-store'

@@ -1,4 +1,4 @@
-import { settingsDefaults, type VoiceSettings } from '../../../shared/settings'
+import { settingsDefaults, type VoiceSettings } from '../../../shared/settings/settings'
 import type { SttState } from '../../../shared/speech/offline-models'
 import { defaultOfflineModel, offlineProviderId } from '../../../shared/speech/speech-service'
 import { translate } from '../../../shared/texts/translate'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { settingsDefaults } from '../../../shared/settings'
+import { settingsDefaults } from '../../../shared/settings/settings'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { followTheme } from './theme'
 

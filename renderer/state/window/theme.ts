@@ -1,5 +1,5 @@
-import { accentColors } from '../../../shared/accent-colors'
-import type { Settings } from '../../../shared/settings'
+import { accentColors } from '../../../shared/settings/accent-colors'
+import type { Settings } from '../../../shared/settings/settings'
 import { bubbleColorPair } from '../../kit/colors'
 import { getStoreState, setStoreState, subscribeStore } from '../renderer-store'
 

@@ -1,6 +1,6 @@
+import { clamp } from '../../../shared/basics/values'
 import type { VideoQuality } from '../../../shared/studio/edit-spec'
 import type { StudioOutput, VideoContainer } from '../../../shared/studio/jobs'
-import { clamp } from '../../../shared/values'
 
 export interface EncoderPlan {
   kind: 'avc' | 'vp9'

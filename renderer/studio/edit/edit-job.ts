@@ -1,5 +1,5 @@
+import { clamp } from '../../../shared/basics/values'
 import type { EditJob, StudioResult } from '../../../shared/studio/jobs'
-import { clamp } from '../../../shared/values'
 import { type EncodedAudio, encodeAudio } from '../codecs/encode-audio'
 import { chooseVideoEncoder, type EncoderPlan } from '../codecs/encoder-plan'
 import { encodeFilm, pickLookFrames, recordGif, videoResult } from '../film'

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../shared/values'
+import { messageOf } from '../../../shared/basics/values'
 import type { EncoderPlan } from '../codecs/encoder-plan'
 import { FrameDecoder } from '../codecs/frame-decoder'
 import type { VideoPart } from '../codecs/video-source'

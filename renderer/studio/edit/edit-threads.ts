@@ -1,5 +1,5 @@
+import { clamp } from '../../../shared/basics/values'
 import { sizeOfAll } from '../../../shared/studio/bytes'
-import { clamp } from '../../../shared/values'
 import { framesBetweenKeys } from '../codecs/encode-video'
 import type { EncoderPlan } from '../codecs/encoder-plan'
 import type { Shots } from '../film'

@@ -1,7 +1,7 @@
+import { clamp, messageOf } from '../../../shared/basics/values'
 import type { Bytes } from '../../../shared/studio/bytes'
 import type { EditClip, EditOverlay, EditSpec } from '../../../shared/studio/edit-spec'
 import type { EditJob, StudioFile } from '../../../shared/studio/jobs'
-import { clamp, messageOf } from '../../../shared/values'
 import { readUsed, type Stretch } from '../../media/read-used'
 import { MovingPicture } from '../codecs/moving-picture'
 import { openVideoSource } from '../codecs/open-video'

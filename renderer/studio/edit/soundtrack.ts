@@ -1,5 +1,5 @@
+import { clamp } from '../../../shared/basics/values'
 import type { EditMusic } from '../../../shared/studio/edit-spec'
-import { clamp } from '../../../shared/values'
 import { openSound, type SoundSource } from '../../media/sound/sound-source'
 import type { PlacedClip, Timeline } from '../picture/timeline'
 import type { RunningJob } from '../running-job'

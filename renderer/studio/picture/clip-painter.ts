@@ -1,5 +1,5 @@
+import { clamp } from '../../../shared/basics/values'
 import type { EditClip } from '../../../shared/studio/edit-spec'
-import { clamp } from '../../../shared/values'
 import { type Rotation, uprightSize } from '../../media/containers/demuxed-file'
 import {
   type Box,

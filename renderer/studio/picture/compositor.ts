@@ -1,6 +1,6 @@
+import { clamp } from '../../../shared/basics/values'
 import type { EditOverlay, EditText } from '../../../shared/studio/edit-spec'
-import type { SubtitleCue } from '../../../shared/tool-cards'
-import { clamp } from '../../../shared/values'
+import type { SubtitleCue } from '../../../shared/tools/tool-cards'
 import type { FilmPicture } from '../film'
 import { drawSubtitle, layOutSubtitle, type SubtitleLayout } from '../words/subtitle'
 import { boxOfText, drawTextOverlay } from '../words/text-overlay'

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../shared/values'
+import { messageOf } from '../../../shared/basics/values'
 
 /** Whoever gave the clips knows them by their keys: a failure says which one it was. */
 export async function ofClip<Result>(key: string, work: Promise<Result>): Promise<Result> {

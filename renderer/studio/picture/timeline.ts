@@ -1,6 +1,6 @@
+import { clamp } from '../../../shared/basics/values'
 import type { EditClip, VideoTransition } from '../../../shared/studio/edit-spec'
-import type { SubtitleCue } from '../../../shared/tool-cards'
-import { clamp } from '../../../shared/values'
+import type { SubtitleCue } from '../../../shared/tools/tool-cards'
 import type { VideoSource } from '../codecs/video-source'
 import type { Size } from './canvas'
 

@@ -1,4 +1,4 @@
-import { clamp } from '../../../shared/values'
+import { clamp } from '../../../shared/basics/values'
 import { type Stereo, silence } from './stereo'
 
 const windowLength = 1536

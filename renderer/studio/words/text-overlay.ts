@@ -1,5 +1,5 @@
+import { clamp } from '../../../shared/basics/values'
 import type { EditText, FramePosition, TextStyle } from '../../../shared/studio/edit-spec'
-import { clamp } from '../../../shared/values'
 import { anchorBox, type Box, type Context, clipTo, fillBox, isolated, scaleAbout } from '../picture/canvas'
 import { sansFontStack, serifFontStack } from './fonts'
 import { writeOutlined } from './outline'

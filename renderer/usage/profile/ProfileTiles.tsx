@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import type { ConversationStats } from '../../../shared/conversation'
-import { dayKeyLabel, formatCompact } from '../../../shared/format'
+import { dayKeyLabel, formatCompact } from '../../../shared/basics/format'
+import type { ConversationStats } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { CountUp } from '../../kit/motion/CountUp'
 import { usageStreaks } from './streaks'

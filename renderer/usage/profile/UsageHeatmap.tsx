@@ -1,4 +1,4 @@
-import { dayKeyLabel, formatCompact } from '../../../shared/format'
+import { dayKeyLabel, formatCompact } from '../../../shared/basics/format'
 import { localeTag, translate, translateParts } from '../../../shared/texts/translate'
 import { type HeatmapDay, heatmapWeeks } from './heatmap'
 import './UsageHeatmap.css'

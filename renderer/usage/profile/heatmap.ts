@@ -1,4 +1,4 @@
-import { dayKey } from '../../../shared/format'
+import { dayKey } from '../../../shared/basics/format'
 import { dayMs, noonOf } from '../ranges'
 
 export interface HeatmapDay {

@@ -1,4 +1,4 @@
-import { dayKey } from '../../../shared/format'
+import { dayKey } from '../../../shared/basics/format'
 import { dayMs, noonOf } from '../ranges'
 
 /** Runs of days without a gap. The current one goes on until a whole day has passed without use. */

@@ -1,4 +1,4 @@
-import { lookUp } from '../../look-up'
+import { lookUp } from '../../basics/look-up'
 import { dateOf } from '../dates'
 import type { Evaluation } from '../evaluate'
 import type { Node } from '../formula'

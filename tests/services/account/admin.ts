@@ -1,6 +1,6 @@
 import { millionthsOf } from '../../../shared/account/account'
 import type { BillingTotals, ServiceSettings } from '../../../shared/account/admin'
-import { dayKey } from '../../../shared/format'
+import { dayKey } from '../../../shared/basics/format'
 import { type Books, type Card, type Entry, hidden, sumOf } from './books'
 import { type Call, type Routes, refuse } from './route'
 

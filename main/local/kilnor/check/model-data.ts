@@ -1,5 +1,6 @@
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
+import { shape } from '../../../../shared/basics/shape'
 import {
   type KilnorCheckResult,
   type KilnorQuantization,
@@ -7,8 +8,7 @@ import {
   kilnorModelFolder,
   kilnorQuantizations,
   sizeKey,
-} from '../../../../shared/kilnor'
-import { shape } from '../../../../shared/shape'
+} from '../../../../shared/models/kilnor'
 import { readJsonFile } from '../../../shell'
 import { anyName, isSameDrive, listSubfolders, sumFileSizes } from '../disk'
 import { dataFolder } from '../folders'

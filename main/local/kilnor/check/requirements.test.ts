@@ -1,7 +1,7 @@
 import { mkdirSync, truncateSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import type { KilnorCheckResult } from '../../../../shared/kilnor'
+import type { KilnorCheckResult } from '../../../../shared/models/kilnor'
 import { openProgram, practiceEngine } from '../engine.fixture'
 import { problemsOf } from './requirements'
 

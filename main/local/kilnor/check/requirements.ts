@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import { join, parse, resolve } from 'node:path'
-import { type KilnorCheckResult, nominalRamGB, recommendedKilnorSize } from '../../../../shared/kilnor'
+import { type KilnorCheckResult, nominalRamGB, recommendedKilnorSize } from '../../../../shared/models/kilnor'
 import type { GraphicsCard, HardwareInfo } from '../../../../shared/models/local-models'
 import { translate } from '../../../../shared/texts/translate'
 import { samePath } from '../../../shell'

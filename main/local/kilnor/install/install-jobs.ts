@@ -1,13 +1,13 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { shape } from '../../../../shared/basics/shape'
 import {
   isSameSize,
   type KilnorInstallJob,
   type KilnorInstallOptions,
   kilnorQuantizations,
-} from '../../../../shared/kilnor'
+} from '../../../../shared/models/kilnor'
 import { Slots } from '../../../../shared/pacing/slots'
-import { shape } from '../../../../shared/shape'
 import { translate } from '../../../../shared/texts/translate'
 import { errorMessage } from '../../../models'
 import { log, readJsonFile, samePath, writeFileAtomic } from '../../../shell'

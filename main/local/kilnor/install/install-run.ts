@@ -1,5 +1,5 @@
 import type { Net } from '../../../../desktop'
-import type { KilnorInstallJob } from '../../../../shared/kilnor'
+import type { KilnorInstallJob } from '../../../../shared/models/kilnor'
 
 /** What every step of an install works with. */
 export interface InstallRun {

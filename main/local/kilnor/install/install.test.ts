@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, truncateSync, writeFileSync } fr
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import type { KilnorInstallJob } from '../../../../shared/kilnor'
+import type { KilnorInstallJob } from '../../../../shared/models/kilnor'
 import type { Wishes } from '../../../../tests/services/kilnor'
 import { isRunning, openProgram, practiceEngine, putInPlace } from '../engine.fixture'
 import { SetupOutput } from './setup-output'

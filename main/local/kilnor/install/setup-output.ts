@@ -1,5 +1,5 @@
-import type { DownloadPlace } from '../../../../shared/kilnor'
-import { isRecord, jsonIn } from '../../../../shared/values'
+import { isRecord, jsonIn } from '../../../../shared/basics/values'
+import type { DownloadPlace } from '../../../../shared/models/kilnor'
 import { type InstallRun, noDownload } from './install-run'
 
 const stepLine = /^=== Step (\d+): .* ===$/

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { ChatEvent } from '../../../../shared/turn-events'
+import type { ChatEvent } from '../../../../shared/chat/turn-events'
 import type { Wishes } from '../../../../tests/services/kilnor'
 import { startOllama } from '../../../../tests/services/ollama'
 import { textIn } from '../../../chat/engine.fixture'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { ConversationBranch } from '../../../../shared/channels/conversations'
-import { type Conversation, type Message, withoutVersions } from '../../../../shared/conversation'
+import { type Conversation, type Message, withoutVersions } from '../../../../shared/chat/conversation'
 import { translate } from '../../../../shared/texts/translate'
 import { isFile } from '../../disk/look'
 import { type AttachmentStore, attachmentsIn, renameAttachments } from '../attachments/attachment-store'

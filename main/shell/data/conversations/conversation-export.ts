@@ -1,7 +1,7 @@
 import { createReadStream } from 'node:fs'
 import { open, rename, rm } from 'node:fs/promises'
+import { jsonIn } from '../../../../shared/basics/values'
 import { translate } from '../../../../shared/texts/translate'
-import { jsonIn } from '../../../../shared/values'
 import type { ConversationStore } from './conversation-store'
 
 /**

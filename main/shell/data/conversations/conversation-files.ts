@@ -1,4 +1,6 @@
 import { extname } from 'node:path'
+import { plainName } from '../../../../shared/basics/file-types'
+import { fieldsOf, oneLine, valueText } from '../../../../shared/basics/values'
 import {
   activeVariant,
   allMessages,
@@ -6,10 +8,8 @@ import {
   type Message,
   type MessagePart,
   type MessageVariant,
-} from '../../../../shared/conversation'
-import { plainName } from '../../../../shared/file-types'
-import { promptStart } from '../../../../shared/generation'
-import { fieldsOf, oneLine, valueText } from '../../../../shared/values'
+} from '../../../../shared/chat/conversation'
+import { promptStart } from '../../../../shared/chat/generation'
 import { attachmentsIn, attachmentsOnCard } from '../attachments/attachment-store'
 
 /** A file as the user knows it, with its address. */

@@ -1,7 +1,11 @@
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Conversation, type ConversationIndexEntry, conversationSummaryOf } from '../../../../shared/conversation'
-import { indexShape } from '../../../../shared/conversation-shape'
+import {
+  type Conversation,
+  type ConversationIndexEntry,
+  conversationSummaryOf,
+} from '../../../../shared/chat/conversation'
+import { indexShape } from '../../../../shared/chat/conversation-shape'
 import { log } from '../../log'
 import { readJsonFile, writeFileAtomic } from '../writing/files'
 

@@ -1,4 +1,4 @@
-import { allMessages, type Conversation } from '../../../../shared/conversation'
+import { allMessages, type Conversation } from '../../../../shared/chat/conversation'
 
 /**
  * Where another state of a conversation has gone its own way: the first that was said there and never here. Undefined

@@ -1,4 +1,4 @@
-import type { ConversationIndexEntry, ConversationStats } from '../../../../shared/conversation'
+import type { ConversationIndexEntry, ConversationStats } from '../../../../shared/chat/conversation'
 import { inThread } from '../../in-thread'
 
 export interface MessageCounts {

@@ -17,7 +17,7 @@ import {
   conversationSummaryOf,
   newAnswerMessage,
   newSentMessage,
-} from '../../../../shared/conversation'
+} from '../../../../shared/chat/conversation'
 import { AttachmentStore } from '../attachments/attachment-store'
 import { openStores } from '../stores'
 import { exportConversations, exportedConversations } from './conversation-export'

@@ -1,15 +1,15 @@
 import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { randomId } from '../../../../shared/basics/random-id'
+import { asText, isRecord } from '../../../../shared/basics/values'
 import type { ConversationBranch } from '../../../../shared/channels/conversations'
 import {
   type Conversation,
   type ConversationIndexEntry,
   type ConversationStats,
   conversationSummaryOf,
-} from '../../../../shared/conversation'
-import { conversationShape } from '../../../../shared/conversation-shape'
-import { randomId } from '../../../../shared/random-id'
-import { asText, isRecord } from '../../../../shared/values'
+} from '../../../../shared/chat/conversation'
+import { conversationShape } from '../../../../shared/chat/conversation-shape'
 import { shortDigest } from '../../disk/digests'
 import { statsOf } from '../../disk/look'
 import { Signal } from '../../signal'

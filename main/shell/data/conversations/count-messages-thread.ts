@@ -1,9 +1,9 @@
 /** What the thread runs that counts the messages of many conversations. */
 import { parentPort, workerData } from 'node:worker_threads'
-import { allMessages } from '../../../../shared/conversation'
-import { conversationShape } from '../../../../shared/conversation-shape'
-import { dayKey } from '../../../../shared/format'
-import { jsonIn } from '../../../../shared/values'
+import { dayKey } from '../../../../shared/basics/format'
+import { jsonIn } from '../../../../shared/basics/values'
+import { allMessages } from '../../../../shared/chat/conversation'
+import { conversationShape } from '../../../../shared/chat/conversation-shape'
 import { textOfFile } from '../../disk/look'
 import type { MessageCounts } from './conversation-stats'
 

@@ -1,10 +1,10 @@
+import { type Shape, shape } from '../../../../shared/basics/shape'
 import type {
   AssistantMessage,
   ContentPart,
   ProviderMessage,
   ToolMessage,
 } from '../../../../shared/models/provider-messages'
-import { type Shape, shape } from '../../../../shared/shape'
 
 const { text, list, record } = shape
 const content: Shape<unknown> = stored =>

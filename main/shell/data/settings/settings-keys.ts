@@ -1,5 +1,5 @@
 import { maskArguments, maskUrlSecrets } from '../../../../shared/mcp/secrets'
-import type { McpServerConfig, Settings } from '../../../../shared/settings'
+import type { McpServerConfig, Settings } from '../../../../shared/settings/settings'
 
 export const sealMark = 'sealed:'
 

@@ -1,5 +1,5 @@
+import type { UsageStats, UsageTotals } from '../../../../shared/chat/usage'
 import { translate } from '../../../../shared/texts/translate'
-import type { UsageStats, UsageTotals } from '../../../../shared/usage'
 
 type Row = UsageTotals & { date: string; provider: string; model: string }
 

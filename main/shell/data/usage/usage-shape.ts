@@ -1,5 +1,5 @@
-import { shape } from '../../../../shared/shape'
-import type { UsageRecord, UsageStats, UsageTask, UsageTotals } from '../../../../shared/usage'
+import { shape } from '../../../../shared/basics/shape'
+import type { UsageRecord, UsageStats, UsageTask, UsageTotals } from '../../../../shared/chat/usage'
 
 const { text, number, list, table, record, or } = shape
 const count = or(number, 0)

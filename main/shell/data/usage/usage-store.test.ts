@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { NewUsageRecord } from '../../../../shared/usage'
+import type { NewUsageRecord } from '../../../../shared/chat/usage'
 import { usageCsv } from './usage-csv'
 import { UsageStore } from './usage-store'
 

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
-import { dayKey, hourKey } from '../../../../shared/format'
-import { lookUp } from '../../../../shared/look-up'
-import { Postponed } from '../../../../shared/pacing/postponed'
+import { dayKey, hourKey } from '../../../../shared/basics/format'
+import { lookUp } from '../../../../shared/basics/look-up'
+import { oneLine } from '../../../../shared/basics/values'
 import {
   accumulateUsage,
   type NewUsageRecord,
@@ -11,8 +11,8 @@ import {
   type UsageTask,
   type UsageTotals,
   usageModelKey,
-} from '../../../../shared/usage'
-import { oneLine } from '../../../../shared/values'
+} from '../../../../shared/chat/usage'
+import { Postponed } from '../../../../shared/pacing/postponed'
 import { Signal } from '../../signal'
 import { JsonFile } from '../writing/json-file'
 import { bookShape } from './usage-shape'

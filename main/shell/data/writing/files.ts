@@ -1,5 +1,5 @@
 import { closeSync, fsyncSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { jsonIn } from '../../../../shared/values'
+import { jsonIn } from '../../../../shared/basics/values'
 import { textOfFile } from '../../disk/look'
 
 /** What is missing or damaged reads as null. */

@@ -1,7 +1,7 @@
 import { copyFileSync, mkdirSync, readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { type Shape, shape } from '../../../../shared/shape'
-import { jsonIn } from '../../../../shared/values'
+import { type Shape, shape } from '../../../../shared/basics/shape'
+import { jsonIn } from '../../../../shared/basics/values'
 import { lateWrites } from '../../disk/late-writes'
 import { writeFileAtomic } from './files'
 

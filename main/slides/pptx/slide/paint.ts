@@ -1,6 +1,6 @@
+import { clamp } from '../../../../shared/basics/values'
 import { el, wrap } from '../../../../shared/office/write-xml'
 import type { Gradient, LineDash, PathElement, Shadow } from '../../../../shared/slides/elements'
-import { clamp } from '../../../../shared/values'
 import { angle, emu, penWidth, percent, type Scaled } from './units'
 
 export const noFill = '<a:noFill/>'

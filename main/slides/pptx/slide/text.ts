@@ -1,3 +1,4 @@
+import { clamp } from '../../../../shared/basics/values'
 import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
 import type {
   Box,
@@ -11,7 +12,6 @@ import type {
 import { hasKorean } from '../../../../shared/slides/fonts'
 import { languageOf } from '../../../../shared/slides/language'
 import { paragraphShape, runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
-import { clamp } from '../../../../shared/values'
 import { identity, type ShapeContext, type SlideWriteContext } from './context'
 import { position, presetGeometry } from './geometry'
 import { color, noFill, noOutline, solidFill, typefaces } from './paint'

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../shared/values'
+import { clamp } from '../../../../shared/basics/values'
 
 /** EMU are the lengths of an Office file. */
 export const emuPerPoint = 12700

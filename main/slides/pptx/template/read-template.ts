@@ -1,5 +1,5 @@
-import { fileExt, pictureTypes } from '../../../../shared/file-types'
-import { lookUp } from '../../../../shared/look-up'
+import { fileExt, pictureTypes } from '../../../../shared/basics/file-types'
+import { lookUp } from '../../../../shared/basics/look-up'
 import { attributeOf } from '../../../../shared/office/xml'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'

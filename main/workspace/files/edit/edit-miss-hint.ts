@@ -1,4 +1,4 @@
-import { plainMarks } from '../../../../shared/plain-signs'
+import { plainMarks } from '../../../../shared/edits/plain-signs'
 import { translate } from '../../../../shared/texts/translate'
 
 /** What the model reads when the text it wanted to replace is not in the file: why, and what the file says instead. */

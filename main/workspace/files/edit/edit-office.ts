@@ -1,6 +1,6 @@
+import { wordsIn } from '../../../../shared/basics/word-count'
 import { translate } from '../../../../shared/texts/translate'
-import type { WriteApproval } from '../../../../shared/tool'
-import { wordsIn } from '../../../../shared/word-count'
+import type { WriteApproval } from '../../../../shared/tools/tool'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { contentHashOf } from '../../disk/content-hash'

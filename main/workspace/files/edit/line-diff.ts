@@ -1,4 +1,4 @@
-import { type LineRun, lineRuns } from '../../../../shared/line-runs'
+import { type LineRun, lineRuns } from '../../../../shared/edits/line-runs'
 import { translate } from '../../../../shared/texts/translate'
 import type { DiffRow } from '../../../../shared/workspace'
 

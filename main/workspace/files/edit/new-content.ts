@@ -1,7 +1,7 @@
-import { lineRuns } from '../../../../shared/line-runs'
-import { type PlainSigns, plainMarks, plainSpaces } from '../../../../shared/plain-signs'
+import { escapeForPattern } from '../../../../shared/basics/values'
+import { lineRuns } from '../../../../shared/edits/line-runs'
+import { type PlainSigns, plainMarks, plainSpaces } from '../../../../shared/edits/plain-signs'
 import { translate } from '../../../../shared/texts/translate'
-import { escapeForPattern } from '../../../../shared/values'
 import {
   type DecodedText,
   decodeWithEncoding,

@@ -1,5 +1,5 @@
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
-import { plainName } from '../../../../shared/file-types'
+import { plainName } from '../../../../shared/basics/file-types'
 import { translate } from '../../../../shared/texts/translate'
 import { probeMedia, samePath } from '../../../shell'
 import { entriesIn } from '../../../shell/disk/look'

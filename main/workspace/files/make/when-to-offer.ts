@@ -1,5 +1,5 @@
-import { anyOf } from '../../../../shared/any-of'
-import type { MadeFile } from '../../../../shared/chat'
+import { anyOf } from '../../../../shared/basics/any-of'
+import type { MadeFile } from '../../../../shared/chat/chat'
 import type { MediaIndex } from '../../../../shared/media/media-item'
 import type { Turn } from '../../../chat'
 

@@ -1,6 +1,6 @@
 import { closeSync, constants, openSync, readSync, statSync } from 'node:fs'
 import { basename, extname, join, sep } from 'node:path'
-import { searchable } from '../../../../shared/plain-signs'
+import { searchable } from '../../../../shared/edits/plain-signs'
 import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
 import { entriesIn } from '../../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../../shell/disk/text-encoding'

@@ -1,6 +1,6 @@
+import { edgeLines, edgesBegin, notesBegin } from '../../../../shared/basics/word-count'
 import { readStyles } from '../../../../shared/office/word-styles'
 import { translate } from '../../../../shared/texts/translate'
-import { edgeLines, edgesBegin, notesBegin } from '../../../../shared/word-count'
 import { OfficePackage } from '../../../shell/disk/office-package'
 import { ToolInputError } from '../../tool-failure'
 import { addPictures, type ReadPicture } from '../new-word/word-picture'

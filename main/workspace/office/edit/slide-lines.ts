@@ -1,4 +1,4 @@
-import { lineRuns } from '../../../../shared/line-runs'
+import { lineRuns } from '../../../../shared/edits/line-runs'
 import { escapeXml } from '../../../../shared/office/write-xml'
 import { decodeEntities } from '../../../../shared/office/xml'
 import { translate } from '../../../../shared/texts/translate'

@@ -1,6 +1,6 @@
 /** What changing a text does to the markup around it, in Word files and in slides. */
 
-import { lineRuns, wordsOf } from '../../../../shared/line-runs'
+import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../tool-failure'
 

@@ -1,4 +1,4 @@
-import { lineRuns, wordsOf } from '../../../../shared/line-runs'
+import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
 import { escapeXml } from '../../../../shared/office/write-xml'
 import type { Revisions } from './revisions'
 import { type Change, isMostlyOf, type Piece, rewritten } from './text-pieces'

@@ -1,4 +1,4 @@
-import { lineRuns, wordsOf } from '../../../../shared/line-runs'
+import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
 import { decodeEntities } from '../../../../shared/office/xml'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import type { Revisions } from './revisions'

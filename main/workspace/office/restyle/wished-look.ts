@@ -1,4 +1,4 @@
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import type { Attributes } from '../../../../shared/office/write-xml'
 import { isChineseFace } from '../../../../shared/slides/fonts'
 import { colorOf, pointsOfChinese, refuseStyle, sideOf, type Words, yes } from '../../style-words'

@@ -1,7 +1,7 @@
+import { ellipsize } from '../../../../shared/basics/values'
 import { dayOf } from '../../../../shared/sheets/dates'
 import type { Node } from '../../../../shared/sheets/formula'
 import { translate } from '../../../../shared/texts/translate'
-import { ellipsize } from '../../../../shared/values'
 import { ToolInputError } from '../../tool-failure'
 import { spreadingFunction, storedFormula } from '../formulas/stored-formula'
 import { leadsOut } from '../formulas/ways-out'

@@ -1,7 +1,7 @@
+import { ellipsize } from '../../../../shared/basics/values'
 import { columnName } from '../../../../shared/sheets/formula'
 import { formatNumber } from '../../../../shared/sheets/number-format'
 import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
-import { ellipsize } from '../../../../shared/values'
 import { type Cell, isNumberCell, isTextCell, storedText, styleOf } from '../sheet-xml'
 import { WorkbookFile } from '../workbook-file'
 import { formulasIn } from './cell-formulas'

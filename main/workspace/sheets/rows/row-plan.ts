@@ -1,4 +1,4 @@
-import { lineRuns } from '../../../../shared/line-runs'
+import { lineRuns } from '../../../../shared/edits/line-runs'
 
 /** For each row, which of the old ones it was; -1 for a new one. */
 export function originsOf(old: readonly string[], next: readonly string[]): number[] {

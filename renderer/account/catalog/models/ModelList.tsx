@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { RelayCatalog, RelayModel } from '../../../../shared/account/relay-catalog'
 import { formatPrice, mediaPriceText } from '../../../../shared/models/prices'
-import type { TokenPrice } from '../../../../shared/providers'
+import type { TokenPrice } from '../../../../shared/models/providers'
 import { translate } from '../../../../shared/texts/translate'
 import { relativeTime } from '../../../content/texts/time-labels'
 import { useAction } from '../../../content/use-action'

@@ -1,7 +1,7 @@
 import type { MediaFacts, ModelDraft, RelayVideoPrice } from '../../../../shared/account/relay-catalog'
 import { parseDurations } from '../../../../shared/media/video-spec'
 import { cheapestFirst, mediaPriceText } from '../../../../shared/models/prices'
-import type { MediaPrice } from '../../../../shared/providers'
+import type { MediaPrice } from '../../../../shared/models/providers'
 import { translate } from '../../../../shared/texts/translate'
 import { parseNumberText } from '../costs'
 import { nameAtUpstream } from '../names'

@@ -5,7 +5,7 @@ import {
   type UpstreamModelsAnswer,
   unlimitedTierBound,
 } from '../../../../shared/account/relay-catalog'
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import { knownContextWindow } from '../../../../shared/models/context-window'
 import { isPictureModel, isVideoModel } from '../../../../shared/models/model-kinds'
 import { formatPrice, trimDecimals } from '../../../../shared/models/prices'

@@ -1,5 +1,5 @@
 import { isImageModelEntry, isVideoModelEntry } from '../../../../shared/models/model-kinds'
-import type { ProviderEntry } from '../../../../shared/providers'
+import type { ProviderEntry } from '../../../../shared/models/providers'
 import { translate } from '../../../../shared/texts/translate'
 import { Field } from '../../../kit/forms/Field'
 import { SegmentedControl } from '../../../kit/forms/SegmentedControl'

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import { newModelEntry } from '../../../../shared/models/provider-presets'
-import { settingsDefaults } from '../../../../shared/settings'
+import { settingsDefaults } from '../../../../shared/settings/settings'
 import { fakeBridge } from '../../../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../../../state'
 import { ProvidersSettingsPage } from '../ProvidersSettingsPage'

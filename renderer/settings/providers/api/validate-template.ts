@@ -1,7 +1,7 @@
+import { isRecord } from '../../../../shared/basics/values'
 import { parseTemplateBody, placeholderPattern } from '../../../../shared/media/template-body'
-import type { VideoApiTemplate } from '../../../../shared/providers'
+import type { VideoApiTemplate } from '../../../../shared/models/providers'
 import { translate } from '../../../../shared/texts/translate'
-import { isRecord } from '../../../../shared/values'
 
 type Checked = { problem: string; template: null } | { problem: null; template: VideoApiTemplate }
 

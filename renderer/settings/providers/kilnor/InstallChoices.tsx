@@ -1,5 +1,10 @@
 import { useEffect, useState } from 'react'
-import { findQuantization, type KilnorCheckResult, type KilnorState, kilnorSourceOf } from '../../../../shared/kilnor'
+import {
+  findQuantization,
+  type KilnorCheckResult,
+  type KilnorState,
+  kilnorSourceOf,
+} from '../../../../shared/models/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { ActionButton } from '../../../content/ActionButton'
 import { useLoaded } from '../../../content/use-loaded'

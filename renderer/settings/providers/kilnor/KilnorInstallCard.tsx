@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { KilnorInstallJob, KilnorState } from '../../../../shared/kilnor'
+import type { KilnorInstallJob, KilnorState } from '../../../../shared/models/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { ActionButton } from '../../../content/ActionButton'
 import { Button } from '../../../kit/Button'

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { KilnorInstallJob } from '../../../../shared/kilnor'
+import type { KilnorInstallJob } from '../../../../shared/models/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { useClock } from '../../../content/texts/clock'
 import { joinFacts } from '../../../content/texts/join-facts'

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { type KilnorState, kilnorAddresses } from '../../../../shared/kilnor'
-import type { ProviderEntry } from '../../../../shared/providers'
+import { type KilnorState, kilnorAddresses } from '../../../../shared/models/kilnor'
+import type { ProviderEntry } from '../../../../shared/models/providers'
 import { translate } from '../../../../shared/texts/translate'
 import { Button } from '../../../kit/Button'
 import { BackIcon } from '../../../kit/icons'

@@ -1,4 +1,4 @@
-import { findQuantization, type KilnorSizeOnDisk, type KilnorState } from '../../../../shared/kilnor'
+import { findQuantization, type KilnorSizeOnDisk, type KilnorState } from '../../../../shared/models/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { ActionButton } from '../../../content/ActionButton'
 import { areRefusalsRemoved, kilnorReadiness, loadSeconds } from '../../../content/local/readiness'

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { hasSpeedProjection, type KilnorSize } from '../../../../shared/kilnor'
+import { hasSpeedProjection, type KilnorSize } from '../../../../shared/models/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { SettingRow } from '../../../kit/forms/SettingRow'
 import { Switch } from '../../../kit/forms/Switch'

@@ -5,7 +5,7 @@ import {
   type KilnorQuantization,
   type KilnorState,
   kilnorQuantizations,
-} from '../../../../shared/kilnor'
+} from '../../../../shared/models/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { quantizationFit } from './install-plan'
 import { kilnorModelName, quantizationDescription } from './texts'

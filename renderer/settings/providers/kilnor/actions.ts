@@ -1,4 +1,4 @@
-import { type KilnorInstallOptions, kilnorSourceOf } from '../../../../shared/kilnor'
+import { type KilnorInstallOptions, kilnorSourceOf } from '../../../../shared/models/kilnor'
 import { getStoreState, ipcClient, patchSettings, showFailure } from '../../../state'
 
 /**

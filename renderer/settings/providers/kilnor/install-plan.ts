@@ -6,7 +6,7 @@ import {
   kilnorExtraDownloadGB,
   nominalRamGB,
   sizeKey,
-} from '../../../../shared/kilnor'
+} from '../../../../shared/models/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import type { ConfirmQuestion } from '../../../state'
 import { kilnorModelName, quantizationLabel } from './texts'

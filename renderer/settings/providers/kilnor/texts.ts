@@ -1,4 +1,4 @@
-import type { DownloadPlace, KilnorCheckResult, KilnorSize } from '../../../../shared/kilnor'
+import type { DownloadPlace, KilnorCheckResult, KilnorSize } from '../../../../shared/models/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { joinFacts } from '../../../content/texts/join-facts'
 

@@ -1,4 +1,4 @@
-import { twoDigits } from '../../../../shared/format'
+import { twoDigits } from '../../../../shared/basics/format'
 import type { Layout } from '../context'
 import { placeWords } from '../design/placed-words'
 import { largestSize, shrink } from '../pieces/fit'

@@ -1,4 +1,4 @@
-import { twoDigits } from '../../../../shared/format'
+import { twoDigits } from '../../../../shared/basics/format'
 import { chroma } from '../../../../shared/slides/colors'
 import { type Card, noTag, type SlideOf } from '../../../../shared/slides/deck'
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'

@@ -1,5 +1,5 @@
 // The looks that a company's people give the shapes of steps.
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import { contrast } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { type DeckTheme, type StepLook, wordsOn } from '../../../../shared/slides/themes'

@@ -1,4 +1,4 @@
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import type { CanvasElement, ElementType } from '../../../../shared/slides/deck'
 import type { LayoutContext } from '../context'
 import { limited } from '../pieces/geometry'

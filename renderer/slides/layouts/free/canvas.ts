@@ -1,6 +1,6 @@
+import { messageOf } from '../../../../shared/basics/values'
 import type { ElementType } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import { messageOf } from '../../../../shared/values'
 import type { Layout, LayoutContext } from '../context'
 import { areaOf, bottomOf, overlapOf } from '../pieces/geometry'
 import { layers } from '../pieces/shapes'

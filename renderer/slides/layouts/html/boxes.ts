@@ -1,4 +1,4 @@
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import type { Dash } from '../../../../shared/slides/deck'
 import type { Box, Gradient, ShapePaint } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/slides/paths'

@@ -1,4 +1,4 @@
-import { twoDigits } from '../../../../shared/format'
+import { twoDigits } from '../../../../shared/basics/format'
 import type { Style } from './reading'
 
 /** The counters that can be seen from one place of a page, by name. Places that share one have the same object. */

@@ -1,4 +1,4 @@
-import { twoDigits } from '../../../../shared/format'
+import { twoDigits } from '../../../../shared/basics/format'
 import type { Layout } from '../context'
 import { withGap } from '../pieces/geometry'
 import { bar, layers } from '../pieces/shapes'

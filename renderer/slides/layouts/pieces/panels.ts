@@ -1,4 +1,4 @@
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import { contrast } from '../../../../shared/slides/colors'
 import type { Box, ShapePaint, SlideElement } from '../../../../shared/slides/elements'
 import type { DeckTheme, HeadLook, StrongCards } from '../../../../shared/slides/themes'

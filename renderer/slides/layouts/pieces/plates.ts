@@ -1,5 +1,5 @@
 // The boxes, discs and slanted fields on which a template's own slides have their numbers and short lines.
-import { twoDigits } from '../../../../shared/format'
+import { twoDigits } from '../../../../shared/basics/format'
 import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
 import type { NumberPlate, Plate } from '../../../../shared/slides/themes'

@@ -1,6 +1,6 @@
+import { ellipsize } from '../../../../shared/basics/values'
 import type { SlideElement, TextRun } from '../../../../shared/slides/elements'
 import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
-import { ellipsize } from '../../../../shared/values'
 import { formulaFault } from '../../stage/formulas'
 
 /** What a reader of the slide would see as the source of a formula, in words for the model. */

@@ -1,6 +1,6 @@
+import { ellipsize } from '../../../../shared/basics/values'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import { ellipsize } from '../../../../shared/values'
 
 const kindNames: Partial<Record<SlideElement['t'], string>> = {
   image: 'a picture',

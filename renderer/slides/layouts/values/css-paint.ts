@@ -1,5 +1,5 @@
 // The browser's computed values, as the plain values of a slide's elements. What can't be read is null.
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import { colorOfChannels } from '../../../../shared/slides/colors'
 import type { Gradient, Shadow, Size } from '../../../../shared/slides/elements'
 

@@ -1,4 +1,4 @@
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import { bulletGlyph } from '../../../../shared/office/bullet-glyph'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template'

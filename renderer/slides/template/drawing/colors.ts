@@ -1,4 +1,4 @@
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import { channelsOf, colorOfChannels, isHexColor, rgbToHsl } from '../../../../shared/slides/colors'
 import { attribute, children, type Node, share, whole } from '../nodes'
 

@@ -1,4 +1,4 @@
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import type { Crop } from '../../../../shared/slides/deck'
 import type { Shadow } from '../../../../shared/slides/elements'
 import { type Settings, tag } from '../../markup'

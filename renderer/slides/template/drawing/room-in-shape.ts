@@ -1,4 +1,4 @@
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import type { Box } from '../../../../shared/slides/elements'
 import { attribute, type Node } from '../nodes'
 import type { Measures } from './outline'

@@ -1,4 +1,4 @@
-import { lookUp } from '../../../../shared/look-up'
+import { lookUp } from '../../../../shared/basics/look-up'
 import type { Align, VerticalAlign } from '../../../../shared/slides/deck'
 import type { Box, Capitals, DrawElement, Size, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { sansFont } from '../../../../shared/slides/fonts'

@@ -1,4 +1,4 @@
-import type { MessageVariant } from '../../../../shared/conversation'
+import type { MessageVariant } from '../../../../shared/chat/conversation'
 import { ipcClient } from '../../ipc'
 
 /**

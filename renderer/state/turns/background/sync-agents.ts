@@ -1,5 +1,5 @@
 import { type AgentsState, isAtWork } from '../../../../shared/agents'
-import { type MessagePart, toolMeta } from '../../../../shared/conversation'
+import { type MessagePart, toolMeta } from '../../../../shared/chat/conversation'
 import type { WorkflowToolMeta } from '../../../../shared/workflows'
 import type { CommandMeta } from '../../../../shared/workspace'
 import { updateConversation } from '../../conversations/conversation-cache'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { type MessageVariant, newVariant, type ToolPart } from '../../../../shared/conversation'
-import type { TurnEvent } from '../../../../shared/turn-events'
+import { type MessageVariant, newVariant, type ToolPart } from '../../../../shared/chat/conversation'
+import type { TurnEvent } from '../../../../shared/chat/turn-events'
 import { applyChatEvent } from './apply-chat-event'
 
 vi.useFakeTimers({ now: 1000 })

@@ -1,3 +1,4 @@
+import { randomId } from '../../../../shared/basics/random-id'
 import {
   addUsage,
   type MessagePart,
@@ -6,11 +7,10 @@ import {
   type TextPart,
   type ToolPart,
   type VariantUsage,
-} from '../../../../shared/conversation'
-import type { GenJobEvent, GenPart, GenStartEvent } from '../../../../shared/generation'
-import { randomId } from '../../../../shared/random-id'
-import { withoutRedrawn } from '../../../../shared/redrawn-lines'
-import type { AgentEvent, ResumedEvent, TurnEvent } from '../../../../shared/turn-events'
+} from '../../../../shared/chat/conversation'
+import type { GenJobEvent, GenPart, GenStartEvent } from '../../../../shared/chat/generation'
+import type { AgentEvent, ResumedEvent, TurnEvent } from '../../../../shared/chat/turn-events'
+import { withoutRedrawn } from '../../../../shared/model-texts/redrawn-lines'
 import { without } from '../../records'
 import { closeReasoning, settleToolsOnStop } from './settle-parts'
 

@@ -1,5 +1,5 @@
-import type { ReplyTarget } from '../../../../shared/reply-target'
-import type { ChatEvent } from '../../../../shared/turn-events'
+import type { ReplyTarget } from '../../../../shared/chat/reply-target'
+import type { ChatEvent } from '../../../../shared/chat/turn-events'
 import { createEmitter } from '../../buses'
 import { without } from '../../records'
 import { getStoreState, setStoreState } from '../../renderer-store'

@@ -1,6 +1,6 @@
-import type { ModelRef } from '../../../../shared/providers'
-import type { ReplyTarget } from '../../../../shared/reply-target'
-import type { ChatEvent } from '../../../../shared/turn-events'
+import type { ReplyTarget } from '../../../../shared/chat/reply-target'
+import type { ChatEvent } from '../../../../shared/chat/turn-events'
+import type { ModelRef } from '../../../../shared/models/providers'
 
 /** The answers that running requests fill, by request id. Events of other requests are none of this page's. */
 export const liveRequests = new Map<string, ReplyTarget>()

@@ -1,10 +1,11 @@
 /** What becomes of an answer's unfinished parts when its turn ends before them. */
+
+import { fieldsOf, jsonIn } from '../../../../shared/basics/values'
 import type { OpenQuestion } from '../../../../shared/channels/chat'
-import type { Conversation, MessagePart, MessageVariant, ToolPart } from '../../../../shared/conversation'
-import { type GenPart, genJobKey, stoppedGenJob } from '../../../../shared/generation'
+import type { Conversation, MessagePart, MessageVariant, ToolPart } from '../../../../shared/chat/conversation'
+import { type GenPart, genJobKey, stoppedGenJob } from '../../../../shared/chat/generation'
 import { translate } from '../../../../shared/texts/translate'
-import type { ToolMeta } from '../../../../shared/tool'
-import { fieldsOf, jsonIn } from '../../../../shared/values'
+import type { ToolMeta } from '../../../../shared/tools/tool'
 import { withAnswers, withParts } from '../../conversations/message-parts'
 import { backgroundJobs } from '../../media/background-jobs'
 import { mapChanged, without } from '../../records'

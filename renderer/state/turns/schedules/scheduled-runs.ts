@@ -1,7 +1,7 @@
 /** The run of a scheduled task that a conversation stands for. This page may have been loaded since it began. */
-import type { Conversation, SentMessage } from '../../../../shared/conversation'
-import { narrowest, type Terms } from '../../../../shared/leave'
+import type { Conversation, SentMessage } from '../../../../shared/chat/conversation'
 import type { ScheduleRunReport } from '../../../../shared/schedule'
+import { narrowest, type Terms } from '../../../../shared/tools/leave'
 import { ipcClient } from '../../ipc'
 import { getStoreState } from '../../renderer-store'
 

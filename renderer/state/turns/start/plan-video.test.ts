@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { type Message, type MessagePart, newAnswerMessage, newSentMessage } from '../../../../shared/conversation'
-import type { GenParams } from '../../../../shared/generation'
-import type { ModelChoice } from '../../../../shared/providers'
-import { settingsDefaults } from '../../../../shared/settings'
+import { type Message, type MessagePart, newAnswerMessage, newSentMessage } from '../../../../shared/chat/conversation'
+import type { GenParams } from '../../../../shared/chat/generation'
+import type { ModelChoice } from '../../../../shared/models/providers'
+import { settingsDefaults } from '../../../../shared/settings/settings'
 import { planVideoRequest } from './plan-video'
 
 const choice: ModelChoice = {

@@ -1,18 +1,18 @@
-import type { DirectGeneration } from '../../../../shared/chat'
+import { randomId } from '../../../../shared/basics/random-id'
+import type { DirectGeneration } from '../../../../shared/chat/chat'
 import {
   type AskPart,
   type Attachment,
   activeVariant,
   attachmentUrl,
   type Message,
-} from '../../../../shared/conversation'
-import type { GenInputs, GenParams } from '../../../../shared/generation'
+} from '../../../../shared/chat/conversation'
+import type { GenInputs, GenParams } from '../../../../shared/chat/generation'
 import { type VideoSpec, videoSpecFor } from '../../../../shared/media/video-spec'
 import { isPlainAgreement, parseVideoSettingsText } from '../../../../shared/media/video-wishes'
 import { isVideoModelEntry } from '../../../../shared/models/model-kinds'
-import type { ModelChoice } from '../../../../shared/providers'
-import { randomId } from '../../../../shared/random-id'
-import type { Settings } from '../../../../shared/settings'
+import type { ModelChoice } from '../../../../shared/models/providers'
+import type { Settings } from '../../../../shared/settings/settings'
 import { resolveMediaChoices } from '../../media/media-choices'
 
 /** What a video model is to make, or the question that has to come first. */

@@ -5,11 +5,11 @@ import {
   type Conversation,
   type Message,
   type MessagePart,
-} from '../../../../shared/conversation'
-import type { GenJob } from '../../../../shared/generation'
+} from '../../../../shared/chat/conversation'
+import type { GenJob } from '../../../../shared/chat/generation'
+import type { ReplyTarget } from '../../../../shared/chat/reply-target'
 import type { VideoFacts } from '../../../../shared/media/media-item'
 import { within } from '../../../../shared/pacing/within'
-import type { ReplyTarget } from '../../../../shared/reply-target'
 import { translate } from '../../../../shared/texts/translate'
 import { updateConversation, updateVariant } from '../../conversations/conversation-cache'
 import { withParts } from '../../conversations/message-parts'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { settingsDefaults } from '../../../../shared/settings'
+import { settingsDefaults } from '../../../../shared/settings/settings'
 import { fakeBridge } from '../../../../tests/fake-bridge'
 import { getStoreState, sendMessage } from '../..'
 import { provider } from '../../page.fixture'

@@ -1,4 +1,4 @@
-import type { Conversation, MessageTimer } from '../../../../shared/conversation'
+import type { Conversation, MessageTimer } from '../../../../shared/chat/conversation'
 import type { LoopStart } from '../../../../shared/schedule'
 import { translate } from '../../../../shared/texts/translate'
 import { allowedOf } from '../../conversations/choices'

@@ -1,5 +1,5 @@
+import { ellipsize } from '../../../../../shared/basics/values'
 import type { DesignPlace, DesignPlaceKind, NamedDesign } from '../../../../../shared/slides/template'
-import { ellipsize } from '../../../../../shared/values'
 
 const mostDesigns = 30
 

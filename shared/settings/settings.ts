@@ -1,8 +1,8 @@
-import type { KilnorSource } from './kilnor'
-import type { EffortLevel } from './models/effort'
+import type { EffortLevel } from '../models/effort'
+import type { KilnorSource } from '../models/kilnor'
+import type { ModelRef, ProviderEntry } from '../models/providers'
+import type { Project } from '../project'
 import type { PowerSettings } from './power'
-import type { Project } from './project'
-import type { ModelRef, ProviderEntry } from './providers'
 
 /**
  * Every choice that the user makes, stored whole in settings.json. Optional fields have no stored default: they are

@@ -1,4 +1,4 @@
-import { getLanguage, translate } from './texts/translate'
+import { getLanguage, translate } from '../texts/translate'
 
 /** Numbers, times and durations as they stand on the screen. */
 

@@ -1,8 +1,8 @@
-import type { VideoFacts } from './media/media-item'
+import { ellipsize, oneLine } from '../basics/values'
+import type { VideoFacts } from '../media/media-item'
+import { translate } from '../texts/translate'
 import type { ReplyTarget } from './reply-target'
-import { translate } from './texts/translate'
 import type { RequestUsage } from './usage'
-import { ellipsize, oneLine } from './values'
 
 /** What can be chosen for a generation. */
 export type GenParamKey = 'resolution' | 'ratio' | 'duration'

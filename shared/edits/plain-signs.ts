@@ -1,4 +1,4 @@
-import { escapeForPattern } from './values'
+import { escapeForPattern } from '../basics/values'
 
 /** Signs that models write plainly, for comparing their texts with those of a file. */
 export interface PlainSigns {

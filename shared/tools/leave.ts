@@ -2,7 +2,7 @@
  * What the user's word covers. A leave is for what was asked, and for nothing wider; and work never gives other work
  * more leave than it has itself.
  */
-import type { ApprovalMode, WorkspaceSettings } from './settings'
+import type { ApprovalMode, WorkspaceSettings } from '../settings/settings'
 import type { ApprovalRequest } from './tool'
 
 /** How freely some work goes on. A turn gets its terms with its request; agents and timers have them from their makers. */

@@ -1,4 +1,4 @@
-import { dayKey, formatClock } from './format'
+import { dayKey, formatClock } from '../basics/format'
 
 /**
  * Tells a model when a message was sent, and with the last one what time it is: "[Sent 2025-03-09 Sunday 14:30, UTC+8]".

@@ -1,6 +1,6 @@
+import { lookUp } from '../basics/look-up'
+import type { UsageFeature } from '../chat/usage'
 import { isNativeComputerAction } from './computer'
-import { lookUp } from './look-up'
-import type { UsageFeature } from './usage'
 
 /** What steps with our tools are booked for. Of several in one step, the first in this list counts. */
 export const toolFeatures = [

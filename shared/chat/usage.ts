@@ -1,4 +1,4 @@
-import type { PowerMode } from './power'
+import type { PowerMode } from '../settings/power'
 
 /** What one request to a model used. */
 export interface UsageRecord {

@@ -1,7 +1,7 @@
-import type { ContentPart, SignedThinking } from './models/provider-messages'
-import type { AppTier } from './settings'
-import type { RequestUsage } from './usage'
-import type { DiffRow } from './workspace'
+import type { RequestUsage } from '../chat/usage'
+import type { ContentPart, SignedThinking } from '../models/provider-messages'
+import type { AppTier } from '../settings/settings'
+import type { DiffRow } from '../workspace'
 
 /** A tool offered to the model: one of ours, or one that the service runs itself, which goes out as it is. */
 export type ToolDeclaration = FunctionTool | ServiceTool

@@ -1,10 +1,10 @@
+import type { MediaItem } from '../media/media-item'
+import type { ThinkingFields } from '../models/effort'
+import type { ProviderMessage } from '../models/provider-messages'
+import type { PowerLimits } from '../settings/power'
+import type { ApprovalMode } from '../settings/settings'
 import type { GenInputs, GenParams } from './generation'
-import type { MediaItem } from './media/media-item'
-import type { ThinkingFields } from './models/effort'
-import type { ProviderMessage } from './models/provider-messages'
-import type { PowerLimits } from './power'
 import type { ReplyTarget } from './reply-target'
-import type { ApprovalMode } from './settings'
 
 /** All that the main process gets to know about a turn. */
 export interface ChatRequest {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { ModelEntry, ProviderEntry } from '../models/providers'
 import { type PowerMode, type PowerProfile, powerLimitsOf, resolvePowerProfile } from './power'
-import type { ModelEntry, ProviderEntry } from './providers'
 
 const online: ProviderEntry = {
   id: 'p',

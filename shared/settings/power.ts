@@ -1,8 +1,8 @@
-import { type ContextWindow, resolveContextWindow } from './models/context-window'
-import { isLocalEndpoint } from './models/endpoints'
-import { isMediaModel } from './models/model-kinds'
-import type { ModelEntry, ProviderEntry } from './providers'
-import { clamp } from './values'
+import { clamp } from '../basics/values'
+import { type ContextWindow, resolveContextWindow } from '../models/context-window'
+import { isLocalEndpoint } from '../models/endpoints'
+import { isMediaModel } from '../models/model-kinds'
+import type { ModelEntry, ProviderEntry } from '../models/providers'
 
 /** "save" keeps a turn cheap, "full" opens everything up. */
 export type PowerMode = 'save' | 'full'

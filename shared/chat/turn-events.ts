@@ -1,7 +1,7 @@
-import type { AgentNoteView } from './agents'
+import type { AgentNoteView } from '../agents'
+import type { ApprovalRequest, ToolMeta } from '../tools/tool'
 import type { GenJobEvent, GenStartEvent } from './generation'
 import type { ReplyTarget } from './reply-target'
-import type { ApprovalRequest, ToolMeta } from './tool'
 import type { RequestUsage } from './usage'
 
 /** An event as pages receive it. */

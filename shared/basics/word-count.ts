@@ -1,5 +1,5 @@
-import { textOfHtml } from './formats/html-text'
-import { translate } from './texts/translate'
+import { textOfHtml } from '../formats/html-text'
+import { translate } from '../texts/translate'
 
 const wide = '[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\u3001-\\u303f\\uff01-\\uff60]'
 /** Signs that Chinese and Latin texts share. They count on their own only in the first. */

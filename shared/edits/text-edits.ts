@@ -1,7 +1,7 @@
-import { translate } from './texts/translate'
-import { toolArgument } from './tool-declaration'
-import { Refusal } from './tool-failure'
-import { fieldsOf, valueText } from './values'
+import { fieldsOf, valueText } from '../basics/values'
+import { translate } from '../texts/translate'
+import { toolArgument } from '../tools/tool-declaration'
+import { Refusal } from '../tools/tool-failure'
 
 const { text, list, record } = toolArgument
 

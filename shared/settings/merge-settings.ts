@@ -1,9 +1,9 @@
+import { type Shape, shape } from '../basics/shape'
+import { asText, fieldsOf, isRecord, oneOf } from '../basics/values'
+import type { MediaPrice, ModelCaps, ModelEntry, ModelRef, ProbeResult, ProviderEntry } from '../models/providers'
+import type { Project } from '../project'
 import { type PowerSettings, powerDefaults } from './power'
-import type { Project } from './project'
-import type { MediaPrice, ModelCaps, ModelEntry, ModelRef, ProbeResult, ProviderEntry } from './providers'
 import { type AppGrant, type ContextSettings, settingsDefaults as defaults, type Settings } from './settings'
-import { type Shape, shape } from './shape'
-import { asText, fieldsOf, isRecord, oneOf } from './values'
 
 const { text, number, list, table, record, or } = shape
 const words = or(text, '')

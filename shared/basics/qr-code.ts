@@ -1,4 +1,4 @@
-import { escapeXml } from './office/write-xml'
+import { escapeXml } from '../office/write-xml'
 
 /** The white edge that scanners need, in modules. */
 const margin = 4

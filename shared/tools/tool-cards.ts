@@ -3,8 +3,8 @@
  * and to know the media it made. Cards of file, command and web tools stand in `workspace.ts`, those of agents in
  * `agents.ts`, those of generations in `generation.ts`.
  */
-import type { MadeFile } from './chat'
-import type { AppTier } from './settings'
+import type { MadeFile } from '../chat/chat'
+import type { AppTier } from '../settings/settings'
 import type { PlanStep } from './tool'
 
 export interface PlanMeta {

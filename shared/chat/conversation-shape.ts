@@ -1,4 +1,9 @@
-import type { AgentNoteView } from './agents'
+import type { AgentNoteView } from '../agents'
+import { type Shape, shape } from '../basics/shape'
+import { isRecord, oneOf } from '../basics/values'
+import type { VideoFacts } from '../media/media-item'
+import { modelRefShape } from '../settings/merge-settings'
+import type { ApprovalMode } from '../settings/settings'
 import type {
   AnswerMessage,
   Attachment,
@@ -18,11 +23,6 @@ import type {
   ToolPart,
 } from './conversation'
 import type { GenPart } from './generation'
-import type { VideoFacts } from './media/media-item'
-import { modelRefShape } from './merge-settings'
-import type { ApprovalMode } from './settings'
-import { type Shape, shape } from './shape'
-import { isRecord, oneOf } from './values'
 
 const { text, number, flag, list, table, record, kinds, or } = shape
 const words = or(text, '')
