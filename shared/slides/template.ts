@@ -448,7 +448,10 @@ export interface FrameBox extends Box {
   isAfterTitle?: boolean
   /** Of a footer: it begins with the page number, in a look of its own, and this gap. */
   counted?: { gap: string; bold?: boolean; color?: string }
-  /** Of a page number: what the template writes before and after it, such as dashes or a 0 before a single digit. */
+  /**
+   * Of a page number: what the template writes before and after it, such as dashes or a 0 before a single digit. Of a
+   * footer: the same, where it ends with the number.
+   */
   around?: [before: string, after: string]
   /**
    * Of a footer: what stands there in the template's name, whatever the talk. Empty: nothing does. Of a date: what the

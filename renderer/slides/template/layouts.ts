@@ -1,4 +1,5 @@
 import type { Box, SlideElement, TextPlace } from '../../../shared/slides/elements'
+import { isOfOneDay } from '../../../shared/slides/old-talk'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type {
   FrameBox,
@@ -50,6 +51,8 @@ export interface TemplateLayout extends Places {
   /** The same where it stands upright beside the slide. */
   uprightFoot?: FrameBox
   num?: FrameBox
+  /** Where its master named the old talk on every slide, with the page number in the same line. */
+  line?: FrameBox
   date?: FrameBox
   /** Where the layout's master has the body. */
   masterBody?: FrameBox
@@ -81,6 +84,7 @@ interface Sheet {
   context: PartContext
   /** Where it writes the page's number itself. */
   num?: FrameBox
+  line?: FrameBox
   /** The master's place for it, where no layout has one. */
   spareNum?: Placeholder
   /** A program made the page larger and left the master's places where they were. */
@@ -146,10 +150,11 @@ function soundRootOf({ part, xml }: TemplatePart): Node {
 
 /** What a master and a layout have alike. */
 function readSheet(root: Node, around: PartContext): Sheet {
-  const tree = child(root, 'cSld', 'spTree')
   const context = { ...around, ground: backgroundFill(child(root, 'cSld'), around) ?? around.ground }
+  const { tree, line } = withoutOldLine(child(root, 'cSld', 'spTree'), context)
   return {
     tree,
+    line,
     placeholders: placeholdersOf(tree),
     bg: readBackground(child(root, 'cSld'), context),
     deco: treeElements(tree, slideMapping(context.k), context),
@@ -158,10 +163,32 @@ function readSheet(root: Node, around: PartContext): Sheet {
   }
 }
 
+const writesNumber = (sp: Element) =>
+  !placeholderMark(sp) && descendants(sp, 'fld').some(field => attribute(field, 'type') === 'slidenum')
+
+/** "Spring meeting, May 2019 (7)": new slides have a line of their own there. */
+function withoutOldLine(drawn: Node, context: PartContext): Pick<Sheet, 'tree' | 'line'> {
+  const isOld = (sp: Element) => writesNumber(sp) && isOfOneDay(saidOn(sp))
+  if (!drawn || !descendants(drawn, 'sp').some(isOld)) return { tree: drawn }
+  const tree = drawn.cloneNode(true) as Element
+  const lines = descendants(tree, 'sp').filter(isOld)
+  const [line] = lines.flatMap(sp => {
+    const box = placeholderBox({ type: 'ftr', idx: '', sp }, [], context)
+    const around = aroundNumber(sp, /[^\p{L}\p{N}]*$/u)
+    return box && !box.turn && box.y > 0.85 * context.page.h && around ? { ...box, around } : []
+  })
+  for (const sp of lines) sp.remove()
+  return { tree, line }
+}
+
+function saidOn(sp: Element): string {
+  const texts = descendants(sp, 't').map(({ textContent }) => textContent)
+  return texts.join('').replace(/\s+/g, ' ').trim()
+}
+
 /** A text box with the number, as LibreOffice writes it, shows on every slide; a placeholder only where a slide has it too. */
 function writtenNumber(tree: Node, context: PartContext): FrameBox | undefined {
-  const holdsNumber = (sp: Element) => descendants(sp, 'fld').some(field => attribute(field, 'type') === 'slidenum')
-  const sp = tree && descendants(tree, 'sp').find(one => !placeholderMark(one) && holdsNumber(one))
+  const sp = tree && descendants(tree, 'sp').find(writesNumber)
   const box = sp && placeholderBox({ type: 'sldNum', idx: '', sp }, [], context)
   return box && { ...box, isFilled: true }
 }
@@ -173,7 +200,7 @@ function readLayout(
   root: Node,
   master: Sheet & { part: string },
 ): Omit<TemplateLayout, 'master' | 'isSwapped'> {
-  const { tree, placeholders, bg, deco, context, num } = readSheet(root, { ...master.context, rels })
+  const { tree, placeholders, bg, deco, context, num, line } = readSheet(root, { ...master.context, rels })
   const boxOf = (placeholder?: Placeholder) => placeholder && placeholderBox(placeholder, master.placeholders, context)
   const showsMaster = flag(root, 'showMasterSp') !== false
   const ofType = (...types: string[]) => placeholders.filter(({ type }) => types.includes(type))
@@ -213,6 +240,7 @@ function readLayout(
     foot: foot?.turn ? undefined : foot,
     uprightFoot: foot?.turn ? foot : undefined,
     num: num ?? (showsMaster ? master.num : undefined) ?? counted(numberPlaces(placeholders)[0] ?? master.spareNum),
+    line: line ?? (showsMaster ? master.line : undefined),
     date: dateIn(
       datePlaces(placeholders)[0] ?? (places.sub && ofType('body').find(one => asksForDate.test(wordsOf(one.sp)))),
     ),
@@ -264,11 +292,12 @@ function isUnder(box: FrameBox | undefined, { title, body }: Places): boolean {
   return isLine && box.w > 0.4 * title.w && box.y > title.y + 0.4 * title.h && bottomOf(box) < (body?.y ?? 0) + 12
 }
 
-/** Dashes or a word like "Page" beside the number. */
-function aroundNumber(sp: Element): FrameBox['around'] {
+/** Dashes or a word like "Page" beside the number. `own`: what belongs to it where other words stand before that. */
+function aroundNumber(sp: Element, own = /.*/): FrameBox['around'] {
   const runs = children(child(sp, 'txBody', 'p'), 'r', 'fld')
   const at = runs.findIndex(run => attribute(run, 'type') === 'slidenum')
-  const [before, after] = [runs.slice(0, at), runs.slice(at + 1)].map(beside => beside.map(textOf).join(''))
+  const [said = '', after] = [runs.slice(0, at), runs.slice(at + 1)].map(beside => beside.map(textOf).join(''))
+  const [before] = own.exec(said) ?? []
   const isShort = (text = '') => /^\P{Nd}{0,8}$/u.test(text)
   return at >= 0 && (before || after) && isShort(before) && isShort(after) ? [before ?? '', after ?? ''] : undefined
 }

@@ -14,6 +14,7 @@ import {
 } from '../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { usualPage } from '../../../shared/slides/elements'
+import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrames } from '../../../shared/slides/template'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { inThemeOf } from '../deck/template-theme'
@@ -108,6 +109,26 @@ test('a page number that the master writes itself is known, and one that only ha
   expect(await numOf()).toEqual(expect.not.objectContaining({ isFilled: true }))
   const ofMaster = await framesOf(design('m', plain, [place]))
   expect(ofMaster.content.num).toMatchObject({ plate: { fill: '#FFC60A', w: 120 }, ...near({ x: 700, y: 500 }) })
+})
+
+test('where the master names the meeting of the old talk with the number of the page, a new deck has its own', async () => {
+  const field = 'Owl meeting, May 2018 (</a:t></a:r><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld><a:r><a:t>)'
+  const frames = await framesOf(design('m', plain, [words(field, [40, 500, 300, 20], 10)]))
+  const { foot, num, under } = frames.content
+  expect([foot, num, under]).toMatchObject([
+    { around: [' (', ')'], size: 10, ...near({ x: 40, y: 500 }) },
+    undefined,
+    [],
+  ])
+  const cover = { layout: 'title', title: 'Mice', venue: 'Mouse Day', date: 'June 2026' } as const
+  const slides = [cover, ...deck.slides]
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), template: frames }
+  const footOf = (more: Partial<DeckSpec>) => {
+    const laid = layoutDeck({ ...deck, slides, ...more }, pickDeckTheme(deck), new Map(), options)
+    const foot = laid.slides[1]?.els.find(({ name }) => name === 'Footer')
+    return foot?.t === 'text' && runsText(foot.paras.flatMap(({ runs }) => runs))
+  }
+  expect([footOf({}), footOf({ footer: 'Owls' })]).toEqual(['Mouse Day, June 2026 (2)', 'Owls (2)'])
 })
 
 test("the house's words at the foot stay, and those of one talk don't; a number keeps its place on a drawing", async () => {

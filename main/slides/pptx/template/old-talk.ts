@@ -9,16 +9,24 @@ const shapes = elementPattern('p:sp')
 const said = elementPattern('a:r|a:fld|a:br')
 const isPlace = (shape: string) => /<p:ph\b/.test(shape)
 
+const countsPages = (shape: string) => /<a:fld\b[^<>]*\stype="slidenum"/.test(shape)
+
 /**
  * Some write the title of their talk on the master itself, so that it stands on every slide, or its day and place. Programs
- * have no other way to stamp each slide as a draft.
+ * have no other way to stamp each slide as a draft. `keepsFeet`: a meeting that stands there with the page number stays,
+ * to tell where a new deck has its own.
  */
-export async function forgetOldTalk(file: OfficePackage, presentation: Presentation): Promise<void> {
+export async function forgetOldTalk(
+  file: OfficePackage,
+  presentation: Presentation,
+  { keepsFeet = false } = {},
+): Promise<void> {
   const [first] = inListedOrder(presentation, 'slide', 'p:sldId')
   const title = first && titleOn(await file.text(first))
   const isOfTalk = (shape: string) => {
     const words = isPlace(shape) ? '' : wordsIn(shape)
-    return !!words && (words === title || isOfOneDay(words) || (isAslant(shape) && isStamp(words)))
+    const isOfMeeting = isOfOneDay(words) && !(keepsFeet && countsPages(shape))
+    return !!words && (words === title || isOfMeeting || (isAslant(shape) && isStamp(words)))
   }
   for (const master of presentation.masters)
     for (const part of [master, ...inListedOrder(await openPart(file, master), 'slideLayout', 'p:sldLayoutId')]) {

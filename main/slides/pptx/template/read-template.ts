@@ -42,7 +42,7 @@ const mostSlides = 30
 export async function readPptxTemplate(bytes: Buffer, name: string, chosen?: number): Promise<LoadedTemplate> {
   const file = await OfficePackage.open(bytes)
   const presentation = await openPresentation(file)
-  await forgetOldTalk(file, presentation)
+  await forgetOldTalk(file, presentation, { keepsFeet: true })
   const masters = await openAll(file, presentation.masters)
   const looks = await namesOf(file, masters)
   const parts = await readParts(file, presentation, masters, looks, chosen)

@@ -414,6 +414,10 @@ test('the title and the day of the old talk go from the layouts, too, in footers
   const layout = sheet('sldLayout', [
     ...['Why owls hoot', 'Owl Day, 14 June 2018', 'Owl meeting 2018'].map(said => words(said, [700, 500, 200, 20])),
     ...['Owls since 1998', '© 2018 Owl Ltd', 'Confidential'].map(said => words(said, [40, 500, 200, 20])),
+    words(
+      'Owl meeting, May 2018 (</a:t></a:r><a:fld type="slidenum"><a:t>7</a:t></a:fld><a:r><a:t>)',
+      [40, 480, 200, 20],
+    ),
     ...['Draft', 'Hoot!'].map(stamp),
     placeholder('ftr', undefined, 'Owls 2025'),
     placeholder('body', undefined, 'Text'),

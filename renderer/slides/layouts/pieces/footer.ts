@@ -23,7 +23,8 @@ export function footerElements(
   const { x, w } = context.contentFrame
   // What the template has there, its designer has seen in full.
   const standing = given === undefined ? standingWords(title, context) : undefined
-  const text = plain(standing ?? ellipsize((given ?? title).trim(), 60), frame && 'l')
+  const said = given ?? (frame?.foot?.around && eventOf(slides)) ?? title
+  const text = plain(standing ?? ellipsize(said.trim(), 60), frame && 'l')
   const [before = '', after = ''] = frame?.num?.around ?? []
   const around = (text: string) => (text && !(text === '0' && number > 9) ? [{ text }] : [])
   const counted = { text: String(number), isPageNumber: true }
@@ -34,7 +35,7 @@ export function footerElements(
     const isOrnament = !!frame.num && (frame.num.size !== frame.foot?.size || frame.num.y < 0.5 * page.h)
     const most = isOrnament ? Infinity : mostAtFoot
     return layers(
-      footer && !frame.foot?.counted && sizeIn(footer) <= mostAtFoot
+      footer && !frame.foot?.counted && !frame.foot?.around && sizeIn(footer) <= mostAtFoot
         ? wordsAtFoot('Footer', runsText(text[0]?.runs ?? []), footer, context)
         : frame.foot &&
             placeholderText('Footer', withNumber(text, number, frame.foot), frame.foot, theme.muted, mostAtFoot),
@@ -52,10 +53,20 @@ export function footerElements(
   )
 }
 
-function withNumber(words: TextPara[], number: number, { counted }: FrameBox): TextPara[] {
+/** Where the old deck named its meeting at the foot, the new one names its own, if its cover does. */
+function eventOf(slides: SlideSpec[]): string | undefined {
+  const [{ venue, date = dayOf(slides) } = {}] = slides.filter(slide => slide.layout === 'title')
+  return venue && [venue, date].filter(Boolean).join(', ')
+}
+
+function withNumber(words: TextPara[], number: number, { counted, around }: FrameBox): TextPara[] {
+  const runs = words.flatMap(para => para.runs)
+  if (around) {
+    const [before, after] = around
+    return [{ runs: [...runs, { text: before }, { text: String(number), isPageNumber: true }, { text: after }] }]
+  }
   if (!counted) return words
   const { gap, ...look } = counted
-  const runs = words.flatMap(para => para.runs)
   const between = runs.length > 0 ? [{ text: gap }] : []
   return [{ runs: [{ ...look, text: String(number), isPageNumber: true }, ...between, ...runs] }]
 }

@@ -67,7 +67,7 @@ export async function readPlainFrame(
   const layout = layouts.find(({ part }) => part === design.part)
   if (!layout || design.slide) return undefined
   const { part, name, title, bg, deco, texts, plate } = layout
-  const { foot, num } = usual.foot?.counted ? usual : layout
+  const { foot, num } = layout.line ? { foot: layout.line } : usual.foot?.counted ? usual : layout
   const body = layout.body ?? layouts.find(({ type, body }) => type === 'obj' && body)?.body ?? layout.masterBody
   const words = foot?.words ?? usual.foot?.words
   const frame = { part, name, title, body, num, plate, role: 'content' as const, places: texts }
@@ -160,6 +160,7 @@ async function readDesign(
   const isNumbered = layout.num?.isFilled || covers.length > 0
   const frame = await frameOf(layout, standing, places, draw)
   const panels = panelsOf(layouts, ground)
+  if (layout.line) return { frame, panels, places, usualFeet: { foot: layout.line } }
   if (content?.foot?.counted)
     return { frame, panels, places, usualFeet: isInner ? missingFeet({ places }, content, ground) : undefined }
   return {
@@ -221,7 +222,9 @@ async function onOldSlide(
   const frame = { ...(await frameOf(layout, slide, places, draw)), num }
   // On another ground, it is a page of its own kind.
   const isUsual = colorDistance(frame.colors?.background ?? '', content?.colors?.background ?? '') < 60
-  return { ...slide, places, usualFeet: isOuter || !isUsual ? undefined : missingFeet(slide, content, ground), frame }
+  const missing = isOuter || !isUsual ? undefined : missingFeet(slide, content, ground)
+  const line = showsLayout ? layout.line : undefined
+  return { ...slide, places, usualFeet: line ? { foot: line } : missing, frame }
 }
 
 /** Who typed the old slides forgot the footer on some, or its number. */

@@ -34,6 +34,7 @@ export function feetIn({ slides, oldSlides }: House): (frame: TemplateFrame, lay
   }
   const isNumbered = isShown('sldNum') || slides.some(({ num, words }) => num || words.some(isNumberForDay))
   return (frame, layout) => {
+    if (layout.line) return { foot: layout.line, num: undefined, date: undefined }
     const foot = footOf(frame, layout)
     if (frame.role === 'cover') return feetOfCover(oldSlides[0], layout, foot)
     if (counted && (foot || frame.role === 'content')) return { foot: counted, num: undefined, date: undefined }

@@ -42,7 +42,7 @@ export async function settle(own: TemplateFrame, palette: Palette, draw: DrawGro
   }
   // What lies beneath the template's own words and numbers, its designer has seen.
   const atFoot = (box: FrameBox | undefined, isOwn: boolean, ratio: number) => {
-    if (!box || box.isFilled || box.plate) return box
+    if (!box || box.isFilled || box.plate || (box === frame.foot && box.around)) return box
     // Where no slide shows it, the template may have put a logo or a border.
     if (ground.evenness(box) < (box.isUnused ? 0.995 : isOwn ? 0 : plain)) return undefined
     const onPage = { ...box, y: Math.min(box.y, ground.page.h - Math.max(box.h, 14)) }
