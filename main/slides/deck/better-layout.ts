@@ -103,18 +103,32 @@ const restOf = (design: NamedDesign | undefined) => design?.places.filter(({ kin
 export function onOwnSlide(written: Fields, layout: unknown, designs: NamedDesign[]): Fields | undefined {
   const [cover, last] = [designs[0], designs.at(-1)]
   if ((layout !== 'title' && layout !== 'end') || present(written, 'background', 'image', 'picture')) return undefined
-  const names = ['subtitle', 'authors', 'affiliation', 'venue', 'date', 'contact']
-  const lines = names.flatMap(name => asText(written[name]).trim() || [])
   const title = asText(written.title)
-  const holds = ({ slide, end, places: [heading, text, ...more] }: NamedDesign) =>
-    !!slide &&
-    !end &&
-    more.length === 0 &&
-    (heading?.letters ?? 0) * 1.5 >= title.length &&
-    (text ? text.kind === 'text' && lines.length > 0 : lines.length === 0) &&
-    (text?.letters ?? 0) >= lines.join('').length
-  const design = (layout === 'title' ? [cover] : [last, cover]).find(one => one && holds(one))
-  if (!title || !design) return undefined
-  const { notes, script, transition } = written
-  return { layout: 'design', design: design.name, title, places: [lines.join('\n')], notes, script, transition }
+  for (const design of layout === 'title' ? [cover] : [last, cover]) {
+    const places = design?.slide && !design.end ? wordsOnEnd(written, design) : undefined
+    if (!title || !design || !places || (design.places[0]?.letters ?? 0) * 1.5 < title.length) continue
+    const { notes, script, transition } = written
+    return { layout: 'design', design: design.name, title, places, notes, script, transition }
+  }
+  return undefined
+}
+
+const hasYear = /(?<!\d)(?:19|20)\d\d(?!\d)/
+
+/** What goes into each place after the title's. */
+function wordsOnEnd(written: Fields, design: NamedDesign): string[] | undefined {
+  const places = restOf(design)
+  // Where the day stands apart from the people, it does so again, with the occasion if there is room.
+  const dated = places.length === 2 ? places.find(({ prompt = '' }) => hasYear.test(prompt)) : undefined
+  const ofDay = dated ? ['date', ...(dated.letters > 30 ? ['venue'] : [])] : []
+  const names = ['subtitle', 'authors', 'affiliation', 'venue', 'date', 'contact']
+  const saidIn = (isOfDay: boolean) =>
+    names.flatMap(name => (ofDay.includes(name) === isOfDay && asText(written[name]).trim()) || [])
+  const contents = places.map(place => saidIn(place === dated))
+  const isHeld = places.every(({ kind, letters }, i) => {
+    const lines = contents[i] ?? []
+    return kind === 'text' && lines.length > 0 && lines.join('').length <= letters
+  })
+  const isWhole = places.length === (dated ? 2 : 1) || (places.length === 0 && saidIn(false).length === 0)
+  return isHeld && isWhole ? contents.map(lines => lines.join('\n')) : undefined
 }

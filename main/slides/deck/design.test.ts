@@ -192,6 +192,19 @@ test('what another layout says stands in the long text of a finished slide, or g
   })
 })
 
+test('people and day stand on a finished cover where its old ones did, or else the cover stays as it was written', () => {
+  const day: DesignPlace = { kind: 'text', order: 1, letters: 10, prompt: '11.03.2009' }
+  const people: DesignPlace = { kind: 'text', order: 2, letters: 40, prompt: 'Dr. Ann Lee' }
+  const designs = [{ name: 'slide 1', part: 'a', slide: 's1', places: [title, day, people] }]
+  const placed = (more: object) => read({ layout: 'title', title: 'Owls', ...more }, { w: 960, h: 540, designs })
+  expect(placed({ authors: 'Bo Berg', date: '12.03.2026' })).toMatchObject({
+    design: 'slide 1',
+    places: [{ text: '12.03.2026' }, { text: 'Bo Berg' }],
+  })
+  expect(placed({ authors: 'Bo Berg' })).toMatchObject({ layout: 'title' })
+  expect(placed({ authors: 'Bo Berg', date: 'Thursday, 12 March 2026' })).toMatchObject({ layout: 'title' })
+})
+
 test('a page that the model draws itself stands on a design with what goes into its places', () => {
   const html = '<p>Owls</p>'
   const onDesign = { layout: 'design', design: 'Title only', title: 'T', places: [{ text: 'This year' }] }

@@ -9,7 +9,8 @@ import {
   words,
   xfrm,
 } from '../../../../../shared/office/template.fixture'
-import { readSlideDesigns } from './slide-designs'
+import { leavesOf, treeOf } from './leaves'
+import { designsOn, readSlideDesigns } from './slide-designs'
 
 test('the page number that a finished deck has typed on each slide is counted on, and no place to fill', () => {
   const slideOf = (shapes: string[], i: number) => ({
@@ -46,6 +47,26 @@ test('the page number that a finished deck has typed on each slide is counted on
     ['slide 4', { order: 4, isPadded: true }, ['Part', '01']],
     ['slide 5', { order: 3, isPadded: true }, ['How', 'How?']],
   ])
+})
+
+test("a small picture on the cover is no place to fill where the layout shows the company's logo", () => {
+  const placesUnder = (...shown: string[]) => {
+    const part = { part: 'blank', rels: { logo: 'logo.png' }, xml: sheet('sldLayout', shown) }
+    const slides = ['Owls', 'What', 'Why', 'How'].map((title, i) => ({
+      part: `slide${i + 1}`,
+      layout: 'blank',
+      rels: { old: 'old.png' },
+      xml: sheet('sld', [
+        words(title, [130, 40 + 90 * i, 640, 40], 28),
+        ...(i === 0 ? [picture('old', [400, 300, 60, 60])] : []),
+      ]),
+    }))
+    const read = slides.map(slide => ({ slide, leaves: leavesOf(treeOf(slide.xml)) }))
+    const [cover] = designsOn(read, { cx: 12192000, cy: 6858000 }, [{ theme: '', master: part, layouts: [part] }])
+    return cover?.places.map(({ kind }) => kind)
+  }
+  expect(placesUnder(picture('logo', [860, 490, 60, 40]))).toEqual(['title'])
+  expect(placesUnder()).toEqual(['title', 'picture'])
 })
 
 test('where layouts give words no look, the slides that do are the designs', () => {

@@ -61,10 +61,12 @@ export function designsOn(
       (leaf.isAtFoot || isCountedLine(leaf, others) || isStamped(leaf) || (leaf.kind === 'words' && !isKnown(leaf)))
     const others = read.flatMap(other => (other.slide === slide ? [] : [other.leaves]))
     const icons = iconsOfOldWords(leaves, others, size)
-    const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || icons.includes(order) ? order : []))
+    const isSpare = (leaf: Leaf) =>
+      !last && i === 0 && leaf.kind === 'picture' && !isKept(leaf) && pictures.isSpare(leaf, i)
+    const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || isSpare(leaf) || icons.includes(order) ? order : []))
     const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
     const places = leaves.flatMap((leaf, order) =>
-      isKept(leaf) || isGone(leaf) || order === number ? [] : placeOf(leaf, order, size),
+      isKept(leaf) || isGone(leaf) || isSpare(leaf) || order === number ? [] : placeOf(leaf, order, size),
     )
     const title = titleAmong(places, size)
     const rest = inReadingOrder(
