@@ -69,15 +69,6 @@ export class HousePictures {
     return isGround(shown, this.slides.length)
   }
 
-  /** Its layout has the company's logo: what else is small there, or a strip, is of the old talk or shows the same again. */
-  isSpare(leaf: Leaf, i: number): boolean {
-    const slide = this.slides[i]?.slide
-    const isStrip = leaf.box.w > 6 * leaf.box.h
-    return (
-      !!slide && (this.isSmall(leaf) || isStrip) && showsLogo(slide, this.sheets, { w: this.size.cx, h: this.size.cy })
-    )
-  }
-
   isSmall(leaf: Leaf): boolean {
     return this.shareOf(leaf) < 0.08
   }

@@ -49,24 +49,15 @@ test('the page number that a finished deck has typed on each slide is counted on
   ])
 })
 
-test("a small picture on the cover is no place to fill where the layout shows the company's logo", () => {
-  const placesUnder = (...shown: string[]) => {
-    const part = { part: 'blank', rels: { logo: 'logo.png' }, xml: sheet('sldLayout', shown) }
-    const slides = ['Owls', 'What', 'Why', 'How'].map((title, i) => ({
-      part: `slide${i + 1}`,
-      layout: 'blank',
-      rels: { old: 'old.png' },
-      xml: sheet('sld', [
-        words(title, [130, 40 + 90 * i, 640, 40], 28),
-        ...(i === 0 ? [picture('old', [400, 300, 60, 60])] : []),
-      ]),
-    }))
-    const read = slides.map(slide => ({ slide, leaves: leavesOf(treeOf(slide.xml)) }))
+test('a picture that is too small to be seen is no place to fill', () => {
+  const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
+  const kindsWith = (w: number) => {
+    const xml = sheet('sld', [words('Owls', [130, 40, 640, 40], 28), picture('old', [480, 270, w, w])])
+    const read = [{ slide: { part: 'slide1', layout: 'blank', rels: {}, xml }, leaves: leavesOf(treeOf(xml)) }]
     const [cover] = designsOn(read, { cx: 12192000, cy: 6858000 }, [{ theme: '', master: part, layouts: [part] }])
     return cover?.places.map(({ kind }) => kind)
   }
-  expect(placesUnder(picture('logo', [860, 490, 60, 40]))).toEqual(['title'])
-  expect(placesUnder()).toEqual(['title', 'picture'])
+  expect([2, 60].map(kindsWith)).toEqual([['title'], ['title', 'picture']])
 })
 
 test('where layouts give words no look, the slides that do are the designs', () => {

@@ -61,12 +61,13 @@ export function designsOn(
       (leaf.isAtFoot || isCountedLine(leaf, others) || isStamped(leaf) || (leaf.kind === 'words' && !isKnown(leaf)))
     const others = read.flatMap(other => (other.slide === slide ? [] : [other.leaves]))
     const icons = iconsOfOldWords(leaves, others, size)
-    const isSpare = (leaf: Leaf) =>
-      !last && i === 0 && leaf.kind === 'picture' && !isKept(leaf) && pictures.isSpare(leaf, i)
-    const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || isSpare(leaf) || icons.includes(order) ? order : []))
+    // Pasted by mistake, and too small for anybody to see.
+    const isSpeck = ({ kind, isPlaced, box }: Leaf) =>
+      kind === 'picture' && !isPlaced && Math.max(box.w, box.h) < 0.01 * size.cx
+    const gone = leaves.flatMap((leaf, order) => (isGone(leaf) || isSpeck(leaf) || icons.includes(order) ? order : []))
     const number = leaves.findIndex(leaf => isPageNumber(leaf, i, read))
     const places = leaves.flatMap((leaf, order) =>
-      isKept(leaf) || isGone(leaf) || isSpare(leaf) || order === number ? [] : placeOf(leaf, order, size),
+      isKept(leaf) || isGone(leaf) || isSpeck(leaf) || order === number ? [] : placeOf(leaf, order, size),
     )
     const title = titleAmong(places, size)
     const rest = inReadingOrder(
