@@ -41,7 +41,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
     above,
     below,
     cells: cols.map((_, column) => ({
-      bold: !!header || !!hi || (!!own?.hasBoldNames && column === namesColumn(table)),
+      bold: !!theme.isAllBold || !!header || !!hi || (!!own?.hasBoldNames && column === namesColumn(table)),
       left: column === 0 ? sides : between,
       right: column === cols.length - 1 ? sides : between,
     })),

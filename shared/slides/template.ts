@@ -284,6 +284,8 @@ export interface TemplateFrames {
   panel?: string
   /** None of its boxes has round corners. */
   isSquare?: boolean
+  /** Its slides have no word in a regular weight. */
+  isAllBold?: boolean
   /** Boxes for figures, parts and remarks. */
   panels?: PanelLook
   strong?: StrongCards

@@ -37,6 +37,8 @@ export interface DeckTheme {
   backdrop?: string
   /** A template's titles have a typeface of their own, and are never bold in it. */
   isHeadLight?: boolean
+  /** A template's own slides have no word in a regular weight. */
+  isAllBold?: boolean
   /** A template's own bullets, of points and of sub-points. */
   marks?: (BulletMark | undefined)[]
   /** A template's own accent, where words need another tone of it: shapes have it as it is. */

@@ -112,6 +112,10 @@ function toneOnDark(theme: DeckTheme, place: number): string {
 }
 
 /** The bar that is picked out may have a colour that a template only has for it: its words are bold, and no more. */
-export function labelWords(picked: boolean, { accent, text, table }: DeckTheme, weight?: number): Words {
+export function labelWords(
+  picked: boolean,
+  { accent, text, table, isAllBold }: DeckTheme,
+  weight = isAllBold ? 700 : undefined,
+): Words {
   return picked ? { fill: table ? text : accent, weight: 700 } : { fill: text, weight }
 }

@@ -106,18 +106,23 @@ export function shortUnit({ unit = '' }: ChartSpec): string {
 /** All of the chart but the values themselves. */
 export function axes(plot: Plot): string[] {
   const { chart, theme, width, legend, x, y } = plot
-  const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css)
+  const words = titleWords(theme)
+  const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css, words.weight)
   return [
     ...drawLegend(legend, chart, theme, width),
-    title && chartText(title, x, y - (y > 30 ? 10 : 12), { fill: theme.muted, size: titleSize }),
+    title && chartText(title, x, y - (y > 30 ? 10 : 12), words),
     ...grid(plot),
     ...categories(plot),
   ]
 }
 
+/** Quieter than the values, unless a house has all its words alike. */
+const titleWords = ({ text, muted, isAllBold }: DeckTheme) =>
+  isAllBold ? { fill: text, size: titleSize, weight: 700 } : { fill: muted, size: titleSize }
+
 /** Title and legend share a line of that width when they can. */
 export function topOf(chart: ChartSpec, theme: DeckTheme, width: number, [first, ...more]: Legend): number {
-  const title = chartTextWidth(axisTitle(chart), theme.body.css, titleSize)
+  const title = chartTextWidth(axisTitle(chart), theme.body.css, titleSize, titleWords(theme).weight)
   const below = more.length * legendPitch
   if (!title || !first) return title || first ? 30 + below : 10
   return more.length === 0 && title + lengthOf(first) + 24 < width ? 30 : 52 + below

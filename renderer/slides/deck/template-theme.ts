@@ -62,6 +62,7 @@ export function themeOn(
     bars,
     plate,
     isSquare,
+    isAllBold,
   }: TemplateFrames,
 ): DeckTheme {
   const theme = templateTheme(deck, colors, { fonts, panel, panels })
@@ -76,6 +77,7 @@ export function themeOn(
     plate,
     finish,
     isSquare,
+    isAllBold,
     isHeadLight: !!content.title && !content.title.bold && fonts.head.latin !== fonts.body.latin,
   }
   // The house's boxes, in the colour that the deck wants for them.

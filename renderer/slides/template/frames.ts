@@ -26,6 +26,7 @@ import { colorsOfBars, tableLookOf } from './old-slides/tables'
 import { countBeside, titleCount } from './old-slides/title-numbers'
 import { typefacesOf } from './old-slides/typefaces'
 import { withPointsInLine } from './old-slides/usual-room'
+import { isAllBold } from './old-slides/weight'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
 import { asOpening, pagesBeside } from './pages/pages-beside'
@@ -74,6 +75,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     table,
     chart: chartColorsOf(parts, layoutOf),
     backings: backingsOf(parts, layoutOf),
+    isAllBold: isAllBold(parts, layoutOf),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written),
     ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
     ...usualOnes,

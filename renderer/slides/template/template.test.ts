@@ -13,12 +13,14 @@ import {
   xfrm,
 } from '../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import { usualPage } from '../../../shared/slides/elements'
+import { type TableElement, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
+import { tableRowLook } from '../../../shared/slides/tables'
 import type { TemplateFrames } from '../../../shared/slides/template'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { inThemeOf } from '../deck/template-theme'
 import { layoutDeck } from '../layouts'
+import { TextMeasurer } from '../layouts/pieces/measurer'
 import { design, framesOf, near, places, plain, styles } from './template.fixture'
 
 test('words that fill a place are told what they inherit there, which the sample words of the layout are not', async () => {
@@ -129,6 +131,38 @@ test('where the master names the meeting of the old talk with the number of the 
     return foot?.t === 'text' && runsText(foot.paras.flatMap(({ runs }) => runs))
   }
   expect([footOf({}), footOf({ footer: 'Owls' })]).toEqual(['Mouse Day, June 2026 (2)', 'Owls (2)'])
+})
+
+test('where people wrote every word in bold, new ones are, too, also in tables, and a few stressed words tell nothing', async () => {
+  const said = (text: string, b: number) =>
+    words(text.repeat(30), [40, 100, 800, 300]).replace('<a:rPr', `<a:rPr b="${b}"`)
+  const themeWith = async (...shapes: string[]) => {
+    const frames = inThemeOf(deck, await framesOf(design('m', plain), [{ shapes }]))
+    return frames.content.theme ?? pickDeckTheme(deck)
+  }
+  const [bold, mixed] = [
+    await themeWith(said('Owls hoot. ', 1)),
+    await themeWith(said('Owls. ', 1), said('They hoot. ', 0)),
+  ]
+  const table: TableElement = {
+    t: 'table',
+    x: 0,
+    y: 0,
+    w: 9,
+    h: 9,
+    cols: [9],
+    size: 12,
+    pad: 2,
+    rows: [{ cells: ['Owl'], h: 9 }],
+  }
+  const weightsIn = (theme: typeof bold) => {
+    const { bold } = new TextMeasurer(theme).words('Owl', 100, { size: 12, line: 14 })
+    return [!!bold, tableRowLook(table, 0, theme).cells[0]?.bold]
+  }
+  expect([weightsIn(bold), weightsIn(mixed)]).toEqual([
+    [true, true],
+    [false, false],
+  ])
 })
 
 test("the house's words at the foot stay, and those of one talk don't; a number keeps its place on a drawing", async () => {

@@ -67,8 +67,9 @@ export class TextMeasurer {
     this.box.remove()
   }
 
-  /** Where titles are never bold, headings have the typeface of the text, and large figures the titles' weight. */
+  /** Where all words are bold, new ones are, too. Where titles are never bold, headings have the typeface of the text, and large figures the titles' weight. */
   private asInHouse<Style extends Pick<TextStyle, 'size' | 'font' | 'bold'>>(style: Style): Style {
+    if (this.theme.isAllBold && style.font !== 'head') return { ...style, bold: true }
     if (!this.theme.isHeadLight || style.font !== 'head' || !style.bold) return style
     return { ...style, ...(style.size >= 28 ? { bold: false } : { font: 'body' }) }
   }
