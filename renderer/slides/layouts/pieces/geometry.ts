@@ -4,6 +4,8 @@ import { twoDecimals } from '../../../../shared/slides/paths'
 export const rightOf = (box: Box) => box.x + box.w
 export const bottomOf = (box: Box) => box.y + box.h
 export const areaOf = (size: Size) => size.w * size.h
+export const middleAcross = ({ x, w }: Pick<Box, 'x' | 'w'>) => x + w / 2
+export const middleDown = ({ y, h }: Pick<Box, 'y' | 'h'>) => y + h / 2
 
 /** What a box takes of the page, turned about its middle. */
 export function seenBox(box: Box & { turn?: number }): Box {
@@ -32,6 +34,11 @@ export function limited(value: number, least: number, most: number): number {
 
 export function sum(values: number[]): number {
   return values.reduce((total, value) => total + value, 0)
+}
+
+/** The middle one by size, of two the smaller. 0 for none. */
+export function medianOf(values: number[]): number {
+  return values.toSorted((one, other) => one - other)[Math.floor((values.length - 1) / 2)] ?? 0
 }
 
 /** 0 for none. */

@@ -4,6 +4,7 @@ import type { PlaceLook, TemplateFrame } from '../../../../shared/slides/templat
 import { areaOf, bottomOf, liesInside, overlapOf, rightOf, spanOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { plain } from '../settle/title-room'
+import type { Correction } from './correct-place'
 
 /** The places with the title where the usual page has it, and all others in the room that this has for its content. */
 export function likeUsualPage(
@@ -65,7 +66,7 @@ export function shiftToUsual(
   behind: SlideElement[],
   { title: usual, under }: TemplateFrame,
   ground: Ground,
-): Box | undefined {
+): Correction | undefined {
   const title = places.find(({ kind }) => kind === 'title')
   const [look] = title?.levels ?? []
   if (!title || !look || !usual || usual.turn || title.box.turn || (look.align ?? 'l') !== (usual.align ?? 'l'))
@@ -80,6 +81,6 @@ export function shiftToUsual(
   const isNear = Math.abs(y - usual.y) < 0.08 * page.h && Math.abs(x - usual.x) < 0.3 * page.w
   const isFree = places.every(({ box }) => box === title.box || areaOf(overlapOf(box, usual)) === 0)
   if (!isAlike || !isNear || !isFree || ground.evenness(usual) < plain) return undefined
-  const shift = { x: usual.x - x, y: usual.y - y, w: usual.w - w, h: usual.h - h }
+  const shift = { across: usual.x - x, down: usual.y - y, wider: usual.w - w, taller: usual.h - h }
   return Object.values(shift).some(by => Math.abs(by) > 4) ? shift : undefined
 }

@@ -23,6 +23,7 @@ import { given, paletteOf } from '../palette'
 import { panelLook } from '../panels'
 import { datePlaces, numberPlaces, type Placeholder, placeholdersOf } from '../placeholders'
 import { settle } from '../settle/settle'
+import type { Corrections } from './correct-place'
 import { feetOn, inColor, looksIn } from './frame-looks'
 import { cutsToGround } from './kept-to-ground'
 import { likeUsualPage, shiftToUsual } from './like-usual-page'
@@ -200,16 +201,17 @@ async function onOldSlide(
   content: TemplateFrame | undefined,
   draw: DrawGround,
 ): Promise<DesignFrame | undefined> {
-  const asDrawn = readSlideDesign(design, layout, parts, above)
+  const readWith = (changes?: Corrections) => readSlideDesign(design, layout, parts, above, changes)
+  const asDrawn = readWith()
   if (!asDrawn) return undefined
   const ground = await draw(asDrawn.behind)
   const isOuter = [parts.slides[0], parts.slides.at(-1)].some(one => one?.part === design.slide)
   const shift = content && !isOuter ? shiftToUsual(asDrawn.places, asDrawn.behind, content, ground) : undefined
-  const straight = corrections(design, asDrawn, !!shift, ground)
-  const isAsDrawn = !shift && straight.size === 0
-  const drawn = isAsDrawn ? asDrawn : readSlideDesign(design, layout, parts, above, { shift, straight })
-  const cuts = drawn && cutsToGround(design, drawn.places, ground)
-  const slide = cuts && cuts.size > 0 ? readSlideDesign(design, layout, parts, above, { shift, cuts, straight }) : drawn
+  const straight = corrections(design, asDrawn, shift, ground)
+  const drawn = straight.size > 0 ? readWith(straight) : asDrawn
+  const cuts = [...(drawn ? cutsToGround(design, drawn.places, ground) : [])]
+  const withCuts = cuts.map(([order, cut]) => [order, { ...straight.get(order), cut }] as const)
+  const slide = cuts.length > 0 ? readWith(new Map([...straight, ...withCuts])) : drawn
   if (!slide) return undefined
   const isInCapitals = !isOuter && !!content?.title?.caps
   const places = slide.places.map(one => {

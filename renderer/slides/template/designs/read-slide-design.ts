@@ -14,8 +14,8 @@ import { type TemplateLayout, underlay } from '../layouts'
 import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf, whole } from '../nodes'
 import { forget, standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
+import { type Corrections, correct } from './correct-place'
 import { inDirection, readLevel } from './place-look'
-import { type Correction, correct } from './set-straight'
 import { holdsPicture, showing, withPicture } from './slide-pictures'
 import { asLevel, spokenIn, subPointIn, underFigure, withoutBlankStart, withWords } from './slide-words'
 
@@ -31,21 +31,13 @@ export interface SlideDesign {
   filled: NonNullable<DesignFrame['filled']>
 }
 
-interface Changes {
-  /** Of the title: what is added to its place and to its size. */
-  shift?: Box
-  /** How much narrower lines have to be, by the places' order. */
-  cuts?: ReadonlyMap<number, number>
-  /** Of boxes that were set by hand, by the places' order, too. */
-  straight?: ReadonlyMap<number, Correction>
-}
-
+/** `corrections`: of its places, before anything is read there. */
 export function readSlideDesign(
   design: NamedDesign,
   layout: TemplateLayout,
   { slides, media }: TemplateParts,
   above: Placeholder[][],
-  { shift, cuts = new Map(), straight = new Map() }: Changes = {},
+  corrections: Corrections = new Map(),
 ): SlideDesign | undefined {
   const slide = slides.find(({ part }) => part === design.slide)
   const root = rootOf(slide?.xml ?? '')
@@ -62,10 +54,7 @@ export function readSlideDesign(
   }
   const leaves = leavesOf(tree, slideMapping(context.k))
   for (const { order } of design.places) withoutBlankStart(leaves[order]?.node)
-  const title = design.places.find(({ kind }) => kind === 'title')
-  if (shift && title) move(leaves[title.order]?.node, shift, context.k)
-  for (const [order, correction] of straight) correct(leaves[order]?.node, correction, context.k)
-  for (const [order, cut] of cuts) narrow(leaves[order]?.node, cut / context.k)
+  for (const [order, correction] of corrections) correct(leaves[order]?.node, correction, context.k)
   const orders = design.places.map(({ order }) => order)
 
   /** A copy of what stays, with something done to each shape in which there are to be words. */
@@ -193,29 +182,6 @@ function withoutText(tree: Element): Element {
   const copy = tree.cloneNode(true) as Element
   for (const words of descendants(copy, 'txBody')) words.remove()
   return copy
-}
-
-function move(node: Element | undefined, { x, y, w, h }: Box, k: number): void {
-  const [at, size] = ['off', 'ext'].map(name => child(node, 'spPr', 'xfrm', name))
-  const add = (holder: Node, name: string, more: number) =>
-    holder?.setAttribute(name, String(Math.round((whole(holder, name) ?? 0) + more / k)))
-  add(at, 'x', x)
-  add(at, 'y', y)
-  add(size, 'cx', w)
-  add(size, 'cy', h)
-}
-
-/** Lines that begin where they did, or have the same middle, and end sooner. */
-function narrow(node: Element | undefined, cut: number): void {
-  const frame = child(node, 'spPr', 'xfrm')
-  const [at, size] = [child(frame, 'off'), child(frame, 'ext')]
-  const settings = child(node, 'txBody', 'bodyPr')
-  if (!at || !size) return
-  const align = attribute(child(node && spokenIn(node).paragraph, 'pPr'), 'algn')
-  const before = align === 'ctr' ? cut / 2 : align === 'r' ? cut : 0
-  at.setAttribute('x', String(Math.round((whole(at, 'x') ?? 0) + before)))
-  size.setAttribute('cx', String(Math.round((whole(size, 'cx') ?? 0) - cut)))
-  settings?.setAttribute('wrap', 'square')
 }
 
 interface Leaf {

@@ -20,7 +20,7 @@ function correctionsOf(places: Place[], gaps: [number, number][] = [], ground?: 
     places: looks.map((_, order) => ({ kind: 'text' as const, order, letters: 9 })),
   }
   const boxes = gaps.map(([x, y]) => ({ x, y, w: 40, h: 40 }))
-  return Object.fromEntries(corrections(design, { places: looks, gaps: boxes }, false, ground))
+  return Object.fromEntries(corrections(design, { places: looks, gaps: boxes }, undefined, ground))
 }
 
 test('what was set by hand stands in line before new words go into it', () => {

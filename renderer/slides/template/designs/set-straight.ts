@@ -1,40 +1,26 @@
 import { colorDistance } from '../../../../shared/slides/colors'
-import type { Align } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, medianOf, middleAcross, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
-import { attribute, child, children, type Node, whole } from '../nodes'
-
-/** What is done to a place of a finished slide before new words go into it. Lengths are in points of our page. */
-export interface Correction {
-  /** How far it is moved. */
-  across?: number
-  down?: number
-  /** And made wider, or higher. */
-  wider?: number
-  taller?: number
-  align?: Align
-  /** What its words keep more from its left edge. */
-  inset?: number
-}
-
-/** Further apart, two places aren't meant to be in one line. */
-const slip = 8
+import { type Correction, type Corrections, slip } from './correct-place'
+import { evenHistory } from './even-history'
 
 /** Words at the edge of the page seem cut off. */
 const leastMargin = 16
 
 /**
  * Boxes that were set by hand are a little off, which nobody saw with the old words: heads beside the middle of what
- * stands under them, neighbours at two heights, a title at the very edge of the page. By the order of the design's places.
+ * stands under them, neighbours at two heights, a title at the very edge of the page. `ofTitle`: what is known of that
+ * already.
  */
 export function corrections(
   { places }: NamedDesign,
   { places: looks, gaps }: { places: PlaceLook[]; gaps: Box[] },
-  isTitleMoved: boolean,
+  ofTitle?: Correction,
   ground?: Ground,
-): Map<number, Correction> {
+): Corrections {
+  const title = looks.find(({ kind }) => kind === 'title')
   const texts = looks.filter(({ kind, box }) => ['title', 'text'].includes(kind) && !box.turn)
   const closer = closingGaps(
     texts.filter(({ kind }) => kind === 'text'),
@@ -44,7 +30,8 @@ export function corrections(
   const found = looks.flatMap((look, i): [number, Correction][] => {
     const order = places[i]?.order
     const isFigure = look.kind === 'figure' && !look.box.turn
-    if (order === undefined || !(isFigure || texts.includes(look)) || (isTitleMoved && look.kind === 'title')) return []
+    if (order === undefined || !(isFigure || texts.includes(look))) return []
+    if (ofTitle && look.kind === 'title') return look === title ? [[order, ofTitle]] : []
     const inHistory = history?.get(look)
     if (inHistory) return [[order, inHistory]]
     const own = isFigure
@@ -58,55 +45,6 @@ export function corrections(
   })
   return new Map(found)
 }
-
-/**
- * A column of dates, each on its mark with words beside it, is as uneven as the old words were long. With new ones they are
- * equally far apart, and alike.
- */
-function evenHistory(all: PlaceLook[]): Map<PlaceLook, Correction> | undefined {
-  const left = Math.min(...all.map(({ outer }) => middleOf(outer)))
-  const byHeight = all.toSorted((one, other) => one.outer.y - other.outer.y)
-  const marks = byHeight.filter(({ outer }) => middleOf(outer) - left < 2 * slip)
-  const words = byHeight.filter(look => !marks.includes(look))
-  const [first, last] = [marks[0]?.outer, marks.at(-1)?.outer]
-  if (!first || !last || marks.length < 4 || words.length !== marks.length) return undefined
-  const pitch = (centreOf(last) - centreOf(first)) / (marks.length - 1)
-  const isBeside = ({ outer, box, kind }: PlaceLook, i: number) => {
-    const mark = marks[i]?.outer ?? outer
-    const isNear = outer.y > mark.y - slip && outer.y < centreOf(mark) && outer.x > rightOf(mark)
-    return kind === 'text' && isNear && outer.h < 1.5 * pitch && (box.anchor ?? 'top') === 'top'
-  }
-  const steps = marks.slice(1).map(({ outer }, i) => centreOf(outer) - centreOf(marks[i]?.outer ?? outer))
-  const isEven = Math.max(...steps) - Math.min(...steps) < slip
-  if (isEven || pitch < 30 || !words.every(isBeside)) return undefined
-  const usual = (looks: PlaceLook[], lengthOf: (box: Box, i: number) => number) =>
-    middleAmong(looks.map(({ outer }, i) => lengthOf(outer, i)))
-  const w = usual(marks, box => box.w)
-  const h = Math.min(
-    usual(marks, box => box.h),
-    pitch - 4,
-  )
-  const [middle, x] = [usual(marks, middleOf), usual(words, box => box.x)]
-  const under = usual(words, (box, i) => box.y - centreOf(marks[i]?.outer ?? box))
-  const rows = marks.flatMap((mark, i): [PlaceLook, Correction][] => {
-    const [centre, beside] = [centreOf(first) + i * pitch, words[i]]
-    const size = { wider: w - mark.outer.w, taller: h - mark.outer.h }
-    const own = { across: middle - w / 2 - mark.outer.x, down: centre - h / 2 - mark.outer.y, ...size }
-    if (!beside) return [[mark, own]]
-    const { outer } = beside
-    const besideIt = { across: x - outer.x, down: centre + under - outer.y, taller: Math.min(0, pitch - outer.h) }
-    return [
-      [mark, own],
-      [beside, besideIt],
-    ]
-  })
-  return new Map(rows)
-}
-
-const centreOf = ({ y, h }: Box) => y + h / 2
-
-const middleAmong = (lengths: number[]) =>
-  lengths.toSorted((one, other) => one - other)[Math.floor((lengths.length - 1) / 2)] ?? 0
 
 /** A title's place may be no wider than its old words: before new ones take a second line, they go on where nothing is. */
 function overFreeGround(title: PlaceLook, all: PlaceLook[], ground: Ground): Correction {
@@ -142,7 +80,7 @@ const around = ({ x, y, w, h }: Box, by: number) => ({ x: x - by, y: y - by, w: 
 function besideWords(figure: PlaceLook, texts: PlaceLook[]): Correction {
   const { box } = figure
   const next = texts.filter(
-    other => other.box.x > middleOf(box) && other.box.y < bottomOf(box) && box.y < bottomOf(other.box),
+    other => other.box.x > middleAcross(box) && other.box.y < bottomOf(box) && box.y < bottomOf(other.box),
   )
   const over = rightOf(box) + 12 - Math.min(...next.map(other => other.box.x))
   return over > 0 && alignOf(figure) === 'l' ? { wider: -over } : {}
@@ -168,21 +106,19 @@ function closingGaps(texts: PlaceLook[], gaps: Box[]): (look: PlaceLook) => Corr
   }
 }
 
-const isAcross = (one: Box, other: Box) => middleOf(one) > other.x && middleOf(one) < rightOf(other)
+const isAcross = (one: Box, other: Box) => middleAcross(one) > other.x && middleAcross(one) < rightOf(other)
 
 const alignOf = ({ levels, box }: PlaceLook) => levels[0]?.align ?? box.align ?? 'l'
-
-const middleOf = ({ x, w }: Box) => x + w / 2
 
 /** A head stands as the words under it do. */
 function underHead(head: PlaceLook, texts: PlaceLook[]): Correction {
   const below = texts.find(({ kind, box, outer }) => {
     const gap = box.y - bottomOf(head.box)
     const isNext = outer.y > head.outer.y && gap > -0.5 * head.box.h && gap < 36 && box.h >= head.box.h
-    return kind === 'text' && isNext && Math.abs(middleOf(box) - middleOf(head.box)) < 0.08 * box.w
+    return kind === 'text' && isNext && Math.abs(middleAcross(box) - middleAcross(head.box)) < 0.08 * box.w
   })
   if (!below || head.kind === 'title' || alignOf(below) !== 'c') return {}
-  const across = middleOf(below.box) - middleOf(head.box)
+  const across = middleAcross(below.box) - middleAcross(head.box)
   return { ...(alignOf(head) !== 'c' && { align: 'c' as const }), ...(Math.abs(across) > 0.5 && { across }) }
 }
 
@@ -195,34 +131,11 @@ function inRow(look: PlaceLook, texts: PlaceLook[]): Correction {
       Math.abs(outer.y - look.outer.y) < slip &&
       Math.abs(outer.h - look.outer.h) < 2,
   )
-  const down = middleAmong(row.map(({ outer }) => outer.y)) - look.outer.y
+  const down = medianOf(row.map(({ outer }) => outer.y)) - look.outer.y
   return Math.abs(down) > 0.5 ? { down } : {}
 }
 
 function fromEdge(look: PlaceLook): Correction {
   const isAtEdge = look.box.x >= 0 && look.box.x < leastMargin && alignOf(look) === 'l'
   return isAtEdge ? { inset: leastMargin - look.box.x } : {}
-}
-
-/** `k`: points of the page an EMU. */
-export function correct(
-  shape: Element | undefined,
-  { across = 0, down = 0, wider = 0, taller = 0, align, inset }: Correction,
-  k: number,
-): void {
-  const at = child(shape, 'spPr', 'xfrm', 'off')
-  const add = (node: Node, name: string, more: number, usual = 0) =>
-    node?.setAttribute(name, String(Math.round((whole(node, name) ?? usual) + more / k)))
-  if (across) add(at, 'x', across)
-  if (down) add(at, 'y', down)
-  if (wider) add(child(shape, 'spPr', 'xfrm', 'ext'), 'cx', wider)
-  if (taller) add(child(shape, 'spPr', 'xfrm', 'ext'), 'cy', taller)
-  if (inset) add(child(shape, 'txBody', 'bodyPr'), 'lIns', inset, 91_440)
-  if (!align) return
-  for (const paragraph of children(child(shape, 'txBody'), 'p')) {
-    const said = child(paragraph, 'pPr')
-    const settings = said ?? paragraph.ownerDocument.createElementNS(paragraph.namespaceURI, 'a:pPr')
-    if (!said) paragraph.prepend(settings)
-    if (attribute(settings, 'algn') !== 'ctr') settings.setAttribute('algn', 'ctr')
-  }
 }
