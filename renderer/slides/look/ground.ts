@@ -1,7 +1,7 @@
 import { colorDistance, colorOfChannels, luminance } from '../../../shared/slides/colors'
 import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { areaOf, overlapOf } from '../layouts/pieces/geometry'
+import { areaOf, middleAcross, overlapOf } from '../layouts/pieces/geometry'
 import { newCanvas } from '../pictures/canvas'
 import { renderStage } from '../stage/stage'
 import { CloseUp } from './close-up'
@@ -142,7 +142,7 @@ export class Ground {
 
   /** How far the sides of a box are from the next edges that are drawn beside it, or at the left from the page's own. */
   marginsOf(box: Box): { left: number; right?: number } {
-    const middle = grain * Math.round((box.x + box.w / 2) / grain)
+    const middle = grain * Math.round(middleAcross(box) / grain)
     const nextEdge = (step: number) => {
       let x = middle + step
       while (x > 0 && x < this.page.w - grain && !this.isEdge({ ...box, x, w: grain })) x += step

@@ -1,7 +1,7 @@
 import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
-import { bottomOf, liesInside, rightOf } from '../pieces/geometry'
+import { bottomOf, liesInside, middleDown, rightOf } from '../pieces/geometry'
 
 /**
  * On a finished slide, old words of one length stood in the middle of their boxes. New ones beside each other begin at one
@@ -69,11 +69,10 @@ const hasHead = (box: Box, all: PlaceLook[]) =>
 
 /** It has a box of its own, or an icon or a number beside it: there, one line stands in the middle. */
 function isAlone({ box }: PlaceLook, looks: PlaceLook[], under: SlideElement[]): boolean {
-  const middle = (one: Box) => one.y + one.h / 2
   return under.some(one => {
-    if (!('y' in one) || one.h > 4 * box.h || Math.abs(middle(one) - middle(box)) > 5) return false
+    if (!('y' in one) || one.h > 4 * box.h || Math.abs(middleDown(one) - middleDown(box)) > 5) return false
     const held = looks.filter(look => liesInside(look.box, one, 4))
-    const isOneLine = held.length > 0 && held.every(look => Math.abs(middle(look.box) - middle(box)) < 5)
+    const isOneLine = held.length > 0 && held.every(look => Math.abs(middleDown(look.box) - middleDown(box)) < 5)
     const gap = Math.max(one.x - rightOf(box), box.x - rightOf(one))
     const isMark = gap > -2 && gap < 40 && one.h > 12 && bottomOf(one) > box.y
     return isMark || (isOneLine && liesInside(box, one, 4))

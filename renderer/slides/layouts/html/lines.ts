@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { bottomOf } from '../pieces/geometry'
+import { bottomOf, middleDown } from '../pieces/geometry'
 import { boxOfRect, isText } from './reading'
 
 /** The boxes of a node's words, one for each line that they touch. */
@@ -10,8 +10,6 @@ export function fragmentsOf(node: Node): Box[] {
   return [...range.getClientRects()].map(boxOfRect).filter(({ w, h }) => w > 0.1 && h > 0.1)
 }
 
-const middleOf = (box: Box) => box.y + box.h / 2
-
 /**
  * A text box has one distance between all its lines. This finds the one, and the top, that put its first and last line
  * where the page has them. `pitch` is the page's line height as a multiple of the font size, 0 when it names none.
@@ -21,10 +19,10 @@ export function lineMetrics(fragments: Box[], blankLines: number, size: number, 
   const lines = 1 + later.length + blankLines
   const named = pitch * size
   const last = later.at(-1)
-  const found = last ? (middleOf(last) - middleOf(first)) / (lines - 1) : singleLine(named, size, first.h)
+  const found = last ? (middleDown(last) - middleDown(first)) / (lines - 1) : singleLine(named, size, first.h)
   // The browser moves each line to a whole pixel.
   const line = last && Math.abs(found - named) < 1 ? named : found
-  return { y: middleOf(first) - line / 2, line, lines }
+  return { y: middleDown(first) - line / 2, line, lines }
 }
 
 /** A very tall line is only a way to centre words in a box. */
@@ -36,9 +34,9 @@ function singleLine(named: number, size: number, height: number): number {
 /** The tallest fragment of each line. Raised, lowered and smaller words belong to the line that they reach into. */
 function linesOf(fragments: Box[]): Box[] {
   const lines: Box[] = []
-  for (const fragment of fragments.toSorted((a, b) => middleOf(a) - middleOf(b))) {
+  for (const fragment of fragments.toSorted((a, b) => middleDown(a) - middleDown(b))) {
     const line = lines.at(-1)
-    if (!line || middleOf(fragment) > bottomOf(line)) lines.push(fragment)
+    if (!line || middleDown(fragment) > bottomOf(line)) lines.push(fragment)
     else if (fragment.h > line.h) lines[lines.length - 1] = fragment
   }
   return lines

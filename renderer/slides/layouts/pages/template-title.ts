@@ -3,7 +3,7 @@ import type { Box, Size, TextElement } from '../../../../shared/slides/elements'
 import type { FrameBox, FrameLabel } from '../../../../shared/slides/template'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, lettersOf, reserve, shrinkToFloor } from '../pieces/fit'
-import { bottomOf, isAlongSide, limited, rightOf, seenBox } from '../pieces/geometry'
+import { bottomOf, isAlongSide, limited, middleAcross, middleDown, rightOf, seenBox } from '../pieces/geometry'
 import type { TextMeasurer } from '../pieces/measurer'
 import { onPlate, plateAt } from '../pieces/plates'
 import { type Layer, layers } from '../pieces/shapes'
@@ -100,8 +100,8 @@ function labelled(lines: string[], labels: FrameLabel[], { m, page }: LayoutCont
 function turnedIn(box: FrameBox, text: TextElement | undefined): TextElement | undefined {
   const { turn, downwards } = box
   if (!text || !downwards) return text
-  const right = text.x + text.w / 2 - box.x - box.w / 2
-  const down = text.y + text.h / 2 - box.y - box.h / 2
+  const right = middleAcross(text) - middleAcross(box)
+  const down = middleDown(text) - middleDown(box)
   return { ...text, x: text.x - right - down, y: text.y + right - down, turn, downwards }
 }
 

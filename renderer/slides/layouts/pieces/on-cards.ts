@@ -2,7 +2,7 @@
 import type { SlideSpec } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TableElement, TextElement } from '../../../../shared/slides/elements'
 import type { LayoutContext } from '../context'
-import { bottomOf, boxOf, columnsIn, liesInside, rightOf, spanOf, sum } from './geometry'
+import { bottomOf, boxOf, columnsIn, liesInside, middleDown, rightOf, spanOf, sum } from './geometry'
 import { panelAt } from './panels'
 import { layers, movedDown } from './shapes'
 
@@ -26,7 +26,7 @@ export function withRoomForCard({ layout }: SlideSpec, context: LayoutContext): 
 export function onCards(els: SlideElement[], { layout }: SlideSpec, context: LayoutContext): SlideElement[] {
   const { theme, page, contentFrame } = context
   const title = els.find(one => one.t === 'text' && isTitle(one))
-  const isUnderTitle = !!title && 'h' in title && title.y + title.h / 2 < 0.3 * page.h
+  const isUnderTitle = !!title && 'h' in title && middleDown(title) < 0.3 * page.h
   if (!theme.panel?.holdsAll || !wanted.includes(layout) || !isUnderTitle || els.some(({ tpl }) => tpl)) return els
   const shapes = els.flatMap(one => (one.t === 'rect' || one.t === 'ellipse' || one.t === 'path' ? [one] : []))
   const bare = els.filter(

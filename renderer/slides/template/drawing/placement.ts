@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { boxOf, spanOf } from '../../layouts/pieces/geometry'
+import { boxOf, middleAcross, middleDown, spanOf } from '../../layouts/pieces/geometry'
 import { child, children, flag, type Node, whole } from '../nodes'
 
 /** From a place in the EMU of a slide or a group to points of our page. */
@@ -55,7 +55,7 @@ export function groupMapping(group: Element, parent: Mapping): Mapping {
 }
 
 function movedWith(group: Placement, { x, y, w, h, rot, flipH, flipV }: Placement): Placement {
-  const [centreX, centreY] = [group.x + group.w / 2, group.y + group.h / 2]
+  const [centreX, centreY] = [middleAcross(group), middleDown(group)]
   const across = (x + w / 2 - centreX) * (group.flipH ? -1 : 1)
   const down = (y + h / 2 - centreY) * (group.flipV ? -1 : 1)
   const [cos, sin] = turnOf(group.rot)

@@ -1,5 +1,5 @@
 import type { Box, DrawElement, SlideElement } from '../../../../shared/slides/elements'
-import { boxOf, seenBox } from '../../layouts/pieces/geometry'
+import { boxOf, middleAcross, middleDown, seenBox } from '../../layouts/pieces/geometry'
 import { tag } from '../../markup'
 import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
 import { customPath } from './custom-path'
@@ -144,5 +144,5 @@ export function drawnShape(
     defs,
     path,
   )
-  return { t: 'draw', kind: 'svg', x: box.x + box.w / 2 - left, y: box.y + box.h / 2 - top, w, h, code }
+  return { t: 'draw', kind: 'svg', x: middleAcross(box) - left, y: middleDown(box) - top, w, h, code }
 }

@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { FigureLook } from '../../../../shared/slides/themes'
-import { bottomOf, rightOf } from '../../layouts/pieces/geometry'
+import { bottomOf, middleAcross, rightOf } from '../../layouts/pieces/geometry'
 import type { DrawnShape } from './drawn-shapes'
 import { isBeside } from './strong-cards'
 
@@ -40,7 +40,7 @@ function isFigure({ shape, fill, w, h, y, words }: DrawnShape, page: Box): boole
 }
 
 const isLabelOf = (figure: Box) => (one: DrawnShape) => {
-  const middle = figure.x + figure.w / 2
+  const middle = middleAcross(figure)
   const isBelow = one.y > bottomOf(figure) - 8 && one.y < bottomOf(figure) + 0.3 * figure.h
   return !one.fill && !!one.words && isBelow && one.x < middle && rightOf(one) > middle && one.w < 1.6 * figure.w
 }

@@ -1,7 +1,7 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, liesInside, sum } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, middleDown, sum } from '../../layouts/pieces/geometry'
 import { frameBox } from '../designs/read-slide-design'
 import { slideMapping } from '../drawing/placement'
 import { child, children, rootOf } from '../nodes'
@@ -24,7 +24,7 @@ export function hasContentOnCards(
     const contents = [
       ...frames.map(box => ({ box, weight: 100 })),
       ...words.map(({ box, text }) => ({ box, weight: text.length })),
-    ].filter(({ box }) => box.y + box.h / 2 > 0.2 * page.h && bottomOf(box) < 0.93 * page.h)
+    ].filter(({ box }) => middleDown(box) > 0.2 * page.h && bottomOf(box) < 0.93 * page.h)
     const boxes = pieces.flatMap(({ look }) => look?.els ?? []).flatMap(one => cardOf(one, page, paper) ?? [])
     const held = contents.filter(({ box }) => boxes.some(card => liesInside(box, card, 6)))
     const weightOf = (some: typeof contents) => sum(some.map(({ weight }) => weight))

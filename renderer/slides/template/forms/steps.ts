@@ -1,7 +1,7 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { StepLook } from '../../../../shared/slides/themes'
-import { bottomOf, rightOf } from '../../layouts/pieces/geometry'
+import { bottomOf, middleAcross, rightOf } from '../../layouts/pieces/geometry'
 import { type DrawnShape, outlinesBelow } from './drawn-shapes'
 
 /**
@@ -60,7 +60,7 @@ function railOf(row: DrawnShape[], shapes: DrawnShape[]): DrawnShape | undefined
 
 /** The box right below. */
 function cardUnder(one: DrawnShape, shapes: DrawnShape[]): DrawnShape | undefined {
-  const middle = one.x + one.w / 2
+  const middle = middleAcross(one)
   return shapes.find(
     ({ shape, fill, stroke, ...box }) =>
       /^(rect|roundRect)$/.test(shape) &&
@@ -155,7 +155,7 @@ function lookOf(row: DrawnShape[], shapes: DrawnShape[]): StepLook {
         w: first.w,
         one: words?.text ?? '1',
         font: words?.font ?? 'body',
-        isCentred: !card || Math.abs(first.x + first.w / 2 - card.x - card.w / 2) < 0.1 * card.w,
+        isCentred: !card || Math.abs(middleAcross(first) - middleAcross(card)) < 0.1 * card.w,
         rail: rail && { color: rail.stroke ?? rail.fill ?? '', w: rail.strokeW ?? rail.h, dash: rail.dash },
       },
     }),

@@ -8,6 +8,7 @@ import {
   boxOf,
   isAlongSide,
   liesInside,
+  middleDown,
   overlapOf,
   rightOf,
   seenBox,
@@ -77,7 +78,7 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const isPlain = addsNothing(slide) && !slide.isBare && !(role !== 'end' && placesWords(slide))
   if (!title || isPlain) return undefined
   const labels = role === 'section' ? [] : slide.labels.filter(({ box }) => box.y >= bottomOf(title.box) - 4)
-  const isUnder = (word: SlideWord) => word !== title && word.box.y >= title.box.y + title.box.h / 2
+  const isUnder = (word: SlideWord) => word !== title && word.box.y >= middleDown(title.box)
   const under = words.filter(word => isUnder(word) && !labels.some(label => label.words === word.box))
   const inMargin = ({ box }: SlideWord) => box.y > 0.9 * slide.layout.context.page.h
   const below = under.every(inMargin) ? under : under.filter(word => !inMargin(word))

@@ -2,7 +2,16 @@ import type { Box, Size, SlideElement } from '../../../../shared/slides/elements
 import { namesCustomer, showsOldTalk } from '../../../../shared/slides/old-pictures'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplatePart } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, boxOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  boxOf,
+  liesInside,
+  middleAcross,
+  middleDown,
+  overlapOf,
+  rightOf,
+} from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from '../drawing/placement'
@@ -144,7 +153,7 @@ function withWordsOnThem(pieces: SlidePiece[], page: Box): SlidePiece[] {
 }
 
 function isUnder({ box, share, hasPicture }: SlideLook, { box: words }: SlideWord, page: Box): boolean {
-  const [right, down] = [box.x + box.w / 2 - words.x - words.w / 2, box.y + box.h / 2 - words.y - words.h / 2]
+  const [right, down] = [middleAcross(box) - middleAcross(words), middleDown(box) - middleDown(words)]
   const isMiddle = Math.abs(right) < 0.1 * box.w && Math.abs(down) < 0.2 * box.h
   return !hasPicture && share < 0.05 && box.w < 0.3 * page.w && isMiddle && words.h < 1.3 * box.h
 }

@@ -1,7 +1,7 @@
 import { contrast } from '../../../../shared/slides/colors'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, SlideHabits, TitleStyle } from '../../../../shared/slides/template'
-import { sum } from '../../layouts/pieces/geometry'
+import { middleDown, sum } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import { pageColors } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'
@@ -83,7 +83,7 @@ export function firstWord(words: SlideWord[]): SlideWord | undefined {
 const yearAlone = /^(19|20)\d\d\s*(年度?)?$/
 
 function titleWord(words: SlideWord[], lowest = Infinity): SlideWord | undefined {
-  const likely = words.filter(({ size, box }) => size >= 14 && box.y + box.h / 2 < lowest)
+  const likely = words.filter(({ size, box }) => size >= 14 && middleDown(box) < lowest)
   const titles = words.filter(({ ph }) => titleTypes.includes(ph))
   // The number of a chapter stands before its title, as large as that.
   const isNumber = ({ text }: SlideWord) => Number(sectionNumber.test(text))

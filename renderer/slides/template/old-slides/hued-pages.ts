@@ -1,7 +1,7 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { HuedPage, TemplateFrame } from '../../../../shared/slides/template'
-import { areaOf, boxOf, liesInside } from '../../layouts/pieces/geometry'
+import { areaOf, boxOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import { layoutFrame } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
 import { frameOf } from './example-frames'
@@ -66,7 +66,7 @@ const sourceOf = ({ els }: SlideLook) => els.map(one => (one.t === 'image' ? one
 const sourcesIn = ({ pieces }: ExampleSlide) => pieces.flatMap(({ look }) => (look?.hasPicture ? sourceOf(look) : []))
 
 function isInCorner(box: Box, page: Box): boolean {
-  const [x, y] = [(box.x + box.w / 2) / page.w, (box.y + box.h / 2) / page.h]
+  const [x, y] = [middleAcross(box) / page.w, middleDown(box) / page.h]
   return Math.abs(x - 0.5) > 0.3 && Math.abs(y - 0.5) > 0.25
 }
 

@@ -2,7 +2,15 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { namesHouse, namesSpeaker } from '../../../../shared/slides/names'
 import { isGround, isInLogoPlace, manySlides } from '../../../../shared/slides/old-pictures'
 import { isStamp, isUnfinished } from '../../../../shared/slides/old-talk'
-import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  liesInside,
+  middleAcross,
+  middleDown,
+  overlapOf,
+  rightOf,
+} from '../../layouts/pieces/geometry'
 import { type ExampleSlide, type SlideLook, type SlidePiece, type SlideWord, smallPicture } from './example-slide'
 import { isContents, isFarewell, isOfOneTalk, sectionNumber, wordmark } from './old-words'
 
@@ -103,7 +111,7 @@ export class OldDeck {
   /** In the margin, and others have another number there. */
   isNumber({ text, box }: SlideWord, slide: number): boolean {
     const isCount = (words: string) => /^\d{1,3}$/.test(words)
-    const [x, y] = [(box.x + box.w / 2) / this.page.w, box.y / this.page.h]
+    const [x, y] = [middleAcross(box) / this.page.w, box.y / this.page.h]
     const isInMargin = y <= 0.12 || y >= 0.85 || x <= 0.06 || x >= 0.94
     if (!isCount(text) || !isInMargin) return false
     // Where the page has its number at its foot, another one over it counts the chapters.
@@ -281,7 +289,7 @@ export class OldDeck {
       Math.abs(box.x - other.box.x) < 0.06 * w &&
       Math.abs(box.y - other.box.y) < 0.06 * h &&
       Math.abs(box.w - other.box.w) < 0.2 * box.w
-    const middle = (look.box.y + look.box.h / 2) / h
+    const middle = middleDown(look.box) / h
     const count = this.looks.filter(others => others.some(other => isAlike(look, other))).length
     return (middle < 0.2 || middle > 0.85) && count >= Math.max(3, 0.6 * this.slides.length)
   }
@@ -323,7 +331,7 @@ export class OldDeck {
   private isAmongLines({ box, hasPicture }: SlideLook, slide: number): boolean {
     if (hasPicture || box.h > 6 || box.w > 0.1 * this.page.w) return false
     const near = this.wordsOn(slide).filter(word => word.box.x < rightOf(box) && rightOf(word.box) > box.x)
-    const above = near.filter(word => word.box.y + word.box.h / 2 < box.y)
+    const above = near.filter(word => middleDown(word.box) < box.y)
     return above.length >= 2 && near.length > above.length
   }
 

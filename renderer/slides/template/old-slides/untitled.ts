@@ -3,7 +3,16 @@
 import { chroma } from '../../../../shared/slides/colors'
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, isAlongSide, liesInside, overlapOf, rightOf, seenBox } from '../../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  isAlongSide,
+  liesInside,
+  middleDown,
+  overlapOf,
+  rightOf,
+  seenBox,
+} from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { children, placeholderMark } from '../nodes'
 import { lookOf, type SlideLook, type SlideWord, standingAlone } from './example-slide'
@@ -91,7 +100,7 @@ function isOrnament({ box, hasPicture, xml }: SlideLook, title: Box): boolean {
 /** Also one that is a picture, such as the stroke of a brush. */
 function isRuleUnder({ box: { y, w, h }, hasPicture }: SlideLook, title: Box): boolean {
   const isFlat = h <= 8 || (hasPicture && h <= 20 && w > 25 * h)
-  return y > title.y + title.h / 2 && y <= bottomOf(title) + 40 && w > 200 && isFlat
+  return y > middleDown(title) && y <= bottomOf(title) + 40 && w > 200 && isFlat
 }
 
 /**

@@ -1,5 +1,6 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { TemplateFrame } from '../../../../shared/slides/template'
+import { middleDown } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { layoutFrame, named, roles } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
@@ -63,7 +64,7 @@ export function pagesBeside(
 export function asOpening(cover: TemplateFrame, { title: usual, under }: TemplateFrame, ground: Ground): TemplateFrame {
   const { title } = cover
   const { page } = ground
-  const isUsual = !!title && !!usual && Math.abs(title.y - usual.y) < 3 && title.y + title.h / 2 < 0.33 * page.h
+  const isUsual = !!title && !!usual && Math.abs(title.y - usual.y) < 3 && middleDown(title) < 0.33 * page.h
   if (!isUsual || title.turn || JSON.stringify(cover.under) !== JSON.stringify(under)) return cover
   const { size = 28 } = title
   // A band or a ribbon there would be left empty.

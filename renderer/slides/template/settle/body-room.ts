@@ -1,7 +1,16 @@
 // What is left for the content of a slide.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, boxOf, isAlongSide, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  boxOf,
+  isAlongSide,
+  liesInside,
+  middleAcross,
+  overlapOf,
+  rightOf,
+} from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 
 /** From the edge of a card or a band. */
@@ -71,7 +80,7 @@ export function roomFor(
 
 /** What is left of the body beside a title that stands upright along one side of the page, and the line between them. */
 function beside(body: FrameBox, title: Box, under: SlideElement[]): FrameBox {
-  const isLeft = title.x + title.w / 2 < body.x + body.w / 2
+  const isLeft = middleAcross(title) < middleAcross(body)
   const lines = under.flatMap(one => (one.t === 'line' && Math.abs(one.x1 - one.x2) < 1 ? one.x1 : []))
   const near = lines.filter(at => Math.abs(at - (isLeft ? body.x : rightOf(body))) < footGap)
   // The strip on which it stands is wider than its words.

@@ -1,7 +1,16 @@
 // Where a title stands, and the words that go with it.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, boxOf, isAlongSide, overlapOf, rightOf, seenBox } from '../../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  boxOf,
+  isAlongSide,
+  middleDown,
+  overlapOf,
+  rightOf,
+  seenBox,
+} from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
 import type { Ground } from '../../look/ground'
 import { footGap, inCard } from './body-room'
@@ -29,7 +38,7 @@ export function overRule(
   const end = bottomOf(clear)
   if (clear.y > own.y + 1 || end > bottomOf(own) - 4) return clear
   const line = 1.2 * (own.size ?? 28)
-  const middle = own.y + own.h / 2
+  const middle = middleDown(own)
   if (own.anchor !== 'bottom' && middle + line / 2 <= end)
     return { ...clear, y: 2 * middle - end, h: 2 * (end - middle) }
   const y = Math.min(clear.y, Math.max(leastMargin, end - line))
