@@ -2,7 +2,7 @@ import { colorDistance } from '../../../shared/slides/colors'
 import type { SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide, Size, TextElement } from '../../../shared/slides/elements'
 import type { DesignFrame } from '../../../shared/slides/template'
-import { besideContent } from './house-titles'
+import { besideContent } from './house/house-titles'
 import type { TextMeasurer } from './pieces/measurer'
 
 export interface TitledPage {

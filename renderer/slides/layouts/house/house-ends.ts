@@ -1,5 +1,5 @@
-import type { ColumnContent, PlaceContent, SlideOf, SlideSpec } from '../../../shared/slides/deck'
-import type { DesignFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { ColumnContent, PlaceContent, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
+import type { DesignFrame, TemplateFrames } from '../../../../shared/slides/template'
 
 /**
  * Where the company has a cover or a last page of its own, the deck's first and last slide take it, also when they were

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { SlideSpec } from '../../../shared/slides/deck'
-import type { DesignFrame, PlaceLook, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { SlideSpec } from '../../../../shared/slides/deck'
+import type { DesignFrame, PlaceLook, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
 import { asHouseEnd } from './house-ends'
 
 const frame: TemplateFrame = { part: 'title', name: '', role: 'cover', under: [] }

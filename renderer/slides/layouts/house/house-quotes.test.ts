@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import type { SlideSpec } from '../../../shared/slides/deck'
-import type { TextPara } from '../../../shared/slides/elements'
-import { languagesIn } from '../../../shared/slides/language'
-import { runsText } from '../../../shared/slides/paragraphs'
-import type { DesignFrame, PlaceLook } from '../../../shared/slides/template'
-import { pickDeckTheme } from '../../../shared/slides/themes'
+import type { SlideSpec } from '../../../../shared/slides/deck'
+import type { TextPara } from '../../../../shared/slides/elements'
+import { languagesIn } from '../../../../shared/slides/language'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
+import { pickDeckTheme } from '../../../../shared/slides/themes'
+import type { TextMeasurer } from '../pieces/measurer'
 import { asHouseQuote } from './house-quotes'
-import type { TextMeasurer } from './pieces/measurer'
 
 const theme = pickDeckTheme({ theme: 'clarity' })
 /** Each line takes 30 letters. */

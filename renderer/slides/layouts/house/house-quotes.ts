@@ -1,8 +1,8 @@
-import type { SlideOf, SlideSpec } from '../../../shared/slides/deck'
-import type { DeckDesigns } from '../../../shared/slides/template'
-import type { LayoutContext } from './context'
-import { placeWords } from './design/placed-words'
-import { inQuotes } from './pieces/quotation'
+import type { SlideOf, SlideSpec } from '../../../../shared/slides/deck'
+import type { DeckDesigns } from '../../../../shared/slides/template'
+import type { LayoutContext } from '../context'
+import { placeWords } from '../design/placed-words'
+import { inQuotes } from '../pieces/quotation'
 
 /** Where the company has a slide of its own for what somebody said, a quote that fits there takes it. */
 export function asHouseQuote(

@@ -1,11 +1,11 @@
-import type { SlideLayout, SlideOf, SlideSpec } from '../../../shared/slides/deck'
-import type { SlideElement } from '../../../shared/slides/elements'
-import type { DesignFrame, TemplateFrames } from '../../../shared/slides/template'
-import type { LayoutContext } from './context'
-import { areaOf, overlapOf } from './pieces/geometry'
-import { designWithLine, houseLine, sayingInLine } from './pieces/line-under-title'
-import type { TextMeasurer } from './pieces/measurer'
-import { numberFor, numbersIn } from './values/title-count'
+import type { SlideLayout, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import type { DesignFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { LayoutContext } from '../context'
+import { areaOf, overlapOf } from '../pieces/geometry'
+import { designWithLine, houseLine, sayingInLine } from '../pieces/line-under-title'
+import type { TextMeasurer } from '../pieces/measurer'
+import { numberFor, numbersIn } from '../values/title-count'
 
 /** They stand before or after the content, or between its parts. */
 export const besideContent: SlideLayout[] = [

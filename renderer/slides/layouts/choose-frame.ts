@@ -1,0 +1,48 @@
+import { colorDistance } from '../../../shared/slides/colors'
+import type { SlideSpec } from '../../../shared/slides/deck'
+import type { Box } from '../../../shared/slides/elements'
+import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { ContentFrame } from './context'
+
+/** Without a title they write one. */
+const selfNamed: SlideSpec['layout'][] = ['agenda', 'references', 'profile']
+
+export function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
+  const { content, cover, points, agenda, references, section, quote, end, blank } = frames
+  const overPicture = background ? blank : content
+  const free = title?.trim() || isForeign(blank, content) ? content : blank
+  const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
+    title: cover,
+    bullets: points,
+    agenda,
+    references,
+    end: end ?? cover,
+    section: section ?? cover,
+    image: blank,
+    statement: overPicture,
+    // A title over the quote has no place on a page that is designed for one.
+    quote: title?.trim() || background ? overPicture : (quote ?? content),
+    canvas: free,
+    html: free,
+  }
+  const frame = wanted[layout] ?? content
+  const isMute = !title?.trim() && !selfNamed.includes(layout)
+  return isMute && frame.untitled ? { ...frame, ...frame.untitled } : frame
+}
+
+/** Where the blank layout lacks the logo or the bands of the other pages, or their ground, it would seem to be another house's. */
+function isForeign(blank: TemplateFrame | undefined, { under, untitled = { under }, theme }: TemplateFrame): boolean {
+  if (!blank) return false
+  const isOfOtherColor = !!theme && !!blank.theme && colorDistance(theme.bg, blank.theme.bg) > 60
+  return isOfOtherColor || blank.under.length < untitled.under.length
+}
+
+/** Points may be indented under a title, but never begin left of it. */
+const ofWords: SlideSpec['layout'][] = ['bullets', 'agenda', 'references', 'statement', 'quote']
+
+export function contentFrameOf({ layout }: SlideSpec, frame: TemplateFrame | undefined, page: Box): ContentFrame {
+  const body = frame?.body
+  const isInLine = !ofWords.includes(layout) || (!!body && !!frame?.sides && body.x < frame.sides.x)
+  const { x, w } = (isInLine && frame?.sides) || body || page
+  return body ? { x, w, bottom: body.y + body.h } : { x: 56, w: page.w - 112, bottom: page.h - 46 }
+}

@@ -1,0 +1,38 @@
+import type { SlideSpec } from '../../../../shared/slides/deck'
+import type { DeckDesigns, DesignFrame, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { ImportedSlide, LayoutContext } from '../context'
+import { inHouseStyle } from '../free/house-style'
+import { onHuedPage } from '../free/hued-page'
+import { inHouseBoxes } from './house-boxes'
+import { asHouseEnd } from './house-ends'
+import { asHouseQuote } from './house-quotes'
+
+export interface HousePage {
+  slide: SlideSpec
+  /** What has been read out of a slide written in HTML. */
+  html?: ImportedSlide
+  /** The company's page that it has to stand on. */
+  frame?: TemplateFrame
+}
+
+/** A slide as the company's own people would make it, which may be in another layout than the model's. */
+export function asHousePage(
+  written: HousePage,
+  at: { isFirst: boolean; isLast: boolean },
+  { template, designs }: { template: TemplateFrames; designs?: DeckDesigns },
+  context: Pick<LayoutContext, 'm' | 'theme' | 'page' | 'isLeftwards' | 'languages'>,
+): HousePage {
+  const { page, m } = context
+  const onHue = onHuedPage(written, template, page, m)
+  const usual = designOf(written.slide, designs)?.frame ?? template.content
+  const { slide: styled, html } = inHouseStyle(onHue ?? written, usual, page)
+  const boxed = inHouseBoxes(styled, template, designOf(styled, designs))
+  const quoted = designs && asHouseQuote(boxed, designs, context)
+  const slide = quoted ?? asHouseEnd(boxed, at, template, designOf(boxed, designs))
+  return { slide, html, frame: onHue?.frame }
+}
+
+/** The template's design that the slide has chosen itself. */
+export function designOf(slide: SlideSpec, designs: DeckDesigns | undefined): DesignFrame | undefined {
+  return slide.layout === 'design' ? designs?.filled.get(slide.design) : undefined
+}

@@ -1,0 +1,154 @@
+import { messageOf } from '../../../shared/basics/values'
+import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import type { LaidSlide, SlideElement, TextPlace } from '../../../shared/slides/elements'
+import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layouts'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { houseBox } from './content/step-shapes'
+import type { LayoutContext, Placed } from './context'
+import { designFeet } from './design/feet'
+import { placeWords } from './design/placed-words'
+import { layoutSlide } from './layout-slide'
+import { withBackings } from './pieces/backings'
+import { dayElement, footerElements, usualFeet } from './pieces/footer'
+import { lineUnderTitle } from './pieces/line-under-title'
+import { coverImage } from './pieces/media'
+import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
+import { onCards, withRoomForCard } from './pieces/on-cards'
+import { inOutline } from './pieces/outline'
+import { type Layer, layers } from './pieces/shapes'
+import { texFaults } from './pieces/tex-faults'
+
+/** What its layout places, with all that stands around that: the ground, the subtitle, the footer and the number. */
+export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
+  const { frame, theme } = context
+  const { els: placed, bare, onSlide } = placedOrEmpty(slide, withRoomForCard(slide, context))
+  const copy = onSlide?.copy ?? frame?.copy
+  if (onSlide) context.keep(onSlide.copy)
+  const { mark } = context
+  const counted = mark && [mark.look.plate && { ...mark.look.plate }, placeWords(mark, mark.look, context).at(0)]
+  const els = layers(placed, subtitleOf(slide, placed, context), counted)
+  for (const text of texFaults(els)) context.warn(text)
+  const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
+  const { design } = context
+  const isCover = slide.layout === 'title' && frame?.role === 'cover'
+  // Some houses count beside the title, on a field that would be empty without the number.
+  const isAtTop = !!design?.number && design.number.box.y < context.page.h / 2
+  const showsFeet = slide.layout !== 'design' || slide.footer !== false || isAtTop
+  const footer = design
+    ? layers(
+        showsFeet && designFeet(deck, number, design, context),
+        showsFeet && design.usualFeet && usualFeet(deck, number, design.usualFeet, context),
+        dayElement(deck.slides, context),
+      )
+    : layers((!bare || isCover) && footerElements(deck, number, context))
+  const transition = slide.transition ?? deck.transition
+  const notes = slide.notes?.trim()
+  const isFree = slide.layout === 'canvas' || slide.layout === 'html'
+  const drawn = isFree ? els : els.map(element => withCornersOf(theme, inAccentOfShapes(element, theme)))
+  const carded = onCards(drawn, slide, context)
+  // A design has what it draws behind them.
+  const backed = design ? carded : withBackings(carded, theme, context.contentFrame.bottom)
+  const own = inReadingOrder(slide, { els: backed, bare }, footer, context).map(keptOnOneLine)
+  const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
+  return {
+    els: layers(
+      frame ? structuredClone(onSlide?.under ?? frame.under) : backdrop,
+      design ? own : inOutline(own, places),
+    ),
+    ...(bare && { bare }),
+    ...(notes && { notes }),
+    ...(transition && transition !== 'none' && { transition }),
+    part,
+    ...(frame && { theme }),
+    ...(copy && { copy: copy.id }),
+  }
+}
+
+/** Covers and the like have their own. */
+function subtitleOf({ subtitle }: SlideSpec, els: SlideElement[], context: LayoutContext): Layer {
+  const { frame, warn } = context
+  if (!subtitle || !frame || frame.role !== 'content') return undefined
+  const look = frame.looks?.subtitle
+  const line = look && lineUnderTitle(subtitle, look, els, context)
+  if (!look) warn(`"${subtitle}" isn't shown: the template has no place for a subtitle there`)
+  else if (!line) warn(`"${subtitle}" isn't shown: the title needs its place, too — shorten the title`)
+  return line
+}
+
+function inAccentOfShapes(element: SlideElement, { accent, accentOfShapes }: DeckTheme): SlideElement {
+  if (!accentOfShapes || element.tpl) return element
+  const toned = (color: string | undefined) => (color === accent ? accentOfShapes : color)
+  if (element.t === 'line') return { ...element, color: toned(element.color) ?? element.color }
+  if (element.t !== 'rect' && element.t !== 'ellipse') return element
+  return { ...element, fill: toned(element.fill), stroke: toned(element.stroke) }
+}
+
+function withCornersOf({ isSquare }: DeckTheme, element: SlideElement): SlideElement {
+  return isSquare && element.t === 'rect' && !element.tpl && element.name !== houseBox
+    ? { ...element, radius: undefined }
+    : element
+}
+
+/** What is written from right to left is also laid out so, but for what stands where the template has it. */
+function inReadingOrder(
+  { layout }: SlideSpec,
+  { els, bare }: Placed,
+  footer: SlideElement[],
+  { page, frame, contentFrame }: LayoutContext,
+): SlideElement[] {
+  const all = [...els, ...footer]
+  const isPlaced = !!frame?.title && frame.role !== 'content'
+  // An address may be longer than the thanks over it.
+  const telling = isPlaced ? els.filter(({ name }) => name === 'Title' || name === 'Quote') : els
+  if (layout === 'html' || !readsLeftwards(telling)) return all
+  // The model or the template has placed these, but not their columns and bars.
+  if (layout === 'canvas' || layout === 'design')
+    return all.map(one => ((one.t === 'table' || one.t === 'chart') && !one.rtl ? mirrored(one, one) : one))
+  if (isPlaced) return [...els.map(fromTheRight), ...footer]
+  if (!frame || bare) return all.map(element => mirrored(element, page))
+  return [
+    ...els.map(element => (element.name === 'Title' || element.tpl ? element : mirrored(element, contentFrame))),
+    ...footer,
+  ]
+}
+
+/** The layout for a slide of a deck without a template. */
+function ownLayoutOf({ layout }: SlideSpec, els: SlideElement[]): { part: OwnLayoutType; places: TextPlace[] } {
+  const contents = els.filter(({ name = '' }) => ['Content', 'Column', 'Notes'].includes(name)).length
+  const pages: Partial<Record<SlideSpec['layout'], OwnLayoutType>> = {
+    title: 'title',
+    end: 'title',
+    section: 'secHead',
+  }
+  const part = pages[layout] ?? (['titleOnly', 'obj', 'twoObj'] as const)[contents] ?? 'titleOnly'
+  return { part, places: ownLayouts[part].places }
+}
+
+function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {
+  try {
+    return layoutSlide(slide, context)
+  } catch (error) {
+    context.warn(`could not be laid out (${messageOf(error)})`)
+    return { els: [] }
+  }
+}
+
+/** Short words in tight boxes, which another computer's wider font must not break. */
+const nowrapNames = new Set([
+  'Time',
+  'Venue',
+  'Value',
+  'Tag',
+  'Number',
+  'Slide Number',
+  'Footer',
+  'Watermark',
+  'Goal Label',
+  'Label',
+])
+
+/** A text that needs several lines keeps them: on one it would run into its neighbours. */
+function keptOnOneLine(element: SlideElement): SlideElement {
+  if (element.t !== 'text' || element.paras.length !== 1 || !nowrapNames.has(element.name ?? '')) return element
+  return element.h < 1.9 * element.line ? { ...element, nowrap: true } : element
+}
