@@ -1,0 +1,28 @@
+import type { PlaceLook, TemplateFrame } from '../../../../shared/slides/template'
+import { colorsOn } from '../../look/colors-on'
+import type { DrawGround } from '../../look/ground'
+import type { TemplateLayout } from '../layouts'
+import { paletteOf } from '../palette'
+
+/** What lies beneath a design, with the colours that can be read where its content stands. */
+export async function frameOf(
+  layout: TemplateLayout,
+  { under, copy }: Pick<TemplateFrame, 'under' | 'copy'>,
+  places: PlaceLook[],
+  draw: DrawGround,
+): Promise<TemplateFrame> {
+  const { part, name } = layout
+  const ground = await draw(under)
+  const room = places.find(({ kind }) => kind === 'room')
+  const content = room ?? places.find(({ kind }) => kind !== 'title') ?? places[0]
+  // A line under the title has a colour of its own, which is not for what stands in the free room.
+  const own = room ? { ...layout, body: layout.masterBody } : layout
+  return {
+    part,
+    name,
+    role: 'content',
+    under,
+    copy,
+    colors: colorsOn(ground, content?.outer ?? ground.page, paletteOf(own)),
+  }
+}

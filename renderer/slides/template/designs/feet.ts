@@ -1,0 +1,46 @@
+import type { DesignFrame, FrameBox, PlaceLook, TemplateFrame, TemplateParts } from '../../../../shared/slides/template'
+import { areaOf, overlapOf } from '../../layouts/pieces/geometry'
+import { forLargeWords } from '../../look/colors-on'
+import type { Ground } from '../../look/ground'
+import type { TemplateLayout } from '../layouts'
+import { standingFooter } from '../old-slides/old-words'
+
+/** Who typed the old slides forgot the footer on some, or its number. */
+export function missingFeet(
+  { places, number }: Pick<DesignFrame, 'places' | 'number'>,
+  { foot, num, date, looks = {} }: Partial<TemplateFrame> = {},
+  ground: Ground,
+): DesignFrame['usualFeet'] {
+  const free = (place: FrameBox | undefined, look: PlaceLook | undefined) => {
+    const [{ size = place?.size, color = place?.color } = {}] = look?.levels ?? []
+    const box = place && { ...place, size, color }
+    const isPlain = !!box && !box.turn && !box.isFilled && ground.evenness(box) > 0.995
+    const isSeen = isPlain && ground.readable(box.color ?? '#000000', box, 2) > 0.9
+    return isSeen && places.every(place => areaOf(overlapOf(place.box, box)) < 0.3 * areaOf(box)) ? box : undefined
+  }
+  return {
+    foot: free(foot, looks.footer),
+    num: number ? undefined : free(num, looks.number),
+    date: free(date, looks.date),
+  }
+}
+
+/** Where only the layout that everybody uses has a place for it, the others were forgotten. */
+export function usualNumber(
+  { part, num }: Partial<TemplateFrame> = {},
+  layouts: TemplateLayout[],
+  media: TemplateParts['media'],
+  ground: Ground,
+): PlaceLook | undefined {
+  const isForgotten = layouts.filter(layout => layout.num).length < layouts.length / 2
+  const usual = isForgotten && !num?.isUnused ? layouts.find(layout => layout.part === part) : undefined
+  const look = usual?.looksWith(media).number
+  const isSeen = !!look && ground.readable(look.levels[0]?.color ?? '', look.box, forLargeWords) > 0.5
+  return isSeen ? { ...look, isLoose: true } : undefined
+}
+
+/** None where the words are those of a talk that was given. */
+export function standingWords(sample: string): string {
+  const words = sample.replace(/\s+/g, ' ').trim()
+  return /^(©|\(c\))/i.test(words) ? sample : (standingFooter(words) ?? '')
+}

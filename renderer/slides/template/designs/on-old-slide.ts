@@ -1,0 +1,63 @@
+import { colorDistance } from '../../../../shared/slides/colors'
+import type {
+  DesignFrame,
+  NamedDesign,
+  PlaceLook,
+  TemplateFrame,
+  TemplateParts,
+} from '../../../../shared/slides/template'
+import type { DrawGround } from '../../look/ground'
+import type { TemplateLayout } from '../layouts'
+import { flag, rootOf } from '../nodes'
+import { paletteOf } from '../palette'
+import type { Placeholder } from '../placeholders'
+import type { Corrections } from './correct-place'
+import { frameOf } from './design-frame'
+import { missingFeet } from './feet'
+import { fadedUnder, inkedToBeRead } from './inks'
+import { cutsToGround } from './kept-to-ground'
+import { shiftToUsual } from './like-usual-page'
+import { readSlideDesign } from './read-slide-design'
+import { corrections } from './set-straight'
+
+/** Drawn on one of the template's slides, with lines that end where longer words would run off what is behind them. */
+export async function onOldSlide(
+  design: NamedDesign,
+  layout: TemplateLayout,
+  parts: TemplateParts,
+  above: Placeholder[][],
+  content: TemplateFrame | undefined,
+  draw: DrawGround,
+): Promise<DesignFrame | undefined> {
+  const readWith = (changes?: Corrections) => readSlideDesign(design, layout, parts, above, changes)
+  const asDrawn = readWith()
+  if (!asDrawn) return undefined
+  const ground = await draw(asDrawn.behind)
+  const isOuter = [parts.slides[0], parts.slides.at(-1)].some(one => one?.part === design.slide)
+  const shift = content && !isOuter ? shiftToUsual(asDrawn.places, asDrawn.behind, content, ground) : undefined
+  const straight = corrections(design, asDrawn, shift, ground)
+  const drawn = straight.size > 0 ? readWith(straight) : asDrawn
+  const cuts = [...(drawn ? cutsToGround(design, drawn.places, ground) : [])]
+  const withCuts = cuts.map(([order, cut]) => [order, { ...straight.get(order), cut }] as const)
+  const slide = cuts.length > 0 ? readWith(new Map([...straight, ...withCuts])) : drawn
+  if (!slide) return undefined
+  const isInCapitals = !isOuter && !!content?.title?.caps
+  const places = slide.places.map(one => {
+    const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
+    return fadedUnder(inkedToBeRead(look, ground, paletteOf(layout)), ground, slide.behind)
+  })
+  const old = parts.slides.find(({ part }) => part === design.slide)
+  const showsLayout = flag(rootOf(old?.xml ?? ''), 'showMasterSp') !== false
+  const num = showsLayout && layout.num?.isFilled ? layout.num : undefined
+  const frame = { ...(await frameOf(layout, slide, places, draw)), num }
+  // On another ground, it is a page of its own kind.
+  const isUsual = colorDistance(frame.colors?.background ?? '', content?.colors?.background ?? '') < 60
+  const missing = isOuter || !isUsual ? undefined : missingFeet(slide, content, ground)
+  const line = showsLayout ? layout.line : undefined
+  return { ...slide, places, usualFeet: line ? { foot: line } : missing, frame }
+}
+
+/** Where people type their titles so, nothing but the old words says it. */
+function inCapitals(look: PlaceLook): PlaceLook {
+  return { ...look, levels: look.levels.map(level => ({ ...level, caps: level.caps || true })) }
+}
