@@ -112,7 +112,7 @@ export function numberOf(element: XmlElement | undefined): number | undefined {
 
 /** A switch counts as on when it is there and doesn't say otherwise. */
 export function isOn(element: XmlElement | undefined): boolean | undefined {
-  return element && !['0', 'false', 'none'].includes(valueIn(element) ?? '')
+  return element && !['0', 'false', 'off', 'none'].includes(valueIn(element) ?? '')
 }
 
 function defined<Whole extends object>(record: Whole): Whole {

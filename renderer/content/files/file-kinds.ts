@@ -1,4 +1,4 @@
-import { fileExt } from '../../../shared/basics/file-types'
+import { fileExt, textExtensions } from '../../../shared/basics/file-types'
 import type { Attachment } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 
@@ -11,7 +11,8 @@ export function fileKindLabel({ kind, name }: Pick<Attachment, 'kind' | 'name'>)
   if (kind === 'audio') return translate('音频 · {0}', capitals)
   const label = kindOf(extension)?.label
   if (label) return translate(label)
-  return name.includes('.') ? capitals : translate('文件')
+  const isEnding = name.includes('.') || textExtensions.has(extension) // or a name such as "Makefile"
+  return (isEnding && capitals) || translate('文件')
 }
 
 /** The colour of a file's icon. */
