@@ -104,6 +104,8 @@ test('pieces that a relay sends empty are nothing, in words as in arguments', as
   ])
   expect([error, result.content, result.blocks?.[0]?.text]).toEqual([null, 'Hi', 'Hi'])
   expect(result.toolCalls).toMatchObject([{ arguments: '{"a":1}' }])
+  const untyped = Response.json({ content: [{ type: 'text', text: 'Hi' }] })
+  expect((await ask('', { fetch: async () => untyped })).result.content).toBe('Hi')
 })
 
 test('an answer that ends without a word was cut off', async () => {

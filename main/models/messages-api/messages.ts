@@ -38,7 +38,7 @@ export async function readMessage(response: Response, call: AnsweredCall, sent: 
     if (response.headers.get('content-type')?.includes('application/json')) {
       const text = await response.text()
       keepRaw(call.result, text)
-      answer.read(parseAnswer(text))
+      answer.read({ type: 'message', ...fieldsOf(parseAnswer(text)) }) // relays leave out the type
     } else {
       for await (const lines of linesOf(response, call.result)) {
         for (const line of lines) {
