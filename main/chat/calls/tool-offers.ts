@@ -30,13 +30,17 @@ async function offerOf(turn: RunningTurn, family: ToolFamily): Promise<ToolOffer
   }
 }
 
+/** False in a round in which the model has to answer. */
+export function mayWork({ answerNow, step, limits }: RunningTurn): boolean {
+  return !answerNow && step < limits.steps
+}
+
 /** The tools that the model may call in the coming round. In the last one an agent of a workflow still has its answer. */
 export function offeredTools(turn: RunningTurn): ToolDeclaration[] {
   if (!turn.toolsOn) return []
-  const mayWork = !turn.answerNow && turn.step < turn.limits.steps
   return turn.tools.filter(tool => {
     const name = toolName(tool)
-    return (mayWork || name === 'structured_output') && mayUse(turn, name)
+    return (mayWork(turn) || name === 'structured_output') && mayUse(turn, name)
   })
 }
 

@@ -83,6 +83,8 @@ test('a model that keeps repeating itself loses its tools', async () => {
   expect(noticesIn(events)).toHaveLength(1)
   expect(offeredIn(chat)).toEqual([true, true, true, true, true, false])
   expect(textIn(events)).toBe('I stop.')
+  await chat.ask(rounds(9, () => '#call look {}'))
+  expect(chat.service.requests).toHaveLength(12) // it calls on, and is not asked again
 })
 
 test('a task asks before it costs more than allowed, and goes on as the user says', async () => {

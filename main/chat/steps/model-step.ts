@@ -1,7 +1,8 @@
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import { ownNote } from '../../../shared/model-texts/own-notes'
+import { toolName } from '../../../shared/tools/tool-declaration'
 import { type ModelCall, type ModelClient, newStepResult } from '../../models'
-import { offeredTools } from '../calls/tool-offers'
+import { mayWork, offeredTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep } from '../state/turn-course'
@@ -66,6 +67,13 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
   } finally {
     watchdog?.stop()
   }
+  if (!mayWork(turn)) leaveOutLateCalls(step)
+}
+
+/** Some models go on calling tools that were taken from them. They would never come to an answer. */
+function leaveOutLateCalls({ tools, result }: ModelStep): void {
+  const offered = tools.map(toolName)
+  result.toolCalls = result.toolCalls.filter(({ name }) => offered.includes(name))
 }
 
 /** Null when the model doesn't run in Ollama. */
