@@ -63,6 +63,7 @@ export async function recover(turn: RunningTurn, step: ModelStep, error: unknown
   if (step.result.emitted && !turn.signal.aborted) recordStepUsage(turn, step)
   for (const wayOut of waysOut) {
     const move = await wayOut(turn, step, error)
+    if (move === 'again' && step.shown) turn.emit({ type: 'retract', text: step.shown }) // the answer begins anew
     if (move) return move
   }
   return giveUp(turn, step, error)
