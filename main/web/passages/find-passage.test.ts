@@ -13,6 +13,7 @@ were first lit in 1842.
 
 The keeper's “log” names
 212 ships in one winter.`
+const missing = { found: false, passage: '' }
 const page = { url: 'https://a.test/', title: 'Lamps' }
 
 test.each<[string, string, string, object]>([
@@ -34,8 +35,9 @@ test.each<[string, string, string, object]>([
     '',
     { passage: "The keeper's “log” names 212 ships in one winter.", page: 2 },
   ],
-  ['nothing shared, nothing found', 'Trafalgar drowned its admirals', '', { found: false, passage: '' }],
-  ['small words say nothing', 'that is what they do', '', { found: false, passage: '' }],
+  ['nothing shared, nothing found', 'Trafalgar drowned its admirals', '', missing],
+  ['a quote that the page never said is not found in what it says of the subject', '', '灯塔由木头建成', missing],
+  ['small words say nothing', 'that is what they do', '', missing],
 ])('%s', async (_, claim, quote, match) => {
   expect(await findPassage({ ...page, text: pdf, pdf: 2 }, claim, quote)).toEqual({
     ...page,

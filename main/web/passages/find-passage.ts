@@ -17,6 +17,8 @@ const stopWords = new Set(
 
 /** Less than this share of the words' weight is chance. */
 const leastShare = 0.22
+/** Any page on the same subject shares some words with a quote. A passage that was quoted has at least so many of them. */
+const leastQuoted = 0.6
 
 /** The passage of a page that backs a claim best: the one with the quoted words, else the one that shares most with it. */
 export async function findPassage(page: WebPage, claim: string, quote: string): Promise<PassageMatch> {
@@ -37,12 +39,15 @@ function withQuote(index: PassageIndex, quote: string): Passage | undefined {
 }
 
 function mostAlike({ passages, places }: PassageIndex, claim: string, quote: string): Passage | undefined {
-  const quoted = new Set(passageTokens(quote))
+  const quoted = new Set(passageTokens(quote).filter(term => !stopWords.has(term)))
   const scores = new Float64Array(passages.length)
+  /** How many terms of the quote each passage holds. */
+  const held = new Uint16Array(passages.length)
   let total = 0
   for (const term of new Set([...quoted, ...passageTokens(claim)])) {
     const found = stopWords.has(term) ? undefined : places.get(term)
     if (!found) continue
+    if (quoted.has(term)) for (const i of found) held[i] = (held[i] ?? 0) + 1
     const rarity = Math.log((passages.length + 1) / (found.length + 0.5))
     const weight = rarity * (quoted.has(term) ? 1.5 : 1) * (/\d/.test(term) ? 1.6 : 1)
     total += weight
@@ -50,6 +55,7 @@ function mostAlike({ passages, places }: PassageIndex, claim: string, quote: str
   }
   let best: { passage: Passage; score: number } | undefined
   for (const [i, passage] of passages.entries()) {
+    if ((held[i] ?? 0) < quoted.size * leastQuoted) continue
     const score = (scores[i] ?? 0) / (1 + 0.35 * Math.log(1 + passage.text.length / 600))
     if (score > (best?.score ?? 0)) best = { passage, score }
   }
