@@ -6,7 +6,7 @@ import type { MediaTask, Progress, Workshop } from '../services'
 const reportEveryMs = 250
 const lookForRoomEveryMs = 10_000
 
-/** `tell` hears what is new: at once when the stage changes, else a few times a second. */
+/** `tell` hears what is new: at once when the stage changes or all is there, else a few times a second. */
 export function startMaking(
   workshop: Workshop,
   signal: AbortSignal,
@@ -25,7 +25,8 @@ export function startMaking(
     }),
     progress(report) {
       const isSame = report.label === last?.label && report.pct === last.pct
-      if (report.stage === last?.stage && (isSame || Date.now() - toldAt < reportEveryMs)) return
+      const isEarly = report.pct !== 100 && Date.now() - toldAt < reportEveryMs
+      if (report.stage === last?.stage && (isSame || isEarly)) return
       last = report
       toldAt = Date.now()
       tell(report)
