@@ -31,6 +31,8 @@ export interface ModelStep {
   startedAt: number
   /** What the user has seen of the answer. Thinking that was taken for it at first has gone again. */
   shown: string
+  /** Calls that are being written: their cards are there already. */
+  cards: Set<string>
 }
 
 /** What comes after a round: the same one again, the next one, or the end. */

@@ -1,5 +1,6 @@
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import { ownNote } from '../../../shared/model-texts/own-notes'
+import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { type ModelCall, type ModelClient, newStepResult } from '../../models'
 import { mayWork, offeredTools } from '../calls/tool-offers'
@@ -30,6 +31,7 @@ export function openStep(turn: RunningTurn): ModelStep {
     result: newStepResult(),
     startedAt: Date.now(),
     shown: '',
+    cards: new Set(),
   }
 }
 
@@ -76,6 +78,13 @@ function leaveOutLateCalls({ tools, result }: ModelStep): void {
   result.toolCalls = result.toolCalls.filter(({ name }) => offered.includes(name))
 }
 
+/** The model is asked once more for the same answer: the user has seen a part of it, which won't go on. */
+export function takeBackAnswer(turn: RunningTurn, { shown, cards }: ModelStep): void {
+  if (shown) turn.emit({ type: 'retract', text: shown })
+  const meta = { kind: 'other', error: translate('已停止') }
+  for (const id of cards) turn.emit({ type: 'tool_end', id, ok: false, meta })
+}
+
 /** Null when the model doesn't run in Ollama. */
 function ollamaClient(turn: RunningTurn): ModelClient | null {
   const { engine, ollamaOrigin: origin, ollamaContext: context = 8192, request, settings } = turn
@@ -87,7 +96,11 @@ function ollamaClient(turn: RunningTurn): ModelClient | null {
 
 /** Passes the answer on. After an answer that was sent back, the next words begin a new paragraph. */
 function showAnswer(turn: RunningTurn, step: ModelStep, event: TurnEvent): void {
-  if (event.type === 'tool_start') turn.separateNext = false
+  if (event.type === 'tool_start') {
+    turn.separateNext = false
+    step.cards.add(event.id)
+  }
+  if (event.type === 'tool_end') step.cards.delete(event.id) // the service has run it itself
   if (event.type === 'retro_reasoning') step.shown = ''
   if (event.type === 'text') {
     if (turn.separateNext) {

@@ -52,6 +52,7 @@ import { leaveOutFiles } from '../media/refused-files'
 import { keepFailedTask } from '../state/resume'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep, Move } from '../state/turn-course'
+import { takeBackAnswer } from './model-step'
 import { recordStepUsage } from './step-usage'
 
 /**
@@ -63,7 +64,7 @@ export async function recover(turn: RunningTurn, step: ModelStep, error: unknown
   if (step.result.emitted && !turn.signal.aborted) recordStepUsage(turn, step)
   for (const wayOut of waysOut) {
     const move = await wayOut(turn, step, error)
-    if (move === 'again' && step.shown) turn.emit({ type: 'retract', text: step.shown }) // the answer begins anew
+    if (move === 'again') takeBackAnswer(turn, step)
     if (move) return move
   }
   return giveUp(turn, step, error)
