@@ -5,6 +5,7 @@ import { citationNumber, markdownBlocks, markdownRenderer } from '../../content/
 import { useLoaded } from '../../content/use-loaded'
 import { CheckIcon, WarningIcon } from '../../kit/icons'
 import { lookupPassage } from './passages'
+import { normalizeCiteUrl, sourcesOfChat } from './sources'
 import './CitationCheck.css'
 
 /** A source cited with the words that are said to stand there. */
@@ -18,7 +19,9 @@ interface CheckResult {
   answered: number
   missing: QuotedLink[]
   /** Quotes of pages that only the search has seen. */
-  unread: number
+  fromSearch: number
+  /** Quotes of pages that this chat has neither found nor read: their addresses may be invented. */
+  unchecked: number
 }
 
 /** Looks up every quote of a finished research in the pages that were read, and marks those that are not there. */
@@ -28,7 +31,7 @@ export const CitationCheck = memo(function CitationCheck({ msgId, text }: { msgI
   useEffect(() => (result ? markMissing(msgId, result.missing) : undefined), [msgId, result])
 
   if (!result || result.answered === 0) return null
-  const { answered, missing, unread } = result
+  const { answered, missing, fromSearch, unchecked } = result
   return (
     <p className="cite-check">
       {missing.length > 0 ? <WarningIcon className="warning" /> : <CheckIcon />}
@@ -36,7 +39,8 @@ export const CitationCheck = memo(function CitationCheck({ msgId, text }: { msgI
         {missing.length > 0
           ? translate('引用核对：{0} 处引文里有 {1} 处在读过的原文里没有找到（已标出）', answered, missing.length)
           : translate('引用核对：{0} 处引文都在读过的原文里找到了', answered)}
-        {unread > 0 && translate('，另有 {0} 处引自搜索结果', unread)}
+        {fromSearch > 0 && translate('，另有 {0} 处引自搜索结果', fromSearch)}
+        {unchecked > 0 && translate('，另有 {0} 处没能核对', unchecked)}
       </span>
     </p>
   )
@@ -54,10 +58,14 @@ function quotedLinks(text: string): QuotedLink[] {
 
 async function checkQuotes(links: QuotedLink[]): Promise<CheckResult> {
   const matches = await Promise.all(links.map(({ url, quote }) => lookupPassage(url, '', quote)))
+  const unread = links.filter((_, i) => !matches[i])
+  const known = sourcesOfChat()
+  const fromSearch = unread.filter(({ url }) => known.has(normalizeCiteUrl(url))).length
   return {
-    answered: matches.filter(Boolean).length,
+    answered: links.length - unread.length,
     missing: links.filter((_, i) => matches[i]?.found === false),
-    unread: matches.filter(match => !match).length,
+    fromSearch,
+    unchecked: unread.length - fromSearch,
   }
 }
 

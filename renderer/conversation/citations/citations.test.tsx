@@ -4,6 +4,7 @@ import type { PassageMatch } from '../../../shared/channels/web'
 import type { MessagePart } from '../../../shared/chat/conversation'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { markdownBlocks, markdownHtml } from '../../content/markdown/renderer'
+import { call, showCall } from '../card.fixture'
 import { CitationCard } from './CitationCard'
 import { CitationCheck } from './CitationCheck'
 import { lookupPassage, passageExcerpt } from './passages'
@@ -58,9 +59,11 @@ test('a page is asked once for a passage, and again as long as it was not read',
 })
 
 test('a research says how many of its quotes are in the pages, and marks the others, also when they are drawn anew', async () => {
-  fakeBridge({ passage: (url: string) => (url.includes('unread') ? null : match(url, !url.includes('missing'))) })
-  const links = ['https://found', 'https://missing', 'https://unread']
-  const text = `${links.map((url, i) => `[[${i + 1}]](${url} "a\\_b \\"c\\"")`).join(' ')} [4](https://x "  ") [5](ftp://x "y")`
+  fakeBridge({ passage: (url: string) => (/unread|invented/.test(url) ? null : match(url, !url.includes('missing'))) })
+  const results = [{ url: 'https://unread/', title: '', snippet: '' }]
+  showCall(call('web_search', {}, { meta: { kind: 'search', results } }))
+  const links = ['https://found', 'https://missing', 'https://unread', 'https://invented']
+  const text = `${links.map((url, i) => `[[${i + 1}]](${url} "a\\_b \\"c\\"")`).join(' ')} [5](https://x "  ") [6](ftp://x "y")`
   const badges = markdownHtml(markdownBlocks(text).tokens)
   document.body.innerHTML =
     '<div class="msg-assistant" data-msg="m"><div class="msg-body"><p class="md"></p></div></div>'
@@ -68,7 +71,9 @@ test('a research says how many of its quotes are in the pages, and marks the oth
   view.innerHTML = badges
   render(<CitationCheck msgId="m" text={text} />)
   await waitFor(() =>
-    expect(document.querySelector('.cite-check')?.textContent).toMatch(/^引用核对：2 .* 1 .*另有 1 处/),
+    expect(document.querySelector('.cite-check')?.textContent).toMatch(
+      /^引用核对：2 .* 1 .*另有 1 处引自搜索结果，另有 1 处没能核对$/,
+    ),
   )
   const marked = () => [...document.querySelectorAll('.miss')].map(badge => badge.getAttribute('href'))
   await waitFor(() => expect(marked()).toEqual(['https://missing']))

@@ -1,6 +1,6 @@
 import { activeVariant, type MessagePart, toolMeta } from '../../../shared/chat/conversation'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
-import { getStoreState } from '../../state'
+import { currentConversation, getStoreState } from '../../state'
 
 /** What the calls of an answer tell of a web page. */
 export interface CitedSource {
@@ -35,6 +35,12 @@ export function collectSources(parts: MessagePart[], sources = new Map<string, C
     sources.set(key, { ...known, title: page.title || known?.title || '', read: true })
   }
   return sources
+}
+
+/** All pages that the open chat has found or read so far. */
+export function sourcesOfChat(): Map<string, CitedSource> {
+  const answers = currentConversation(getStoreState())?.messages.filter(message => message.role === 'assistant') ?? []
+  return collectSources(answers.flatMap(answer => activeVariant(answer)?.parts ?? []))
 }
 
 /** The answer in which an element stands, as far as it is shown. */
