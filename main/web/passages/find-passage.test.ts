@@ -30,6 +30,12 @@ test.each<[string, string, string, object]>([
     { passage: '灯塔由花岗岩建成，高 45 米。', mark: [2, 8], page: 2 },
   ],
   [
+    'signs of another form are the same words',
+    '',
+    'the keeper’s "log" names',
+    { passage: "The keeper's “log” names 212 ships in one winter.", mark: [0, 24], page: 2 },
+  ],
+  [
     'a claim is backed by what shares its rare words',
     'In one winter the keeper saw 212 vessels',
     '',

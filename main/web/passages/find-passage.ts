@@ -2,7 +2,7 @@ import type { PassageMatch } from '../../../shared/channels/web'
 import type { WebPage } from '../../../shared/workspace'
 import { pageMarkers } from '../reading/page-markers'
 import { type PassageIndex, passageIndexOf, plainWords } from './passage-index'
-import { passageTokens } from './passage-tokens'
+import { keyboardSigns, passageTokens } from './passage-tokens'
 import type { Passage } from './split-passages'
 
 const leadingMarks = /^["“'‘「『]+/
@@ -64,6 +64,9 @@ function mostAlike({ passages, places }: PassageIndex, claim: string, quote: str
 
 function markIn(passage: string, quote: string): [start: number, end: number] | undefined {
   const words = quote.trim().replace(leadingMarks, '').replace(trailingMarksAndStops, '')
-  const start = words.length < 6 ? -1 : passage.toLowerCase().indexOf(words.toLowerCase())
+  const start = words.length < 6 ? -1 : inPlace(passage).indexOf(inPlace(words))
   return start < 0 ? undefined : [start, start + words.length]
 }
+
+/** As plain as it gets while every sign keeps its place. */
+const inPlace = (text: string) => keyboardSigns(text).replace(/\s/g, ' ').toLowerCase()

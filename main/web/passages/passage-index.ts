@@ -1,7 +1,7 @@
 import { setImmediate as pause } from 'node:timers/promises'
 import { oneLine } from '../../../shared/basics/values'
 import type { WebPage } from '../../../shared/workspace'
-import { passageTokens } from './passage-tokens'
+import { keyboardSigns, passageTokens } from './passage-tokens'
 import { type Passage, splitPassages } from './split-passages'
 
 /** A page as quotes are looked for in it. */
@@ -66,7 +66,7 @@ function joinLines(text: string): string {
   return text.replace(/(\S)\n(?=\S)/gu, (_, before) => (eastAsian.test(before) ? before : `${before} `))
 }
 
-/** Without what copies of a text differ in: letter case and white space. */
+/** Without what copies of a text differ in: letter case, white space and the forms of some signs. */
 export function plainWords(text: string): string {
-  return oneLine(text).toLowerCase()
+  return keyboardSigns(oneLine(text)).toLowerCase()
 }
