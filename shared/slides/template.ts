@@ -269,9 +269,19 @@ export interface TitleCount {
   mark?: PlaceLook
 }
 
+/** The apostrophes and quotation marks on a company's own slides. */
+export interface HouseMarks {
+  lang: string
+  /** What opens a quotation and what closes it, if they have any. */
+  pair?: string
+  /** They are as typed, and not curled. */
+  isStraight?: boolean
+}
+
 /** The designs found in a template: one for each role that a slide can have. */
 export interface TemplateFrames {
   habits?: SlideHabits
+  quotes?: HouseMarks
   count?: TitleCount
   fonts: { head: TemplateFaces; body: TemplateFaces }
   /** Of points and of sub-points. */
@@ -428,6 +438,8 @@ export interface FrameBox extends Box {
   color?: string
   bold?: boolean
   italic?: boolean
+  /** Of the title of a cover: the one that its people gave it there. */
+  typeface?: string
   /** From one line to the next: a share of the usual distance. */
   pitch?: number
   caps?: Capitals
@@ -448,8 +460,8 @@ export interface FrameBox extends Box {
   isMadeUp?: boolean
   /** Of a footer: before its words stands the title of the talk. */
   isAfterTitle?: boolean
-  /** Of a footer: it begins with the page number, in a look of its own, and this gap. */
-  counted?: { gap: string; bold?: boolean; color?: string }
+  /** Of a footer: it begins with the page number, in a look of its own, and this gap, or ends with them. */
+  counted?: { gap: string; isLast?: boolean; bold?: boolean; color?: string }
   /**
    * Of a page number: what the template writes before and after it, such as dashes or a 0 before a single digit. Of a
    * footer: the same, where it ends with the number.

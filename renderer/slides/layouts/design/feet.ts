@@ -1,6 +1,8 @@
 import type { DeckSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { DesignFrame, FrameBox, PlaceLook } from '../../../../shared/slides/template'
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
 import { limited } from '../pieces/geometry'
 import { type Layer, layers } from '../pieces/shapes'
@@ -29,7 +31,10 @@ export function designFeet(
 /** Some layouts write it themselves, on every slide. */
 function numberOfLayout(number: number, { frame, theme }: LayoutContext): Layer {
   const runs = [{ text: String(number), isPageNumber: true }]
-  return frame?.num?.isFilled && placeholderText('Slide Number', [{ runs }], frame.num, theme.text, Infinity)
+  return (
+    frame?.num?.isFilled &&
+    placeholderText('Slide Number', [{ runs }], frame.num, { ...theme, muted: theme.text }, Infinity)
+  )
 }
 
 export function wordsAtFoot(name: string, text: string, look: PlaceLook, context: LayoutContext): Layer {
@@ -55,11 +60,12 @@ export function numberAtFoot(number: number, look: PlaceLook, context: LayoutCon
   return [plateOf(look), { ...counted, name: 'Slide Number', paras }]
 }
 
-/** The alignment of `words` and `color` hold where the template's box names none. */
-export function placeholderText(name: string, words: TextPara[], box: FrameBox, color: string, most: number) {
-  const { w, h, bold, anchor: valign = 'middle' } = box
-  const style = { ...spaced(limited(box.size ?? 10, 10, most), 1.3), bold, valign, nowrap: true, turn: box.turn }
+/** The alignment of `words` and the theme's colours and typeface hold where the template's box names none. */
+export function placeholderText(name: string, words: TextPara[], box: FrameBox, theme: DeckTheme, most: number) {
+  const { w, h, bold, face: { latin } = {}, anchor: valign = 'middle' } = box
+  const face = latin && latin !== theme.body.latin ? withFaces(theme.body, { latin }) : undefined
+  const style = { ...spaced(limited(box.size ?? 10, 10, most), 1.3), face, bold, valign, nowrap: true, turn: box.turn }
   const paras = words.map(para => ({ ...para, align: box.align ?? para.align }))
-  const text = textAt(name, { ...style, paras, w, h }, box.x, box.y, box.color ?? color)
+  const text = textAt(name, { ...style, paras, w, h }, box.x, box.y, box.color ?? theme.muted)
   return text && box.isFilled ? { ...text, tpl: true } : text && [box.plate, text]
 }

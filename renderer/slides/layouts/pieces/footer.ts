@@ -1,6 +1,7 @@
 import { ellipsize } from '../../../../shared/basics/values'
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
+import { isPerson } from '../../../../shared/slides/names'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, FrameBox, PlaceLook } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
@@ -8,22 +9,22 @@ import { numberAtFoot, placeholderText, wordsAtFoot } from '../design/feet'
 import { dateIn, dateLike, dayLike } from '../values/dates'
 import { limited } from './geometry'
 import { type Layer, layers, rect } from './shapes'
-import { plain, textAt } from './text'
+import { given, plain, textAt } from './text'
 
 /** Footers as large as the text were never looked at. */
 const mostAtFoot = 14
 
-/** `given`: what the deck wants there instead of its title, or of what its template has. */
+/** `footer`: what the deck wants there instead of its title, or of what its template has. */
 export function footerElements(
-  { footer: given, title, slides }: Pick<DeckSpec, 'footer' | 'title' | 'slides'>,
+  { footer: own, title, slides }: Pick<DeckSpec, 'footer' | 'title' | 'slides'>,
   number: number,
   context: LayoutContext,
 ): SlideElement[] {
   const { theme, page, frame } = context
   const { x, w } = context.contentFrame
   // What the template has there, its designer has seen in full.
-  const standing = given === undefined ? standingWords(title, context) : undefined
-  const said = given ?? (frame?.foot?.around && eventOf(slides)) ?? title
+  const standing = own === undefined ? standingWords(title, context) : undefined
+  const said = own ?? (frame?.foot?.around && eventOf(slides)) ?? title
   const text = plain(standing ?? ellipsize(said.trim(), 60), frame && 'l')
   const [before = '', after = ''] = frame?.num?.around ?? []
   const around = (text: string) => (text && !(text === '0' && number > 9) ? [{ text }] : [])
@@ -37,11 +38,10 @@ export function footerElements(
     return layers(
       footer && !frame.foot?.counted && !frame.foot?.around && sizeIn(footer) <= mostAtFoot
         ? wordsAtFoot('Footer', runsText(text[0]?.runs ?? []), footer, context)
-        : frame.foot &&
-            placeholderText('Footer', withNumber(text, number, frame.foot), frame.foot, theme.muted, mostAtFoot),
+        : frame.foot && placeholderText('Footer', withNumber(text, number, frame.foot), frame.foot, theme, mostAtFoot),
       counted && sizeIn(counted) <= most
         ? numberAtFoot(number, counted, context)
-        : frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme.muted, most),
+        : frame.num && placeholderText('Slide Number', pageNumber, frame.num, theme, most),
       frame.role !== 'cover' && dayElement(slides, context),
     )
   }
@@ -55,8 +55,15 @@ export function footerElements(
 
 /** Where the old deck named its meeting at the foot, the new one names its own, if its cover does. */
 function eventOf(slides: SlideSpec[]): string | undefined {
-  const [{ venue, date = dayOf(slides) } = {}] = slides.filter(slide => slide.layout === 'title')
-  return venue && [venue, date].filter(Boolean).join(', ')
+  const [cover] = slides
+  if (cover?.layout === 'title' && cover.venue) return given(cover.venue, cover.date ?? dayOf(slides)).join(', ')
+  // On a cover in the company's own design, its lines are only words.
+  const texts = (cover?.layout === 'design' && cover.places) || []
+  const lines = texts.flatMap(one => ('text' in one && one.text?.split('\n')) || [])
+  const at = lines.findIndex(line => /(?<!\d)20\d\d(?!\d)/.test(line))
+  const [before = '', dated = ''] = [lines[at - 1], lines[at]]
+  if (/\p{L}{3}.*\P{L}\p{L}{3}/u.test(dated)) return dated
+  return dated && before && !isPerson(before) ? given(before, dated).join(', ') : undefined
 }
 
 function withNumber(words: TextPara[], number: number, { counted, around }: FrameBox): TextPara[] {
@@ -66,9 +73,10 @@ function withNumber(words: TextPara[], number: number, { counted, around }: Fram
     return [{ runs: [...runs, { text: before }, { text: String(number), isPageNumber: true }, { text: after }] }]
   }
   if (!counted) return words
-  const { gap, ...look } = counted
+  const { gap, isLast, ...look } = counted
   const between = runs.length > 0 ? [{ text: gap }] : []
-  return [{ runs: [{ ...look, text: String(number), isPageNumber: true }, ...between, ...runs] }]
+  const own = { ...look, text: String(number), isPageNumber: true }
+  return [{ runs: isLast ? [...runs, ...between, own] : [own, ...between, ...runs] }]
 }
 
 /** On an old slide that lacks them. */
@@ -117,5 +125,5 @@ export function dateElement(date: string | undefined, context: LayoutContext): L
   const text = [alike ?? '', day].find(text => text && isFit(text))
   const look = frame.looks?.date
   if (look && text) return wordsAtFoot('Date', text, look, context)
-  return placeholderText('Date', plain(text, 'l'), box, theme.muted, mostAtFoot)
+  return placeholderText('Date', plain(text, 'l'), box, theme, mostAtFoot)
 }

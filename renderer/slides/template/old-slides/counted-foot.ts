@@ -1,11 +1,15 @@
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { ExampleSlide } from './example-slide'
 
-/** Where most slides have their number and what the talk is about in one line, typed by hand: "3   Our year". */
+/** Where most slides have their number and what the talk is about in one line, typed by hand: "3   Our year", "Our year · 3". */
 export function countedFoot(slides: ExampleSlide[]): FrameBox | undefined {
   const lines = slides.flatMap(({ pieces, layout }) =>
     pieces.flatMap(({ words: [word, ...others], whole }) => {
-      const [, number, gap = '', said] = countedLine.exec(word?.text ?? '') ?? []
+      const {
+        number,
+        gap = '',
+        said,
+      } = (numberFirst.exec(word?.text ?? '') ?? numberLast.exec(word?.text ?? ''))?.groups ?? {}
       const isAtFoot = !!word && !word.ph && word.box.y > 0.85 * layout.context.page.h
       const text = whole?.els.find(one => one.t === 'text')
       if (!number || !isAtFoot || others.length > 0 || !text) return []
@@ -13,7 +17,8 @@ export function countedFoot(slides: ExampleSlide[]): FrameBox | undefined {
       const [first, last] = [runs[0], runs.at(-1)]
       const { bold = false, color = text.color } = last ?? {}
       const counted = { gap, bold: first?.bold ?? false, color: first?.color ?? text.color }
-      return { number, said, box: { ...word.box, bold, color, counted } }
+      const isLast = !word.text.startsWith(number)
+      return { number, said, box: { ...word.box, bold, color, counted: { ...counted, ...(isLast && { isLast }) } } }
     }),
   )
   const [line] = lines
@@ -22,4 +27,5 @@ export function countedFoot(slides: ExampleSlide[]): FrameBox | undefined {
   return isCounting && alike.length >= 3 && alike.length >= slides.length / 2 ? line?.box : undefined
 }
 
-const countedLine = /^(\d{1,3})(\s*[|·•–—/-]?\s+)(\D.*)$/
+const numberFirst = /^(?<number>\d{1,3})(?<gap>\s*[|·•–—/-]?\s+)(?<said>\D.*)$/
+const numberLast = /^(?<said>.*[^\s|·•–—/-])(?<gap>\s*[|·•–—/]\s*|\s{2,})(?<number>\d{1,3})$/

@@ -346,6 +346,11 @@ describe('example slides', () => {
     const feet = { obj: [...layout.obj, placeholder('sldNum', [860, 505, 60, 20])] }
     const inLine = (await framesOf(design('m', feet), [first, ...counted])).content
     expect(inLine).toMatchObject({ foot: { counted: { gap: '   ' }, ...near({ x: 50 }) }, num: undefined })
+    const after = slides.map(({ shapes }, i) => ({
+      shapes: [...shapes.slice(0, 2), words(`Old talk 2020 · ${i + 2}`, [50, 510, 200, 20], 10)],
+    }))
+    const { foot } = (await framesOf(design('m', feet), [first, ...after])).content
+    expect(foot?.counted).toMatchObject({ gap: ' · ', isLast: true })
   })
 
   test('slanting titles, numbers that were typed and a name that had the cover for itself are kept', async () => {

@@ -51,8 +51,10 @@ export function inStyle(look: PlaceLook, { bold, italic }: TitleStyle = {}): Pla
   }
 }
 
+/** What stands at the foot of all old slides has the typeface that it has there. */
 export function allAsWritten(looks: FrameLooks, faces: SlideHabits['faces'] | undefined): FrameLooks {
-  return Object.fromEntries(Object.entries(looks).map(([place, look]) => [place, look && asWritten(look, faces)]))
+  const [title, subtitle] = [looks.title, looks.subtitle].map(look => look && asWritten(look, faces))
+  return { ...looks, ...(title && { title }), ...(subtitle && { subtitle }) }
 }
 
 const given = (faces: TemplateFaces = {}) => Object.fromEntries(Object.entries(faces).filter(([, face]) => face))

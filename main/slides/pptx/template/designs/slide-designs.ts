@@ -103,11 +103,12 @@ function isPageNumber({ words, box, isCounted }: Leaf, slide: number, read: Read
   return isCounted || (isCount(words) && read.filter(isLater).length >= 2)
 }
 
-/** "3   Our year": elsewhere, the same follows another number. */
+/** "3   Our year" and "Our year · 3": elsewhere, the same stands with another number. */
 function isCountedLine({ words, box }: Leaf, others: Leaf[][]): boolean {
-  const after = (text: string) => /^\d{1,3}(\s*[|·•–—/-]?\s+\D.*)$/.exec(text)?.[1]
-  const said = after(words)
-  const isAlike = (other: Leaf) => other.words !== words && after(other.words) === said && other.box.y === box.y
+  const around = (text: string) =>
+    /^\d{1,3}(\s*[|·•–—/-]?\s+\D.*)$/.exec(text)?.[1] ?? /^(.*\S(?:\s*[|·•–—/]\s*|\s{2,}))\d{1,3}$/.exec(text)?.[1]
+  const said = around(words)
+  const isAlike = (other: Leaf) => other.words !== words && around(other.words) === said && other.box.y === box.y
   return !!said && others.filter(leaves => leaves.some(isAlike)).length >= 2
 }
 
