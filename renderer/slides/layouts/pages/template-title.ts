@@ -2,7 +2,7 @@ import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box, Size, TextElement } from '../../../../shared/slides/elements'
 import type { FrameBox, FrameLabel } from '../../../../shared/slides/template'
 import type { LayoutContext, Placed } from '../context'
-import { fitPlaceholder, lettersOf, reserve, shrinkToFloor } from '../pieces/fit'
+import { fitPlaceholder, headingLetters, lettersOf, reserve, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, isAlongSide, limited, middleAcross, middleDown, rightOf, seenBox } from '../pieces/geometry'
 import type { TextMeasurer } from '../pieces/measurer'
 import { onPlate, plateAt } from '../pieces/plates'
@@ -116,7 +116,7 @@ function inOneRoom(words: TitleWords, { paras }: TextBlock, { box, sub, room }: 
   const from = limited(box.size ?? 40, 22, 80)
   for (const share of [1, 0.95, 0.9, 0.85, 0.8, 0.75, 0.7]) {
     const size = Math.round(share * from)
-    const look = { ...spaced(size, 1.22), font: 'head' as const, ...lettersOf(box) }
+    const look = { ...spaced(size, 1.22), ...headingLetters(box, context.theme) }
     const title = context.m.text(paras, reserve * box.w, look)
     // What is nearly one line would leave a hole where another program sets it as one.
     if (context.m.text(paras, 1.04 * box.w, look).h < title.h) continue

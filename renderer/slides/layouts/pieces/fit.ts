@@ -1,6 +1,8 @@
 import type { BulletItem } from '../../../../shared/slides/deck'
 import type { Box, Size, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template'
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
 import { columnsIn, isUpright, limited, textColumns } from './geometry'
 import type { TextMeasurer } from './measurer'
@@ -195,12 +197,19 @@ export function lettersOf({ bold = false, caps, highlight }: FrameBox): Pick<Tex
   return { bold, caps, highlight }
 }
 
+/** The letters of a title there. */
+export function headingLetters(box: FrameBox, { head }: DeckTheme): Partial<TextStyle> {
+  const { typeface } = box
+  const face = typeface && typeface !== head.latin ? withFaces(head, { latin: typeface }) : undefined
+  return { font: 'head', ...lettersOf(box), face }
+}
+
 /** A line that is just full would break in another program, or where the template's typeface is missing. */
 export const reserve = 0.94
 
 /** A heading that fills a box of the template, at that box's own size where it can. */
 export function fitPlaceholder(
-  { m }: LayoutContext,
+  { m, theme }: LayoutContext,
   paras: TextPara[],
   box: FrameBox,
   { size, min, max, lines, keepsSize }: PlaceholderOptions,
@@ -210,7 +219,7 @@ export function fitPlaceholder(
   // Many templates set the lines of a title closer, so that two go into its place.
   const pitch = limited(1.2 * (box.pitch ?? 1.02), 1.05, 1.22)
   const measure = (size: number) =>
-    m.text(paras, reserve * box.w, { ...spaced(size, pitch), font: 'head', ...lettersOf(box) })
+    m.text(paras, reserve * box.w, { ...spaced(size, pitch), ...headingLetters(box, theme) })
   // What is nearly one line would touch both ends of its box where it is set as one.
   const isSure = (block: TextBlock) =>
     block.h < 1.9 * block.line ||

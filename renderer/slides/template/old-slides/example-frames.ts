@@ -85,7 +85,8 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const own = isGeneric(slide.layout) ? (slide.places.sub ?? slide.layout.sub) : undefined
   const isBelow = !!own && own.y >= title.box.y
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y)) ?? (isBelow ? own : undefined)
-  return { ...frameOf(slide), isBare: slide.isBare, role, title: title.box, sub, mark: mark?.box, labels }
+  const heading = role === 'cover' ? { ...title.box, typeface: title.typeface } : title.box
+  return { ...frameOf(slide), isBare: slide.isBare, role, title: heading, sub, mark: mark?.box, labels }
 }
 
 /** However a section is counted, its number is short and stands for itself beside the title. */
@@ -115,11 +116,19 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
 
 /** Many people set the title of their cover on the slide, larger or in another colour than the layout's. */
 function asOnCover(title: FrameBox, { words, layout }: DesignedSlide): FrameBox {
-  const own = words.find(({ ph }) => titleTypes.includes(ph))?.box
+  const { box: own, typeface } = words.find(({ ph }) => titleTypes.includes(ph)) ?? {}
   if (!own || own.turn || title.turn) return title
   const { color, bold, align, size = 0 } = own
   // A long one was made smaller.
-  return { ...title, ...boxOf(own), color, bold, align, size: Math.max(size, layout.title?.size ?? 0) || undefined }
+  return {
+    ...title,
+    ...boxOf(own),
+    typeface,
+    color,
+    bold,
+    align,
+    size: Math.max(size, layout.title?.size ?? 0) || undefined,
+  }
 }
 
 type Drawn = Pick<DesignedSlide, 'part' | 'layout' | 'bg' | 'bgXml' | 'looks' | 'hidesLayout'>

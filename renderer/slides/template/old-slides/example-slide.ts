@@ -30,7 +30,17 @@ import {
 } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
-import { attribute, child, children, descendants, firstOf, flag, rootOf, withoutAlternatives } from '../nodes'
+import {
+  attribute,
+  child,
+  children,
+  descendants,
+  firstOf,
+  flag,
+  type Node,
+  rootOf,
+  withoutAlternatives,
+} from '../nodes'
 import {
   asWordsRun,
   isOnPage,
@@ -88,6 +98,8 @@ export interface SlideWord {
   isAslant: boolean
   /** The program writes the slide's number there. */
   isField: boolean
+  /** Of a title: the one that its letters name themselves. */
+  typeface?: string
   /** The colour that its points give their bullets themselves. */
   bullet?: string
   /** The colour of most of its letters, where its headings have another. */
@@ -204,9 +216,11 @@ function slideWord(
   const isTitle = titleTypes.includes(placeholder?.type ?? '')
   const inside = own && insideInsets(own, [settings], context, smallestBox)
   const turned = isTitle && own?.rot && { turn: own.rot }
-  const place = inside ? { ...(isTitle ? asWordsRun(inside, [settings]) : inside), ...turned } : inherited
-  if (!place || !isOnPage(place, context.page)) return undefined
+  const whole = inside ? { ...(isTitle ? asWordsRun(inside, [settings]) : inside), ...turned } : inherited
+  if (!whole || !isOnPage(whole, context.page)) return undefined
   const size = Math.max(...looks.map(look => sizeOf(look, context) ?? 0)) || inherited?.size || 18
+  const anchor = anchorOf(settings) ?? inherited?.anchor ?? 'top'
+  const place = isTitle && anchor !== 'top' && !whole.turn ? withoutBlankEnd(whole, body, 1.2 * size) : whole
   const face = (script: 'latin' | 'ea') =>
     firstOf(looks, look => faceOf(look, script, context)) ?? inherited?.face?.[script] ?? context.theme.minor[script]
   // Among points, a few stressed words don't tell how the others look.
@@ -226,7 +240,7 @@ function slideWord(
     highlight: (highlightOf(child(longest, 'rPr'), context) ?? inherited?.highlight) || undefined,
     face: { latin: face('latin'), ea: face('ea') },
     align: alignOf(child(body, 'p', 'pPr')) ?? (inheritsAlign ? inherited?.align : undefined) ?? 'l',
-    anchor: anchorOf(settings) ?? inherited?.anchor ?? 'top',
+    anchor,
   }
   return [
     {
@@ -236,11 +250,22 @@ function slideWord(
       ph: placeholder?.type ?? '',
       isAslant: (own?.rot ?? 0) % 90 !== 0,
       isField: runs.every(run => !textOf(run).trim() || attribute(run, 'type') === 'slidenum'),
+      typeface: isTitle ? firstOf(looks, look => faceOf(look, 'latin', context)) : undefined,
       bullet: firstOf(children(body, 'p'), p => colorChild(child(p, 'pPr', 'buClr'), context.pal)?.c),
       ink: usualColor(runs, inherited?.color, context),
       fill: placeholder && colorChild(child(shape, 'spPr', 'solidFill'), context.pal)?.c,
     },
   ]
+}
+
+/** Many a hand moves a title up with empty lines after it. A new one stands as high without these. */
+function withoutBlankEnd<Place extends Box>(place: Place, body: Node, line: number): Place {
+  const lines = children(body, 'p').flatMap(paragraph => {
+    const parts = children(paragraph, 'r', 'fld', 'br').map(part => (part.localName === 'br' ? '\n' : textOf(part)))
+    return parts.join('').split('\n')
+  })
+  const blank = lines.length - 1 - lines.findLastIndex(text => text.trim())
+  return blank > 0 && place.h > (blank + 1) * line ? { ...place, h: place.h - blank * line } : place
 }
 
 /** That of most letters: a title may have one word in another. */

@@ -263,7 +263,12 @@ export function besideTitle(
   const fit = places.find(
     (place, i) => place.h >= leastSub - 4 && ((i === 0 && !!ownPlace) || ground.evenness(place) >= plain),
   )
-  if (fit) return [title, fit, fit === first ? room : undefined]
+  if (fit)
+    return [
+      title,
+      ownPlace && fit === first ? asWideAs(title, fit, under, ground) : fit,
+      fit === first ? room : undefined,
+    ]
   const least = 1.22 * (title.size ?? 40) + leastSub
   // A line right under the last of the words would look like their own.
   if (room && room.h >= least) return [title, first, { ...room, h: Math.max(least, room.h - footGap) }]
@@ -283,4 +288,13 @@ export function besideTitle(
     { ...title, h, anchor: 'bottom' },
     { ...small, y: title.y + h + 6, h: title.h - h, anchor: 'top' },
   ]
+}
+
+/** Under the title, a box that was just wide enough for the old names reaches as far as that does, where nothing is drawn. */
+function asWideAs(title: FrameBox, box: FrameBox, under: SlideElement[], ground: Ground): FrameBox {
+  if (box.turn || box.y < title.y || box.w > 0.6 * title.w) return box
+  const [left, right] = [box.x - title.x, rightOf(title) - rightOf(box)].map(room => Math.max(0, room))
+  const more = { l: [0, right], c: Array(2).fill(Math.min(left, right)), r: [left, 0] }[box.align ?? 'l']
+  const wide = { ...box, x: box.x - more[0], w: box.w + more[0] + more[1] }
+  return isFree(wide, under, ground) ? wide : box
 }
