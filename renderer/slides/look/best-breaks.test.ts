@@ -42,6 +42,8 @@ test.each([
   [11, 'by phone, about / 90 minutes'],
   [13, 'Beim Vorgänger H4 dauert / der Dichtungswechsel / 3 Stunden. Das nervt alle.'],
   [20, 'entrées après 19 h entre le 6 octobre / et le 19 décembre 2025, soit 212 par soir / en moyenne'],
+  [9, 'arrivent du mur / à la séance 4, / contre 22 % avant'],
+  [10.9, 'Et qui va payer / le reste ? La ville.'],
   // No line ends in a word of one letter.
   [13, 'Zapraszamy do współpracy / w nowym roku z nami / i z partnerami'],
 ])('a text %s times as wide as its letters breaks so: %s', (room, lines) => {

@@ -115,10 +115,14 @@ function breakCost(words: string[], i: number, weight: number, pause: number): n
   if (counts(before, next)) return 0.8
   if (/[,;:.!?–—،؛۔؟।…)]$/.test(before)) return pause
   if (/^[–—=+→]/.test(next)) return 0.3 * weight
-  // "Option 2", "HX 40", "semestre 2026"
+  // "Option 2", "HX 40", "semestre 2026", "à la séance 4, contre"
   const number = next.replace(/\P{Nd}+$/u, '')
-  const isNamed = /^\p{Lu}/u.test(before) && !counts(next, after)
+  const isLast = !after || number !== next
+  const isNamed =
+    (/^\p{Lu}/u.test(before) || (isLast && isNoun.test(before) && !small.test(before))) && !counts(next, after)
   if (isNumber.test(number) && (isNamed || isYear.test(number))) return 0.4
+  // "Neil Garrity"
+  if (isName.test(before) && isName.test(next.replace(/\P{L}+$/u, ''))) return 0.15
   // “no / visible next step”, and the first word of a sentence
   const isOpened = /^[“„«‘(][^”“»’)]*$/.test(before) || /[.!?]$/.test(words[i - 2] ?? '')
   return (isOpened ? 0.15 : 0) + smallCost(before.replace(/^[^\p{L}\p{N}]+/u, '')) * weight
@@ -133,6 +137,10 @@ function smallCost(word: string): number {
 
 const isNumber = /^[^\p{L}\p{Nd}]*\p{Nd}[\p{Nd}.,’\u202f\u00a0–-]*$/u
 
+const isNoun = /^\p{L}{3,}$/u
+
+const isName = /^\p{Lu}\p{Ll}+$/u
+
 const isYear = /^\D?(?:19|20)\d\d$/
 
 /** "7 days", "19 décembre", "3. März", and not "2027 gelten" or "40 und". */
@@ -141,9 +149,14 @@ function counts(number: string, next: string): boolean {
   return isCount && /^\p{L}/u.test(next) && !small.test(next)
 }
 
-/** Also in a line's middle. Slavic and Romance languages have words of one letter, which never end a line; in English only "a" does. */
+/** Also in a line's middle. French has spaces before some marks. Slavic and Romance languages have words of one letter, which never end a line; in English only "a" does. */
 function belongTogether(before: string, next: string): boolean {
-  return /^[(„«"]?[^\P{Ll}a]$/u.test(before) || (/\d$/.test(before) && unit.test(next) && !small.test(next))
+  return (
+    /^[(„«"]?[^\P{Ll}a]$/u.test(before) ||
+    /^[:;?!»]/.test(next) ||
+    before === '«' ||
+    (/\d$/.test(before) && unit.test(next) && !small.test(next))
+  )
 }
 
 const unit = /^(?:[%‰°]|\p{Sc}|\p{L}{1,2}[²³]?(?![\p{L}\d]))/u

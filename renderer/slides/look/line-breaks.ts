@@ -56,11 +56,12 @@ export function breakWell({ slide, theme, m }: Words): void {
 /** With no-break spaces where words belong together. */
 export function wellBroken(text: TextElement, words: Omit<Words, 'slide'>, isHeading: boolean): TextPara[] {
   if (text.nowrap || text.downwards) return text.paras
-  const whole = withWhole(ending, text, words.m)
+  const numbered = withWhole(ending, text, words.m)
   const heightOf = (paras: TextPara[]) => words.m.text(paras, text.w, text).h
   // One more line could run out of its card.
-  const hasRoom = isHeading || heightOf(whole) <= Math.max(heightOf(text.paras), text.h) + 1
-  return (hasRoom ? whole : text.paras).map(para => {
+  const most = Math.max(heightOf(text.paras), text.h) + 1
+  const whole = [withWhole(prefix, { ...text, paras: numbered }, words.m), numbered].find(one => heightOf(one) <= most)
+  return (whole ?? (isHeading ? numbered : text.paras)).map(para => {
     const held = heldSpaces(para, text, words, isHeading)
     let at = 0
     const runs = para.runs.map(run => {
@@ -121,7 +122,7 @@ const wordEnd = /(?<=\S) +(?=\S)|(?<=\p{L}-)(?=\p{L})/gu
 /** Chinese, Japanese, Thai, Lao, Burmese and Khmer are broken elsewhere too. */
 const hasNoSpaces = /[\u3040-\u30ff\p{Script=Han}\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/u
 
-/** No heading and no cell has a word broken beside the few letters before or after its hyphen, as in "e-mail" and "sign-up". */
+/** No heading and no cell has a word broken beside the few letters before or after its hyphen, as in "e-mail", "4-page" and "sign-up". */
 export function keepPrefixes({ slide, m }: Looked): void {
   slide.els = slide.els.map(element =>
     element.t === 'table' && !element.tpl
@@ -158,7 +159,7 @@ function withWhole(hyphened: RegExp, text: TextElement, m: TextMeasurer): TextPa
   })
 }
 
-const prefix = /(?<!\S)(?:\p{L}{1,3}-\p{L}\S*|\p{L}{1,8}-\p{L}{1,3}(?!\p{L}))/gu
+const prefix = /(?<!\S)(?:[\p{L}\p{Nd}]{1,3}-\p{L}\S*|\p{L}{1,8}-\p{L}{1,3}(?!\p{L}))/gu
 
 /** As in "2022-ben", "82%-os" and "5-й". */
 const ending = /(?<![\p{L}\p{Nd}-])\p{Nd}[\p{Nd}.,%]*-\p{Ll}{1,5}(?!\p{L})/gu

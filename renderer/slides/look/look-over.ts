@@ -29,7 +29,7 @@ import {
 } from './looked'
 import { fitToRules } from './ruled-page'
 
-/** On these the model places and colours things itself, so it is told. Only the title and what it left to the theme are mended. */
+/** On these the model places and colours things itself, so it is told. Only the title, the ends of lines and what it left to the theme are mended. */
 const free: SlideLayout[] = ['canvas', 'html']
 
 export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: GroundPainter): Promise<void> {
@@ -83,7 +83,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       ? { ...looked, slide: { ...slide, els: slide.els.filter(({ name }) => name === 'Title') } }
       : looked
     keepPrefixes(ours)
-    breakWell(ours)
+    breakWell(looked)
     for (const text of ownTexts(ours.slide)) breakBetweenWords(text, theme, m)
     suitPanels(looked)
     if (isFree) {
