@@ -1,7 +1,7 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
 import type { Box, Size, SlideElement, TemplateCopy } from '../../../shared/slides/elements'
 import type { DeckLanguages } from '../../../shared/slides/language'
-import type { DesignFrame, FilledSlide, PlaceLook, TemplateFrame } from '../../../shared/slides/template'
+import type { DesignFrame, FilledSlide, HouseMarks, PlaceLook, TemplateFrame } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
 
@@ -29,6 +29,8 @@ export interface LayoutContext {
   /** The deck is written in Chinese. */
   cjk: boolean
   languages: DeckLanguages
+  /** Those of the template's own slides. */
+  quotes?: HouseMarks
   /** The deck is in Arabic, Hebrew or the like. */
   isLeftwards?: boolean
   logo?: Logo

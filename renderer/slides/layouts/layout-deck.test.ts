@@ -256,6 +256,23 @@ test("who speaks and when stands in the template's own places, and its foot keep
   const foot = place(520, { counted: { gap: '   ', bold: true } })
   const inLine = lay([cover, points], { footer: 'Owl' }, { ...template, content: { ...template.content, foot } })
   expect(wordsOf(inLine.slides[1], 'Footer')).toBe('2   Owl')
+  const after = { ...template.content, foot: place(520, { counted: { gap: ' · ', isLast: true } }) }
+  // Who writes no capitals on the cover has none there, either.
+  const lower = lay([{ ...cover, title: 'talk' }, points], {}, { ...template, content: after })
+  expect(wordsOf(lower.slides[1], 'Footer')).toBe('talk · 2')
+})
+
+test("apostrophes and quotation marks are those of the company's own slides, but not in code", () => {
+  const title = { x: 40, y: 20, w: 880, h: 40, size: 30 }
+  const content: TemplateFrame = { part: 'a', name: 'a', role: 'content', title, body: title, under: [] }
+  const said = [`It's "**new**"`, `\`it's\``]
+  const slide: SlideSpec = { layout: 'bullets', title: `The owl's plan`, bullets: said, notes: `Don't read` }
+  const marksIn = (quotes: TemplateFrames['quotes']) => {
+    const [laid] = lay([slide], {}, { fonts: { head: {}, body: {} }, content, quotes }).slides
+    return [wordsOf(laid, 'Title'), wordsOf(laid, 'Content'), laid?.notes]
+  }
+  expect(marksIn({ lang: 'en-US' })).toEqual(['The owl’s plan', `It’s “new”\nit's`, 'Don’t read'])
+  expect(marksIn({ lang: 'en-US', isStraight: true })).toEqual([`The owl's plan`, `It's "new"\nit's`, `Don't read`])
 })
 
 const fewWords: SlideSpec[] = [

@@ -1,13 +1,5 @@
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
-import type {
-  Box,
-  LaidSlide,
-  LayoutResult,
-  Size,
-  SlideElement,
-  TemplateCopy,
-  TextPara,
-} from '../../../shared/slides/elements'
+import type { Box, LaidSlide, LayoutResult, Size, TemplateCopy } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
 import { languagesIn, numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
@@ -17,6 +9,7 @@ import { chooseFrame, contentFrameOf } from './choose-frame'
 import type { ImportedSlide, LayoutContext, Logo } from './context'
 import { asHousePage, designOf, type HousePage } from './house/house-page'
 import { HouseTitles, type TitledSlide } from './house/house-titles'
+import { withOwnSigns } from './own-signs'
 import { clearOfLine } from './pieces/line-under-title'
 import { sayingWhat } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
@@ -24,7 +17,7 @@ import { withPickedBar } from './pieces/picked-bar'
 import { readable } from './pieces/table-size'
 import { hasWiderGap, usualGap } from './point-gaps'
 import { largerTitles, type TitledPage, titlesAside } from './title-sizes'
-import { ownZeroOf, withDigits } from './values/numerals'
+import { ownZeroOf } from './values/numerals'
 import { wholeSlide } from './whole-slide'
 
 export interface LayoutOptions {
@@ -56,10 +49,12 @@ export function layoutDeck(
     logo,
     cjk: isChinese(deck),
     languages: languagesIn([{ els: [], notes: wordsOf(deck) }]),
+    quotes: template?.quotes,
     isLeftwards: isLeftwards(deck),
     today,
   }
   const zero = ownZeroOf(deck.slides)
+  const named = { ...deck, title: titleAsOnCover(deck) }
   const house = template && new HouseTitles(template, deck.slides, m)
   let part = 0
   const drafts: Draft[] = []
@@ -86,7 +81,7 @@ export function layoutDeck(
         keep: (copy: TemplateCopy) => copies.push(copy),
         warn,
       }
-      return { frame, warnings, copies, laid: wholeSlide(deck, slide, i + 1, { ...shared, ...own, ...inFrame }) }
+      return { frame, warnings, copies, laid: wholeSlide(named, slide, i + 1, { ...shared, ...own, ...inFrame }) }
     }
     const { words } = template?.content.date ?? {}
     const date = words !== undefined && design?.date ? { ...design.date.box, words } : undefined
@@ -97,7 +92,7 @@ export function layoutDeck(
     drafts.push({ ...attempt, slide, design, again: evened => layIn(attempt.frame, evened) })
   }
   for (const { copies, warnings, laid } of template ? inOneRhythm(drafts, page, m) : drafts) {
-    result.slides.push(zero ? { ...laid, els: laid.els.map(element => countedWith(zero, element)) } : laid)
+    result.slides.push(withOwnSigns(laid, { ...shared, zero }))
     result.warnings.push(...warnings)
     for (const copy of copies) result.copies = { ...result.copies, [copy.id]: copy }
   }
@@ -139,15 +134,6 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
         isUnitApart: unit ? writesApart(unit, slides) : undefined,
       })
     }
-}
-
-/** Numbers that the program has counted look as those do that the deck itself writes. */
-function countedWith(zero: string, element: SlideElement): SlideElement {
-  if (element.t === 'chart') return { ...element, zero }
-  if (element.t !== 'text' || element.tpl || !['Number', 'Tag', 'Watermark'].includes(element.name ?? ''))
-    return element
-  const runs = (para: TextPara) => para.runs.map(run => ({ ...run, text: withDigits(run.text, zero) }))
-  return { ...element, paras: element.paras.map(para => ({ ...para, runs: runs(para) })) }
 }
 
 /** A slide in one of the template's designs. */
@@ -200,8 +186,14 @@ function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {
   return { src, w, h: (w * natural.h) / natural.w }
 }
 
-/** All that it says, without the names of its fields. */
-const wordsOf = ({ slides }: DeckSpec) => JSON.stringify(slides).replace(/"\w+":/g, ' ')
+/** All that it says, without the names of its fields and the marks of pages. */
+const wordsOf = ({ slides }: DeckSpec) => JSON.stringify(slides).replace(/<[^<>]*>|"\w+":/g, ' ')
+
+/** Whoever writes no capitals on slides wants none at their feet. */
+function titleAsOnCover({ title, slides: [cover] }: DeckSpec): string {
+  const shown = cover?.title ?? ''
+  return shown.toLowerCase() === title.toLowerCase() ? shown : title
+}
 
 const isLeftwards = ({ slides }: DeckSpec) => runsLeftwards(slides.flatMap(({ title }) => title ?? []).join(' '))
 

@@ -22,6 +22,7 @@ import { groundsOf } from './old-slides/grounds'
 import { inksBeside, titlesStyle } from './old-slides/headings'
 import { huedLayouts, huedPages } from './old-slides/hued-pages'
 import { numberPlate } from './old-slides/plates'
+import { quotesOn } from './old-slides/quotation-marks'
 import { colorsOfBars, tableLookOf } from './old-slides/tables'
 import { countBeside, titleCount } from './old-slides/title-numbers'
 import { typefacesOf } from './old-slides/typefaces'
@@ -65,6 +66,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const { higher, ...usualOnes } = pages
   return {
     habits,
+    quotes: quotesOn(slides),
     count: titleCount(examples.contents) ?? countBeside(house.oldSlides, page, usualOnes.content.num),
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(

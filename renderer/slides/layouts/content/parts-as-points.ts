@@ -21,7 +21,8 @@ export function partsAsPoints(
 ): Placed {
   const lines = parts.length + parts.filter(({ text }) => text?.trim()).length
   const hasLevels = !!context.frame?.points?.levels[1] && lines <= mostLines
-  const colon = context.cjk ? '：' : ': '
+  // French has a space before it.
+  const colon = context.cjk ? '：' : context.languages.main.startsWith('fr') ? '\u00a0: ' : ': '
   const bullets = parts.map(({ head, text }) => {
     const [name, words] = [head.trim(), text?.trim()]
     if (!words) return name

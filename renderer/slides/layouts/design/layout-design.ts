@@ -15,6 +15,7 @@ import { wellBroken } from '../../look/line-breaks'
 import { wordsBox } from '../../look/looked'
 import { bandAround, shadeIn } from '../../look/soft-band'
 import type { Layout, LayoutContext, Placed } from '../context'
+import { curledParas } from '../own-signs'
 import { areaOf, liesInside, overlapOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
 import { withoutOwnMarks } from '../pieces/quotation'
@@ -64,7 +65,7 @@ export function layoutDesign(
   }
   tellOfSizes(typed, words, spreadOf, context)
   const typeset = new Map(words.map(own => [own.look, drawn(own, words, spreadOf(own), context)]))
-  if (design.filled) for (const [look, text] of typeset) breakLines(text, look, context)
+  if (design.filled) for (const [look, text] of typeset) typesetIn(text, look, context)
   const texts = design.filled ? startingTogether(typeset, context) : typeset
   const lists = words.filter(({ isList }) => isList)
   const brief = design.filled || isDrawnOn ? undefined : briefColumns(words, filled, context)
@@ -114,7 +115,9 @@ function shadeUnder(texts: ReadonlyMap<PlaceLook, TextElement>, { m, theme, page
 const space = { text: '\u00a0' }
 
 /** Before the words are written into the slide's shapes: nobody looks them over there. */
-function breakLines(text: TextElement, { kind, highlight }: PlaceLook, { theme, m }: LayoutContext): void {
+function typesetIn(text: TextElement, { kind, highlight }: PlaceLook, context: LayoutContext): void {
+  const { theme, m } = context
+  text.paras = curledParas(text.paras, context)
   // The colour behind a line ends with its last letter, which then looks cut.
   const padded = text.paras.map(para => ({ ...para, runs: [space, ...para.runs, space] }))
   if (highlight && m.text(padded, text.w, text).h < 1.5 * text.line) text.paras = padded
