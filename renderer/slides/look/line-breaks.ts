@@ -107,11 +107,15 @@ function heldSpaces(para: TextPara, text: Place, { theme, m }: Omit<Words, 'slid
     words: pieces.map(runsText),
     widths: pieces.map(widthOf),
     spaces: starts.map(start => (words[start - 1] === ' ' ? space : 0)),
-    room: text.w - indent,
     isEven: isHeading || align === 'c',
   }
-  if (startsIn(measured).length + 1 !== linesIn(para, text, theme, m)) return new Set()
-  return new Set([...heldWords(measured)].map(i => (starts[i] ?? 0) - 1))
+  const lines = linesIn(para, text, theme, m)
+  // Words that just don't fit on a line may do so when they are measured one by one.
+  const room = [1, 0.97, 1.03]
+    .map(share => share * (text.w - indent))
+    .find(room => startsIn({ ...measured, room }).length + 1 === lines)
+  if (!room) return new Set()
+  return new Set([...heldWords({ ...measured, room })].map(i => (starts[i] ?? 0) - 1))
 }
 
 const headings = ['Title', 'Quote', 'Statement', 'Takeaway']
