@@ -293,8 +293,11 @@ export function besideTitle(
 /** Under the title, a box that was just wide enough for the old names reaches as far as that does, where nothing is drawn. */
 function asWideAs(title: FrameBox, box: FrameBox, under: SlideElement[], ground: Ground): FrameBox {
   if (box.turn || box.y < title.y || box.w > 0.6 * title.w) return box
-  const [left, right] = [box.x - title.x, rightOf(title) - rightOf(box)].map(room => Math.max(0, room))
-  const more = { l: [0, right], c: Array(2).fill(Math.min(left, right)), r: [left, 0] }[box.align ?? 'l']
-  const wide = { ...box, x: box.x - more[0], w: box.w + more[0] + more[1] }
+  const { align = 'l' } = box
+  const left = Math.max(0, box.x - title.x)
+  const right = Math.max(0, rightOf(title) - rightOf(box))
+  const even = Math.min(left, right)
+  const [before, after] = align === 'c' ? [even, even] : align === 'r' ? [left, 0] : [0, right]
+  const wide = { ...box, x: box.x - before, w: box.w + before + after }
   return isFree(wide, under, ground) ? wide : box
 }
