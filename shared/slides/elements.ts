@@ -396,7 +396,8 @@ export interface TableElement extends ElementBase, Box {
   raised?: number
   /** Its first column is the last one here. */
   rtl?: boolean
-  hasCentredFigures?: boolean
+  /** What stands in the middle of its columns, as in a house's own tables. */
+  centred?: 'figures' | 'all'
   ground?: OwnGround
 }
 

@@ -27,6 +27,7 @@ export function themeOn(ground: OwnGround | undefined, theme: DeckTheme): DeckTh
     series: theme.series.map(shown(1.8)),
     chart: undefined,
     table: theme.table && tableOn(ground, theme.table),
+    backings: undefined,
   }
 }
 
@@ -41,7 +42,7 @@ function tableOn(
   })
   return {
     ...look,
-    ...(head && contrast(head, bg) >= 1.3 && { head, onHead }),
+    ...(!head || contrast(head, bg) >= 1.3 ? { head, onHead } : {}),
     ...(isRead(band) && { band }),
     ...(isRead(between) && { between }),
     ...(isRead(total) && { total }),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TableElement } from './elements'
-import { columnLooks } from './tables'
+import { columnLooks, tableRowLook } from './tables'
+import { deckThemes, type TableLook } from './themes'
 
 test('columns of words begin at the left, amounts end below each other, and short marks stand in the middle', () => {
   const rows = [
@@ -17,7 +18,8 @@ test('columns of words begin at the left, amounts end below each other, and shor
   const aligns = (one: TableElement) => columnLooks(one).map(({ align }) => align)
   expect(aligns(words)).toEqual(['l', 'l', 'l', 'c', 'l', 'r', 'r'])
   expect(columnLooks(words)[5]).toEqual({ align: 'r', left: 10, right: 20 })
-  expect(aligns({ ...words, hasCentredFigures: true })).toEqual(['l', 'l', 'l', 'c', 'l', 'c', 'c'])
+  expect(aligns({ ...words, centred: 'figures' })).toEqual(['l', 'l', 'l', 'c', 'l', 'c', 'c'])
+  expect(aligns({ ...words, centred: 'all' })).toEqual(rows[0]?.map(() => 'c'))
   expect(aligns({ ...words, rtl: true })).toEqual(['r', 'r', 'r', 'c', 'r', 'r', 'r'])
 })
 
@@ -44,4 +46,31 @@ test('amounts are known with their units in any language, and stand clear of the
   const looks = columnLooks(table)
   expect(looks.map(({ align }) => align)).toEqual(columns.map(([, align]) => align))
   expect(looks[6]).toEqual({ align: 'r', left: 10, right: 30 })
+})
+
+test('heads, names and sums are written as in the tables of a house, as far as that can be read', () => {
+  const rows = ['Was', 'Pumpe', 'Summe'].map((name, i) => ({
+    cells: [name, '12'],
+    header: i === 0,
+    hi: i === 2,
+    h: 20,
+  }))
+  const table = { cols: [90, 90], rows } as unknown as TableElement
+  const looksIn = (own: TableLook) => {
+    const theme = { ...deckThemes.clarity, table: { size: 18, ...own } }
+    return rows.map((_, i) => {
+      const { fill, cells } = tableRowLook(table, i, theme)
+      return [fill, ...cells.map(({ color }) => color)]
+    })
+  }
+  expect(looksIn({ onHead: '#AA0001', names: '#00713A', onTotal: '#C05000' })).toEqual([
+    [undefined, '#AA0001', '#AA0001'],
+    [undefined, '#00713A', undefined],
+    [undefined, '#C05000', '#C05000'],
+  ])
+  // Where rows are filled, the one that is picked out has a stronger tone, unless the house's own sums are only bold.
+  const filled = { head: '#102030', onHead: '#FFFFFF', names: '#FFFFEE', band: '#EEF2F6' }
+  expect(looksIn(filled)[1]).toEqual([undefined, undefined, undefined])
+  expect(looksIn(filled)[2]?.[0]).not.toBe('#EEF2F6')
+  expect(looksIn({ ...filled, hasBoldTotal: true })[2]?.[0]).toBe('#EEF2F6')
 })

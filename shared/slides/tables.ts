@@ -3,15 +3,23 @@ import { contrast, mixColor } from './colors'
 import type { Align } from './deck'
 import type { TableElement, TableRow } from './elements'
 import { leastPitch } from './fonts'
-import { accentOnSurface, type DeckTheme, type TableRule } from './themes'
+import { accentOnSurface, type DeckTheme, type TableLook, type TableRule } from './themes'
 
 export interface TableRowLook {
-  /** Where it isn't that of the other words. */
-  color?: string
   fill?: string
   above?: TableRule
   below?: TableRule
-  cells: { bold: boolean; left?: TableRule; right?: TableRule }[]
+  cells: TableCellLook[]
+}
+
+export interface TableCellLook {
+  bold: boolean
+  /** Where it isn't that of the other words. */
+  color?: string
+  /** That of stressed words, where it is another one. */
+  strong?: string
+  left?: TableRule
+  right?: TableRule
 }
 
 /**
@@ -22,31 +30,45 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const { rows, cols } = table
   const { header, hi } = rows[index] ?? {}
   const own = rows[0]?.header ? theme.table : undefined
-  const { head, band, between: other, total } = own ?? {}
-  const { text, bg, surface } = theme
-  const [stripe = bg] = [band, other]
-    .flatMap(fill => fill ?? [])
-    .toSorted((one, another) => contrast(one, text) - contrast(another, text))
-  // Beside tables of a house's own, it is a stronger tone of their stripes, or a little darker than these.
-  const isToned = contrast(stripe, text) < contrast(bg, text)
-  const stronger = isToned ? mixColor(stripe, bg, 1.7) : mixColor(text, stripe, 0.08)
-  const tint = stripe !== bg || own?.size ? stronger : surface
-  const picked = total ?? tint
+  const usual = index % 2 === 0 ? own?.band : own?.between
+  const fill = header ? own?.head : hi ? fillOfPicked(usual, own, theme) : usual
+  const paper = theme.backings?.table?.at(-1)?.fill ?? theme.bg
+  const shown = (color = paper, ground = paper) => (contrast(color, ground) >= leastInk ? color : undefined)
   // On a house's tint, its words stay as they are.
   const accent = theme.table ? undefined : accentOnSurface(theme)
+  // Where all words are bold and no row is filled, only a colour picks one out.
+  const ofTotal = own?.onTotal ?? (theme.isAllBold && !fill ? own?.onHead : undefined)
+  const ofPicked = accent && contrast(accent, fill ?? paper) >= 3 ? accent : shown(ofTotal, fill)
   const { above, below, between, sides } = rulesAt(table, index, theme)
-  return {
-    color: header ? own?.onHead : hi && accent && contrast(accent, picked) >= 3 ? accent : undefined,
-    fill: header ? head : hi ? picked : index % 2 === 0 ? band : other,
-    above,
-    below,
-    cells: cols.map((_, column) => ({
-      bold: !!theme.isAllBold || !!header || !!hi || (!!own?.hasBoldNames && column === namesColumn(table)),
+  const cellAt = (column: number): TableCellLook => {
+    const isName = column === namesColumn(table)
+    return {
+      bold: !!theme.isAllBold || !!header || !!hi || (!!own?.hasBoldNames && isName),
+      color: header ? shown(own?.onHead, fill) : hi ? ofPicked : isName ? shown(own?.names) : undefined,
+      strong: header || hi ? undefined : shown(own?.strong),
       left: column === 0 ? sides : between,
       right: column === cols.length - 1 ? sides : between,
-    })),
+    }
   }
+  return { fill, above, below, cells: cols.map((_, column) => cellAt(column)) }
 }
+
+/** Beside tables of a house's own, it is a stronger tone of their stripes, or a little darker than these. */
+function fillOfPicked(usual: string | undefined, own: TableLook | undefined, { text, bg, surface }: DeckTheme) {
+  const { band, between, total, size, hasBoldTotal } = own ?? {}
+  if (total) return total
+  // A house that fills no rows doesn't do so for its sums either.
+  if (hasBoldTotal || (size && !band && !between)) return usual
+  const [stripe = bg] = [band, between]
+    .flatMap(fill => fill ?? [])
+    .toSorted((one, another) => contrast(one, text) - contrast(another, text))
+  const isToned = contrast(stripe, text) < contrast(bg, text)
+  const stronger = isToned ? mixColor(stripe, bg, 1.7) : mixColor(text, stripe, 0.08)
+  return stripe !== bg || size ? stronger : surface
+}
+
+/** That of an orange which houses write in on white, also on their grey stripes. */
+const leastInk = 2.2
 
 /** What begins each row. */
 const namesColumn = ({ cols, rtl }: Pick<TableElement, 'cols' | 'rtl'>) => (rtl ? cols.length - 1 : 0)
@@ -81,13 +103,13 @@ export interface ColumnLook {
 
 const side = 10
 
-type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl' | 'hasCentredFigures'> & {
+type ColumnsOfTable = Pick<TableElement, 'cols' | 'spare' | 'rtl' | 'centred'> & {
   rows: Pick<TableRow, 'header' | 'cells'>[]
 }
 
 /** Words begin below each other, and short marks stand in the middle. So do amounts as a whole, which end below each other. */
 export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
-  const { cols, spare, rows, rtl, hasCentredFigures } = table
+  const { cols, spare, rows, rtl, centred } = table
   const names = namesColumn(table)
   const columns = cols.map((_, column) => {
     const cells = rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '').trim() || []))
@@ -97,7 +119,7 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
   })
   return columns.map((kind, column): ColumnLook => {
     const usual = { left: side, right: side }
-    if (kind === 'marks' || (kind === 'amounts' && hasCentredFigures)) return { align: 'c', ...usual }
+    if (kind === 'marks' || centred === 'all' || (kind === 'amounts' && centred)) return { align: 'c', ...usual }
     // Numbers run rightwards in Arabic and Hebrew, too, and end at the side where words begin.
     if (kind === 'words' || rtl) return { align: rtl ? 'r' : 'l', ...usual }
     // What ends a column is far enough from the words that begin the next one.
@@ -108,7 +130,7 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
 }
 
 /** Most cells do, and none says more in words. Those that only say that there is nothing don't count. */
-function holdsAmounts(cells: string[]): boolean {
+export function holdsAmounts(cells: string[]): boolean {
   const told = cells.filter(cell => !isNothing.test(cell))
   const units = told.map(cell => cell.replace(/[\p{Nd}.,’\s]/gu, ''))
   const isShared = (unit: string | undefined) => !!unit && units.filter(other => other === unit).length > 1

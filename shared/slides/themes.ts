@@ -1,5 +1,5 @@
 import { contrast, isHexColor, luminance, mixColor } from './colors'
-import { type DeckStyle, type ThemeName, type TitleLook, themeNames, titleLooks } from './deck'
+import { type Align, type DeckStyle, type ThemeName, type TitleLook, themeNames, titleLooks } from './deck'
 import type { Gradient, Shadow } from './elements'
 import { type FontTriple, monoFont, resolveFont, sansFont, serifFont } from './fonts'
 import type { PathSegment } from './paths'
@@ -114,12 +114,27 @@ export interface TableLook {
   total?: string
   /** That of its letters. */
   size?: number
+  /** The colours of what begins a row, of what is stressed in one, and of the row that is picked out. */
+  names?: string
+  strong?: string
+  onTotal?: string
   /** What begins a row is bold. */
   hasBoldNames?: boolean
-  /** Its figures stand in the middle of their columns, and not at the right. */
-  hasCentredFigures?: boolean
+  /** So is the row that is picked out, which has no fill of its own. */
+  hasBoldTotal?: boolean
+  /** What stands in the middle of its columns. Else words begin there, and figures end. */
+  centred?: 'figures' | 'all'
   /** Those that it lacks aren't drawn. None: the usual ones are. */
   lines?: TableLines
+  note?: TableNote
+}
+
+/** What is written right below it, on the page itself. */
+export interface TableNote {
+  color: string
+  size: number
+  bold: boolean
+  align: Align
 }
 
 /** The bars over the columns of a template. */

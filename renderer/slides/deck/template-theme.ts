@@ -128,8 +128,11 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
 }
 
 /** A header that has the page's colour there would be none, and words have to be read on the bands. */
-function tableOn({ bg, text }: DeckTheme, { head, onHead = '', band, between, total, ...look }: TableLook): TableLook {
-  if (head && contrast(head, bg) < 1.3) return {}
+function tableOn({ bg, text }: DeckTheme, table: TableLook): TableLook {
+  const { head, onHead, band, between, total, ...look } = table
+  // A pale one is seen by the line under it.
+  const isSeen = !!head && (contrast(head, bg) >= 1.3 || (!!look.lines?.underHead && colorDistance(head, bg) > 15))
+  if (head && !isSeen && !look.lines) return {}
   const isPlain = (fill = text) => contrast(fill, text) >= 4.5 && contrast(fill, bg) < 1.6
   const fills = {
     ...(isPlain(band) && { band }),
@@ -137,9 +140,10 @@ function tableOn({ bg, text }: DeckTheme, { head, onHead = '', band, between, to
     ...(isPlain(total) && { total }),
   }
   const seen = Object.entries(look.lines ?? {}).filter(([, { color }]) => contrast(color, bg) >= 1.1)
-  // Without any of its own, only stripes tell the rows apart.
-  const lines = seen.length > 0 || fills.band !== fills.between ? look.lines && Object.fromEntries(seen) : undefined
-  const words = head && { head, onHead: contrast(onHead, head) < 2 ? wordsOn(head) : onHead }
+  // Without any of its own, stripes tell the rows apart, or the colour in which each begins.
+  const isClear = seen.length > 0 || fills.band !== fills.between || !!look.names
+  const lines = isClear ? look.lines && Object.fromEntries(seen) : undefined
+  const words = isSeen ? { head, onHead: onHead && contrast(onHead, head) >= 2 ? onHead : wordsOn(head) } : { onHead }
   return { ...look, ...words, ...fills, lines }
 }
 

@@ -13,7 +13,7 @@ import { withOwnSigns } from './own-signs'
 import { clearOfLine } from './pieces/line-under-title'
 import { sayingWhat } from './pieces/measured'
 import { TextMeasurer } from './pieces/measurer'
-import { withPickedBar } from './pieces/picked-bar'
+import { withBothSeries, withPickedBar } from './pieces/picked-bar'
 import { readable } from './pieces/table-size'
 import { hasWiderGap, usualGap } from './point-gaps'
 import { largerTitles, type TitledPage, titlesAside } from './title-sizes'
@@ -124,11 +124,13 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
   const lang = numberLanguageIn(slides)
   for (const { els, theme: own } of slides)
     for (const element of els) {
-      if (element.t === 'table') element.hasCentredFigures = own?.table?.hasCentredFigures
+      if (element.t === 'table') element.centred = own?.table?.centred
       if (element.t !== 'chart') continue
       const { unit } = element.chart
+      const look = own ?? theme
+      const inHouse = () => withPickedBar(withBothSeries(element.chart, look), els, look)
       Object.assign(element, {
-        chart: sayingWhat(isOnTemplate ? withPickedBar(element.chart, els, own ?? theme) : element.chart, els),
+        chart: sayingWhat(isOnTemplate ? inHouse() : element.chart, els),
         lang,
         ...(isOnTemplate && { isPlain: true }),
         isUnitApart: unit ? writesApart(unit, slides) : undefined,

@@ -29,24 +29,25 @@ export function tableHtml(table: TableElement, theme: DeckTheme): string {
 }
 
 function rowHtml(row: TableRow, index: number, table: TableElement, looks: ColumnLook[], theme: DeckTheme): string {
-  const { color, fill, above, below, cells: own } = tableRowLook(table, index, theme)
+  const { fill, above, below, cells: own } = tableRowLook(table, index, theme)
   const ruled = (rule: TableRule | undefined) => rule && `${rule.width}px solid ${rule.color}`
   const cells = row.cells.map((cell, column) => {
     const { align, left, right } = looks[column] ?? { align: 'c', left: 0, right: 0 }
+    const look = own[column]
     const style = css({
       padding: `0 ${right}px 0 ${left}px`, // the row's height holds the rest; with it the rules would make each row taller than laid out
       'vertical-align': 'middle',
-      'font-weight': own[column]?.bold ? '700' : '400',
-      color,
+      'font-weight': look?.bold ? '700' : '400',
+      color: look?.color,
       'border-top': ruled(above),
       'border-bottom': ruled(below),
-      'border-left': ruled(own[column]?.left),
-      'border-right': ruled(own[column]?.right),
+      'border-left': ruled(look?.left),
+      'border-right': ruled(look?.right),
       'box-shadow': !!fill && overSeams(fill, column > 0, column < table.cols.length - 1),
       direction: table.rtl && 'rtl',
       'text-align': { l: 'left', c: 'center', r: 'right' }[align],
     })
-    return tag(row.header ? 'th' : 'td', { style }, runsHtml(stressRuns(cell), theme))
+    return tag(row.header ? 'th' : 'td', { style }, runsHtml(stressRuns(cell, look?.strong), theme))
   })
   return tag('tr', { style: css({ height: row.h, background: fill }) }, ...cells)
 }

@@ -36,7 +36,7 @@ export function writeTable(table: TableElement, context: ShapeContext): string {
 
 function writeCells(index: number, table: TableElement, looks: ColumnLook[], context: ShapeContext): string[] {
   const theme = themeOn(table.ground, context.theme)
-  const { color, fill, above, below, cells: own } = tableRowLook(table, index, theme)
+  const { fill, above, below, cells: own } = tableRowLook(table, index, theme)
   const look = { size: table.size, line: tableLine(table, theme), color: theme.text }
   const up = clamp(table.raised ?? 0, -table.pad, table.pad)
   const room = { marT: emu(table.pad - up, context), marB: emu(table.pad + up, context) }
@@ -47,7 +47,8 @@ function writeCells(index: number, table: TableElement, looks: ColumnLook[], con
     const cell = own[column]
     const edges = [edge('a:lnL', cell?.left), edge('a:lnR', cell?.right), edge('a:lnT', above), edge('a:lnB', below)]
     const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...edges, fill ? solidFill(fill) : noFill)
-    const runs = stressRuns(table.rows[index]?.cells[column] ?? '', undefined, { bold: cell?.bold, color })
+    const base = { bold: cell?.bold, color: cell?.color }
+    const runs = stressRuns(table.rows[index]?.cells[column] ?? '', cell?.strong, base)
     const words = writeParagraph({ runs, align }, look, context)
     return wrap('a:tc', wrap('a:txBody', '<a:bodyPr/><a:lstStyle/>', words), settings)
   })

@@ -1,7 +1,8 @@
 import type { Layout } from '../context'
 import { largestSize } from '../pieces/fit'
 import { isUpright, limited, sum, withGap } from '../pieces/geometry'
-import { remarkUnder } from '../pieces/remark'
+import { insideOutline } from '../pieces/outlined'
+import { remarkUnderTable } from '../pieces/remark'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import {
@@ -15,26 +16,27 @@ import {
 import { titleSize } from '../pieces/text'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
-  const [title, room] = underTitle(slide.title, 24, context)
+  const [title, usual] = underTitle(slide.title, 24, context)
+  const room = insideOutline(usual, context)
   const { x, y } = room
   const w = Math.min(room.w, 1300)
-  const caption = remarkUnder(slide.caption, w, context, title)
-  const most = room.h - withGap(12, caption)
+  const caption = remarkUnderTable(slide.caption, w, context, title)
+  const most = room.h - withGap(caption.gap, caption)
   const inTemplate = !!context.frame && !isUpright(room)
   // A page that is wider than high has words in proportion to its height.
   const scale = context.page.h / 540
-  const usual = largestSize(sizeByRows(slide, [18, 16.5, 15]), room, context)
-  const start = inTemplate ? Math.min(usual, titleSize(title) < 26 ? 16 : 18) * scale : usual
+  const size = largestSize(sizeByRows(slide, [18, 16.5, 15]), room, context)
+  const start = inTemplate ? Math.min(size, titleSize(title) < 26 ? 16 : 18) * scale : size
   const large = inTemplate ? start : Math.max(start, sizeByRows(slide, [20, 18, 15]))
   const roomy = inTemplate ? roomySize(context.theme, start, context.frame?.body?.size, scale) : undefined
-  const sizes = { start, roomy, large, flat: Math.max(14, start - 2), least: 10 }
+  const sizes = { start, ...roomy, large, flat: Math.max(14, start - 2), least: 10 }
   const [table, fits] = squeezeTable(slide, { w, h: most }, sizes, context)
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')
   const tall = inTemplate
     ? asInOffice(table, limited((0.8 * most) / table.rows.length, 38 * scale, 46 * scale), most)
     : withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most)
   const h = Math.min(tall.h, most)
-  return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + 12)) }
+  return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + caption.gap)) }
 }
 
 /** As a company's people make them: with rows of a usual height. */

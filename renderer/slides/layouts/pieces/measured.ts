@@ -2,14 +2,24 @@ import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 
-/** What a chart measures stands over it: if nothing else on the slide says it, that is the name of its only series. */
+/**
+ * What a chart measures stands over it: if nothing else on the slide says it, that is the name of its only series. What
+ * the line below says in more words isn't said twice.
+ */
 export function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
   const [first, ...others] = chart.series
-  if (chart.axis || !first || others.length > 0 || /^(?:s|series ?|value|data)\d*$/i.test(first.name)) return chart
+  const captions = slide.filter(({ name }) => name === 'Caption').map(one => wordsIn([one]))
+  const isInCaption = (text: string) =>
+    /\p{L}/u.test(text) && captions.some(caption => wordsOf(text).every(word => wordsOf(caption).includes(word)))
+  if (chart.axis) return isInCaption(chart.axis) ? { ...chart, axis: undefined } : chart
+  if (!first || others.length > 0 || /^(?:s|series ?|value|data)\d*$/i.test(first.name)) return chart
+  if (isInCaption(first.name)) return chart
   return lettersOf(wordsIn(slide)).includes(lettersOf(first.name)) ? chart : { ...chart, axis: first.name }
 }
 
 export const wordsIn = (slide: SlideElement[]) =>
   slide.flatMap(one => (one.t === 'text' ? one.paras.map(({ runs }) => runsText(runs)) : [])).join('')
+
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
 
 export const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import type { ChartSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { deckThemes } from '../../../../shared/slides/themes'
-import { withPickedBar } from './picked-bar'
+import { sayingWhat } from './measured'
+import { withBothSeries, withPickedBar } from './picked-bar'
 
 const house = { ...deckThemes.clarity, chart: { quiet: '#F6BA32', picked: '#C8242F' } }
 
@@ -19,4 +20,25 @@ test.each<[string, string, number[], Partial<ChartSpec>, string | undefined]>([
   const words = { t: 'text', name: 'Title', paras: [{ runs: [{ text: title }] }] } as SlideElement
   expect(withPickedBar(chart, [words], house).highlight).toBe(picked)
   expect(withPickedBar(chart, [words], deckThemes.clarity).highlight).toBe(more.highlight)
+})
+
+test('in a new template, two series have its first colours, and of three the picked one keeps its own', () => {
+  const chartOf = (...names: string[]): ChartSpec => {
+    const series = names.map(name => ({ name, values: [1, 2] }))
+    return { type: 'bar', labels: ['May', 'June'], series, highlight: 'Web' }
+  }
+  const isNew = { ...deckThemes.clarity, chart: { isNew: true } }
+  expect(withBothSeries(chartOf('Web', 'Phone'), isNew).highlight).toBeUndefined()
+  expect(withBothSeries(chartOf('Web', 'Phone', 'Shop'), isNew).highlight).toBe('Web')
+  expect(withBothSeries(chartOf('Web', 'Phone'), house).highlight).toBe('Web')
+})
+
+test.each([
+  ['Guests in July', 'Guests of all towns in July', undefined],
+  ['Guests in July', 'Without children', 'Guests in July'],
+])('over a chart stands "%s", unless the line below says it: %s', (name, caption, axis) => {
+  const chart: ChartSpec = { type: 'bar', labels: ['Sisak'], series: [{ name, values: [1] }] }
+  const below = { t: 'text', name: 'Caption', paras: [{ runs: [{ text: caption }] }] } as SlideElement
+  expect(sayingWhat(chart, [below]).axis).toBe(axis)
+  expect(sayingWhat({ ...chart, axis: name }, [below]).axis).toBe(axis)
 })

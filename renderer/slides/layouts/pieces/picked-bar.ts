@@ -4,6 +4,13 @@ import type { DeckTheme } from '../../../../shared/slides/themes'
 import { marksOneBar } from '../../charts/chart-colors'
 import { lettersOf, wordsIn } from './measured'
 
+/** In a new template, two series have its first two colours, as PowerPoint gives them: none of them steps back. */
+export function withBothSeries(chart: ChartSpec, { chart: own }: DeckTheme): ChartSpec {
+  const isPair = chart.type !== 'line' && chart.series.length === 2
+  const isOfSeries = chart.series.some(({ name }) => name === chart.highlight)
+  return own?.isNew && isPair && isOfSeries ? { ...chart, highlight: undefined } : chart
+}
+
 /**
  * A house that has a colour for the one bar that counts has it in each chart: on the bar that the slide's title names, or
  * on the last where that is the highest.

@@ -1,3 +1,4 @@
+import { contrast } from '../../../../shared/slides/colors'
 import type { Align } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { isSource } from '../../../../shared/slides/sources'
@@ -6,11 +7,13 @@ import { limited } from './geometry'
 import { captionBlock } from './media'
 import { layers } from './shapes'
 import { takeawayBox } from './takeaway'
-import { titleSize } from './text'
+import { spaced, textAt, titleSize } from './text'
 
 export interface Remark {
   /** 0 without words. */
   h: number
+  /** What is free above it: a box that is nearer would look like one more row of a table. */
+  gap: number
   at(x: number, y: number): SlideElement[]
 }
 
@@ -24,10 +27,26 @@ export function remarkUnder(
 ): Remark {
   if (!context.frame || !text?.trim() || isSource.test(text)) {
     const caption = captionBlock(text, w, context, align)
-    return { h: caption.h, at: (x, y) => layers(caption.at(x, y)) }
+    return { h: caption.h, gap: 12, at: (x, y) => layers(caption.at(x, y)) }
   }
   const heading = titleSize(title)
   const size = Math.min(heading, limited(context.frame.body?.size ?? 18, 16, 20))
   const { h } = takeawayBox(text, size, { x: 0, w }, context)
-  return { h, at: (x, y) => layers(takeawayBox(text, size, { x, w }, context).at(y)) }
+  return { h, gap: 22, at: (x, y) => layers(takeawayBox(text, size, { x, w }, context).at(y)) }
+}
+
+/** Below a table, it is written as in the house's own slides. */
+export function remarkUnderTable(
+  text: string | undefined,
+  w: number,
+  context: LayoutContext,
+  title: SlideElement[],
+): Remark {
+  const { theme, m } = context
+  const { note } = theme.table ?? {}
+  if (!note || !text?.trim() || isSource.test(text)) return remarkUnder(text, w, context, title)
+  const { size, bold, align } = note
+  const color = contrast(note.color, theme.bg) >= 2.3 ? note.color : theme.text
+  const block = m.words(text, w, { ...spaced(limited(size, 12, 20), 1.4), bold, align })
+  return { h: block.h, gap: 14, at: (x, y) => layers(textAt('Takeaway', block, x, y, color)) }
 }

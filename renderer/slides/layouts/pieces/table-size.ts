@@ -14,8 +14,9 @@ export type SizedTable = Omit<TableElement, 'x' | 'y'>
 
 export interface TableSizes {
   start: number
-  /** Tried before all others, as long as much room stays free. */
+  /** Tried before all others, as long as the table takes no more than this `share` of the room. */
   roomy?: number
+  share?: number
   /** Tried before `start`, as long as every cell stays on one line. */
   large?: number
   /** Down to this size it is worth shrinking only to keep every cell on one line. */
@@ -29,7 +30,7 @@ type Row = Omit<TableRow, 'h'>
 export function fitTable(
   table: TableSpec,
   room: Size,
-  { start, roomy = start, large = start, flat, least }: TableSizes,
+  { start, roomy = start, share = 0.75, large = start, flat, least }: TableSizes,
   m: TextMeasurer,
 ): SizedTable {
   const rows = rowsOf(table)
@@ -37,7 +38,7 @@ export function fitTable(
   const [grown, isRoomy] = shrinkToFloor(
     { from: roomy, to: start },
     measure,
-    ({ isAiry, sized }) => isAiry && sized.h <= 0.75 * room.h,
+    ({ isAiry, sized }) => isAiry && sized.h <= share * room.h,
   )
   if (isRoomy && roomy > start) return grown.sized
   const downTo = (to: number) => ({ from: start, to, step: 0.5 })
@@ -62,8 +63,15 @@ export function fitTable(
 export const readable = 12
 
 /** Few rows have larger letters: as the house's own tables have them, or else its texts. `scale`: the page's. */
-export function roomySize({ table }: DeckTheme, start: number, words = start, scale = 1): number {
-  return limited(table?.size ?? Math.min(words, 22 * scale), start, 24 * scale)
+export function roomySize(
+  { table }: DeckTheme,
+  start: number,
+  words = start,
+  scale = 1,
+): Pick<TableSizes, 'roomy' | 'share'> {
+  return table?.size
+    ? { roomy: limited(table.size, start, 28 * scale), share: 0.92 }
+    : { roomy: limited(words, start, 22 * scale) }
 }
 
 /** In letters as large as the model asks for, if these have room at all: rows stand closer rather than getting smaller. */

@@ -571,8 +571,33 @@ describe('example slides', () => {
     expect((await tableIn(table('', ...rows)))?.lines).toEqual({ underHead: rule, rows: rule })
 
     const centred = (text: string) => cell(text, 'EAF4EE').replace('<a:p>', '<a:p><a:pPr algn="ctr"/>')
-    const counted = [cell('Item', '0A5C36'), ...['12', '€ 9', '30 %'].map(figure => cell('Tea') + centred(figure))]
-    expect(await tableIn(table('', ...counted))).toMatchObject({ hasCentredFigures: true })
+    const counted = [
+      cell('Item', '0A5C36') + cell('Price'),
+      ...['12', '€ 9', '30 %'].map(figure => cell('Tea') + centred(figure)),
+    ]
+    expect(await tableIn(table('', ...counted))).toMatchObject({ centred: 'figures' })
+
+    // Without any fill, colours and bold letters tell what heads, names and sums are.
+    const row = (colors: string, ...said: string[]) =>
+      said.map((text, i) => {
+        const [bold = '', color = ''] = (colors.split(' ')[i] ?? '').split(':')
+        const look = `<a:rPr b="${bold}">${fill(color)}</a:rPr>`
+        return ruled(text, line('lnB')).replace('<a:r>', `<a:r>${look}`)
+      })
+    const written = [
+      row('1:AA0004 1:AA0004', 'Item', 'Price'),
+      row('0:00AA00 0:222222', 'Tea', '3'),
+      row('0:00AA00 0:222222', 'Jam', '5'),
+      row('1:AA0005 1:AA0005', 'All', '8'),
+    ]
+    const unfilled = table('', ...written.map(cells => cells.join('')))
+    const placed = unfilled.replace('<a:graphic>', `${xfrm([40, 120, 500, 200])}<a:graphic>`)
+    // So does what stands right below it.
+    const note = words('Without the tips', [40, 330, 300, 20], 14)
+    expect(await tableIn(placed, note)).toMatchObject({
+      ...{ onHead: '#AA0004', names: '#00AA00', onTotal: '#AA0005', hasBoldTotal: true },
+      note: { size: 14, align: 'l' },
+    })
 
     // Without tables, a layout's dark bars over its columns tell. Its line under the title doesn't.
     const bar = (at: At, color = '0A5C36') => {

@@ -9,6 +9,8 @@ import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf } from '../nodes'
 import { linesOf } from './table-lines'
+import { noteUnderTables } from './table-notes'
+import { wordsOf } from './table-words'
 
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
 const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
@@ -42,13 +44,14 @@ export function tableLookOf(
   })
   // A house may have a style of its own for the tables to come.
   const own = attribute(styles, 'def')
-  const [first] = slides
-  if (found.length === 0 && first && own !== usualStyle && styled(own))
-    return colorsOfStyle(styled(own), layoutOf(first.layout).context.pal)
+  const first = slides[0] ? layoutOf(slides[0].layout) : layouts[0]
+  const toCome = found.length === 0 && first && own !== usualStyle && lookOfStyle(styled(own), first.context)
+  if (toCome) return toCome
   if (!slides.some(({ xml }) => xml.includes('<a:tbl>')))
     return colorsOfBars(layouts) ?? (slides.length === 0 ? asInserted(layouts) : undefined)
   const timesOf = ({ head }: TableLook) => (head ? found.filter(other => other.head === head).length : 0)
-  return found.toSorted((a, b) => timesOf(b) - timesOf(a))[0]
+  const [usual] = found.toSorted((a, b) => timesOf(b) - timesOf(a))
+  return usual && { ...usual, note: noteUnderTables({ slides }, layoutOf) }
 }
 
 /** Where a template has no designs beside the usual pages, its people have tables as PowerPoint makes them. */
@@ -90,17 +93,14 @@ function lookOf(table: Element, styled: (id: string | undefined) => Node, contex
   const style = styled(child(table, 'tblPr', 'tableStyleId')?.textContent?.trim())
   const lines = rows.length > 2 ? linesOf(rows, style, context) : undefined
   const colors = colorsOf(table, styled, context.pal)
-  const isBold = (cell: Node) => !!cell && descendants(cell, 'rPr').some(run => flag(run, 'b'))
-  const hasBoldNames = rows.length > 2 && rows.slice(1).every(([name, next]) => isBold(name) && !isBold(next))
-  const more = { ...(hasBoldNames && { hasBoldNames }), ...(hasCentredFigures(rows) && { hasCentredFigures: true }) }
-  return colors || lines ? { ...colors, lines, size: sizeIn(rows), ...more } : undefined
+  return colors || lines ? { ...wordsOf(rows, context.pal), ...colors, lines, size: sizeIn(rows) } : undefined
 }
 
-function hasCentredFigures(rows: Element[][]): boolean {
-  const paras = rows.slice(1).flatMap(([, ...cells]) => cells.flatMap(cell => descendants(cell, 'p')))
-  const figures = paras.filter(({ textContent }) => /^(?=.*\d).{1,12}$/.test(textContent ?? ''))
-  const centred = figures.filter(para => attribute(child(para, 'pPr'), 'algn') === 'ctr')
-  return centred.length > 2 && centred.length > 0.8 * figures.length
+/** Without a table in it. */
+function lookOfStyle(style: Node, context: PartContext): TableLook | undefined {
+  const colors = colorsOfStyle(style, context.pal)
+  const lines = style && linesOf([[], [], []], style, context)
+  return colors || lines ? { ...colors, lines } : undefined
 }
 
 /** Of most of its letters, but for the names of its columns. */
@@ -120,12 +120,15 @@ function colorsOf(
   const isHeaded = flag(settings, 'firstRow') === true
   const style = isHeaded ? colorsOfStyle(styled(id), pal, flag(settings, 'bandRow') === true) : undefined
   const [first, ...rows] = children(table, 'tr').map(row => children(row, 'tc'))
-  const fillOf = (cell: Node) => colorChild(child(cell, 'tcPr', 'solidFill'), pal)?.c
+  // A cell that another one covers may still have a colour.
+  const isCovered = (cell: Node) => flag(cell, 'hMerge') || flag(cell, 'vMerge')
+  const fillOf = (cell: Node) => (isCovered(cell) ? undefined : colorChild(child(cell, 'tcPr', 'solidFill'), pal)?.c)
   const head = firstOf(first ?? [], fillOf) ?? style?.head
-  if (!first || !head || rows.length === 0 || rows.some(([cell]) => fillOf(cell) === head)) return undefined
+  // What begins each row may have that colour, too.
+  const fills = rows.map(([name, next = name]) => fillOf(next))
+  if (!first || !head || rows.length === 0 || fills.includes(head)) return undefined
   const runs = first.flatMap(cell => descendants(cell, 'rPr'))
   const onHead = firstOf(runs, run => colorChild(child(run, 'solidFill'), pal)?.c) ?? style?.onHead ?? '#FFFFFF'
-  const fills = rows.map(([cell]) => fillOf(cell))
   const usual = [style?.between, style?.band]
   // The sums under a table stand out from its bands.
   const rest = fills.length > 2 ? fills.slice(0, -1) : fills
