@@ -55,8 +55,8 @@ const mainColor = (theme: DeckTheme) =>
   brightBeside(theme) ?? theme.accentOfData ?? theme.accentOfShapes ?? theme.accent
 
 /** Where a house writes in a colour that is nearly black, its bars have the bright cool one that goes with it. */
-function brightBeside({ accent, accentOfShapes: main = accent, series, chart, bg }: DeckTheme): string | undefined {
-  const [, second] = series
+function brightBeside({ accent, accentOfData, accentOfShapes, series, chart, bg }: DeckTheme): string | undefined {
+  const [main, second] = [accentOfData ?? accentOfShapes ?? accent, series[1]]
   const isBright = !!second && !isWarm(second) && chroma(second) > 120 && hueDistance(main, second) > 0.1
   return isBright && chart && !chart.series && luminance(main) < 0.03 && contrast(second, bg) >= 2.7
     ? second
@@ -78,7 +78,7 @@ function signalOf({ isPlain }: Pick<ColoredChart, 'isPlain'>, theme: DeckTheme):
 /** Red, orange and yellow, not their greys. */
 function isWarm(color: string): boolean {
   const [red, ...others] = channelsOf(color)
-  return red > Math.max(...others) && chroma(color) > 60
+  return red >= Math.max(...others) && chroma(color) > 60
 }
 
 /** In a company's template, what steps back is pale, but no grey: its second colour where that goes with the first. */
@@ -88,7 +88,7 @@ function houseTone(theme: DeckTheme, place: number): string {
   const isOnColor = chroma(theme.bg) > 80 && chroma(main) < 30
   if (isOnColor && place === 0 && contrast('#FFFFFF', theme.bg) >= 1.5) return '#FFFFFF'
   const [, second = main] = theme.series
-  const base = hueDistance(main, second) < 0.17 && chroma(second) > 40 ? second : main
+  const base = hueDistance(main, second) < 0.12 && chroma(second) > 40 ? second : main
   return mixColor(base, theme.bg, place === 0 ? 0.5 : 0.7)
 }
 
@@ -105,9 +105,11 @@ function toneOnDark(theme: DeckTheme, place: number): string {
   const { bg, text } = theme
   const picked = mainColor(theme)
   const least = place === 0 ? 3 : 4.2
-  // Yellow that is mixed into blue is an olive that no house has.
-  const weightsOf = (color: string) => (isWarm(color) && chroma(bg) > 40 ? [1] : [0.4, 0.5, 0.6, 0.7, 0.8])
-  const tones = [picked, text].flatMap(color => weightsOf(color).map(weight => mixColor(color, bg, weight)))
+  // Yellow that is mixed into blue or violet is an olive or a brown that no house has.
+  const isMuddy = (color: string) => isWarm(color) && chroma(bg) > 15 && hueDistance(color, bg) > 0.2
+  const tones = [picked, text, '#FFFFFF']
+    .filter(color => !isMuddy(color))
+    .flatMap(color => [0.4, 0.5, 0.6, 0.7, 0.8].map(weight => mixColor(color, bg, weight)))
   return tones.find(tone => contrast(tone, bg) >= least && colorDistance(tone, picked) > 70) ?? text
 }
 

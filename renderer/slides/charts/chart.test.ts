@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { colorDistance, contrast } from '../../../shared/slides/colors'
+import { chroma, colorDistance, contrast } from '../../../shared/slides/colors'
 import type { ChartSpec } from '../../../shared/slides/deck'
 import { deckThemes } from '../../../shared/slides/themes'
 import { chartSvg } from './chart'
@@ -130,7 +130,7 @@ test('what is picked out has the accent and lies on top; the rest is grey', () =
   expect(long.all('text', 'x').at(-1)).toBe('546') // half of its 15 letters from the edge
 })
 
-test.each(['#00C2A8', '#2E7D4F', '#FFFFFF'])(
+test.each(['#00C2A8', '#2E7D4F', '#FFFFFF', '#FFC857'])(
   "beside a highlight on a company's dark page, the other bars show: %s",
   accent => {
     const chart: ChartSpec = {
@@ -143,6 +143,8 @@ test.each(['#00C2A8', '#2E7D4F', '#FFFFFF'])(
     const [other, picked] = ['A', 'B'].map(label => seriesColor(chart, dark, 0, label)) as [string, string]
     expect(contrast(other, dark.bg)).toBeGreaterThanOrEqual(3)
     expect(colorDistance(other, picked)).toBeGreaterThan(70)
+    // Gold on dark blue would be a muddy brown.
+    if (accent === '#FFC857') expect(chroma(other)).toBeLessThan(30)
   },
 )
 

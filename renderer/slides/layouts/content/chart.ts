@@ -4,6 +4,7 @@ import type { Layout, LayoutContext } from '../context'
 import { fitText } from '../pieces/fit'
 import { bottomOf, isUpright, rightOf, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
+import { insideOutline } from '../pieces/outlined'
 import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { bar, type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
@@ -13,7 +14,8 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
   const { theme } = context
   const [title, usual] = underTitle(name, 22, context)
   // A card behind it begins where all others do.
-  const room = subtitle || theme.backings?.chart ? usual : upToTitle(usual, title, context)
+  const free = subtitle || theme.backings?.chart ? usual : upToTitle(usual, title, context)
+  const room = insideOutline(free, context)
   // Beside several series, a colour would say that a figure is of one of them.
   const inOwnTone = chart.series.length > 1
   if (takeaway && theme.panel && !isUpright(room) && room.w >= 520) {

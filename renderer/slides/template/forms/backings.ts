@@ -41,11 +41,10 @@ function backingOf(shape: DrawnShape, box: Box): Backing | undefined {
   const h = Math.min(bottomOf(shape), bottomOf(box)) - Math.max(shape.y, box.y)
   const isBehind = w > 0 && h > 0 && w * h > 0.85 * areaOf(box) && areaOf(shape) < 1.4 * areaOf(box)
   if (!/^(rect|roundRect)$/.test(shape.shape) || !fill || words || !isBehind) return undefined
-  const further = {
-    left: box.x - shape.x,
-    top: box.y - shape.y,
-    right: rightOf(shape) - rightOf(box),
-    bottom: bottomOf(shape) - bottomOf(box),
-  }
+  const [left, right] = [box.x - shape.x, rightOf(shape) - rightOf(box)]
+  // Above and below, it may also hold what the chart shows, which a new one says itself.
+  const most = Math.max(left, right, 10)
+  const [top, bottom] = [box.y - shape.y, bottomOf(shape) - bottomOf(box)].map(free => Math.min(free, most))
+  const further = { left, right, top: top ?? 0, bottom: bottom ?? 0 }
   return { fill, stroke, strokeW, radius, further }
 }
