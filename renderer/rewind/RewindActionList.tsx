@@ -71,12 +71,12 @@ function NoteField({ note, onNote, onAsked, disabled, busy, onRun }: NoteFieldPr
       <TextInput
         ref={field}
         value={note}
-        disabled={disabled}
+        readOnly={disabled} // disabled, it would lose the focus, and digits typed into it would be taken for actions
         aria-label={translate('想让摘要特别留下什么（可以不填）')}
         placeholder={translate('想让摘要特别留下什么（可以不填）')}
         onChange={onNote}
         onKeyDown={event => {
-          if (event.nativeEvent.isComposing) return
+          if (event.nativeEvent.isComposing || disabled) return
           if (event.key === 'Enter') onRun()
           if (event.key !== 'Escape') return
           event.preventDefault() // only the field closes

@@ -101,6 +101,7 @@ test('arrows choose the message, digits what to do; a summary asks first what to
   press('5')
   fireEvent.change(note(), { target: { value: 'the numbers' } })
   press('Enter', note())
+  expect(note().matches(':disabled')).toBe(false) // where it fails, the user types on: the digits are not for the dialog
   await closed()
   expect(JSON.stringify(main.callsOf('chatComplete'))).toContain('the numbers')
   expect(getStoreState().cache.c?.summary).toMatchObject({ count: 2 })
