@@ -183,6 +183,7 @@ test.each([
   ['check the build , every 2 hours ', 120, 'check the build'],
   ['看看部署，每 10 分钟', 10, '看看部署'],
   ['look every hour', 60, 'look'],
+  ['every 10 minutes', 10, ''],
   ['10分钟', 10, ''],
   ['5mins check', undefined, '5mins check'],
   ['fix every 3 files', undefined, 'fix every 3 files'],

@@ -46,7 +46,8 @@ function nearest(wanted: number, choices: number[]): number {
 }
 
 const leading = /^(\d+\s*(?:s|sec|m|min|h|hr|d|秒|分钟|分|小时|天))(?:$|\s+)/i
-const trailing = /[\s,，](every\s+\d+\s*[a-z]+|every\s+(?:minute|hour|day)|每\s*\d+\s*(?:秒钟?|分钟?|个?小时|天))$/i
+const trailing =
+  /(?:^|[\s,，])(every\s+\d+\s*[a-z]+|every\s+(?:minute|hour|day)|每\s*\d+\s*(?:秒钟?|分钟?|个?小时|天))$/i
 
 /** What was typed after "/loop": the interval at its start or its end, and the prompt that is left. */
 export function splitLoopText(typed: string): { interval: LoopInterval | null; prompt: string } {
