@@ -55,6 +55,18 @@ test.each([
   expect(html(text)).toContain(part)
 })
 
+test.each([
+  ['1. First:\n   \\[ x \\]\n   so\n2. Next:\n\n   \\[\n   y\n   \\]\n3. Last', 'ol:only-child > li', 3],
+  ['- so\n  - \\[ x \\] and\n    \\begin{align}y\\end{align}\n  - last', 'ul ul > li:first-child > .math-block', 2],
+  ['> so\n> \\[\n> x\n> \\]\n> is', 'blockquote:only-child > .math-block', 1],
+  ['| a | b |\n|---|---|\n| \\[ x \\] | c |', 'td:first-child > .math', 1],
+  ['So:\n\n    \\[ x \\]', '.math-block', 1],
+])('the formulas of %j stay where they are written', (text, place, count) => {
+  expect(markdownNodes(markdownBlocks(normalizeMathDelimiters(text)).tokens).querySelectorAll(place)).toHaveLength(
+    count,
+  )
+})
+
 test('formulas are set', () => {
   expect(html('so $x^2$ is').match(/class="katex"/g)).toHaveLength(1)
   expect(html('$$\nx^2\n$$')).toContain('katex-display')

@@ -1,5 +1,6 @@
 import { type MarkedExtension, Tokenizer } from 'marked'
 import { escapeHtml } from '../texts/escape-html'
+import { formulaLines } from './formula-lines'
 
 /**
  * Brings the notations in which models write formulas into the one that the extensions below read: dollars. Code stays
@@ -7,31 +8,35 @@ import { escapeHtml } from '../texts/escape-html'
  */
 export function normalizeMathDelimiters(text: string): string {
   if (!/\\[[(]|\\begin\{/.test(text)) return text
-  // The odd pieces are the code.
-  return text
-    .split(codePieces)
-    .map((piece, i) => (i % 2 === 1 ? piece : withDollars(piece)))
-    .join('')
+  let at = 0
+  const pieces = text.split(codePieces).map((piece, i) => {
+    at += piece.length
+    return i % 2 === 1 ? piece : withDollars(piece, text, at - piece.length) // the odd pieces are the code
+  })
+  return pieces.join('')
 }
 
 const codePieces = /(```[\s\S]*?(?:```|$)|~~~[\s\S]*?(?:~~~|$)|`[^`\n]+`)/
 
 export const mathEnvironments = 'equation|alignat|align|gather|multline|flalign|eqnarray'
-const environment = new RegExp(`\\\\begin\\{((?:${mathEnvironments})\\*?)\\}[\\s\\S]*?\\\\end\\{\\1\\}`, 'g')
+/**
+ * What stands on lines of its own. Two backslashes end a row of a formula, and may be followed by the gap to the next
+ * one: `\\[4pt]` begins nothing.
+ */
+const shownFormula = new RegExp(
+  `\\\\\\\\|\\\\\\[([\\s\\S]*?)\\\\\\]|\\\\begin\\{((?:${mathEnvironments})\\*?)\\}[\\s\\S]*?\\\\end\\{\\2\\}`,
+  'g',
+)
 
-/** Two backslashes end a row of a formula, and may be followed by the gap to the next one: `\\[4pt]` begins nothing. */
-function withDollars(text: string): string {
-  const converted = text
-    .replace(/\\\\|\\\[([\s\S]*?)\\\]/g, (all, tex?: string) => (tex === undefined ? all : display(tex)))
+/** `piece` stands in the text from `start` on. */
+function withDollars(piece: string, text: string, start: number): string {
+  return piece
+    .replace(shownFormula, (all, tex: string | undefined, environment: string | undefined, at: number) => {
+      const isInside = () => piece.slice(0, at).split('$$').length % 2 === 0
+      if (tex === undefined && (!environment || isInside())) return all
+      return formulaLines(tex ?? all, text, start + at, start + at + all.length)
+    })
     .replace(/\\\\|\\\(([\s\S]*?)\\\)/g, (all, tex?: string) => (tex === undefined ? all : `$${tex.trim()}$`))
-  return converted.replace(environment, (tex: string, _name, at: number) => {
-    const inside = (converted.slice(0, at).split('$$').length - 1) % 2 === 1
-    return inside ? tex : display(tex)
-  })
-}
-
-function display(tex: string): string {
-  return `\n$$\n${tex.trim()}\n$$\n`
 }
 
 /**
@@ -55,9 +60,9 @@ export const mathExtensions: MarkedExtension = {
       name: 'blockMath',
       level: 'block',
       // Only where a line begins: a paragraph would be cut in two otherwise.
-      start: src => indexOr(src.search(/^\$\$/m)),
+      start: src => indexOr(src.search(/^ {0,3}\$\$/m)),
       tokenizer(src) {
-        const match = /^\$\$[ \t]*\n?([\s\S]+?)\n?[ \t]*\$\$[ \t]*(?:\n+|$)/.exec(src)
+        const match = /^ {0,3}\$\$[ \t]*\n?([\s\S]+?)\n?[ \t]*\$\$[ \t]*(?:\n+|$)/.exec(src)
         return match ? { type: 'blockMath', raw: match[0], text: (match[1] ?? '').trim() } : undefined
       },
       renderer: token => `<div class="math math-block" tabindex="0">${escapeHtml(token.text)}</div>`,
