@@ -4,7 +4,7 @@
  */
 export function formulaLines(tex: string, text: string, from: number, to: number): string {
   const head = lineUpTo(text, from)
-  if (/^\s*\|/.test(head)) return `$$${tex.trim().replace(/\s*\n\s*/g, ' ')}$$` // a table has no room for lines
+  if (/^\s*\|/.test(head)) return `$\\displaystyle ${tex.trim().replace(/\s*\n\s*/g, ' ')}$` // in a table
   const start = /^(?:[ >]|(?:[-*+]|\d{1,9}[.)])(?= ))*/.exec(head)?.[0] ?? ''
   const margin = /\S/.test(start) ? start.replace(/[^>]/g, ' ') : ' '.repeat(itemColumn(text, from, start.length))
   const own = margin.includes('>') ? /^[ \t>]+/ : /^[ \t]+/

@@ -52,15 +52,19 @@ function formulaNodes(tex: string, display: boolean): DocumentFragment {
 
 /** What models write, in a form that the typesetter takes as it was meant. */
 function mendTex(tex: string): string {
-  return tex
-    .replace(/(?<=[^\s\\])%|(?<!\\)%(?![^\n]*\n)/g, '\\%') // `50%` is no remark to the end of the line
-    .replace(/\\text\{[^{}$]*\}/g, words => words.replace(/(?<!\\)_/g, '\\_'))
-    .replace(/\\label\{[^{}]*\}/g, '')
-    .replace(/\\(begin|end)\{multline(\*?)\}/g, '\\$1{gather$2}')
-    .replace(/\\(begin|end)\{flalign(\*?)\}/g, '\\$1{align$2}')
-    .replace(eqnarray, (_, star: string, rows: string) => {
-      return `\\begin{align${star}}${rows.replace(/&((?:(?!\\\\)[^&])*)&/g, '&$1 ')}\\end{align${star}}`
-    })
+  return (
+    tex
+      .replace(/(?<=[^\s\\])%|(?<!\\)%(?![^\n]*\n)/g, '\\%') // `50%` is no remark to the end of the line
+      .replace(/\\text\{[^{}$]*\}/g, words => words.replace(/(?<!\\)_/g, '\\_'))
+      .replace(/\\label\{[^{}]*\}/g, '')
+      .replace(/\\(begin|end)\{multline(\*?)\}/g, '\\$1{gather$2}')
+      .replace(/\\(begin|end)\{flalign(\*?)\}/g, '\\$1{align$2}')
+      .replace(eqnarray, (_, star: string, rows: string) => {
+        return `\\begin{align${star}}${rows.replace(/&((?:(?!\\\\)[^&])*)&/g, '&$1 ')}\\end{align${star}}`
+      })
+      // Numbers of their own would say (1) at every equation of the chat. Those that the model gives are kept.
+      .replace(/\\(begin|end)\{(equation|align|gather|alignat)\}/g, '\\$1{$2*}')
+  )
 }
 
 /** Has the sign between the two sides in a column of its own. */

@@ -87,6 +87,7 @@ test.each([
   const set = renderMath(tex, true)
   expect(set).toContain(part)
   expect(set).not.toContain('--danger')
+  expect(set).not.toContain('eqn-num') // counted by itself
 })
 
 test.each([
