@@ -73,6 +73,23 @@ test('a request to remember is seen to at once, unless the model has, and is tol
   expect(jobs()).toHaveLength(1)
 })
 
+test('a request to remember outlives a stopped answer, and a failure of it is told', async () => {
+  let fails = true
+  const page = await start({ auto: false }, () => {
+    if (fails) throw new Error('Offline')
+    return { changes: [] }
+  })
+  const { request } = await ask(page, 'Remember this')
+  tell(request, { type: 'aborted' })
+  await pass(120_000)
+  const [toast] = page.getStoreState().toasts
+  expect(toast?.text).toBe('没能更新记忆：Offline')
+  fails = false
+  toast?.action?.run()
+  await pass(9000)
+  expect([learned(), page.getStoreState().toasts]).toEqual([['Remember this', 'Remember this'], []])
+})
+
 test('what the user took back or made incognito is never sent', async () => {
   let finish = () => {}
   const page = await start({}, () => new Promise(resolve => (finish = () => resolve({ changes: [] }))))

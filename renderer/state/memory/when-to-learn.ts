@@ -1,6 +1,8 @@
 import { activeVariant, type Conversation } from '../../../shared/chat/conversation'
+import { translate } from '../../../shared/texts/translate'
 import { loadConversation } from '../conversations/open-conversation'
 import { getStoreState } from '../renderer-store'
+import { showToast } from '../toasts'
 import { learnFromConversation, unlearnedMessages } from './learn'
 import { explicitLearnIds, isLearningPending, learningDueBus, scheduleLearning } from './learn-timers'
 import { scheduleMemoryTidy } from './tidy-memory'
@@ -12,23 +14,32 @@ const catchUp = { afterMs: 15_000, withinMs: 3 * 86_400_000, most: 4, apartMs: 2
 
 /** Once, when the page has loaded. */
 export function startLearning(): void {
-  learningDueBus.on(({ convId, explicit }) => void learnFromConversation(convId, explicit))
+  learningDueBus.on(({ convId, explicit }) => void learnWhenDue(convId, explicit))
   setTimeout(() => void catchUpLearning(), catchUp.afterMs)
+}
+
+/** Who asked for it believes that it is remembered: a failure is told. */
+async function learnWhenDue(convId: string, explicit: boolean): Promise<void> {
+  const { error } = await learnFromConversation(convId, explicit)
+  if (!explicit || !error || isLearningPending(convId)) return // it may only wait until the model is free
+  const again = { label: translate('再试一次'), run: () => void learnWhenDue(convId, true) }
+  showToast(translate('没能更新记忆：{0}', error), 'error', { life: 9000, action: again })
 }
 
 /**
  * Learns at once when the user asked for it and the model has not seen to it; else when the conversation has fallen
- * quiet.
+ * quiet. That also holds after an answer that was stopped or failed: its question has put off what waited.
  */
-export function learnAfterTurn(convId: string): void {
+export function learnAfterTurn(convId: string, isAnswered: boolean): void {
   const { cache, settings, info } = getStoreState()
   const conversation = cache[convId]
   if (!conversation || conversation.noMemory || !settings?.memory.enabled) return
   const question = conversation.messages.findLast(message => message.role === 'user')
   const isAsked =
     explicitLearnIds.has(convId) || (!question?.scheduled && explicitMemoryPattern.test(question?.text ?? ''))
-  if (isAsked && !answerEditedMemory(conversation)) scheduleLearning(convId, whenAskedMs, true)
-  else if (settings.memory.auto) scheduleLearning(convId, info?.learnIdleMs ?? 120_000)
+  const quietMs = info?.learnIdleMs ?? 120_000
+  if (isAsked && !answerEditedMemory(conversation)) scheduleLearning(convId, isAnswered ? whenAskedMs : quietMs, true)
+  else if (settings.memory.auto) scheduleLearning(convId, quietMs)
 }
 
 function answerEditedMemory({ messages }: Conversation): boolean {

@@ -12,8 +12,8 @@ import type { EndedTurn } from './end-turn'
 export function afterTurn({ event, target, unread }: EndedTurn): void {
   const { convId } = target
   const giveBack = () => fillComposer({ convId, text: unread, atts: [], replace: false })
+  learnAfterTurn(convId, event.type === 'done')
   if (event.type === 'done') {
-    learnAfterTurn(convId)
     void generateTitle(convId).then(() => compactConversation(convId))
     if (unread && getStoreState().cache[convId]) void sendMessage(unread, [], convId).then(sent => sent || giveBack())
   } else if (unread) giveBack()
