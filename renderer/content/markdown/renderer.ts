@@ -26,8 +26,8 @@ export const markdownRenderer = new Marked(
     renderer: {
       code: ({ text, lang }) => nestedCodeBlockHtml(text, languageWord(lang)),
 
-      /** The model's own HTML shows as text. A line break is all that tables can't say otherwise. */
-      html: ({ text }) => (/^<br\s*\/?>$/i.test(text.trim()) ? '<br>' : escapeHtml(text)),
+      /** The model's own HTML shows as text, but for what Markdown can't say: a line break in a table, CO₂ and m². */
+      html: ({ text }) => (/^<(?:br\s*\/?|\/?su[bp])>$/i.test(text.trim()) ? text : escapeHtml(text)),
 
       /** After a `<code>`, `<kbd>`, `<pre>` or `<script>` the lexer hands text over as if it were escaped already. */
       text(token) {
