@@ -153,7 +153,7 @@ test('an answer is copied as it was written, and formatted for programs that tak
   const { page } = program
   await page.keyboard.press('Control+n')
   const answer =
-    '## Cake\n\n- [x] **160 °C** [1](https://a.b/c "q")\n\n| a | b |\n|---|--:|\n| $x$ | 2 |\n\n```js\n1\n```\n\n![cat](zivel-file://att/a.png)'
+    '## Cake\n\n- [x] **160 °C** [1](https://a.b/c "q")\n\n| a | b |\n|---|--:|\n| \\(x\\) | 2 |\n\n```js\n1\n```\n\n![cat](zivel-file://att/a.png)'
   await say(page, `#say ${answer}`)
   await finished()
   await page.locator('.msg-assistant .foot-actions .icon-btn').first().click()

@@ -1,3 +1,4 @@
+import { normalizeMathDelimiters } from './math'
 import { markdownBlocks, markdownHtml } from './renderer'
 import { sanitizedNodes } from './sanitize'
 
@@ -5,7 +6,8 @@ import { sanitizedNodes } from './sanitize'
 export function richCopyOf(markdown: string): string {
   const template = document.createElement('template') // in anything else, pictures would be loaded
   const copy = template.content
-  for (const block of markdownBlocks(markdown).tokens) copy.append(sanitizedNodes(markdownHtml([block])))
+  const { tokens } = markdownBlocks(normalizeMathDelimiters(markdown))
+  for (const block of tokens) copy.append(sanitizedNodes(markdownHtml([block])))
   for (const one of copy.querySelectorAll('.code-head, .media, video, audio, [data-src]')) one.remove()
   for (const formula of copy.querySelectorAll('.math')) {
     const dollars = formula.matches('.math-block, .math-display') ? '$$' : '$'
