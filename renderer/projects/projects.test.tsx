@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type Project, projectColors } from '../../shared/project'
 import { type Settings, settingsDefaults } from '../../shared/settings/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
-import { getStoreState, openProjectEditor, setStoreState } from '../state'
+import { getStoreState, openProjectEditor, setStoreState, updateSettings } from '../state'
 import { ProjectEditorModal } from './ProjectEditor'
 
 let picked: string[]
@@ -60,18 +60,28 @@ test('the first folder names a new project; its chat begins at once', async () =
   expect(getStoreState()).toMatchObject({ currentId: null, draftProject: made?.id })
 })
 
+async function reopen(id?: string) {
+  await waitFor(() => expect(screen.queryByLabelText('名称')).toBe(null))
+  act(() => openProjectEditor(id))
+  return screen.getByLabelText('名称') as HTMLInputElement
+}
+
 test('what was typed outlives Escape, until it is cancelled', async () => {
-  const reopen = async () => {
-    await waitFor(() => expect(screen.queryByLabelText('名称')).toBe(null))
-    act(() => openProjectEditor())
-    return screen.getByLabelText('名称') as HTMLInputElement
-  }
   const name = edit(1)
   fireEvent.change(name, { target: { value: 'Half a name' } })
   fireEvent.keyDown(name, { key: 'Escape' })
   expect((await reopen()).value).toBe('Half a name')
   fireEvent.click(screen.getByText('取消'))
   expect((await reopen()).value).toBe('')
+})
+
+test('saving it later takes back nothing that was changed elsewhere meanwhile', async () => {
+  const name = edit(1, 'p0')
+  fireEvent.change(name, { target: { value: 'New' } })
+  fireEvent.keyDown(name, { key: 'Escape' })
+  act(() => updateSettings(now => ({ ...now, projects: projects().map(one => ({ ...one, folders: ['/moved'] })) })))
+  fireEvent.keyDown(await reopen('p0'), { key: 'Enter' })
+  await waitFor(() => expect(projects()).toMatchObject([{ name: 'New', folders: ['/moved'] }]))
 })
 
 test('an edited project keeps its place and its age, and the chat that begins in it gets the new folder', async () => {

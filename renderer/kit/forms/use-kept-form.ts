@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-/** What stands in forms that were left without a word, by form. It lasts as long as the page. */
+/** What was typed into forms that were left without a word, by form. It lasts as long as the page. */
 const kept = new Map<string, unknown>()
 
 interface KeptForm<Form> {
@@ -12,20 +12,21 @@ interface KeptForm<Form> {
   drop(): void
 }
 
-/** The state of a form that is still filled in when it opens again after Escape or a click beside it. */
+/**
+ * The state of a form that is still filled in when it opens again after Escape or a click beside it. The fields that the
+ * user has not touched are as things stand then: saving must not take back what was changed elsewhere.
+ */
 export function useKeptForm<Form>(key: string, fresh: () => Form): KeptForm<Form> {
-  const [form, setForm] = useState(() => (kept.has(key) ? (kept.get(key) as Form) : fresh()))
+  const typed = () => kept.get(key) as Partial<Form> | undefined
+  const withTyped = (form: Form) => form && { ...form, ...typed() }
+  const [form, setForm] = useState(() => withTyped(fresh()))
   return {
     form,
     change(fields) {
-      const now = kept.has(key) ? (kept.get(key) as Form) : form
-      const next = { ...now, ...fields }
-      kept.set(key, next)
-      setForm(next)
+      kept.set(key, { ...typed(), ...fields })
+      setForm(withTyped)
     },
-    fill(read) {
-      if (!kept.has(key)) setForm(read)
-    },
+    fill: read => setForm(withTyped(read)),
     drop: () => void kept.delete(key),
   }
 }
