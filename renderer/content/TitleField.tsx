@@ -13,6 +13,7 @@ interface TitleFieldProps {
 /** Where a conversation gets another title. Enter and leaving it keep what was typed, Escape doesn't. */
 export function TitleField({ convId, title, className, onEnd }: TitleFieldProps) {
   const [text, setText] = useState(title)
+  const [before] = useState(title) // the model may find a better one meanwhile: who typed nothing keeps that
   const field = useRef<HTMLInputElement>(null)
   const ended = useRef(false) // taking the field away makes it lose the focus once more
 
@@ -22,7 +23,7 @@ export function TitleField({ convId, title, className, onEnd }: TitleFieldProps)
     if (ended.current) return
     ended.current = true
     const wanted = text.trim()
-    if (keep && wanted && wanted !== title) void renameConversation(convId, wanted)
+    if (keep && wanted && wanted !== before) void renameConversation(convId, wanted)
     onEnd(byKey)
   }
   return (

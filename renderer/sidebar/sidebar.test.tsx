@@ -60,6 +60,11 @@ test('a new title counts when Enter or leaving ends the typing, not after Escape
     ['Garden', true],
     ['Kitchen', true],
   ])
+
+  fireEvent.doubleClick(document.querySelector('.conv-open') as Element)
+  act(() => setStoreState(({ convs }) => ({ convs: convs.map(one => ({ ...one, title: 'Found by the model' })) })))
+  await act(async () => void fireEvent.blur(screen.getByLabelText('重命名')))
+  expect([titles(), saved.length]).toEqual([['Found by the model'], 2])
 })
 
 test('a list that is open overnight knows yesterday from today', () => {
