@@ -62,6 +62,7 @@ test.each([
   ['> so\n> \\[\n> x\n> \\]\n> is', 'blockquote:only-child > .math-block', 1],
   ['| a | b |\n|---|---|\n| \\[ x \\] | c |', 'td:first-child > .math', 1],
   ['So:\n\n    \\[ x \\]', '.math-block', 1],
+  ['\\(3x + 2\\), \\(2 n\\), \\(a\n+ b\\), \\(k\\)2 and $5 - x$, not $5 - $6 or ``\\(x\\)``', '.math', 5],
 ])('the formulas of %j stay where they are written', (text, place, count) => {
   expect(markdownNodes(markdownBlocks(normalizeMathDelimiters(text)).tokens).querySelectorAll(place)).toHaveLength(
     count,
@@ -73,7 +74,7 @@ test('formulas are set', () => {
   expect(html('$$\nx^2\n$$')).toContain('katex-display')
   expect(html('$\\href{javascript:alert(1)}{x}$')).not.toContain('href=')
   const rows = '$$\na \\\\[4pt] b \\\\(c)\n$$\n'
-  expect(normalizeMathDelimiters(`${rows}so \\[x\\] and \\(y\\)`)).toBe(`${rows}so \n$$\nx\n$$\n and $y$`)
+  expect(normalizeMathDelimiters(`${rows}so \\[x\\] and y`)).toBe(`${rows}so \n$$\nx\n$$\n and y`)
 })
 
 test.each([

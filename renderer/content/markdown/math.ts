@@ -36,7 +36,17 @@ function withDollars(piece: string, text: string, start: number): string {
       if (tex === undefined && (!environment || isInside())) return all
       return formulaLines(tex ?? all, text, start + at, start + at + all.length)
     })
-    .replace(/\\\\|\\\(([\s\S]*?)\\\)/g, (all, tex?: string) => (tex === undefined ? all : `$${tex.trim()}$`))
+    .replace(/\\\\|\\\(([\s\S]*?)\\\)/g, (all, tex?: string) =>
+      tex?.trim() ? formulaEdge + tex.trim().replace(/\s+/g, ' ') + formulaEdge : all,
+    )
+}
+
+/** Stands for `\(` and `\)`. Between dollars, `3x 2` could be two prices. */
+const formulaEdge = '\ufdd1'
+
+/** Code has no formulas, but not all of it is known before the text is read. */
+function asWritten<Token extends { text: string }>(token: Token | undefined): Token | undefined {
+  return token && { ...token, text: token.text.replace(/\ufdd1([^\ufdd1]*)\ufdd1/g, '\\($1\\)') }
 }
 
 /**
@@ -45,6 +55,12 @@ function withDollars(piece: string, text: string, start: number): string {
  */
 export const mathExtensions: MarkedExtension = {
   tokenizer: {
+    code(src) {
+      return asWritten(Tokenizer.prototype.code.call(this, src))
+    },
+    codespan(src) {
+      return asWritten(Tokenizer.prototype.codespan.call(this, src))
+    },
     table(src) {
       const columns = tableHead.exec(src)?.[1]
       if (!columns) return false // as usual
@@ -70,8 +86,10 @@ export const mathExtensions: MarkedExtension = {
     {
       name: 'inlineMath',
       level: 'inline',
-      start: src => indexOr(src.indexOf('$')),
+      start: src => indexOr(src.search(/[$\ufdd1]/)),
       tokenizer(src) {
+        const told = /^\ufdd1([^\ufdd1]+)\ufdd1/.exec(src)
+        if (told) return { type: 'inlineMath', raw: told[0], text: told[1] ?? '', display: false }
         const shown = /^\$\$([^$]+)\$\$/.exec(src)
         if (shown) return { type: 'inlineMath', raw: shown[0], text: (shown[1] ?? '').trim(), display: true }
         const inline = /^\$(?!\$)((?:\\[\s\S]|[^\\$\n])+?)\$(?![$\d])/.exec(src)
@@ -98,7 +116,7 @@ function cellCount(row: string): number {
 /** Stands for a bar inside code or a formula while a table is cut into its cells. */
 export const hiddenBar = '\ufdd0'
 
-const cellSpan = /`[^`]+`|\\[\s\S]|\$(?![$\s])((?:\\[\s\S]|[^\\$])+?)(?<!\s)\$(?![$\d])/g
+const cellSpan = /`[^`]+`|\ufdd1[^\ufdd1]+\ufdd1|\\[\s\S]|\$(?![$\s])((?:\\[\s\S]|[^\\$])+?)(?<!\s)\$(?![$\d])/g
 
 /** A row has too many cells when the bars of `ps | grep x` or of P(A|B) count too. Models forget to escape them. */
 function hideBars(row: string): string {
@@ -116,5 +134,6 @@ export function looksLikeInlineMath(content: string): boolean {
   if (/[\\^_{}=<>]/.test(text)) return true
   if (text !== content) return /^\s[a-z]{1,2}(?:\([a-z]\))?\s$/i.test(content) // "$ n $"
   if (/[\u3400-\u9fff\uff00-\uffef]/.test(text)) return false
+  if (/[-+*/]/.test(text) && !/[a-z]{2}/i.test(text)) return true // "3x + 2"
   return !(/^\d/.test(text) && /\s/.test(text))
 }
