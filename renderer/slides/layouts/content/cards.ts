@@ -65,7 +65,7 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
   const isRequest = around.isLast && slide.cards.length <= 3 && !slide.cards.some(({ image }) => image)
   const context = isRequest ? { ...around, theme: onStrongCards('request', around.theme) } : around
   const [title, whole] = underTitle(slide.title, 26, context)
-  const cards = slide.cards.slice(0, 6)
+  const cards = uncounted(slide.cards.slice(0, 6), context)
   if (standsOpen(context) && !cards.some(({ image }) => image)) return cardsOnPage(slide, title, whole, context)
   const { bar, panel } = context.theme
   const columns = bar && context.frame && !panel?.ink ? underBars(cards) : undefined
@@ -121,6 +121,12 @@ export const layoutCards: Layout<'cards'> = (slide, around) => {
     return withStep(i + 1, context, drawCard(card, i, box, { ...design, spare: pictureH ? 0 : h - needed }, context))
   })
   return { els: layers(title, grid) }
+}
+
+/** A company counts steps and requests. Over a figure, a number that nobody asked for would be one more. */
+function uncounted(cards: Card[], { frame, isLast }: LayoutContext): Card[] {
+  const areFigures = cards.every(({ tag }) => !tag) && cards.some(({ title }) => /\p{Nd}/u.test(title))
+  return frame && !isLast && areFigures ? cards.map(card => ({ ...card, tag: noTag })) : cards
 }
 
 /** A company that has bars for the headings of its boxes has the points of each below. */
