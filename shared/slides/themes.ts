@@ -231,6 +231,7 @@ export interface SubheadLook {
   color: string
   font: 'head' | 'body'
   bold: boolean
+  underline?: boolean
 }
 
 /** Boxes in a house's strong colours, where its others are pale. */

@@ -10,7 +10,8 @@ import { hasContentOnCards } from './forms/on-cards'
 import { quoteLook, quoteWords } from './forms/quotes'
 import { stepLook } from './forms/steps'
 import { strongCards } from './forms/strong-cards'
-import { subheadLook } from './forms/subheads'
+import { subheadLook, underlinedHeads } from './forms/subheads'
+import { writtenLines } from './forms/written-lines'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
 import { marksOn, writtenMarks } from './marks'
@@ -78,7 +79,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     chart: chartColorsOf(parts, layoutOf),
     backings: backingsOf(parts, layoutOf),
     isAllBold: isAllBold(parts, layoutOf),
-    quoteWords: quoteWords(house.oldSlides, habits.faces.head.written),
+    quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, writtenLines(parts, layoutOf)),
     ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
     ...usualOnes,
     hued: [...huedPages(house.oldSlides, usualOnes.content), ...huedLayouts(layouts, usualOnes.content)],
@@ -182,7 +183,7 @@ async function boxesOf(
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),
     finish: boxFinish(shapes, page),
     figures: figureShapes(shapes, page),
-    subhead: subheadLook(ofMaster, oldSlides),
+    subhead: subheadLook(ofMaster, oldSlides) ?? underlinedHeads(writtenLines(parts, layoutOf)),
     steps: stepLook(shapes, page),
     bubble: quoteLook(shapes, page),
     bars: bars ?? heads,

@@ -4,7 +4,7 @@ import { boxHeight, columnsIn, contentTop, isUpright, tallest } from '../pieces/
 import { headingBar, outlineBelow, panelAt, panelWords } from '../pieces/panels'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { bulletParas, paragraph, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
+import { bulletParas, paragraph, spaced, subheadAt, subheadColor, subheadStyle, textAt } from '../pieces/text'
 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const { m, theme } = context
@@ -75,11 +75,12 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
       panelWords(
         theme,
         !theme.bar &&
-          textAt(
+          subheadAt(
             'Heading',
             { ...head, h: headH },
             x,
             y + aboveWords - 12,
+            theme,
             theme.subhead || theme.isOpen ? subheadColor(theme) : good ? theme.accent : theme.text,
           ),
         textAt(areTexts ? 'Card Text' : 'Points', points, x, y + aboveWords + headH + apart, theme.text),

@@ -7,7 +7,7 @@ import { columnsIn, contentTop, isUpright, limited, tallest, withGap } from '../
 import { headingBar } from '../pieces/panels'
 import { countedAs, numberOnPlate } from '../pieces/plates'
 import { type Layer, withStep } from '../pieces/shapes'
-import { plain, spaced, subheadColor, subheadStyle, textAt } from '../pieces/text'
+import { plain, spaced, subheadAt, subheadStyle, textAt } from '../pieces/text'
 
 const gap = 40
 
@@ -58,7 +58,7 @@ export function openColumns(cards: Card[], tags: string[], room: Box, context: L
       numberOnPlate(textAt('Number', { ...number, h: 44 }, x, top, theme.text), i, plate),
       label && textAt('Tag', label, x, y, theme.accent),
       headingBar({ x, y: y + labelH, w, h }, titleH, title, 'Card Title', theme) ||
-        textAt('Card Title', title, x, y + labelH, subheadColor(theme)),
+        subheadAt('Card Title', title, x, y + labelH, theme),
       text && textAt('Card Text', text, x, y + labelH + titleH + 10, theme.text),
     )
   })

@@ -9,7 +9,7 @@ import { headingBar, panelAt, panelWords } from '../pieces/panels'
 import { type Layer, layers, line, movedDown, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
-import { apart, given, paragraph, spaced, subheadColor, subheadStyle, type TextBlock, textAt } from '../pieces/text'
+import { apart, given, paragraph, spaced, subheadAt, subheadStyle, type TextBlock, textAt } from '../pieces/text'
 
 const gap = 40
 
@@ -60,8 +60,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
     const down = contentTop(room, box.h, context, 0.3) - room.y
     const [left, right] = brief.columns.map(({ head, x, w, els }) => {
       const panel = { ...box, x: x - panelPad, w: w + 2 * panelPad }
-      const title =
-        head && !context.theme.bar && textAt('Column Title', head, x, room.y + panelPad, subheadColor(context.theme))
+      const title = head && !context.theme.bar && subheadAt('Column Title', head, x, room.y + panelPad, context.theme)
       return layers(
         panelAt(panel, 0, context.theme, 12),
         head && headingBar(panel, brief.y - room.y - 14, head, 'Column Title', context.theme),
@@ -76,7 +75,7 @@ const sideBySide: Arrangement = (slide, room, context) => {
     return [
       head &&
         (headingBar(box, head.h + 12, head, 'Column Title', context.theme) ||
-          textAt('Column Title', head, x, room.y, subheadColor(context.theme))),
+          subheadAt('Column Title', head, x, room.y, context.theme)),
       layers(els).map(one => movedDown(one, down)),
     ]
   })
@@ -93,7 +92,7 @@ const underEachOther: Arrangement = (slide, room, context) => {
     const head = columnTitle(name, room.w, context, headOver(largest))
     const above = withGap(10, head)
     const { els, h } = layoutColumn(content, { ...room, y: y + above, h: most - above }, context, largest)
-    return { els: [textAt('Column Title', head, room.x, y, subheadColor(context.theme)), els], h: above + h }
+    return { els: [subheadAt('Column Title', head, room.x, y, context.theme), els], h: above + h }
   }
   const first = columnAt(room.y, slide.left, slide.leftTitle)
   const middle = room.y + first.h + gap / 2

@@ -36,6 +36,20 @@ export const subheadStyle = ({ subhead }: DeckTheme): Pick<TextStyle, 'font' | '
 export const subheadColor = ({ subhead, isAccentForFigures, text, accent }: DeckTheme) =>
   subhead?.color ?? (isAccentForFigures ? text : accent)
 
+/** Underlined, where the template's people have it so. */
+export function subheadAt(
+  name: string,
+  block: TextBlock,
+  x: number,
+  y: number,
+  theme: DeckTheme,
+  color = subheadColor(theme),
+) {
+  const { underline } = theme.subhead ?? {}
+  const underlined = ({ runs, ...para }: TextPara) => ({ ...para, runs: runs.map(run => ({ ...run, underline })) })
+  return textAt(name, underline ? { ...block, paras: block.paras.map(underlined) } : block, x, y, color)
+}
+
 /** A size with its lines `pitch` times as far apart. */
 export function spaced(size: number, pitch: number): TextStyle {
   return { size, line: Math.round(size * pitch) }

@@ -55,6 +55,23 @@ test('a quote on the page itself has the colour and the slant that the template 
   expect(quoteWords).toMatchObject({ color: '#0A4F8F', italic: true })
 })
 
+test('lines that begin a block are underlined where the template has them so, and a point may be what somebody said', async () => {
+  const written = (look: string, text: string) =>
+    textBody(text)
+      .replace('<a:r>', `<a:r><a:rPr ${look}>${fill('A50021')}</a:rPr>`)
+      .match(/<a:p>.*<\/a:p>/s)?.[0] ?? ''
+  const block = (head: string) => written('u="sng"', head) + written('', 'They hunt at night')
+  const listOf = (...paragraphs: string[]) =>
+    shape(xfrm([100, 150, 700, 280]), textBody('More').replace('</p:txBody>', `${paragraphs.join('')}</p:txBody>`))
+  const said = written('i="1"', '“Nobody hears them when they come back.”')
+  const { subhead, quoteWords } = await lookIn(listOf(block('Barn owls'), block('Tawny owls'), block('Others'), said))
+  expect([subhead, quoteWords]).toMatchObject([
+    { underline: true, bold: false },
+    { color: '#A50021', italic: true },
+  ])
+  expect((await lookIn(listOf(block('Barn owls')))).subhead).toBe(undefined)
+})
+
 test('what somebody said stands in the speech bubble that the template has for it', async () => {
   const bubble = drawn('wedgeRoundRectCallout', [100, 150, 700, 180], 'E0F0E8', '„So early?“')
   const note = drawn('wedgeRoundRectCallout', [100, 150, 700, 180], 'E0F0E8', 'Mind the gap')

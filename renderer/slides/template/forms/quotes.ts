@@ -4,16 +4,25 @@ import type { QuoteLook, QuoteWords } from '../../../../shared/slides/themes'
 import { areaOf } from '../../layouts/pieces/geometry'
 import type { ExampleSlide } from '../old-slides/example-slide'
 import type { DrawnShape } from './drawn-shapes'
+import type { WrittenLine } from './written-lines'
 
 const isQuoted = /^[\s*]*[\p{Pi}"„「『]/u
 
 /** How a template's people write it on the page itself, where that isn't how they write all else. */
-export function quoteWords(slides: ExampleSlide[], head: TemplateFaces): QuoteWords | undefined {
+export function quoteWords(slides: ExampleSlide[], head: TemplateFaces, lines: WrittenLine[]): QuoteWords | undefined {
   const words = slides.flatMap(({ pieces }) => pieces.flatMap(piece => piece.words))
   const quote = words.find(({ text, ph }) => isQuoted.test(text) && text.length > 24 && !/title/i.test(ph))
-  if (!quote?.box.color || !quote.box.italic) return undefined
+  if (!quote?.box.color || !quote.box.italic) return amongPoints(lines)
   const { color, italic, face } = quote.box
   return { color, italic, font: head.latin && face?.latin === head.latin ? 'head' : 'body' }
+}
+
+/** A whole point may be what somebody said. */
+function amongPoints(lines: WrittenLine[]): QuoteWords | undefined {
+  const isSaid = ({ text, isItalic }: WrittenLine) =>
+    isItalic && text.length > 24 && /^["\p{Pi}„].*["\p{Pi}\p{Pf}]$/u.test(text)
+  const { color } = lines.find(isSaid) ?? {}
+  return color ? { color, italic: true, font: 'body' } : undefined
 }
 
 /** The speech bubble or the filled field in which a template's people write what somebody said. */

@@ -2,6 +2,14 @@ import { chroma } from '../../../../shared/slides/colors'
 import type { SubheadLook } from '../../../../shared/slides/themes'
 import type { TemplateLayout } from '../layouts'
 import type { ExampleSlide } from '../old-slides/example-slide'
+import type { WrittenLine } from './written-lines'
+
+/** The lines that begin a block, where a template's people underline them. */
+export function underlinedHeads(lines: WrittenLine[]): SubheadLook | undefined {
+  const heads = lines.filter(({ text, isUnderlined, isLast }) => isUnderlined && !isLast && text.length <= 50)
+  const [{ color, isBold } = {}] = heads
+  return color && heads.length >= 3 ? { color, font: 'body', bold: !!isBold, underline: true } : undefined
+}
 
 /**
  * The headings over the columns of the layout for comparisons, where these have a colour of their own. A finished deck
