@@ -185,6 +185,10 @@ export interface NamedDesign {
   slide?: string
   /** Its people set their cover or their last page on it, over a plainer layout. */
   end?: 'cover' | 'last'
+  /** On this slide, over a usable layout, its people have drawn several parts alike: the places of each, by their order. */
+  parts?: number[][]
+  /** How many of these a slide has, where it has fewer. */
+  shown?: number
   /** It shows only what somebody said, and who that was: these are its places. */
   isForQuotes?: boolean
   /** It stands for a layout that nobody is told of. */

@@ -10,7 +10,7 @@ import { css, tag } from '../markup'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
 import { renderStage } from '../stage/stage'
-import { readTemplateFrames } from '../template'
+import { inFewerParts, readTemplateFrames } from '../template'
 import { designsOf } from './deck-designs'
 import { collectDeckMedia, mediaSizes } from './deck-media'
 import { forFile } from './for-file'
@@ -20,7 +20,8 @@ import { inThemeOf } from './template-theme'
 let current: { laid: LayoutResult; templateMedia: Record<string, string> } | null = null
 
 /** Everything that takes waiting comes first: the layout itself measures and places in one go. */
-export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<LayoutResult> {
+export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
+  const { deck, template } = inFewerParts(job)
   const page = template ? pageLike(template.size) : usualPage
   const painter = new GroundPainter(page, template?.media ?? {})
   const frames = template && (await readTemplateFrames(template, page, under => painter.on(deckThemes.clarity, under)))

@@ -1,2 +1,3 @@
+export { inFewerParts } from './designs/fewer-parts'
 export { readDesigns, readPlainFrame, sheetOf } from './designs/read-designs'
 export { readTemplateFrames } from './frames'

@@ -5,6 +5,7 @@ import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../sh
 import { OfficePackage } from '../../../shell/disk/office-package'
 import { lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
+import { readOwnForms } from './designs/own-forms'
 import { readOwnQuote } from './designs/own-quote'
 import { isUnstyled, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
@@ -97,6 +98,7 @@ async function readParts(
   const onSlides = readSlideDesigns([first, ...others], slides, presentation.size)
   const ownEnds = readOwnEnds([first, ...others], slides, presentation.size, [examples[0]?.part, last?.part])
   const sheets = [first, ...others, ...spare].flatMap(({ master, layouts }) => [master, ...layouts])
+  const forms = onSlides.length > 0 ? [] : readOwnForms([first, ...others], slides, presentation.size)
   const media = await picturesOf(file, [...sheets, ...slides])
   const shown = (design: TemplateDesign) => ({
     ...design,
@@ -110,6 +112,7 @@ async function readParts(
     spare: spare.map(shown),
     designs: [
       ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, readDesigns(named, presentation.size), named)),
+      ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),
       ...readOwnQuote([first, ...others], slides, presentation.size),
     ],
     line: lineUnderTitles([first, ...others], slides, presentation.size),

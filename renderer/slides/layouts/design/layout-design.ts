@@ -24,6 +24,7 @@ import { describeElement } from '../pieces/warnings'
 import { briefColumns } from './brief-columns'
 import { drawnOver } from './drawn-over'
 import { plateOf } from './feet'
+import { overSpeaker } from './over-speaker'
 import { placeVisual } from './placed-visual'
 import { asOtherTitles, hasStress, type PlacedWords, placeWords, type Spread } from './placed-words'
 import { startingTogether } from './side-by-side'
@@ -66,7 +67,7 @@ export function layoutDesign(
   tellOfSizes(typed, words, spreadOf, context)
   const typeset = new Map(words.map(own => [own.look, drawn(own, words, spreadOf(own), context)]))
   if (design.filled) for (const [look, text] of typeset) typesetIn(text, look, context)
-  const texts = design.filled ? startingTogether(typeset, context) : typeset
+  const texts = design.filled ? overSpeaker(startingTogether(typeset, context), context) : typeset
   const lists = words.filter(({ isList }) => isList)
   const brief = design.filled || isDrawnOn ? undefined : briefColumns(words, filled, context)
   const els = filled.map(({ look, content }): Layer => {

@@ -24,7 +24,7 @@ function placeOf(sample: string, size: number, h: number): PlaceLook {
   return { kind: 'text', name: '', mark: {}, box, outer: box, sample, levels: [level] }
 }
 
-test("a quote stands in the company's own place for one if it fits there, with its speaker's name in bold as there", () => {
+test("a quote stands in the company's own place for one if it fits there, with its speaker's name in a line of its own as there", () => {
   const frame = { part: 'page', name: '', role: 'content' as const, under: [] }
   const places = [placeOf('“THEY CAME BACK.”', 40, 160), placeOf('Ann Lee\nbaker', 18, 40)]
   const filled = new Map<string, DesignFrame>([['own', { frame, places }]])
@@ -32,7 +32,7 @@ test("a quote stands in the company's own place for one if it fits there, with i
     const slide = { layout: 'quote', quote: 'Owls see me.', author: 'Bo Berg, miller', ...more } as SlideSpec
     return asHouseQuote(slide, { quote: 'own', filled }, context)?.places
   }
-  expect(placed()).toEqual([{ text: '“OWLS SEE ME.”' }, { text: '**Bo Berg**, miller' }])
+  expect(placed()).toEqual([{ text: '“OWLS SEE ME.”' }, { text: 'Bo Berg\nmiller' }])
   const others = [{ title: 'Voices' }, { background: 'photo' }, { quote: 'Owls see me at night. '.repeat(9) }]
   expect(others.map(placed)).toEqual([undefined, undefined, undefined])
 })

@@ -17,9 +17,8 @@ export function asHouseQuote(
   if (title || background || kicker || !author) return undefined
   const isInCapitals = place.sample === place.sample.toUpperCase() && place.sample !== place.sample.toLowerCase()
   const said = inQuotes(quote, context)
-  // In a company's two lines, only the name is bold.
-  const isNameBold = !!below.levels[0]?.bold && below.sample.includes('\n') && !author.includes('*')
-  const speaker = isNameBold ? author.replace(/^[^,]+(?=,\s)/u, '**$&**') : author
+  // Where the company has two lines, the name stands alone in the first.
+  const speaker = below.sample.includes('\n') ? author.replace(/^([^,\n]+),\s+(?=\S)/u, '$1\n') : author
   const places = [{ text: isInCapitals ? said.toUpperCase() : said }, { text: speaker }]
   const there = { ...context, theme: design.frame.theme ?? context.theme }
   const isFitting = places.every((content, i) => placeWords(content, i > 0 ? below : place, there).step === 0)

@@ -40,7 +40,11 @@ export function correct(
   if (taller) add(size, 'cy', taller)
   if (inset) add(settings, 'lIns', inset, 91_440)
   if (align) for (const paragraph of children(child(shape, 'txBody'), 'p')) centre(paragraph)
-  if (!shape || !cut || !at || !size) return
+  // What its words stand in is drawn as it is.
+  const isFilled = children(child(shape, 'spPr')).some(({ localName }) =>
+    /^(solid|grad|patt|blip)Fill$/.test(localName),
+  )
+  if (!shape || !cut || !at || !size || isFilled) return
   const said = attribute(child(spokenIn(shape).paragraph, 'pPr'), 'algn')
   add(at, 'x', said === 'ctr' ? cut / 2 : said === 'r' ? cut : 0)
   add(size, 'cx', -cut)

@@ -1,3 +1,4 @@
+import type { Box } from '../../../../shared/slides/elements'
 import type { DesignFrame, FrameBox, PlaceLook, TemplateFrame, TemplateParts } from '../../../../shared/slides/template'
 import { areaOf, overlapOf } from '../../layouts/pieces/geometry'
 import { forLargeWords } from '../../look/colors-on'
@@ -5,16 +6,22 @@ import type { Ground } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
 import { standingFooter } from '../old-slides/old-words'
 
-/** Who typed the old slides forgot the footer on some, or its number. */
+/**
+ * Who typed the old slides forgot the footer on some, or its number. `gaps`: where something stood that new slides don't
+ * have. On a cover or a last page, only that was a footer's place.
+ */
 export function missingFeet(
-  { places, number }: Pick<DesignFrame, 'places' | 'number'>,
+  { places, number, gaps = [] }: Pick<DesignFrame, 'places' | 'number'> & { gaps?: Box[] },
   { foot, num, date, looks = {} }: Partial<TemplateFrame> = {},
   ground: Ground,
+  isOuter = false,
 ): DesignFrame['usualFeet'] {
   const free = (place: FrameBox | undefined, look: PlaceLook | undefined) => {
     const [{ size = place?.size, color = place?.color } = {}] = look?.levels ?? []
     const box = place && { ...place, size, color }
-    const isPlain = !!box && !box.turn && !box.isFilled && ground.evenness(box) > 0.995
+    const isOld = !!box && gaps.some(gap => areaOf(overlapOf(gap, box)) > 0.5 * Math.min(areaOf(gap), areaOf(box)))
+    const isFree = isOld || (!isOuter && !!box && ground.evenness(box) > 0.995)
+    const isPlain = !!box && !box.turn && !box.isFilled && isFree
     const isSeen = isPlain && ground.readable(box.color ?? '#000000', box, 2) > 0.9
     return isSeen && places.every(place => areaOf(overlapOf(place.box, box)) < 0.3 * areaOf(box)) ? box : undefined
   }

@@ -48,8 +48,9 @@ export function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles =
 /** Dark letters are lost where a photograph changes from one to the next. */
 export function fadedUnder(look: PlaceLook, ground: Ground, behind: SlideElement[]): PlaceLook {
   const { kind, highlight, levels } = look
-  const box = seenBox(look.box)
-  // A plate over the picture is what they stand on.
+  const { anchor, h } = look.box
+  const box = seenBox(anchor === 'top' ? { ...look.box, h: h / 2 } : look.box)
+  // A plate over the picture is what they stand on, though their place may be higher.
   const under = behind.findLast(one => isPainted(one) && areaOf(overlapOf(box, one)) > 0.9 * areaOf(box))
   const { color } = levels[0] ?? {}
   if (!['title', 'text', 'content'].includes(kind) || highlight || under?.t !== 'image' || !color) return look

@@ -52,7 +52,7 @@ export async function onOldSlide(
   const frame = { ...(await frameOf(layout, slide, places, draw)), num }
   // On another ground, it is a page of its own kind.
   const isUsual = colorDistance(frame.colors?.background ?? '', content?.colors?.background ?? '') < 60
-  const missing = isOuter || !isUsual ? undefined : missingFeet(slide, content, ground)
+  const missing = isUsual ? missingFeet(slide, content, ground, isOuter) : undefined
   const line = showsLayout ? layout.line : undefined
   return { ...slide, places, usualFeet: line ? { foot: line } : missing, frame }
 }

@@ -15,6 +15,7 @@ import { attribute, child, children, descendants, firstOf, flag, type Node, root
 import { forget, standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
+import { spreadParts } from './fewer-parts'
 import { inDirection, readLevel } from './place-look'
 import { holdsPicture, showing, withPicture } from './slide-pictures'
 import { asLevel, spokenIn, subPointIn, underFigure, withoutBlankStart, withWords } from './slide-words'
@@ -52,6 +53,8 @@ export function readSlideDesign(
     const rels = { ...context.rels, ...Object.fromEntries(pictures.map(({ src }) => [src, src])) }
     return [...ground, ...treeElements(node, slideMapping(context.k), { ...context, rels })].map(showing(pictures))
   }
+  const unused = spreadParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
+  const gone = [...(design.gone ?? []), ...unused]
   const leaves = leavesOf(tree, slideMapping(context.k))
   for (const { order } of design.places) withoutBlankStart(leaves[order]?.node)
   for (const [order, correction] of corrections) correct(leaves[order]?.node, correction, context.k)
@@ -63,7 +66,7 @@ export function readSlideDesign(
     for (const known of descendants(copy, 'cNvPr')) forget(known)
     const [title] = contents
     const subject = title?.t === 'text' ? title.paras.map(({ runs }) => runsText(runs)).join(' ') : ''
-    const idle = new Set([...idleAmong(leaves, orders, contents), ...(design.gone ?? [])])
+    const idle = new Set([...idleAmong(leaves, orders, contents), ...gone])
     const all = leavesOf(copy, slideMapping(context.k))
     const lowest = shade && all.find((_, i) => orders.includes(i) && contents[orders.indexOf(i)]?.t === 'text')
     const above = lowest && children(copy).find(one => one.contains(lowest.node))
@@ -103,7 +106,7 @@ export function readSlideDesign(
     }),
     gaps: gapsIn(leaves, orders, design.gone ?? []),
     under: withoutWords([]),
-    behind: drawn(withoutText(tree)),
+    behind: drawn(withoutText(tree, unused)),
     filled(words, pictures, shade) {
       const held = pictures.map((picture, i) => (holdsPicture(leaves[orders[i] ?? -1]?.node) ? picture : undefined))
       const contents = words.map((text, i) => text ?? held[i])
@@ -178,8 +181,10 @@ function withOwnBoxes(tree: Element, above: Placeholder[][]): Element {
   return copy
 }
 
-function withoutText(tree: Element): Element {
+function withoutText(tree: Element, unused: number[]): Element {
   const copy = tree.cloneNode(true) as Element
+  const leaves = leavesOf(copy, box => ({ ...box, ...unturned }))
+  for (const order of unused) leaves[order]?.node.remove()
   for (const words of descendants(copy, 'txBody')) words.remove()
   return copy
 }

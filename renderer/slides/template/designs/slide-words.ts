@@ -1,7 +1,7 @@
 import type { TextElement, TextRun } from '../../../../shared/slides/elements'
 import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { sum } from '../../layouts/pieces/geometry'
-import { attribute, child, children, firstOf, type Node, share, whole } from '../nodes'
+import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
 
@@ -21,13 +21,16 @@ const spokenRun = (paragraph: Node) => children(paragraph, 'r').find(run => chil
 
 const isSpoken = (paragraph: Element) => !!spokenRun(paragraph)
 
-/** The words under a figure or a title in one box with it, which are much smaller. */
+/** The words under a figure or a title in one box with it, which are much smaller, or alone not bold. */
 export function underFigure(shape: Element): Spoken | undefined {
-  const [first, second] = children(child(shape, 'txBody'), 'p').flatMap(paragraph => {
+  const [first, second, ...more] = children(child(shape, 'txBody'), 'p').flatMap(paragraph => {
     const run = spokenRun(paragraph)
-    return run ? { paragraph, run, size: Number(attribute(child(run, 'rPr'), 'sz')) } : []
+    const look = child(run, 'rPr')
+    return run ? { paragraph, run, size: Number(attribute(look, 'sz')), isBold: !!flag(look, 'b') } : []
   })
-  return first && second && first.size >= 1.6 * second.size ? second : undefined
+  if (!first || !second) return undefined
+  const isHead = first.isBold && [second, ...more].every(({ isBold }) => !isBold)
+  return isHead || first.size >= 1.6 * second.size ? second : undefined
 }
 
 /** How points under a point look there: as old ones did, or else as the next level of what the shape inherits. */

@@ -13,11 +13,13 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   const usable = toldDesigns(designs)
   if (usable.length === 0) return []
   const lines = new Map<string, string[]>()
-  for (const { name, places } of usable.slice(0, mostDesigns)) {
-    const holds = describePlaces(places)
+  for (const design of usable.slice(0, mostDesigns)) {
+    const { name } = design
+    const holds = describePlaces(design)
     lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(name)])
   }
-  const isOfSlides = usable.some(({ slide, end }) => slide && !end)
+  const isOfSlides = usable.some(({ slide, end, parts }) => slide && !end && !parts)
+  const forms = usable.filter(({ parts }) => parts).map(({ name }) => JSON.stringify(name))
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
   const ends = usable.flatMap(({ name, end }) => (end ? `for the ${ownPages[end]} ${JSON.stringify(name)}` : []))
@@ -29,6 +31,8 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
       "  All its slides say their one point in a bar under the title: give every slide with content a subtitle for that (one short sentence, which the title doesn't say), also one in a design.",
     ends.length > 0 &&
       `  Take ${ends.join(' and ')}, and no other design: so its people set them. What they say now stands in quotes, and none of it stays.`,
+    forms.length > 0 &&
+      `  On ${forms.join(', ')} its people have drawn such pages themselves: for figures, steps, dates, two sides or requests take the one with as many parts as you have, or with more ("" for all of its last ones), before any other design, layout or html. Of a part that it has several times, the first is described. What they say now stands in quotes, and none of it stays.`,
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
   ].flatMap(line => line || [])
 }
@@ -58,8 +62,16 @@ const kinds: Record<DesignPlaceKind, string> = {
   room: 'free room',
 }
 
-function describePlaces(places: DesignPlace[]): string {
-  return places.map(describePlace).join(' · ')
+function describePlaces({ places, parts = [] }: NamedDesign): string {
+  const [first = []] = parts
+  const inParts = places.filter(({ order }) => parts.flat().includes(order))
+  const part = places.filter(({ order }) => first.includes(order)).map(describePlace)
+  return places
+    .flatMap(place => {
+      if (place === inParts[0]) return `${parts.length} times: ${part.join(', ')}`
+      return inParts.includes(place) ? [] : describePlace(place)
+    })
+    .join(' · ')
 }
 
 function describePlace({ kind, prompt, letters, ratio, isSmall, isNeeded }: DesignPlace): string {

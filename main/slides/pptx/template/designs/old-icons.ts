@@ -29,11 +29,11 @@ export function iconsOfOldWords(leaves: Leaf[], others: Leaf[][], { cx }: Templa
   return gone.length > 1 ? gone.flatMap(({ orders }) => orders) : []
 }
 
-/** A program that turns circles into outlines makes no two quite the same. */
+/** Pebbles drawn by hand, and circles that a program turned into outlines, are never quite the same. */
 function isSameDrawing(one: string, other: string): boolean {
   if (one === other) return true
   const [numbers = [], others = []] = [one, other].map(outline => outline.match(/\d+/g)?.map(Number) ?? [])
-  const slack = 0.01 * Math.max(...numbers)
+  const slack = 0.3 * Math.max(...numbers)
   const isNear = (number: number, i: number) => Math.abs(number - (others[i] ?? Infinity)) <= slack
   return numbers.length > 0 && numbers.length === others.length && numbers.every(isNear)
 }

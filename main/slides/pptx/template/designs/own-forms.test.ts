@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import { describeDesigns } from './describe-designs'
+import { readOwnForms } from './own-forms'
+
+const part = (name: string, kind: string) => ({ part: name, rels: {}, xml: sheet(kind, [placeholder('title')]) })
+const sheets = [{ theme: '', master: part('master', 'sldMaster'), layouts: [part('layout', 'sldLayout')] }]
+const title = placeholder('title', [40, 30, 880, 60], 'Our year')
+
+test('a slide on which people have drawn several parts alike is a design for new ones of that kind', () => {
+  const figures = [0, 1, 2].flatMap(i => [
+    words(`${i + 3}00`, [40 + 300 * i, 120, 280, 60]),
+    words(`owls in valley ${i + 1}`, [40 + 300 * i, 200, 280, 80]),
+  ])
+  const [list, note] = [words('More owls', [40, 120, 800, 300]), words('All counted by night', [40, 320, 600, 30])]
+  const drawn = [[list], [...figures, note], [list], [list, note, words('In May', [40, 400, 200, 60])], [list]]
+  const slides = drawn.map((shapes, i) => ({
+    part: `s${i + 1}`,
+    layout: 'layout',
+    rels: {},
+    xml: sheet('sld', [title, ...shapes]),
+  }))
+  const forms = readOwnForms(sheets, slides, { cx: 12192000, cy: 6858000 })
+  expect(forms.map(({ slide, places }) => [slide, places.length])).toEqual([['s2', 8]])
+  expect(describeDesigns(forms).join('\n')).toMatch(/On "slide 2" its people.*\n.*"slide 2": title "Our year"/)
+})

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { fill, placeholder, shape, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
+import type { DeckSpec } from '../../../../shared/slides/deck'
+import { usualPage } from '../../../../shared/slides/elements'
+import { readTemplateFrames } from '../frames'
+import { design, near, paint, plain, rels } from '../template.fixture'
+import { inFewerParts } from './fewer-parts'
+import { readDesigns } from './read-designs'
+
+test('two parts on a slide that was drawn for three share its width, and the last keeps its colour', async () => {
+  const cards = ['E0E0E0', 'E0E0E0', 'F0C040'].flatMap((color, i) => [
+    shape(`${xfrm([40 + 300 * i, 120, 280, 200])}<a:prstGeom prst="rect"/>${fill(color)}`),
+    words('Owls', [60 + 300 * i, 140, 240, 60]),
+  ])
+  const note = words('In May', [40, 400, 300, 40])
+  const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...cards, note])
+  const parts = [[2], [4], [6]]
+  const places = [0, ...parts.flat(), 7].map(order => {
+    return { kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }
+  })
+  const template = {
+    ...design('m', plain),
+    ...{ size: { cx: 12192000, cy: 6858000 }, others: [], media: {} },
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml }],
+    designs: [{ name: 'slide 1', part: 'm/obj', slide: 's1', parts, places }],
+  }
+  const contents = ['Barn', 'Tawny', '', 'In June'].map(text => (text ? { text } : {}))
+  const slides = [{ layout: 'design', design: 'slide 1', title: 'Two', places: contents }]
+  const deck = { title: '', theme: 'clarity', slides } as unknown as DeckSpec
+  const fewer = inFewerParts({ deck, template })
+  const [slide] = fewer.deck.slides
+  const name = slide?.layout === 'design' ? slide.design : ''
+  expect(slide).toMatchObject({ places: [{ text: 'Barn' }, { text: 'Tawny' }, { text: 'In June' }] })
+  const frames = await readTemplateFrames(template, usualPage, paint)
+  const read = (await readDesigns(fewer.template, { names: [name], frames, page: usualPage }, paint)).get(name)
+  expect(read?.places.slice(1).map(({ outer: { x, w } }) => ({ x, w }))).toEqual([
+    near({ x: 60, w: 390 }),
+    near({ x: 510, w: 390 }),
+    near({ x: 40, w: 300 }),
+  ])
+  expect(
+    read?.behind?.flatMap(one => (one.t === 'rect' && one.w < 500 ? [[Math.round(one.x), one.fill]] : [])),
+  ).toEqual([
+    [40, '#E0E0E0'],
+    [490, '#F0C040'],
+  ])
+  const whole = {
+    deck: { ...deck, slides: [{ ...slides[0], places: ['a', 'b', 'c'].map(text => ({ text })) }] },
+    template,
+  }
+  expect(inFewerParts(whole as unknown as typeof fewer)).toBe(whole)
+})

@@ -1,0 +1,166 @@
+import type { DeckSpec, PlaceContent } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
+import type { NamedDesign, TemplateParts } from '../../../../shared/slides/template'
+import {
+  areaOf,
+  bottomOf,
+  medianOf,
+  middleAcross,
+  middleDown,
+  overlapOf,
+  rightOf,
+  spanOf,
+} from '../../layouts/pieces/geometry'
+import { child, whole } from '../nodes'
+import { correct } from './correct-place'
+
+/** A slide that leaves the last parts of its design empty is in one with as many parts as it has. */
+export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
+  const { deck, template } = job
+  const fewer = new Map<string, NamedDesign>()
+  const slides = deck.slides.map(slide => {
+    const design = slide.layout === 'design' && template?.designs?.find(({ name }) => name === slide.design)
+    const [smaller, places] = (design && withoutEmptyParts(slide.places ?? [], design)) || []
+    if (!smaller) return slide
+    fewer.set(smaller.name, smaller)
+    return { ...slide, design: smaller.name, places }
+  })
+  if (!template || fewer.size === 0) return job
+  return {
+    ...job,
+    deck: { ...deck, slides },
+    template: { ...template, designs: [...(template.designs ?? []), ...fewer.values()] },
+  }
+}
+
+/** The last part is often in a colour of its own: it is the one before it that is left out. */
+function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] | undefined {
+  const { parts = [], places, name } = design
+  const [title, ...rest] = places
+  const contentOf = (order: number) => contents[rest.findIndex(place => place.order === order)] ?? {}
+  const filled = parts.map(part => part.some(order => Object.values(contentOf(order)).some(Boolean)))
+  const count = filled.lastIndexOf(true) + 1
+  const last = parts.at(-1)
+  if (!title || !last || count < 2 || count === parts.length || filled.indexOf(false) < count) return undefined
+  const shown = [...parts.slice(0, count - 1), last]
+  const others = rest.filter(({ order }) => !parts.flat().includes(order))
+  const placeOf = (order: number) => places.filter(place => place.order === order)
+  return [
+    {
+      ...design,
+      name: `${name} in ${count} parts`,
+      places: [title, ...shown.flat().flatMap(placeOf), ...others],
+      parts: [...shown, ...parts.slice(count - 1, -1)],
+      shown: count,
+    },
+    [...parts.slice(0, count).flat(), ...others.map(({ order }) => order)].map(contentOf),
+  ]
+}
+
+interface Leaf {
+  node: Element
+  box?: Box
+}
+
+/**
+ * Moves the parts that are shown to where they fill the room of all, and makes them as wide as that needs. What belongs to
+ * the other parts is no longer there: the orders of that. `k`: points of the page an EMU.
+ */
+export function spreadParts(leaves: Leaf[], { parts = [], shown = parts.length }: NamedDesign, k: number): number[] {
+  const words = parts.map(part => spanOf(part.flatMap(order => leaves[order]?.box ?? [])))
+  if (shown === parts.length || !words.every(box => !!box)) return []
+  const isIn = (box: Box | undefined, by: Box) => !!box && areaOf(overlapOf(box, by)) > 0.9 * areaOf(box)
+  const orders = parts.flat()
+  // A card is as wide as its part, while a band reaches behind several.
+  const drawn = leaves.flatMap(({ box }, order) => (box && !orders.includes(order) ? { box, order } : []))
+  const isBehind = (one: Box, part: number) =>
+    !!parts[part]?.some(order => isIn(leaves[order]?.box, one)) &&
+    words.every((other, i) => i === part || areaOf(overlapOf(other, one)) === 0)
+  const boxes = words.map(
+    (own, part) => spanOf([own, ...drawn.flatMap(({ box }) => (isBehind(box, part) ? box : []))]) ?? own,
+  )
+  const isNear = (middle: number, [from, to]: number[], slack: number) =>
+    middle >= (from ?? 0) - slack && middle <= (to ?? 0) + slack
+  const belongsTo = (box: Box) =>
+    boxes.findIndex(
+      part =>
+        isNear(middleAcross(box), [part.x, rightOf(part)], 2) &&
+        isNear(middleDown(box), [part.y, bottomOf(part)], 0.5 * box.h + 4) &&
+        box.w < 1.2 * part.w &&
+        box.h < 2 * part.h,
+    )
+  const all = [
+    ...parts.map((part, i) => ({ i, orders: part })),
+    ...drawn.map(({ box, order }) => ({ i: belongsTo(box), orders: [order] })),
+  ]
+  const slots = slotsFor(boxes, shown)
+  const gone: number[] = []
+  for (const { i, orders } of all) {
+    const [from, to] = [boxes[i], slots[i]]
+    if (i >= shown) gone.push(...orders)
+    else if (from && to)
+      for (const order of orders) {
+        const { node, box } = leaves[order] ?? {}
+        if (node && box) correct(node, moved(box, from, to), k * scaleIn(node))
+      }
+  }
+  for (const { box, order } of drawn) {
+    const { node } = leaves[order] ?? {}
+    if (node && belongsTo(box) < 0) correct(node, shortened(box, boxes, slots), k * scaleIn(node))
+  }
+  return gone
+}
+
+/** A line behind all parts ends as far after the last one as it did. */
+function shortened(box: Box, boxes: Box[], slots: Box[]) {
+  const [whole, now] = [spanOf(boxes), spanOf(slots)]
+  const last = slots.length - 1
+  const [from, to] = [boxes[last], slots[last]]
+  if (!whole || !now || !from || !to) return {}
+  const isDown = box.w < 8 && box.h > 0.6 * whole.h && box.h < 1.2 * whole.h && isBeside(box, whole)
+  const isAcross = box.h < 8 && box.w > 0.6 * whole.w && rightOf(box) < rightOf(whole) - 2 && isBeside(box, whole)
+  return isDown ? { taller: bottomOf(now) - bottomOf(whole) } : isAcross ? { wider: to.x - from.x } : {}
+}
+
+/** It has a part of its length in common with them. */
+const isBeside = (line: Box, parts: Box) =>
+  line.x < rightOf(parts) && rightOf(line) > parts.x && line.y < bottomOf(parts) && bottomOf(line) > parts.y
+
+/** A group's shapes lie in a space of its own. */
+function scaleIn(node: Element): number {
+  const group = node.parentElement
+  const frame = group?.localName === 'grpSp' ? child(group, 'grpSpPr', 'xfrm') : undefined
+  if (!group || !frame) return 1
+  const [outer = 1, inner = outer] = ['ext', 'chExt'].map(name => whole(child(frame, name), 'cx') || undefined)
+  return (outer / inner) * scaleIn(group)
+}
+
+/** In a column they follow each other as before, and in a row they get wider. */
+function slotsFor(boxes: Box[], shown: number): Box[] {
+  const [first, last] = [boxes[0], boxes[shown - 1]]
+  if (!first || !last) return []
+  const isRow = boxes.every((box, i) => i === 0 || areApart(box, boxes[i - 1] ?? box))
+  const asDrawn = [...boxes.slice(0, shown - 1), ...boxes.slice(shown), last]
+  const yAt = (i: number) => (asDrawn[i] ?? first).y
+  if (!isRow) return boxes.slice(0, shown).map((box, i) => ({ ...box, y: yAt(i) }))
+  const byPlace = boxes.toSorted((one, other) => one.x - other.x)
+  const gap = medianOf(byPlace.slice(1).map((box, i) => box.x - rightOf(byPlace[i] ?? box)))
+  const whole = spanOf(boxes) ?? first
+  const w = (whole.w - gap * (shown - 1)) / shown
+  const isLeftwards = first.x > last.x
+  return boxes.slice(0, shown).map((box, i) => {
+    const at = isLeftwards ? shown - 1 - i : i
+    return { ...box, x: whole.x + at * (w + gap), y: yAt(i), w }
+  })
+}
+
+const areApart = (one: Box, other: Box) => one.x >= rightOf(other) - 4 || other.x >= rightOf(one) - 4
+
+/** What is as wide as its part grows with it. A disc or an icon stays as it is, in the middle or at its side. */
+function moved(box: Box, from: Box, to: Box) {
+  const [more, down] = [to.w - from.w, to.y - from.y]
+  const start = to.x - from.x
+  if (box.w > 0.6 * from.w) return { across: start, wider: more, down }
+  const isCentred = Math.abs(middleAcross(box) - middleAcross(from)) < 0.06 * from.w
+  return { across: start + (isCentred ? more / 2 : middleAcross(box) > middleAcross(from) ? more : 0), down }
+}
