@@ -62,7 +62,11 @@ test.each([
   ['> so\n> \\[\n> x\n> \\]\n> is', 'blockquote:only-child > .math-block', 1],
   ['| a | b |\n|---|---|\n| \\[ x \\] | c |', 'td:first-child > .math', 1],
   ['So:\n\n    \\[ x \\]', '.math-block', 1],
-  ['\\(3x + 2\\), \\(2 n\\), \\(a\n+ b\\), \\(k\\)2 and $5 - x$, not $5 - $6 or ``\\(x\\)``', '.math', 5],
+  [
+    '\\(3x + 2\\), \\(2 n\\), \\(a\n+ b\\), \\(k\\)2, $5 - x$, $3, 4$ and $ 5 $, not $5 - $6, $ 7 or $ 8, $9 a day or ``\\(x\\)``',
+    '.math',
+    7,
+  ],
 ])('the formulas of %j stay where they are written', (text, place, count) => {
   expect(markdownNodes(markdownBlocks(normalizeMathDelimiters(text)).tokens).querySelectorAll(place)).toHaveLength(
     count,

@@ -132,8 +132,8 @@ export function looksLikeInlineMath(content: string): boolean {
   const text = content.trim()
   if (text === '') return false
   if (/[\\^_{}=<>]/.test(text)) return true
-  if (text !== content) return /^\s[a-z]{1,2}(?:\([a-z]\))?\s$/i.test(content) // "$ n $"
   if (/[\u3400-\u9fff\uff00-\uffef]/.test(text)) return false
-  if (/[-+*/]/.test(text) && !/[a-z]{2}/i.test(text)) return true // "3x + 2"
-  return !(/^\d/.test(text) && /\s/.test(text))
+  const hasWords = /[a-z]{2}/i.test(text)
+  if (text !== content) return /^\s[a-z]{2}\s$/i.test(content) || (!hasWords && /^\s.*[a-z\d)]\s$/i.test(content)) // "$ n $"
+  return !(hasWords && /^\d/.test(text) && /\s/.test(text))
 }
