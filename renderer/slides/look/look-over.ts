@@ -54,7 +54,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       await clearance.dropLostFeet(slide, deck)
       const isDrawnOn = drawsItself(deck.slides[i])
       const inPlaces = isDrawnOn ? { ...slide, els: slide.els.filter(one => one.t === 'text' && one.inherits) } : slide
-      breakWell({ slide: inPlaces, theme, m })
+      breakWell({ slide, theme, m })
       for (const text of ownTexts(inPlaces)) breakBetweenWords(text, theme, m)
       const looked = { slide, theme, m, ground: await seenUnder(), tell }
       breakBeforeDrawings(looked)
