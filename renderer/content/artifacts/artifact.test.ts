@@ -23,6 +23,7 @@ test.each([
   ['html', '<p>', '网页'],
   ['mermaid', 'pie title Pets\n"Dogs": 3', '饼图'],
   ['mermaid', 'gantt\n  title  The plan', 'The plan'],
+  ['mermaid', 'xychart-beta\ntitle "Sales"', 'Sales'],
   ['mermaid', 'graphic', '图表'],
 ] as const)('%s %j is called %s', (kind, code, title) => {
   expect(guessArtifactTitle(kind, code)).toBe(title)
@@ -35,4 +36,19 @@ test.each([
   ['subgraph Train (GPU)\nend', 'subgraph "Train (GPU)"\nend'],
 ])('%j in a flow chart is written as %j', (code, quoted) => {
   expect(withQuotedLabels(`graph TD\n${code}`)).toBe(`graph TD\n${quoted}`)
+})
+
+test.each([
+  ['sequenceDiagram\nA->>B: 200 OK; a=#quot;x#quot;\nB->>A: ok;', 'A->>B: 200 OK#59; a=#quot;x#quot;\nB->>A: ok;'],
+  [
+    'xychart-beta\ntitle 销量\nx-axis [1月, "2月"]\ny-axis 万元 0 --> 9\nbar [3, 4]',
+    'title "销量"\nx-axis ["1月",  "2月"]\ny-axis "万元" 0 --> 9\nbar [3, 4]',
+  ],
+  [
+    'quadrantChart\nx-axis Low (cheap) --> High\nquadrant-1 做\nA (1): [0.3, 0.6]',
+    'x-axis "Low (cheap)" --> "High"\nquadrant-1 "做"\n"A (1)": [0.3, 0.6]',
+  ],
+  ['pie title 份额\n苹果 : 45\n"其他" : 55', '"苹果" : 45\n"其他" : 55'],
+])('%j is mended', (code, mended) => {
+  expect(withQuotedLabels(code)).toBe(`${code.split('\n', 1)[0]}\n${mended}`)
 })

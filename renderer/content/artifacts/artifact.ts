@@ -55,7 +55,7 @@ function textOf(tag: string, code: string): string | null {
 }
 
 function diagramTitle(code: string): string {
-  const own = /^[ \t]*title(?:[:\s]+)(\S.{0,59})$/m.exec(code)?.[1]?.trim()
+  const own = /^[ \t]*title(?:[:\s]+)("?)(\S.{0,59})\1$/m.exec(code)?.[2]?.trim()
   if (own) return own
   const first = code.trim().split('\n', 1)[0] ?? ''
   return translate(mermaidDiagramKinds.find(([pattern]) => pattern.test(first))?.[1] ?? '图表')
