@@ -20,11 +20,13 @@ export function parseMemoryFile(file: string): MemoryText {
   }
 }
 
+/** Without an empty front, a body that begins with a rule would be read as one, up to its next rule. */
 export function composeMemoryFile(description: string, body: string): string {
   const line = oneLine(description)
   const about = /^["']|["']$/.test(line) ? `"${line}"` : line // reading takes a pair of quotes away
   const lines = body.replaceAll('\r\n', '\n').trim()
-  return (about && `---\ndescription: ${about}\n---\n`) + (lines && `${lines}\n`)
+  const front = about ? `---\ndescription: ${about}\n---\n` : lines.startsWith('---\n') ? '---\n---\n' : ''
+  return front + (lines && `${lines}\n`)
 }
 
 export function memoryVersionOf(file: string): string {

@@ -46,6 +46,8 @@ test('a fact is kept once, in a file that people can read, and a secret in none'
     '---\ndescription: "C# #1: "all""\n---\n- Likes tea\n## Plans\n1. Write\n',
   )
   expect(store.changes()).toEqual([change])
+  store.write('ruled', '---\n- a\n---\n- b', user)
+  expect(store.get('ruled')).toMatchObject({ description: '', body: '---\n- a\n---\n- b' })
 })
 
 test.each([
