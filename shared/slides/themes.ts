@@ -100,6 +100,8 @@ export interface ChartColors {
   picked?: string
   /** There are none to learn from yet. */
   isNew?: boolean
+  /** What explains one stands before it, where one begins to read. */
+  isLast?: boolean
 }
 
 export interface TableLook {

@@ -88,7 +88,9 @@ function houseTone(theme: DeckTheme, place: number): string {
   const isOnColor = chroma(theme.bg) > 80 && chroma(main) < 30
   if (isOnColor && place === 0 && contrast('#FFFFFF', theme.bg) >= 1.5) return '#FFFFFF'
   const [, second = main] = theme.series
-  const base = hueDistance(main, second) < 0.12 && chroma(second) > 40 ? second : main
+  // Gold goes with a dark red, but violet not with a blue.
+  const isNear = hueDistance(main, second) < (isWarm(second) ? 0.17 : 0.12)
+  const base = isNear && chroma(second) > 40 ? second : main
   return mixColor(base, theme.bg, place === 0 ? 0.5 : 0.7)
 }
 

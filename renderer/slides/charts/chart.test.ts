@@ -130,6 +130,18 @@ test('what is picked out has the accent and lies on top; the rest is grey', () =
   expect(long.all('text', 'x').at(-1)).toBe('546') // half of its 15 letters from the edge
 })
 
+test('the last number of a picked line stays clear of the legend over it', () => {
+  const chart: Partial<ChartSpec> = { type: 'line', highlight: 'a', axis: 'Share' }
+  const { all, texts } = draw(
+    [
+      [22, 68],
+      [65, 65],
+    ],
+    chart,
+  )
+  expect(Number(all('text', 'y')[texts().indexOf('68')])).toBeGreaterThan(32)
+})
+
 test.each(['#00C2A8', '#2E7D4F', '#FFFFFF', '#FFC857'])(
   "beside a highlight on a company's dark page, the other bars show: %s",
   accent => {

@@ -64,12 +64,15 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const yOf = (value: number) => y + h - ((value - first) / (last() - first || 1)) * h
   // The number over the tallest bar needs room too, also below what stands over the plot.
   const above = y > 10 ? y - 10 : 2
-  const isTight = yOf(most) - 6 - baseSize < above
+  // So does the last number of a line that is picked out.
+  const picked = chart.type === 'line' ? chart.series.find(({ name }) => name === chart.highlight) : undefined
+  const highest = written && most > 0 ? most : picked?.values.at(-1)
+  const isTight = highest !== undefined && yOf(highest) - (picked ? 10 : 6) - baseSize < above
   if (written && most > 0 && isPlain) {
     // No line has to stand at a round value, so the tallest bar may reach to the top.
     const room = y + h - (y > 10 ? y + 2 : above) - 8 - baseSize
     ticks.splice(0, ticks.length, first, first + ((most - first) * h) / Math.max(1, room))
-  } else if (written && most > 0 && isTight) ticks.push(tidy(last() + second - first))
+  } else if (isTight) ticks.push(tidy(last() + second - first))
   const x = besideTicks()
   const w = size.w - x - 6
   return { chart, isPlain, theme, width: size.w, legend, x, y, w, h, ticks, slot: slotBeside(x), names, written, yOf }

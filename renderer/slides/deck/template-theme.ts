@@ -115,7 +115,7 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   const [main = bg] = fills
   const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 50 && hueDistance(color, main) < 0.08
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
-  const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, isNew } = own
+  const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, isNew, isLast } = own
   // A house's own bars may hardly differ from its paper: each has its figure.
   const isBeside = isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.25)
   // Beside bars of its own colour, the one that counts would be none.
@@ -124,6 +124,7 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
     series: series && toldApart([...series, ...usual], bg).slice(0, 6),
     ...(isShown && { quiet: isBeside ? quiet : undefined, picked }),
     isNew,
+    isLast,
   }
 }
 

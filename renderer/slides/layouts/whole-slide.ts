@@ -8,7 +8,7 @@ import type { LayoutContext, Placed } from './context'
 import { designFeet } from './design/feet'
 import { placeWords } from './design/placed-words'
 import { layoutSlide } from './layout-slide'
-import { withBackings } from './pieces/backings'
+import { isOnCard, withBackings } from './pieces/backings'
 import { dayElement, footerElements, usualFeet } from './pieces/footer'
 import { lineUnderTitle } from './pieces/line-under-title'
 import { coverImage } from './pieces/media'
@@ -46,8 +46,10 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   const isFree = slide.layout === 'canvas' || slide.layout === 'html'
   const drawn = isFree ? els : els.map(element => withCornersOf(theme, inAccentOfShapes(element, theme)))
   const carded = onCards(drawn, slide, context)
-  // A design has what it draws behind them.
-  const backed = design ? carded : withBackings(carded, theme, context.contentFrame.bottom)
+  // A finished slide has what it draws behind them, and a layout may have a card there.
+  const lowest = design ? 0.9 * context.page.h : context.contentFrame.bottom
+  const hasCard = !!design && carded.some(one => isOnCard(one, frame?.under ?? [], context.page))
+  const backed = design?.filled || hasCard ? carded : withBackings(carded, theme, lowest)
   const own = inReadingOrder(slide, { els: backed, bare }, footer, context).map(keptOnOneLine)
   const { part, places = [] } = frame ?? ownLayoutOf(slide, own)
   return {

@@ -16,6 +16,7 @@ import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
 import { marksOn, writtenMarks } from './marks'
 import { chartColorsOf } from './old-slides/charts'
+import { hasChartsLast } from './old-slides/charts-last'
 import { drawnOn } from './old-slides/content-colors'
 import { contentsFrame } from './old-slides/contents-page'
 import type { ExampleSlide } from './old-slides/example-slide'
@@ -76,7 +77,9 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
       parts.media,
     ),
     table,
-    chart: chartColorsOf(parts, layoutOf),
+    chart: hasChartsLast(parts, house.oldSlides)
+      ? { ...chartColorsOf(parts, layoutOf), isLast: true }
+      : chartColorsOf(parts, layoutOf),
     backings: backingsOf(parts, layoutOf),
     isAllBold: isAllBold(parts, layoutOf),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, writtenLines(parts, layoutOf)),

@@ -1,4 +1,4 @@
-import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
 import { breakBetweenWords } from '../../look/east-asian-lines'
 import type { Layout, LayoutContext } from '../context'
 import { fitText } from '../pieces/fit'
@@ -8,7 +8,7 @@ import { insideOutline } from '../pieces/outlined'
 import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { bar, type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
-import { heading, paragraph, textAt, titleSize } from '../pieces/text'
+import { heading, paragraph, type TextBlock, textAt, titleSize } from '../pieces/text'
 
 export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, takeaway, caption: note }, context) => {
   const { theme } = context
@@ -18,38 +18,44 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
   const room = insideOutline(free, context)
   // Beside several series, a colour would say that a figure is of one of them.
   const inOwnTone = chart.series.length > 1
+  const isLast = !!theme.chart?.isLast
   if (takeaway && theme.panel && !isUpright(room) && room.w >= 520) {
     const w = Math.round(room.w * 0.3)
     const chartW = room.w - w - 24
     const caption = captionBlock(note, chartW, context)
     const h = room.h - withGap(10, caption)
-    const remark = inPanel(takeaway, { ...room, x: room.x + chartW + 24, w, h }, title, inOwnTone, context)
-    const drawn: Layer = { t: 'chart', ...room, w: chartW, h, chart }
-    return { els: layers(title, drawn, caption.at(room.x, room.y + h + 10), withStep(1, context, remark)) }
+    const [x, beside] = isLast ? [room.x + w + 24, room.x] : [room.x, room.x + chartW + 24]
+    const remark = inPanel(takeaway, { ...room, x: beside, w, h }, title, inOwnTone, context)
+    const drawn: Layer = { t: 'chart', ...room, x, w: chartW, h, chart }
+    return { els: layers(title, drawn, caption.at(x, room.y + h + 10), withStep(1, context, remark)) }
   }
   // In narrow room, words beside the chart would break after each of them.
   const under = isUpright(room) || room.w < 520
-  const w = takeaway && !under ? Math.round(room.w * 0.64) : room.w
+  const w = takeaway && !under ? Math.round(room.w * (isLast ? 0.56 : 0.64)) : room.w
   const caption = captionBlock(note, w, context)
   const most = room.h - withGap(10, caption)
   const place = under ? { w: room.w - 18, h: 0.25 * most } : { w: room.w - w - 36, h: most }
+  const words = wordsBeside(takeaway, place, inOwnTone, context)
+  const h = under ? Math.min(most - withGap(28, words), 0.8 * w) : most
+  const box = { ...room, x: isLast ? rightOf(room) - w : room.x, w, h }
+  const els = layers(title, { t: 'chart', ...box, chart }, caption.at(box.x, bottomOf(box) + 10))
+  if (!takeaway) return { els }
+
+  const x = under ? room.x + 18 : isLast ? room.x + (theme.isOpen ? 0 : 18) : rightOf(box) + 36
+  const y = under ? bottomOf(box) + withGap(10, caption) + 28 : topIn(box, words.h)
+  const stroke = !theme.isOpen && bar({ x: x - 18, y: y + 4, w: 3, h: Math.max(10, words.h - 8) }, theme.accent)
+  return { els: layers(els, withStep(1, context, stroke, textAt('Takeaway', words, x, y, theme.text))) }
+}
+
+function wordsBeside(takeaway: string | undefined, place: Size, inOwnTone: boolean, context: LayoutContext): TextBlock {
+  const { theme, m } = context
   const paras = takeaway ? [paragraph(takeaway, inOwnTone ? undefined : theme.accent)] : []
   const [fitted] = fitText(context, paras, place, { from: 22, to: 14 }, heading)
   // Chinese and Japanese may take a line more here, where there is room for it, and break between words.
   const whole = textAt('Takeaway', { ...fitted, h: place.h }, 0, 0, theme.text)
-  if (whole) breakBetweenWords(whole, theme, context.m)
-  const words = whole
-    ? context.m.text(whole.paras, fitted.w, { ...fitted, size: whole.size, line: whole.line })
-    : fitted
-  const h = under ? Math.min(most - withGap(28, words), 0.8 * w) : most
-  const box = { ...room, w, h }
-  const els = layers(title, { t: 'chart', ...box, chart }, caption.at(box.x, bottomOf(box) + 10))
-  if (!takeaway) return { els }
-
-  const x = under ? room.x + 18 : rightOf(box) + 36
-  const y = under ? bottomOf(box) + withGap(10, caption) + 28 : topIn(box, words.h)
-  const stroke = !theme.isOpen && bar({ x: x - 18, y: y + 4, w: 3, h: Math.max(10, words.h - 8) }, theme.accent)
-  return { els: layers(els, withStep(1, context, stroke, textAt('Takeaway', words, x, y, theme.text))) }
+  if (!whole) return fitted
+  breakBetweenWords(whole, theme, m)
+  return m.text(whole.paras, fitted.w, { ...fitted, size: whole.size, line: whole.line })
 }
 
 /** On a company's template it stands in a box like its others, beside the middle of the chart. */

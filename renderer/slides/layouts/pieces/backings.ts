@@ -1,6 +1,6 @@
-import type { Box, SlideElement, TableElement } from '../../../../shared/slides/elements'
+import type { Box, Size, SlideElement, TableElement } from '../../../../shared/slides/elements'
 import type { Backing, DeckTheme } from '../../../../shared/slides/themes'
-import { bottomOf, boxOf, liesInside } from './geometry'
+import { areaOf, bottomOf, boxOf, liesInside } from './geometry'
 import { narrower } from './on-cards'
 import { rect } from './shapes'
 
@@ -29,6 +29,16 @@ export function withBackings(els: SlideElement[], { backings, table }: DeckTheme
     const { band, between } = table ?? {}
     return band && between ? [...cards, rect(boxOf(one), between, { name: 'Card', step: one.step }), one] : one
   })
+}
+
+/** Whether a chart or a table stands on something that a layout draws there, and not on the bare page. */
+export function isOnCard(one: SlideElement, under: SlideElement[], page: Size): boolean {
+  const isCard = (other: SlideElement) =>
+    (other.t === 'rect' || other.t === 'draw' || other.t === 'image') && areaOf(other) < 0.8 * areaOf(page)
+  return (
+    (one.t === 'chart' || one.t === 'table') &&
+    under.some(other => isCard(other) && 'x' in other && liesInside(one, other, 12))
+  )
 }
 
 /** A table is as high as its rows: its card begins where it did, and ends lower. */
