@@ -126,6 +126,8 @@ export interface PlaceLook {
   levels: LevelLook[]
   /** Of the lines after the first, which is a large figure or a title. */
   next?: LevelLook
+  /** Of the title of a cover: after a free line, who speaks stands there, too. */
+  hasSpeaker?: boolean
   /** On the template's slides, the first of several paragraphs there is bold, and the others aren't. */
   isFirstBold?: boolean
   /** Its own fill and outline, which show with what stands there. */

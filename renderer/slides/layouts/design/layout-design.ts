@@ -8,6 +8,7 @@ import {
   type SlideOf,
 } from '../../../../shared/slides/deck'
 import type { Box, SlideElement, TextElement } from '../../../../shared/slides/elements'
+import { speaks } from '../../../../shared/slides/names'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
 import { breakBetweenWords } from '../../look/east-asian-lines'
@@ -42,7 +43,7 @@ export function layoutDesign(
   const titled = design.places[0]?.kind === 'title'
   const written: PlaceContent[] = [...(titled ? [{ text: title ?? '' }] : []), ...places]
   const hasMarks = !!context.frame?.under.some(isQuotationMark)
-  const contents = written.map(one =>
+  const contents = (design.places[0]?.hasSpeaker ? withSpeakerInTitle(written) : written).map(one =>
     hasMarks && 'text' in one && one.text ? { ...one, text: withoutOwnMarks(one.text) } : one,
   )
   const order = context.isLeftwards ? fromTheRight(design.places, context) : design.places
@@ -102,6 +103,17 @@ export function layoutDesign(
     .filter(element => !onSlide.pictures.some(picture => picture === element))
     .map(element => (element.t === 'text' && element.inherits ? { ...element, tpl: true } : element))
   return { els: inShapes, bare: true, onSlide }
+}
+
+/** Whoever is named first under the title follows it after a free line, if more is said there. */
+function withSpeakerInTitle([title, below, ...rest]: PlaceContent[]): PlaceContent[] {
+  const all = [title, below, ...rest].filter(one => !!one)
+  if (!title || !below || !('text' in title) || 'layout' in below) return all
+  const lines = below.bullets?.map(point => (typeof point === 'string' ? point : point.text)) ?? below.text?.split('\n')
+  const [name = '', ...more] = lines ?? []
+  if (!speaks(name) || more.length === 0) return all
+  const others = below.bullets ? { bullets: below.bullets.slice(1) } : { text: more.join('\n') }
+  return [{ ...title, text: `${title.text}\n\u200b\n${name}` }, { ...below, ...others }, ...rest]
 }
 
 /** What is small on a busy photograph gets lost there. */

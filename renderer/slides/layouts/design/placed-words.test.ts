@@ -252,6 +252,34 @@ test.each([
   expect([...xml.matchAll(/marL="(\d+)"/g)].map(([, one]) => Number(one))).toEqual([250_000, indent, 250_000])
 })
 
+test("who speaks stands under the title of a company's cover where the old speaker did", async () => {
+  const said = ['Our year', '', 'Anna Owl, MD'].map(text => `<a:r><a:t>${text}</a:t></a:r>`).join('<a:br/>')
+  const title = shape(xfrm([40, 100, 800, 100]), `<p:txBody><a:bodyPr anchor="ctr"/><a:p>${said}</a:p></p:txBody>`)
+  const parts = {
+    ...design('m', { obj: [] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [{ part: 's1', layout: 'm/obj', rels: {}, xml: sheet('sld', [title, words('Bern', [40, 300, 800, 100])]) }],
+    media: {},
+    designs: [
+      {
+        name: 'slide 1',
+        part: 'm/obj',
+        slide: 's1',
+        places: (['title', 'text'] as const).map((kind, order) => ({ kind, order, letters: 99 })),
+      },
+    ],
+  }
+  const filled = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+  const places = [{ text: 'Ben Lark\nZug' }]
+  const slides = [{ layout: 'design' as const, design: 'slide 1', title: 'New', places }]
+  const deck = { title: 'Talk', theme: 'clarity' as const, slides }
+  const options = { page: usualPage, drawings: new Map(), html: new Map(), designs: { filled } }
+  const [slide] = layoutDeck(deck, pickDeckTheme(deck), new Map(), options).slides
+  const texts = slide?.els.flatMap(one => (one.t === 'text' ? [one.paras.map(({ runs }) => runsText(runs))] : []))
+  expect(texts).toEqual([['New', '\u200b', 'Ben Lark'], ['Zug']])
+})
+
 test('html in a place is told to be a picture, if it has words', () => {
   const outer = { x: 0, y: 0, w: 400, h: 300 }
   const look = { kind: 'room', name: '', outer, box: outer, levels: [] } as unknown as PlaceLook

@@ -3,7 +3,7 @@ import type { Box, ImageElement, RectElement, SlideElement, TextElement } from '
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, LevelLook, NamedDesign, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
-import { areaOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
 import { groupMapping, type Mapping, nodeBox, slideMapping, unturned } from '../drawing/placement'
@@ -18,7 +18,15 @@ import { type Corrections, correct } from './correct-place'
 import { spreadParts } from './fewer-parts'
 import { inDirection, readLevel } from './place-look'
 import { holdsPicture, showing, withPicture } from './slide-pictures'
-import { asLevel, spokenIn, subPointIn, underFigure, withoutBlankStart, withWords } from './slide-words'
+import {
+  asLevel,
+  linesWithSpeaker,
+  spokenIn,
+  subPointIn,
+  underFigure,
+  withoutBlankStart,
+  withWords,
+} from './slide-words'
 
 /** A design that is drawn on one of the template's own slides. */
 export interface SlideDesign {
@@ -279,7 +287,16 @@ function lookOf(
   const subPoint = kind === 'title' ? undefined : subPointIn(node)
   // Words that don't wrap may go on to the page's edge.
   const wide = isFree ? { ...own, w: Math.max(own.w, context.page.w - own.x - 24) } : own
-  const box = { ...wide, anchor: anchorOf(settings) ?? inherited?.anchor ?? own.anchor }
+  const anchor = anchorOf(settings) ?? inherited?.anchor ?? own.anchor
+  const levels = [
+    lookOf(asLevel(node)),
+    ...(subPoint ? [lookOf(asLevel(node, subPoint), `lvl${Math.min(9, subPoint.level + 1)}pPr`)] : []),
+  ]
+  const lines = kind === 'title' ? linesWithSpeaker(node) : 0
+  // They went beyond their place on both sides.
+  const more = anchor === 'middle' ? Math.max(0, 1.2 * lines * (levels[0]?.size ?? 0) - wide.h) / 2 : 0
+  const spare = Math.min(more, wide.y - 8, context.page.h - bottomOf(wide) - 8)
+  const box = { ...wide, ...(spare > 0 && { y: wide.y - spare, h: wide.h + 2 * spare }), anchor }
   const ink = colorChild(child(spokenIn(node).run, 'rPr', 'solidFill'), context.pal)
   return {
     ...emptyLook(kind, seen),
@@ -289,10 +306,8 @@ function lookOf(
       .trim(),
     ...(ink && ink.a < 1 && { alpha: ink.a }),
     box: inDirection(box, attribute(settings, 'vert')),
-    levels: [
-      lookOf(asLevel(node)),
-      ...(subPoint ? [lookOf(asLevel(node, subPoint), `lvl${Math.min(9, subPoint.level + 1)}pPr`)] : []),
-    ],
+    levels,
+    ...(lines > 0 && { hasSpeaker: true }),
     ...(others && { next: lookOf(asLevel(node, others)) }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
   }

@@ -1,4 +1,5 @@
 import type { TextElement, TextRun } from '../../../../shared/slides/elements'
+import { speaks } from '../../../../shared/slides/names'
 import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { sum } from '../../layouts/pieces/geometry'
 import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
@@ -59,6 +60,17 @@ export function subPointIn(shape: Element): Spoken & { level: number } {
     above?.setAttribute('val', String(Math.round((whole(above, 'val') ?? 0) / 2)))
   }
   return { paragraph, run, level }
+}
+
+/** Of a title with who speaks after a free line: how many lines it all takes. */
+export function linesWithSpeaker(shape: Element): number {
+  const said = children(child(shape, 'txBody'), 'p').map(paragraph =>
+    children(paragraph, 'r', 'br')
+      .map(part => (part.localName === 'br' ? '\n' : (child(part, 't')?.textContent ?? '')))
+      .join(''),
+  )
+  const lines = said.join('\n').trim().split(/ *\n/)
+  return lines.at(-2) === '' && speaks(lines.at(-1)) ? lines.length : 0
 }
 
 /** Many a hand moves its words down with empty lines. New ones stand as low without these. */
