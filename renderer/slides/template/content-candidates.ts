@@ -32,8 +32,9 @@ export function contentCandidates(layouts: TemplateLayout[], { contents }: Examp
   const ink = inkOnPage(contents)
   const ofSlides = contents.flatMap((slide): Candidate[] => {
     const bonus = bonusOf(slide.layout) + 0.05
-    const own = contentFrame(slide, usual, text, ink)
-    const plain = { frame: plainFrame(slide, 'content'), bonus }
+    const designed = contentFrame(slide, usual, text, ink)
+    const own = designed && inUsualPlace(designed, slide, contents)
+    const plain = { frame: inUsualPlace(plainFrame(slide, 'content'), slide, contents), bonus }
     const shared = slide.looks.filter(look => contents.some(other => other !== slide && other.looks.some(isLike(look))))
     // Ornaments of a title are worth that it holds fewer words.
     const ornaments = (own?.untitled ? 0.15 : 0) - (slide.isBare ? 0.2 : 0)
@@ -42,6 +43,18 @@ export function contentCandidates(layouts: TemplateLayout[], { contents }: Examp
     return own ? [{ frame: own, bonus: bonus + design }, plain] : [plain]
   })
   return [...ofLayouts, ...ofSlides]
+}
+
+/** Where one slide alone has its content further to a side than its layout, it was moved by hand. */
+function inUsualPlace(frame: TemplateFrame, slide: DesignedSlide, contents: DesignedSlide[]): TemplateFrame {
+  const { body } = frame
+  const own = slide.layout.body ?? slide.layout.masterBody
+  if (!body || !own || body.turn) return frame
+  const isAt = ({ x, w }: FrameBox, place = slide.places.body) =>
+    !!place && Math.abs(place.x - x) + Math.abs(place.w - w) < 16
+  const others = contents.flatMap(({ part, places }) => (part === slide.part ? [] : (places.body ?? [])))
+  const isMoved = isAt(body) && others.some(place => isAt(own, place)) && !others.some(place => isAt(body, place))
+  return isMoved ? { ...frame, body: { ...body, x: own.x, w: own.w } } : frame
 }
 
 /** Where a program made up the layout, the slides have the designer's look for titles, first those on the same master. */

@@ -16,7 +16,7 @@ import { backgroundFill, readBackground } from './drawing/background'
 import type { TemplatePalette } from './drawing/colors'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
-import { pageColors, textOf } from './drawing/text'
+import { goesWithNumber, pageColors, textOf } from './drawing/text'
 import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, children, descendants, flag, type Node, placeholderMark, rootOf } from './nodes'
 import { standingFooter } from './old-slides/old-words'
@@ -190,7 +190,8 @@ function saidOn(sp: Element): string {
 function writtenNumber(tree: Node, context: PartContext): FrameBox | undefined {
   const sp = tree && descendants(tree, 'sp').find(writesNumber)
   const box = sp && placeholderBox({ type: 'sldNum', idx: '', sp }, [], context)
-  return box && { ...box, isFilled: true }
+  const around = sp && aroundNumber(sp)
+  return box && { ...box, isFilled: true, around: around && goesWithNumber(around.join('')) ? around : undefined }
 }
 
 const noBox = { w: 0, h: 0 }
@@ -298,8 +299,8 @@ function aroundNumber(sp: Element, own = /.*/): FrameBox['around'] {
   const at = runs.findIndex(run => attribute(run, 'type') === 'slidenum')
   const [said = '', after] = [runs.slice(0, at), runs.slice(at + 1)].map(beside => beside.map(textOf).join(''))
   const [before] = own.exec(said) ?? []
-  const isShort = (text = '') => /^\P{Nd}{0,8}$/u.test(text)
-  return at >= 0 && (before || after) && isShort(before) && isShort(after) ? [before ?? '', after ?? ''] : undefined
+  const isShort = goesWithNumber(before ?? '') && goesWithNumber(after ?? '')
+  return at >= 0 && (before || after) && isShort ? [before ?? '', after ?? ''] : undefined
 }
 
 function wordsOf(sp: Element): string {

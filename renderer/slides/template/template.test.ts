@@ -111,6 +111,12 @@ test('a page number that the master writes itself is known, and one that only ha
   expect(await numOf()).toEqual(expect.not.objectContaining({ isFilled: true }))
   const ofMaster = await framesOf(design('m', plain, [place]))
   expect(ofMaster.content.num).toMatchObject({ plate: { fill: '#FFC60A', w: 120 }, ...near({ x: 700, y: 500 }) })
+  // Its dashes are written with it, and not beneath it.
+  const dashed = number
+    .replace('<a:fld', '<a:r><a:t>- </a:t></a:r><a:fld')
+    .replace('</a:p>', '<a:r><a:t> -</a:t></a:r></a:p>')
+  const counted = await framesOf(design('m', plain, [shape(xfrm([800, 500, 120, 20]), dashed)]))
+  expect(counted.content).toMatchObject({ num: { isFilled: true, around: ['- ', ' -'] }, under: [] })
 })
 
 test('where the master names the meeting of the old talk with the number of the page, a new deck has its own', async () => {

@@ -30,10 +30,15 @@ export function designFeet(
 
 /** Some layouts write it themselves, on every slide. */
 function numberOfLayout(number: number, { frame, theme }: LayoutContext): Layer {
-  const runs = [{ text: String(number), isPageNumber: true }]
   return (
     frame?.num?.isFilled &&
-    placeholderText('Slide Number', [{ runs }], frame.num, { ...theme, muted: theme.text }, Infinity)
+    placeholderText(
+      'Slide Number',
+      [{ runs: countedRuns(number, frame.num) }],
+      frame.num,
+      { ...theme, muted: theme.text },
+      Infinity,
+    )
   )
 }
 
@@ -41,6 +46,12 @@ export function wordsAtFoot(name: string, text: string, look: PlaceLook, context
   if (!text.trim()) return undefined
   const words = placeWords({ text }, look, context)
   return [plateOf(look), { ...words.at(words.step), name }]
+}
+
+/** With what the template writes around it: a 0 only before a single digit. */
+export function countedRuns(number: number, { around = ['', ''] }: Pick<FrameBox, 'around'>): TextPara['runs'] {
+  const [before, after] = around.map(text => (text && !(text === '0' && number > 9) ? [{ text }] : []))
+  return [...(before ?? []), { text: String(number), isPageNumber: true }, ...(after ?? [])]
 }
 
 /** With what the template writes around it. */

@@ -5,7 +5,7 @@ import { isPerson } from '../../../../shared/slides/names'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, FrameBox, PlaceLook } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
-import { numberAtFoot, placeholderText, wordsAtFoot } from '../design/feet'
+import { countedRuns, numberAtFoot, placeholderText, wordsAtFoot } from '../design/feet'
 import { dateIn, dateLike, dayLike } from '../values/dates'
 import { limited } from './geometry'
 import { type Layer, layers, rect } from './shapes'
@@ -26,10 +26,7 @@ export function footerElements(
   const standing = own === undefined ? standingWords(title, context) : undefined
   const said = own ?? (frame?.foot?.around && eventOf(slides)) ?? title
   const text = plain(standing ?? ellipsize(said.trim(), 60), frame && 'l')
-  const [before = '', after = ''] = frame?.num?.around ?? []
-  const around = (text: string) => (text && !(text === '0' && number > 9) ? [{ text }] : [])
-  const counted = { text: String(number), isPageNumber: true }
-  const pageNumber: TextPara[] = [{ runs: [...around(before), counted, ...around(after)], align: 'r' }]
+  const pageNumber: TextPara[] = [{ runs: countedRuns(number, frame?.num ?? {}), align: 'r' }]
   if (frame) {
     const { footer, number: counted } = frame.looks ?? {}
     // A large number is an ornament, but beside a footer as large it was an oversight.

@@ -153,15 +153,24 @@ function roomyLines(box: Box, align: Align = 'l'): Box {
   return { ...box, x: box.x - { l: 0, c: more, r: 2 * more }[align], w: box.w + 2 * more }
 }
 
-/** The runs between its line breaks, without the sign that stands for the slide's number. */
+/** The runs between its line breaks, without the slide's number and the dashes or the like that are written with it. */
 function linesOf(paragraph: Element): Element[][] {
   const lines: Element[][] = [[]]
   for (const piece of children(paragraph, 'r', 'fld', 'br')) {
     if (piece.localName === 'br') lines.push([])
-    else if (textOf(piece) && attribute(piece, 'type') !== 'slidenum') lines.at(-1)?.push(piece)
+    else if (textOf(piece) || isNumber(piece)) lines.at(-1)?.push(piece)
   }
-  return lines.filter(runs => runs.length > 0)
+  return lines.flatMap(line => {
+    const runs = line.filter(run => !isNumber(run))
+    const isOfNumber = runs.length < line.length && goesWithNumber(runs.map(textOf).join(''))
+    return runs.length === 0 || isOfNumber ? [] : [runs]
+  })
 }
+
+/** "Page ", "- -" */
+export const goesWithNumber = (text: string) => /^\P{Nd}{0,8}$/u.test(text)
+
+const isNumber = (run: Element) => attribute(run, 'type') === 'slidenum'
 
 /** What the master takes for its page and its words. */
 export function pageColors({ pal }: PartContext): { background?: string; text?: string } {

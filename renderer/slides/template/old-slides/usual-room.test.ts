@@ -32,6 +32,16 @@ test('on layouts without a place for content, that goes as far as what people dr
   expect(content.body).toMatchObject(near({ y: 90 }))
 })
 
+test('content isn’t as far to one side as on the one slide where somebody moved it', async () => {
+  const low = design('m', { obj: [placeholder('title'), placeholder('body', [80, 150, 800, 160])] })
+  const slides = ['Owls', 'Bats', 'Cats', 'Moles'].map((text, i) => ({
+    shapes: [title(text), placeholder('body', i === 1 ? [40, 150, 815, 330] : undefined, 'We sleep')],
+  }))
+  const { body } = (await framesOf(low, slides)).content
+  expect(body).toMatchObject(near({ x: 80, w: 800 }))
+  expect(body?.h).toBeGreaterThan(300)
+})
+
 test('a cover whose title and smaller lines were typed into one box keeps the look of both, and where they begin', async () => {
   const line = (text: string, size: number, color: string) =>
     `<a:p><a:r><a:rPr sz="${size * 100}">${fill(color)}</a:rPr><a:t>${text}</a:t></a:r></a:p>`
