@@ -7,7 +7,7 @@ import diagramScript from './diagram-page.js?raw'
 import { pressWord } from './keep-focus'
 import pageFocus from './page-focus.js?raw'
 import pageStorage from './page-storage.js?raw'
-import { withQuotedLabels } from './quoted-labels'
+import { withQuotedLabels, withWholeNames } from './quoted-labels'
 
 /** The artifact as a page of its own. */
 export function artifactPageHtml({ kind, code }: Pick<Artifact, 'kind' | 'code'>, dark: boolean): string {
@@ -36,7 +36,8 @@ function page(head: string, body: string): string {
   return `<!doctype html><html><head>${meta}${head}</head><body>${body}</body></html>`
 }
 
-function diagramPage(code: string, dark: boolean): string {
+function diagramPage(written: string, dark: boolean): string {
+  const code = withWholeNames(written)
   const secondTry = withQuotedLabels(code)
   const settings = JSON.stringify({ dark, secondTry, syntaxError: translate('图表语法有误：') }).replaceAll(
     '<',

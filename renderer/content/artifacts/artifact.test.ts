@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { detectArtifactKind, guessArtifactTitle } from './artifact'
-import { withQuotedLabels } from './quoted-labels'
+import { withQuotedLabels, withWholeNames } from './quoted-labels'
 
 const lines = (count: number) => Array.from({ length: count }, () => '<p>').join('\n')
 
@@ -51,4 +51,9 @@ test.each([
   ['pie title 份额\n苹果 : 45\n"其他" : 55', '"苹果" : 45\n"其他" : 55'],
 ])('%j is mended', (code, mended) => {
   expect(withQuotedLabels(code)).toBe(`${code.split('\n', 1)[0]}\n${mended}`)
+})
+
+test('a name in a mind map is shown with what stands behind it in brackets', () => {
+  const code = 'mindmap\n  root((Plan))\n    Algebra (linear)\n    id(Maths)'
+  expect(withWholeNames(code)).toBe(code.replace('Algebra (linear)', '["Algebra (linear)"]'))
 })

@@ -53,6 +53,7 @@
     noteBkgColor: fill,
     noteBorderColor: edge,
     noteTextColor: text,
+    xyChart: { plotColorPalette: '#c4633f, #2f7fb8, #6d5bd0, #8a6b4a' }, // the theme's own are hardly to be seen
   })
 
   try {

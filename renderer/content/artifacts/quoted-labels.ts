@@ -71,3 +71,11 @@ const menders: [kind: RegExp, mend: (code: string) => string][] = [
 export function withQuotedLabels(code: string): string {
   return menders.find(([kind]) => kind.test(code))?.[1](code) ?? code
 }
+
+/** In a mind map, `Algebra (linear)` is no fault, but a node that is called "linear". */
+export function withWholeNames(code: string): string {
+  if (!/^\s*mindmap/m.test(code)) return code
+  return code.replace(/^([ \t]+)([^\s"()[\]{}][^"()[\]{}\n]*\s\([^"\n]*)$/gm, (_, indent: string, name: string) => {
+    return `${indent}[${quoted(name)}]`
+  })
+}
