@@ -342,6 +342,16 @@ test('a conversation that was slow to read does not come in front of a later cho
   expect(page.getStoreState().currentId).toBeNull()
 })
 
+test('the user is told that a chat whose file is damaged can be neither pinned nor renamed', async () => {
+  const page = await loadPage()
+  practice.main.answers.getConv = () => null
+  for (const change of [() => page.togglePin('gone'), () => page.renameConversation('gone', 'New')]) {
+    await change()
+    expect(page.getStoreState().toasts.map(({ text }) => text)).toEqual(["Can't open this chat"])
+    page.setStoreState(() => ({ toasts: [] }))
+  }
+})
+
 test('a long chat comes as bytes; where they are no chat, the main process looks at it itself', async () => {
   const { id } = await talk(await loadPage(), 2)
   const whole = JSON.stringify(practice.disk.get(id))

@@ -13,20 +13,18 @@ import { deleteUnusedAttachments } from './rewind'
 
 export async function renameConversation(id: string, title: string): Promise<void> {
   const trimmed = title.trim()
-  if (!trimmed) return
-  await loadConversation(id)
-  updateConversation(id, conversation => ({ ...conversation, title: trimmed, titleLocked: true }), {
-    meta: true,
-    save: 'now',
-  })
+  if (trimmed) await changeStored(id, conversation => ({ ...conversation, title: trimmed, titleLocked: true }))
 }
 
 export async function togglePin(id: string): Promise<void> {
-  await loadConversation(id)
-  updateConversation(id, conversation => ({ ...conversation, pinned: !conversation.pinned }), {
-    meta: true,
-    save: 'now',
-  })
+  await changeStored(id, conversation => ({ ...conversation, pinned: !conversation.pinned }))
+}
+
+/** Changes a conversation that may not have been read yet. One whose file is damaged can't be changed. */
+async function changeStored(id: string, change: (conversation: Conversation) => Conversation): Promise<void> {
+  await loadConversation(id).catch(error => console.error('reading a conversation failed', error))
+  if (getStoreState().cache[id]) updateConversation(id, change, { meta: true, save: 'now' })
+  else showToast(translate('无法打开这个对话'), 'error')
 }
 
 /** Shows another variant of an answer. */
