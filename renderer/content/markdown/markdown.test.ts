@@ -61,7 +61,7 @@ test.each([
   ['- so\n  - \\[ x \\] and\n    \\begin{align}y\\end{align}\n  - last', 'ul ul > li:first-child > .math-block', 2],
   ['> so\n> \\[\n> x\n> \\]\n> is', 'blockquote:only-child > .math-block', 1],
   ['| a | b |\n|---|---|\n| \\[ x \\] | c |', 'td:first-child > .math', 1],
-  ['So:\n\n    \\[ x \\]', '.math-block', 1],
+  ['So:\n\n    \\[ x \\].', '.math-block:last-child', 1],
   [
     '\\(3x + 2\\), \\(2 n\\), \\(a\n+ b\\), \\(k\\)2, $5 - x$, $3, 4$ and $ 5 $, not $5 - $6, $ 7 or $ 8, $9 a day or ``\\(x\\)``',
     '.math',

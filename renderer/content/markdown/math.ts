@@ -20,21 +20,25 @@ const codePieces = /(```[\s\S]*?(?:```|$)|~~~[\s\S]*?(?:~~~|$)|`[^`\n]+`)/
 
 export const mathEnvironments = 'equation|alignat|align|gather|multline|flalign|eqnarray'
 /**
- * What stands on lines of its own. Two backslashes end a row of a formula, and may be followed by the gap to the next
- * one: `\\[4pt]` begins nothing.
+ * What stands on lines of its own, with the full stop after it. Two backslashes end a row of a formula, and may be
+ * followed by the gap to the next one: `\\[4pt]` begins nothing.
  */
 const shownFormula = new RegExp(
-  `\\\\\\\\|\\\\\\[([\\s\\S]*?)\\\\\\]|\\\\begin\\{((?:${mathEnvironments})\\*?)\\}[\\s\\S]*?\\\\end\\{\\2\\}`,
+  [
+    '\\\\\\\\',
+    '\\\\\\[([\\s\\S]*?)\\\\\\](?:([.,;])(?=[ \\t]*(?:\\n|$)))?',
+    `\\\\begin\\{((?:${mathEnvironments})\\*?)\\}[\\s\\S]*?\\\\end\\{\\3\\}`,
+  ].join('|'),
   'g',
 )
 
 /** `piece` stands in the text from `start` on. */
 function withDollars(piece: string, text: string, start: number): string {
   return piece
-    .replace(shownFormula, (all, tex: string | undefined, environment: string | undefined, at: number) => {
+    .replace(shownFormula, (all, tex: string | undefined, stop = '', environment: string | undefined, at: number) => {
       const isInside = () => piece.slice(0, at).split('$$').length % 2 === 0
       if (tex === undefined && (!environment || isInside())) return all
-      return formulaLines(tex ?? all, text, start + at, start + at + all.length)
+      return formulaLines(tex === undefined ? all : tex.trimEnd() + stop, text, start + at, start + at + all.length)
     })
     .replace(/\\\\|\\\(([\s\S]*?)\\\)/g, (all, tex?: string) =>
       tex?.trim() ? formulaEdge + tex.trim().replace(/\s+/g, ' ') + formulaEdge : all,
