@@ -29,4 +29,10 @@ test('the account’s service follows the relay, also when that changes during a
 
   tell(false, 2)
   expect(models()).toEqual([])
+  tell(true, 2)
+  await expect.poll(() => fetches.length).toBe(3)
+  tell(false, 2)
+  fetches[2]?.([{ id: 'late' }])
+  await new Promise(resolve => setTimeout(resolve))
+  expect(models()).toEqual([])
 })

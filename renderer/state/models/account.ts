@@ -48,7 +48,8 @@ async function fetchModels(): Promise<void> {
   try {
     const relay = await ipcClient.accountModels()
     fetchedAt = Date.now()
-    if (relay.open && relay.models.length > 0) updateSettings(current => withAccountProvider(current, relay))
+    const isOpen = relay.open && getStoreState().account?.billing?.open // the user may have signed out meanwhile
+    if (isOpen && relay.models.length > 0) updateSettings(current => withAccountProvider(current, relay))
   } catch {
     // the next news of the account tries again
   } finally {
