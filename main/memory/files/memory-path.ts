@@ -5,13 +5,15 @@ export const memoryFolders = ['topics', 'people', 'projects']
 
 const singulars: Record<string, string> = { topic: 'topics', person: 'people', project: 'projects' }
 
-const validName = /^(?!.*\.(\.|$))[\p{L}\p{N}][\p{L}\p{N}_.-]{0,47}$/u
+/** Vowels of Hindi, Thai and others are marks beside their letters. */
+const validName = /^(?!.*\.(\.|$))[\p{L}\p{N}][\p{L}\p{M}\p{N}_.-]{0,47}$/u
 /** Windows has no files of these names. */
 const deviceName = /^(con|prn|aux|nul|(com|lpt)\d)$/
 
 /** The one name of a memory file, however a model spells it. Null for what would lie anywhere else. */
 export function normalizeMemoryPath(given: string): string | null {
   const parts = given
+    .normalize('NFC')
     .trim()
     .toLowerCase()
     .replaceAll('\\', '/')

@@ -8,6 +8,8 @@ import { MemoryStore } from './memory-store'
 test.each([
   ['memory/Topics/My Thesis.txt', '/topics/my-thesis.md'],
   ['论文', '/topics/论文.md'],
+  ['हिन्दी', '/topics/हिन्दी.md'],
+  ['cafe\u0301', '/topics/caf\u00e9.md'],
   ['Profile', '/profile.md'],
   ['person\\Ann', '/people/ann.md'],
   ['/people/CON', '/people/con-1.md'],
