@@ -13,6 +13,8 @@ import { type DueRound, DueRounds } from './due-rounds'
 /** Most that one conversation has, of all kinds. */
 export const cronLimit = 50
 const recurringCronLifetime = 7 * 86_400_000
+/** In characters. A loop may be given a whole file, and each round is to get all of it. */
+const longestPrompt = { cron: 4000, reminder: 4000, loop: 25_000, wakeup: 25_000 }
 const fallbackDelayMs = 20 * 60_000
 
 export interface CronHooks {
@@ -70,7 +72,7 @@ export class CronStore {
   }
 
   create(convId: string, wish: CronWish): ConversationCron | string {
-    const prompt = wish.prompt.trim().slice(0, 4000)
+    const prompt = wish.prompt.trim().slice(0, longestPrompt[wish.kind])
     if (!prompt) return refusals.noPrompt()
     if (this.list(convId).length >= cronLimit) {
       return refusals.tooMany(cronLimit)
@@ -117,7 +119,7 @@ export class CronStore {
 
   /** The user has changed the words of a loop, in the message that began it: its next rounds are given the new ones. */
   reword(convId: string, id: string, text: string): void {
-    const prompt = text.trim().slice(0, 4000)
+    const prompt = text.trim().slice(0, longestPrompt.loop)
     const loop = id === 'loop' ? this.loopOf(convId) : null
     const rounds = [...this.crons, ...this.due.waiting].filter(cron =>
       loop ? isNextRoundOf(convId)(cron) : cron.convId === convId && cron.id === id && cron.kind === 'loop',

@@ -210,5 +210,10 @@ test.skipIf(lacks.links)(
       source: 'file',
     })
     expect(await startLoopCommand(s.crons, 'c', '5m', [s.dir])).toMatchObject({ source: 'builtin', label: '每 5 分钟' })
+
+    const whole = 'step by step '.repeat(1000).trim()
+    writeFileSync(join(s.dir, '1/.claude/loop.md'), whole)
+    await startLoopCommand(s.crons, 'long', '5m', folders)
+    expect(s.crons.list('long').map(({ prompt }) => prompt)).toEqual([whole])
   },
 )
