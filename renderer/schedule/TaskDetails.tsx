@@ -2,6 +2,7 @@ import type { ScheduledTask, TaskRunEntry } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
 import { formatDateTime } from '../content/texts/time-labels'
 import { CloseIcon } from '../kit/icons'
+import { ScrollingText } from '../kit/ScrollingText'
 import { ipcClient, openConversation, openSchedules, useStore } from '../state'
 import { changeTask } from './change-task'
 import { allowScopeLabel, runLabel } from './labels'
@@ -12,7 +13,7 @@ export function TaskDetails({ task: { id, description, prompt, allow = [], histo
   return (
     <div className="task-details">
       {description && <p>{description}</p>}
-      <p className="task-prompt">{prompt}</p>
+      <ScrollingText className="task-prompt">{prompt}</ScrollingText>
       {allow.length > 0 && (
         <>
           <h3>{translate('总是允许')}</h3>
