@@ -1,6 +1,11 @@
 import { dirname } from 'node:path'
 import { expect, test } from 'vitest'
-import { type Conversation, newAnswerMessage, newSentMessage } from '../../../shared/chat/conversation'
+import {
+  type Conversation,
+  conversationSummaryOf,
+  newAnswerMessage,
+  newSentMessage,
+} from '../../../shared/chat/conversation'
 import { settingsDefaults } from '../../../shared/settings/settings'
 import type { ChatSearchMeta } from '../../../shared/tools/tool-cards'
 import { openStores } from '../../shell'
@@ -163,4 +168,11 @@ test('the search follows what becomes of a chat, though its date stays', async (
   conversations.flushIndex()
   expect([await found('lighthouse'), await found('lens')]).toEqual([['kept'], ['kept']])
   for (const id of ['current', 'hidden', 'gone', '../index']) expect((await run('search_chats', { id })).ok).toBe(false)
+
+  // A long one counts as saved before it is on the disk.
+  const kept = { ...conversations.getConversation('kept'), noMemory: true } as Conversation
+  const saving = conversations.saveLongConversation(conversationSummaryOf(kept), [Buffer.from(JSON.stringify(kept))])
+  const opened = run('search_chats', { id: 'kept' })
+  await saving
+  expect((await opened).ok).toBe(false)
 })

@@ -100,14 +100,16 @@ export class ConversationStore {
   /** Saves one that would hold up the program, given as its file's content. Whoever asks meanwhile gets it already. */
   async saveLongConversation(entry: ConversationIndexEntry, content: Uint8Array[]): Promise<void> {
     if (!this.maySave(entry.id)) return
-    await this.background.write(this.fileOf(entry.id), {
+    const written = this.background.write(this.fileOf(entry.id), {
       content,
       summary: entry,
       onWritten: () => this.noteSaved(entry),
     })
+    this.saved.emit(entry.id)
+    await written
   }
 
-  /** For whoever keeps something that was made from a conversation's file. */
+  /** For whoever keeps something that was made from a conversation. */
   onSave(listener: (id: string) => void): () => void {
     return this.saved.on(listener)
   }
