@@ -187,8 +187,12 @@ export interface NamedDesign {
   slide?: string
   /** Its people set their cover or their last page on it, over a plainer layout. */
   end?: 'cover' | 'last'
-  /** On this slide, over a usable layout, its people have drawn several parts alike: the places of each, by their order. */
+  /** On this slide are several parts alike: the places of each, by their order. */
   parts?: number[][]
+  /** Each begins with much larger letters than the rest has. */
+  hasFigures?: boolean
+  /** Its people have drawn them over a usable layout. */
+  isForm?: boolean
   /** How many of these a slide has, where it has fewer. */
   shown?: number
   /** It shows only what somebody said, and who that was: these are its places. */

@@ -14,6 +14,7 @@ import { inFewerParts, readTemplateFrames } from '../template'
 import { designsOf } from './deck-designs'
 import { collectDeckMedia, mediaSizes } from './deck-media'
 import { forFile } from './for-file'
+import { onOwnForms } from './on-own-forms'
 import { inThemeOf } from './template-theme'
 
 /** The deck that was laid out last, whose slides are then shown one by one. */
@@ -21,7 +22,7 @@ let current: { laid: LayoutResult; templateMedia: Record<string, string> } | nul
 
 /** Everything that takes waiting comes first: the layout itself measures and places in one go. */
 export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
-  const { deck, template } = inFewerParts(job)
+  const { deck, template } = inFewerParts(onOwnForms(job))
   const page = template ? pageLike(template.size) : usualPage
   const painter = new GroundPainter(page, template?.media ?? {})
   const frames = template && (await readTemplateFrames(template, page, under => painter.on(deckThemes.clarity, under)))

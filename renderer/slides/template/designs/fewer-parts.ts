@@ -139,7 +139,8 @@ function scaleIn(node: Element): number {
 function slotsFor(boxes: Box[], shown: number): Box[] {
   const [first, last] = [boxes[0], boxes[shown - 1]]
   if (!first || !last) return []
-  const isRow = boxes.every((box, i) => i === 0 || areApart(box, boxes[i - 1] ?? box))
+  // Arrows reach into each other.
+  const isRow = boxes.every(box => box === first || Math.abs(middleAcross(box) - middleAcross(first)) > 0.5 * first.w)
   const asDrawn = [...boxes.slice(0, shown - 1), ...boxes.slice(shown), last]
   const yAt = (i: number) => (asDrawn[i] ?? first).y
   if (!isRow) return boxes.slice(0, shown).map((box, i) => ({ ...box, y: yAt(i) }))
@@ -153,8 +154,6 @@ function slotsFor(boxes: Box[], shown: number): Box[] {
     return { ...box, x: whole.x + at * (w + gap), y: yAt(i), w }
   })
 }
-
-const areApart = (one: Box, other: Box) => one.x >= rightOf(other) - 4 || other.x >= rightOf(one) - 4
 
 /** What is as wide as its part grows with it. A disc or an icon stays as it is, in the middle or at its side. */
 function moved(box: Box, from: Box, to: Box) {

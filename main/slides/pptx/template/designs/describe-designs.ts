@@ -18,8 +18,8 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
     const holds = describePlaces(design)
     lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(name)])
   }
-  const isOfSlides = usable.some(({ slide, end, parts }) => slide && !end && !parts)
-  const forms = usable.filter(({ parts }) => parts).map(({ name }) => JSON.stringify(name))
+  const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)
+  const forms = usable.filter(({ isForm }) => isForm).map(({ name }) => JSON.stringify(name))
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
   const ends = usable.flatMap(({ name, end }) => (end ? `for the ${ownPages[end]} ${JSON.stringify(name)}` : []))
@@ -32,7 +32,7 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
     ends.length > 0 &&
       `  Take ${ends.join(' and ')}, and no other design: so its people set them. What they say now stands in quotes, and none of it stays.`,
     forms.length > 0 &&
-      `  On ${forms.join(', ')} its people have drawn such pages themselves: for figures, steps, dates, two sides or requests take the one with as many parts as you have, or with more ("" for all of its last ones), before any other design, layout or html. Of a part that it has several times, the first is described. What they say now stands in quotes, and none of it stays.`,
+      `  On ${forms.join(', ')} its people have drawn such pages themselves: for figures, steps, dates, two sides or requests take the one with as many parts as you have, or with more ("" for all of its last ones), before any other design, layout or html. What they say now stands in quotes, and none of it stays.`,
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
   ].flatMap(line => line || [])
 }
@@ -65,10 +65,12 @@ const kinds: Record<DesignPlaceKind, string> = {
 function describePlaces({ places, parts = [] }: NamedDesign): string {
   const [first = []] = parts
   const inParts = places.filter(({ order }) => parts.flat().includes(order))
+  // The model fills them in this order.
+  if (inParts.some(({ order }, i) => order !== parts.flat()[i])) return places.map(describePlace).join(' · ')
   const part = places.filter(({ order }) => first.includes(order)).map(describePlace)
   return places
     .flatMap(place => {
-      if (place === inParts[0]) return `${parts.length} times: ${part.join(', ')}`
+      if (place === inParts[0]) return `for each of ${parts.length} parts ${part.join(', ')}`
       return inParts.includes(place) ? [] : describePlace(place)
     })
     .join(' · ')

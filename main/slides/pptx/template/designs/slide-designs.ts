@@ -7,6 +7,7 @@ import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from
 import { HousePictures, type ReadSlide } from './house-pictures'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
 import { iconsOfOldWords } from './old-icons'
+import { inParts } from './parts-alike'
 import { lettersIn, type ReadPlace, withSmallOnes } from './places'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
@@ -24,7 +25,9 @@ export function readSlideDesigns(
 ): NamedDesign[] {
   const read = slides.map(slide => ({ slide, leaves: withOneTitle(leavesOf(treeOf(slide.xml))) }))
   if (!sheets.every(isUnstyled) && !isDrawnOnSlides(sheets, read)) return []
-  return designsOn(read, size, sheets).slice(0, most)
+  return designsOn(read, size, sheets)
+    .slice(0, most)
+    .map(design => inParts(design, read, size))
 }
 
 /**

@@ -1,0 +1,28 @@
+import type { NamedDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { ReadSlide } from './house-pictures'
+import type { Leaf } from './leaves'
+
+/** With what belongs together on its slide, if that has several parts alike. */
+export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplateParts['size']): NamedDesign {
+  const leaves = read.find(({ slide }) => slide.part === design.slide)?.leaves ?? []
+  const held = design.places.slice(1).flatMap(({ order }) => leaves[order] ?? [])
+  const parts = partsAmong(held, size)?.map(part => part.map(leaf => leaves.indexOf(leaf)))
+  if (!parts) return design
+  const [first = 0, ...others] = parts[0]?.map(order => leaves[order]?.size ?? 0) ?? []
+  return { ...design, parts, ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }) }
+}
+
+/** What belongs together, where all that the slide says, but for one line, stands in several places alike. */
+function partsAmong(held: Leaf[], { cx, cy }: TemplateParts['size']): Leaf[][] | undefined {
+  const isAlike = (one: Leaf) => (other: Leaf) =>
+    Math.abs(one.box.w - other.box.w) < 0.02 * cx &&
+    Math.abs(one.box.h - other.box.h) < 0.03 * cy &&
+    Math.abs(one.size - other.size) < 100
+  const isDrawn = held.length >= 4 && !held.every(({ isPlaced }) => isPlaced)
+  if (!isDrawn || !held.every(({ kind }) => kind === 'words')) return undefined
+  const kinds = held.filter((one, i) => held.findIndex(isAlike(one)) === i).map(one => held.filter(isAlike(one)))
+  const rows = kinds.filter(({ length }) => length > 1)
+  const [first = [], ...others] = rows
+  const isEven = others.length > 0 && others.every(({ length }) => length === first.length)
+  return isEven && kinds.length - rows.length <= 2 ? first.map((_, i) => rows.flatMap(row => row[i] ?? [])) : undefined
+}
