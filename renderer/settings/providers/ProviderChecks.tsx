@@ -7,6 +7,7 @@ import { Button } from '../../kit/Button'
 import { Finding } from '../../kit/Finding'
 import { Select } from '../../kit/forms/Select'
 import {
+  getStoreState,
   ipcClient,
   isLocalProvider,
   listModels,
@@ -75,6 +76,8 @@ function probeModelIds(provider: ProviderEntry): string[] {
 
 async function probeModel(provider: ProviderEntry, model: string): Promise<void> {
   const result = await ipcClient.probeProvider(provider, model)
+  const now = getStoreState().settings?.providers.find(({ id }) => id === provider.id)
+  if (now?.baseURL !== provider.baseURL || now.apiKey !== provider.apiKey) return // it says nothing of the new ones
   takeFindings(provider.id, result)
   if (result.chat === 'ok') showToast(translate('检测完成'), 'success')
   else showToast(translate('这个模型没有正常回答，看看下面的说明'), 'error')

@@ -104,6 +104,13 @@ test('what a check finds corrects what was guessed', async () => {
   expect(providers()[0]).toMatchObject({ probe: found, models: [{ id: 'gpt-4o', vision: false }] })
   expect(getStoreState().settings?.thinking.rejected).toHaveProperty('A|gpt-4o')
   expect(screen.getByText('识图').dataset.tip).toBe('不支持 · said: blue')
+
+  let answer = (_: ProbeResult) => {}
+  fakeBridge({ probeProvider: () => new Promise(resolve => (answer = resolve)) })
+  fireEvent.click(screen.getByText('检测功能'))
+  fireEvent.change(field('API 地址'), { target: { value: 'https://other/v1' } })
+  await act(async () => answer({ ...found, at: 2, vision: 'ok' }))
+  expect(providers()[0]).toMatchObject({ probe: { at: 1 }, models: [{ vision: false }] })
 })
 
 test('a window of one’s own counts from 1000 tokens on, and may begin like a usual one', () => {

@@ -76,7 +76,7 @@ function keepStatus(choice: ModelChoice, status: LocalModelStatus): void {
 /** What Ollama knows better than the settings: the window the model runs with, and whether it takes pictures. */
 function learnCaps({ provider, model }: ModelChoice, { ctx, vision }: LocalModelStatus): void {
   const entry = getStoreState()
-    .settings?.providers.find(({ id }) => id === provider.id)
+    .settings?.providers.find(({ id, baseURL }) => id === provider.id && baseURL === provider.baseURL)
     ?.models.find(({ id }) => id === model.id)
   if (!entry) return
   const newContext = ctx !== undefined && ctx !== 0 && ctx !== entry.caps?.context
