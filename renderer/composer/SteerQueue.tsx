@@ -16,20 +16,22 @@ export const SteerQueue = memo(function SteerQueue() {
   const shown = useLingerValue(waiting)
   return (
     <Collapse open={waiting !== null}>
-      <ul className="steer-queue">
-        {shown?.map(({ id, text }) => (
-          <li key={id}>
-            <ChatIcon />
-            <span className="steer-when">
-              {translate(isAsked ? '你回答上面的问题后交给它' : '等模型下一步时交给它')}
-            </span>
-            <span className="ell">{text}</span>
-            <IconButton tip={translate('撤回（放回输入框）')} size="sm" onClick={() => withdrawSteer(id)}>
-              <UndoIcon />
-            </IconButton>
-          </li>
-        ))}
-      </ul>
+      <div className="steer-queue">
+        <ul>
+          {shown?.map(({ id, text }) => (
+            <li key={id}>
+              <ChatIcon />
+              <span className="steer-when">
+                {translate(isAsked ? '你回答上面的问题后交给它' : '等模型下一步时交给它')}
+              </span>
+              <span className="ell">{text}</span>
+              <IconButton tip={translate('撤回（放回输入框）')} size="sm" onClick={() => withdrawSteer(id)}>
+                <UndoIcon />
+              </IconButton>
+            </li>
+          ))}
+        </ul>
+      </div>
     </Collapse>
   )
 })
