@@ -12,7 +12,8 @@ export function LastLearnStatus() {
   const isLearning = useStore(({ learning }) => Object.keys(learning).length > 0)
   const revision = useStore(state => state.learnRev)
   const report = useLoaded(ipcClient.memoryLastLearn, revision).value
-  const failedOn = !isLearning && report?.ok === false && report.convId
+  const isThere = useStore(({ convs }) => convs.some(({ id }) => id === report?.convId))
+  const failedOn = !isLearning && isThere && report?.ok === false && report.convId
   return (
     <SettingRow label={translate('上次学习')} hint={isLearning ? <Learning /> : <Report report={report} />}>
       {failedOn && (

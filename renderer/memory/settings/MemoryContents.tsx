@@ -82,7 +82,7 @@ function AddRow() {
     changeMemory(async () => {
       if (await ipcClient.memoryAdd(path, fact)) showToast(translate('已记住'), 'success')
       else showToast(translate('这条已经记着了'))
-      setText('')
+      setText(now => (now === text ? '' : now)) // the next one may have been begun
     })
   return (
     <div className="s-row memory-add">
