@@ -117,6 +117,8 @@ async function runLearning(job: LearnJob, learnedUpTo: string, quiet: boolean): 
     if (!result) return nothing
     const { changes, skipped, failed } = result
     explicitLearnIds.delete(convId)
+    const { cache, settings } = getStoreState()
+    if (cache[convId]?.noMemory || !settings?.memory.enabled) return await takeBack(changes)
     if (skipped === 'full') scheduleMemoryTidy()
     if (skipped === 'unreadable' || skipped === 'full') return { changes: 0, error: failed?.at(-1)?.error }
     updateConversation(convId, conversation => ({ ...conversation, learnedUpTo }), { save: 'now' })
@@ -132,6 +134,13 @@ async function runLearning(job: LearnJob, learnedUpTo: string, quiet: boolean): 
   } finally {
     setStoreState(({ learning, learnRev }) => ({ learning: without(learning, convId), learnRev: learnRev + 1 }))
   }
+}
+
+/** The user has made the chat incognito, or switched memory off, while the model read it. */
+async function takeBack(changes: MemoryChange[]): Promise<Learned> {
+  for (const { id } of changes.toReversed()) await ipcClient.memoryUndo(id)
+  refreshMemoryView()
+  return nothing
 }
 
 let learnQueue: Promise<unknown> = Promise.resolve()

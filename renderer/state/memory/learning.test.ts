@@ -107,6 +107,28 @@ test('what the user took back or made incognito is never sent', async () => {
   expect(page.getStoreState().learning).toEqual({})
 })
 
+test('what is learned from a chat while it is made incognito is forgotten again', async () => {
+  let finish = () => {}
+  const changes = ['1', '2'].map(id => ({
+    id,
+    t: 0,
+    path: '',
+    op: 'add' as const,
+    by: 'auto' as const,
+    added: [],
+    removed: [],
+  }))
+  const page = await start({}, () => new Promise(resolve => (finish = () => resolve({ changes }))))
+  Object.assign(practice.main.answers, { memoryUndo: () => ({ ok: true }) })
+  await say(page, 'Remember me')
+  await pass(1500)
+  page.setNoMemory(true)
+  finish()
+  await pass()
+  expect(practice.main.callsOf('memoryUndo')).toEqual([['2'], ['1']])
+  expect(page.getStoreState()).toMatchObject({ learning: {}, toasts: [] })
+})
+
 test('a change that is taken back in the settings is not learned again, also after a restart', async () => {
   const first = await start()
   await say(first, 'Taken back', ...edit)
