@@ -374,6 +374,8 @@ export interface ChartElement extends Photographed {
   isUnitApart?: boolean
   /** It has square bars and no grid. */
   isPlain?: boolean
+  /** What it measures stands over it. */
+  isNamed?: boolean
 }
 
 export interface DrawElement extends Photographed {

@@ -126,6 +126,10 @@ export interface PlaceLook {
   levels: LevelLook[]
   /** Of the lines after the first, which is a large figure or a title. */
   next?: LevelLook
+  /** Which of `count` lines these are. */
+  isNext?(i: number, count: number): boolean
+  /** It is one line high, and has this height for two: nothing lies below. */
+  secondLine?: number
   /** Of the title of a cover: after a free line, who speaks stands there, too. */
   hasSpeaker?: boolean
   /** On the template's slides, the first of several paragraphs there is bold, and the others aren't. */

@@ -129,8 +129,9 @@ function finishVisuals({ slides, theme }: LayoutResult, isOnTemplate: boolean): 
       const { unit } = element.chart
       const look = own ?? theme
       const inHouse = () => withPickedBar(withBothSeries(element.chart, look), els, look)
+      const chart = isOnTemplate ? inHouse() : element.chart
       Object.assign(element, {
-        chart: sayingWhat(isOnTemplate ? inHouse() : element.chart, els),
+        chart: element.isNamed ? chart : sayingWhat(chart, els),
         lang,
         ...(isOnTemplate && { isPlain: true }),
         isUnitApart: unit ? writesApart(unit, slides) : undefined,

@@ -81,13 +81,13 @@ async function readParts(
       charts: await textsOf(file, slide, 'chart'),
     })),
   )
-  const slides = all.filter(({ layout }) => !chosen || isOf(master, layout))
+  const used = all.filter(({ layout }) => !chosen || isOf(master, layout))
   const first = await readDesign(file, master)
   const others: TemplateDesign[] = []
   const spare: TemplateDesign[] = []
   for (const [i, other] of masters.entries()) {
     if (other === master) continue
-    if (slides.some(({ layout }) => isOf(other, layout))) others.push(await readDesign(file, other))
+    if (used.some(({ layout }) => isOf(other, layout))) others.push(await readDesign(file, other))
     else if (looks.some(([number]) => number === i + 1)) spare.push(await readDesign(file, other))
   }
   const lookOf = ({ master: { part } }: TemplateDesign) =>
@@ -95,11 +95,12 @@ async function readParts(
   const named = [first, ...others, ...spare]
     .map(design => ({ ...design, look: lookOf(design) }))
     .filter((design, i) => (design.look || i === 0) && !isUnstyled(design))
+  const sheets = [first, ...others, ...spare].flatMap(({ master, layouts }) => [master, ...layouts])
+  const media = await picturesOf(file, [...sheets, ...used])
+  const slides = used.map(slide => sharing(media)(withDrawn(slide, media)))
   const onSlides = readSlideDesigns([first, ...others], slides, presentation.size)
   const ownEnds = readOwnEnds([first, ...others], slides, presentation.size, [examples[0]?.part, last?.part])
-  const sheets = [first, ...others, ...spare].flatMap(({ master, layouts }) => [master, ...layouts])
   const forms = onSlides.length > 0 ? [] : readOwnForms([first, ...others], slides, presentation.size)
-  const media = await picturesOf(file, [...sheets, ...slides])
   const shown = (design: TemplateDesign) => ({
     ...design,
     master: withDrawn(design.master, media),
@@ -116,7 +117,7 @@ async function readParts(
       ...readOwnQuote([first, ...others], slides, presentation.size),
     ],
     line: lineUnderTitles([first, ...others], slides, presentation.size),
-    slides: slides.map(slide => sharing(media)(withDrawn(slide, media))),
+    slides,
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
   }

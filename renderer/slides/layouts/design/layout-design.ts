@@ -17,7 +17,7 @@ import { wordsBox } from '../../look/looked'
 import { bandAround, shadeIn } from '../../look/soft-band'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { curledParas } from '../own-signs'
-import { areaOf, liesInside, overlapOf } from '../pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
 import { withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers } from '../pieces/shapes'
@@ -55,7 +55,7 @@ export function layoutDesign(
     isTyped(content, look, !!design.filled) ? [{ look, content }] : [],
   )
   const inPlaces = { ...context, hasStress: typed.some(({ content }) => hasStress(content)) }
-  const words = typed.map(({ look, content }) => placeWords(content, look, inPlaces))
+  const words = typed.map(({ look, content }) => onOneLineOrTwo(content, look, inPlaces))
   const isSpread = !isDrawnOn && (!design.filled || hasOneList(words, design, context))
   const spreads = isSpread ? spreadWords(words, context) : undefined
   const isQuote = titled && !design.filled && (hasMarks || /^["\p{Pi}„「『]/u.test(title ?? ''))
@@ -79,7 +79,7 @@ export function layoutDesign(
     const bullets = content.bullets ?? content.text?.split(/\r?\n/).filter(line => line.trim())
     return bullets
       ? placeLayout({ layout: 'bullets', bullets }, look, context, layoutSlide)
-      : placeVisual(content, look, context)
+      : placeVisual(content, look, context, hasHeading(look, filled))
   })
   const looks = filled.map(({ look }) => look)
   if (isDrawnOn) els.push(drawnOver([...texts.values()], { html, elements }, context, layoutSlide))
@@ -123,6 +123,15 @@ function shadeUnder(texts: ReadonlyMap<PlaceLook, TextElement>, { m, theme, page
   const dark = [...texts.values()].filter(text => luminance(text.color) < 0.15)
   const boxes = dark.map(text => wordsBox(text, m, theme))
   return color ? shadeIn(bandAround(boxes, page, 0.3), color, 0.75) : undefined
+}
+
+/** What would be small on one line stands on two, where the page has room for that. */
+function onOneLineOrTwo(content: ColumnContent, look: PlaceLook, context: LayoutContext): PlacedWords {
+  const words = placeWords(content, look, context)
+  const { box, secondLine } = look
+  const [own, now] = [look.levels[0]?.size ?? 0, words.at(words.step).size]
+  if (!secondLine || now >= 0.85 * own) return words
+  return { ...placeWords(content, { ...look, box: { ...box, h: secondLine } }, context), look }
 }
 
 const space = { text: '\u00a0' }
@@ -196,6 +205,16 @@ function placeLayout(
 const tooFewWords =
   'its columns have so few words that most of the slide is empty — say more in each, or choose cards or a table for them'
 
+/** A line right over it says what a chart shows. */
+function hasHeading({ outer }: PlaceLook, filled: { look: PlaceLook }[]): boolean {
+  return filled.some(({ look: { kind, outer: over } }) => {
+    const isLine = kind === 'text' && over.h < 0.3 * outer.h && over.y < outer.y
+    return (
+      isLine && Math.abs(outer.y - bottomOf(over)) < 36 && overlapOf({ ...over, y: outer.y }, outer).w > 0.5 * over.w
+    )
+  })
+}
+
 /** Small places may stay empty. Others leave a hole in the page, or an empty card beside full ones. */
 function tellOfHoles(places: PlaceLook[], filled: PlaceLook[], { warn }: LayoutContext): void {
   const empty = places.filter(look => !filled.includes(look))
@@ -238,13 +257,6 @@ function tellOfSizes(
   const short = typed.findIndex(({ content }, i) => (content.size ?? 0) > (sizes[i] ?? 0) + 1)
   const [wanted, size = 0] = [typed[short]?.content.size, sizes[short]]
   if (wanted) warn(`there is no room for letters of ${wanted} pt, so some have ${Math.round(size)} pt — fewer words?`)
-  const large = typed.find(({ content: { size = Infinity }, look }, i) => {
-    return size < Math.min(sizes[i] ?? 0, look.levels[0]?.size ?? 0) - 1
-  })
-  if (large)
-    warn(
-      `letters of ${large.content.size} pt are larger all the same: the design has them in ${Math.round(large.look.levels[0]?.size ?? 0)} pt — leave out size`,
-    )
 }
 
 /** Places that are alike have words of one size. */

@@ -11,7 +11,7 @@ import { type Layer, movedDown } from '../pieces/shapes'
 import { roomySize, sizeByRows, squeezeTable, withFiguresAtEnds, withHigherRows } from '../pieces/table-size'
 
 /** A chart, a table, a picture or a formula in a place of a design. */
-export function placeVisual(content: ColumnContent, look: PlaceLook, context: LayoutContext): Layer {
+export function placeVisual(content: ColumnContent, look: PlaceLook, context: LayoutContext, isNamed = false): Layer {
   const caption = captionBlock(content.caption, look.outer.w, context)
   const page = content.html && context.html?.inPlaces?.get(content.html)
   if (page) {
@@ -23,7 +23,8 @@ export function placeVisual(content: ColumnContent, look: PlaceLook, context: La
   if (content.table) return placeTable(content.table, content.caption, look, context)
   const box = { ...look.outer, h: look.outer.h - withGap(8, caption) }
   const visual = visualIn(content, { ...look, outer: box }, context)
-  return [visual && { ...visual, fills: look.mark }, caption.at(box.x, bottomOf(box) + 8)]
+  const named = visual?.t === 'chart' ? { ...visual, isNamed } : visual
+  return [named && { ...named, fills: look.mark }, caption.at(box.x, bottomOf(box) + 8)]
 }
 
 /** With its remark below its last row. On a finished slide a place for words may begin where the title's letters end. */

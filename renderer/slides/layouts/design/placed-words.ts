@@ -179,7 +179,7 @@ function parasOf(
   let number = 0
   let after = 0
   return written.map(({ text, level }, i) => {
-    const own = (i > 0 && !level && look.next) || (look.levels[level] ?? first)
+    const own = (!level && look.isNext?.(i, written.length) && look.next) || (look.levels[level] ?? first)
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++
     const [face, firstFace] = [faceOf(own), faceOf(first)]

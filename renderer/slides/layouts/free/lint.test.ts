@@ -40,6 +40,7 @@ test.each<[string, SlideElement[], string[]]>([
     ['a round shape at x 762, y 100 is cut by the edge of the page'],
   ],
   ['a large box with one line', [box({ h: 200 }), words(100)], ['the box at x 100, y 100 (200×200) is mostly empty']],
+  ['a figure in the middle of a ring', [box({ t: 'ellipse', h: 200 }), words(100, { y: 180, h: 40 })], []],
   [
     'a large box with one line and a drawing',
     [box({ h: 200 }), words(100), box({ t: 'path', segs: [], x: 120, y: 190, w: 90, h: 90 })],

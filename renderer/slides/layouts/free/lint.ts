@@ -8,7 +8,7 @@ import type {
 } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
 import type { LayoutContext } from '../context'
-import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../pieces/geometry'
+import { areaOf, bottomOf, liesInside, middleDown, overlapOf, rightOf } from '../pieces/geometry'
 import { describeElement, inPoints } from '../pieces/warnings'
 
 type Shape = RectElement | EllipseElement
@@ -116,7 +116,10 @@ function* emptiness(shape: Shape, els: SlideElement[], page: Box): Generator<Fin
   const used = pathBounds(corners)
   // A row with one line needs some air.
   const isRow = shape.h - used.h < 0.12 * page.h
-  if (corners.length === 0 || areaOf(used) >= 0.4 * areaOf(shape) || used.h >= 0.6 * shape.h || isRow) return
+  // A figure in the middle of a disc or a ring is as it should be.
+  const isInDisc = shape.t === 'ellipse' && Math.abs(middleDown(used) - middleDown(shape)) < 0.1 * shape.h
+  if (corners.length === 0 || areaOf(used) >= 0.4 * areaOf(shape) || used.h >= 0.6 * shape.h || isRow || isInDisc)
+    return
   const text = inPoints`the box at x ${shape.x}, y ${shape.y} (${shape.w}×${shape.h}) is mostly empty — what's in it fills ${(100 * used.h) / shape.h}% of its height; make it smaller or give it more`
   yield [inPoints`empty ${shape.x} ${shape.y}`, text]
 }

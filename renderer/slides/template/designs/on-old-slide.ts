@@ -18,6 +18,7 @@ import { fadedUnder, inkedToBeRead } from './inks'
 import { cutsToGround } from './kept-to-ground'
 import { shiftToUsual } from './like-usual-page'
 import { readSlideDesign } from './read-slide-design'
+import { withSecondLine } from './second-lines'
 import { corrections } from './set-straight'
 
 /** Drawn on one of the template's slides, with lines that end where longer words would run off what is behind them. */
@@ -42,10 +43,11 @@ export async function onOldSlide(
   const slide = cuts.length > 0 ? readWith(new Map([...straight, ...withCuts])) : drawn
   if (!slide) return undefined
   const isInCapitals = !isOuter && !!content?.title?.caps
-  const places = slide.places.map(one => {
+  const inked = slide.places.map(one => {
     const look = isInCapitals && one.kind === 'title' ? inCapitals(one) : one
     return fadedUnder(inkedToBeRead(look, ground, paletteOf(layout)), ground, slide.behind)
   })
+  const places = inked.map(look => withSecondLine(look, inked, ground))
   const old = parts.slides.find(({ part }) => part === design.slide)
   const showsLayout = flag(rootOf(old?.xml ?? ''), 'showMasterSp') !== false
   const num = showsLayout && layout.num?.isFilled ? layout.num : undefined

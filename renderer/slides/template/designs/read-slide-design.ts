@@ -308,7 +308,7 @@ function lookOf(
     box: inDirection(box, attribute(settings, 'vert')),
     levels,
     ...(lines > 0 && { hasSpeaker: true }),
-    ...(others && { next: lookOf(asLevel(node, others)) }),
+    ...(others && { next: lookOf(asLevel(node, others)), isNext: others.isOther }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
   }
 }

@@ -1,7 +1,7 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { NamedDesign, PlaceLook } from '../../../../shared/slides/template'
-import { areaOf, bottomOf, medianOf, middleAcross, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, medianOf, middleAcross, middleDown, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { type Correction, type Corrections, slip } from './correct-place'
 import { evenHistory } from './even-history'
@@ -99,12 +99,18 @@ function closingGaps(texts: PlaceLook[], gaps: Box[]): (look: PlaceLook) => Corr
     return align === 'l' && apart > -4 && apart < 2 * gap.w && gap.y < bottomOf(box) && box.y < bottomOf(gap)
   })
   const up = Math.min(...over.map(({ gap, box }) => box.y - gap.y))
-  return ({ box }) => {
-    if (over.length > 1) return over.some(({ gap }) => box.y > gap.y && isAcross(gap, box)) ? { down: -up / 2 } : {}
+  const isMoved = (box: Box) => over.some(({ gap }) => box.y > gap.y && isAcross(gap, box))
+  return ({ box, outer }) => {
+    // A number goes with the words that it stands before.
+    const next = texts.find(text => isMoved(text.box) && isRightBefore(outer, text.outer))
+    if (over.length > 1) return next || isMoved(box) ? { down: -up / 2 } : {}
     const beside = before.find(one => Math.abs(one.box.x - box.x) < slip)
     return beside ? { across: beside.gap.x - beside.box.x } : {}
   }
 }
+
+const isRightBefore = (one: Box, next: Box) =>
+  Math.abs(next.x - rightOf(one)) < 2 * slip && Math.abs(middleDown(one) - middleDown(next)) < slip
 
 const isAcross = (one: Box, other: Box) => middleAcross(one) > other.x && middleAcross(one) < rightOf(other)
 

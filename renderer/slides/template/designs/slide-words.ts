@@ -23,15 +23,18 @@ const spokenRun = (paragraph: Node) => children(paragraph, 'r').find(run => chil
 const isSpoken = (paragraph: Element) => !!spokenRun(paragraph)
 
 /** The words under a figure or a title in one box with it, which are much smaller, or alone not bold. */
-export function underFigure(shape: Element): Spoken | undefined {
-  const [first, second, ...more] = children(child(shape, 'txBody'), 'p').flatMap(paragraph => {
+export function underFigure(shape: Element): (Spoken & { isOther(i: number, count: number): boolean }) | undefined {
+  const lines = children(child(shape, 'txBody'), 'p').flatMap(paragraph => {
     const run = spokenRun(paragraph)
     const look = child(run, 'rPr')
     return run ? { paragraph, run, size: Number(attribute(look, 'sz')), isBold: !!flag(look, 'b') } : []
   })
-  if (!first || !second) return undefined
-  const isHead = first.isBold && [second, ...more].every(({ isBold }) => !isBold)
-  return isHead || first.size >= 1.6 * second.size ? second : undefined
+  const [first, ...more] = lines
+  const isHead = !!first?.isBold && more.every(({ isBold }) => !isBold)
+  const at = lines.findIndex((line, i) => i > 0 && (isHead || (first?.size ?? 0) >= 1.6 * line.size))
+  const other = lines[at]
+  // A title of several lines has as many in large letters again only where it is as long.
+  return other && { ...other, isOther: (i, count) => i >= (count < lines.length ? 1 : at) }
 }
 
 /** How points under a point look there: as old ones did, or else as the next level of what the shape inherits. */
@@ -110,7 +113,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
   const body = child(shape, 'txBody')
   if (!body) return
   const first = spokenIn(shape)
-  const others = underFigure(shape) ?? first
+  const others = underFigure(shape)
   const subPoint = subPointIn(shape)
   const { scale = 1, closer = 0, down, isSpread, own: { color } = {} } = text.inherits ?? {}
   const hasSize = !!isSpread && scale !== 1
@@ -134,7 +137,7 @@ export function withWords(shape: Element, text: TextElement, k: number): void {
     return space
   }
   const paragraphs = text.paras.map(({ runs, inherited, isTurned, before = 0, level }, i) => {
-    const { paragraph, run } = level ? subPoint : i > 0 ? others : first
+    const { paragraph, run } = level ? subPoint : others?.isOther(i, text.paras.length) ? others : first
     const written = make('p')
     const isLeftwards = runsLeftwards(runsText(runs))
     const settings = (child(paragraph, 'pPr')?.cloneNode(true) ?? make('pPr')) as Element

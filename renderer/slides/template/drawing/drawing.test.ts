@@ -60,9 +60,11 @@ describe('decorations', () => {
     ],
     [
       'a connector',
-      preset('bentConnector3', outline, 'flipH="1"'),
+      preset('straightConnector1', outline, 'flipH="1"'),
       [{ t: 'line', ...near({ x1: 300, y1: 100, x2: 100, y2: 200 }) }],
     ],
+    ['a bent connector', preset('bentConnector3', outline), [svg('M 0 0 H 100 V 100 H 200')]],
+    ['a curved connector', preset('curvedConnector3', outline), [svg('C 50 0 100 25 100 50 C 100 75 150 100 200 100')]],
     ["a flow chart's connector is a circle", preset('flowChartConnector'), [svg('A 100 50')]],
     ['a star', preset('star4'), [svg('M 100 0 117.68 41.16 200 50')]],
     [

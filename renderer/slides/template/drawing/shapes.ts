@@ -2,6 +2,7 @@ import type { Box, DrawElement, SlideElement } from '../../../../shared/slides/e
 import { boxOf, middleAcross, middleDown, seenBox } from '../../layouts/pieces/geometry'
 import { tag } from '../../markup'
 import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
+import { connectorPath } from './connectors'
 import { customPath } from './custom-path'
 import type { PictureFill, TemplateFill } from './fills'
 import { pathText } from './outline'
@@ -53,7 +54,7 @@ function outlineOf(spPr: Node, box: Box, { k }: PartContext): string | undefined
   return preset ? presetPath(preset, box) : customPath(child(spPr, 'custGeom'), box, k)
 }
 
-/** Bent and curved ones are drawn straight. "flowChartConnector" is none of them, but a circle. */
+/** "flowChartConnector" is none of them, but a circle. */
 const lineLike = /^line$|Connector\d/
 
 export function shapeElement(shape: Element, box: Placement, context: PartContext): SlideElement | undefined {
@@ -62,6 +63,8 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
   const line = readLine(spPr, style, context)
   const preset = child(spPr, 'prstGeom')
   const geometry = attribute(preset, 'prst') ?? ''
+  const bent = line && Math.min(box.w, box.h) > 2 && connectorPath(preset, box)
+  if (bent) return drawnShape(bent, box, undefined, line)
   if (lineLike.test(geometry)) return line && lineElement(box, line)
   if (!fill && !line) return undefined
   if (fill?.kind === 'pic') return filledWith(fill, box, spPr, context)

@@ -65,12 +65,10 @@ export function anchorOf(body: Node): VerticalAlign | undefined {
 export function insideInsets(box: Box, bodies: Node[], { k }: PartContext, least: Size): Box {
   const inset = (name: string, usual: number) => (firstOf(bodies, body => whole(body, name)) ?? usual) * k
   const [left, top] = [inset('lIns', 91440), inset('tIns', 45720)]
-  return {
-    x: box.x + left,
-    y: box.y + top,
-    w: Math.max(least.w, box.w - left - inset('rIns', 91440)),
-    h: Math.max(least.h, box.h - top - inset('bIns', 45720)),
-  }
+  const [w, h] = [box.w - left - inset('rIns', 91440), box.h - top - inset('bIns', 45720)]
+  // A number fills its small disc, and has its middle there.
+  const [wider, taller] = [Math.max(0, least.w - w), Math.max(0, least.h - h)]
+  return { x: box.x + left - wider / 2, y: box.y + top - taller / 2, w: w + wider, h: h + taller }
 }
 
 export function textOf(run: Element): string {

@@ -100,7 +100,9 @@ function isLed(row: DrawnShape[], shapes: DrawnShape[]): boolean {
   return arrows.length >= row.length - 1 || shapes.some(isUnder(row))
 }
 
+/** Numbers on discs stand beside what the lines connect. */
 const isConnected = (row: DrawnShape[], shapes: DrawnShape[]) =>
+  row.some(({ words }) => !isNumber(words?.text ?? '')) &&
   shapes.filter(({ shape }) => /connector/i.test(shape)).length >= row.length - 1
 
 /** One large arrow goes behind all of them. */

@@ -99,7 +99,7 @@ function isOrnament({ box, hasPicture, xml }: SlideLook, title: Box): boolean {
 
 /** Also one that is a picture, such as the stroke of a brush. */
 function isRuleUnder({ box: { y, w, h }, hasPicture }: SlideLook, title: Box): boolean {
-  const isFlat = h <= 8 || (hasPicture && h <= 20 && w > 25 * h)
+  const isFlat = h <= 8 || (hasPicture && h <= 20 && w > 20 * h)
   return y > middleDown(title) && y <= bottomOf(title) + 40 && w > 200 && isFlat
 }
 

@@ -21,6 +21,8 @@ const wholePage = 0.8
 
 export class HousePictures {
   private readonly logos: Leaf[]
+  /** What a master or a layout shows: a slide that hides these may have some of it itself. */
+  private readonly onSheets: ReadonlySet<string>
   /** On each slide, its pictures once. */
   private readonly shown: string[]
   /** By slide: the picture behind all of it. */
@@ -34,6 +36,13 @@ export class HousePictures {
     private readonly last: number,
   ) {
     this.logos = logosOf(sheets)
+    this.onSheets = new Set(
+      sheets.flatMap(({ master, layouts }) =>
+        [master, ...layouts].flatMap(({ xml, rels }) =>
+          leavesOf(treeOf(xml)).flatMap(({ picture = '' }) => rels[picture] ?? []),
+        ),
+      ),
+    )
     this.shown = slides.flatMap(({ slide, leaves }) => [
       ...new Set(leaves.flatMap(({ picture }) => (picture === undefined ? [] : (slide.rels[picture] ?? [])))),
     ])
@@ -45,6 +54,7 @@ export class HousePictures {
 
   has(leaf: Leaf, i: number): boolean {
     const { slide, leaves = [] } = this.slides[i] ?? {}
+    if (this.onSheets.has(slide?.rels[leaf.picture ?? ''] ?? '')) return true
     const [isSmall, isWhole] = [this.isSmall(leaf), this.shareOf(leaf) >= wholePage]
     if (isSmall && this.logos.some(logo => isSameLogo(logo, leaf))) return true
     if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false

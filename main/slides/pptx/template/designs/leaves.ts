@@ -18,6 +18,8 @@ export interface Leaf {
   kind: 'words' | 'picture' | 'chart' | 'table' | 'drawn'
   box: Box
   words: string
+  /** The same, with its lines apart. */
+  lines: string
   size: number
   /** Relationship id of the picture in it. */
   picture?: string
@@ -77,6 +79,7 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     told: ownDescription(headSays('descr'), headSays('name')),
     box,
     words,
+    lines: linesIn(body).join('\n').trim(),
     size: numberIn(run, 'sz') || inherited?.size || 1800,
     isTitle: titleTypes.includes(type),
     isPlaced: !!place,
@@ -94,6 +97,17 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     ? { ...known, kind: 'picture', picture }
     : { ...known, kind: 'drawn', ...(paths && { outline: JSON.stringify(paths) }) }
 }
+
+const linesIn = (body: XmlElement | undefined) =>
+  elementsOf(body)
+    .filter(({ name }) => name === 'a:p')
+    .map(paragraph =>
+      elementsOf(paragraph)
+        .map(one => (one.name === 'a:br' ? '\n' : textInside(one)))
+        .join('')
+        .trim(),
+    )
+    .filter(Boolean)
 
 /** A group's shapes lie in a space of its own. */
 function inGroup(group: XmlElement, map: (box: Box) => Box): (box: Box) => Box {

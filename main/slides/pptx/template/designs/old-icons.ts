@@ -12,13 +12,16 @@ export function iconsOfOldWords(leaves: Leaf[], others: Leaf[][], { cx }: Templa
   const drawn = leaves.flatMap((leaf, order) =>
     leaf.kind === 'drawn' && isSmall(leaf.box) && leaf.box.w > 0 && leaf.box.h > 0 ? order : [],
   )
-  const icons = touching(drawn, leaves).flatMap(orders => {
+  const drawings = touching(drawn, leaves)
+  const plates = platesAmong(drawings, leaves)
+  const icons = drawings.flatMap(drawing => {
+    const orders = drawing.filter(order => !plates.has(order))
     const parts = orders.flatMap(order => leaves[order] ?? [])
     const box = around(parts.map(part => part.box))
     const outline = parts.flatMap(part => part.outline ?? []).join()
     const holdsWords = leaves.some(({ kind, box: words }) => kind === 'words' && isMiddleIn(words, box))
     const isIcon = !!outline && !holdsWords && isSmall(box) && Math.min(box.w, box.h) > 0.012 * cx
-    return isIcon ? { orders, outline, box } : []
+    return isIcon ? { orders, outline, box, isOnPlate: orders.length < drawing.length } : []
   })
   const isElsewhere = ({ outline, box }: (typeof icons)[number]) =>
     others.some(slide => slide.some(one => one.outline && outline.includes(one.outline) && isMiddleIn(one.box, box)))
@@ -26,8 +29,36 @@ export function iconsOfOldWords(leaves: Leaf[], others: Leaf[][], { cx }: Templa
     icon => icons.filter(({ outline }) => isSameDrawing(outline, icon.outline)).length === 1 && !isElsewhere(icon),
   )
   // One alone may be a logo.
-  return gone.length > 1 ? gone.flatMap(({ orders }) => orders) : []
+  if (gone.length < 2) return []
+  // Beside bare leaves, one with its icon would look forgotten.
+  const beside = gone.some(({ isOnPlate }) => isOnPlate) ? icons.filter(({ isOnPlate }) => isOnPlate) : []
+  return [...new Set([...gone, ...beside])].flatMap(({ orders }) => orders)
 }
+
+/** The leaf or drop that several icons have behind them, each in its own colour or turned another way, is the house's. */
+function platesAmong(drawings: number[][], leaves: Leaf[]): Set<number> {
+  const holders = drawings.flatMap(orders => {
+    const own = orders.flatMap(order => {
+      const leaf = leaves[order]
+      return leaf ? { order, leaf } : []
+    })
+    const [largest, ...others] = own.toSorted((one, other) => areaOf(other.leaf) - areaOf(one.leaf))
+    return largest?.leaf.outline &&
+      others.length > 0 &&
+      others.every(({ leaf }) => isMiddleIn(leaf.box, largest.leaf.box))
+      ? largest
+      : []
+  })
+  const isAlike = (one: Leaf, other: Leaf) =>
+    stepsOf(one) === stepsOf(other) && Math.abs(one.box.w - other.box.w) < 0.1 * one.box.w
+  return new Set(
+    holders.flatMap(({ order, leaf }) => (holders.filter(one => isAlike(leaf, one.leaf)).length > 1 ? order : [])),
+  )
+}
+
+const areaOf = ({ box: { w, h } }: Leaf) => w * h
+
+const stepsOf = ({ outline }: Leaf) => outline?.match(/\d+/g)?.length
 
 /** Pebbles drawn by hand, and circles that a program turned into outlines, are never quite the same. */
 function isSameDrawing(one: string, other: string): boolean {

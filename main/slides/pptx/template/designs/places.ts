@@ -49,7 +49,7 @@ export function lettersIn(box: Box, size: number, prompt: string, isTitle = fals
   return letters > 40 ? Math.round(letters / 10) * 10 : Math.max(2, Math.floor(letters))
 }
 
-/** Marks the pictures that are like stamps, and on pages with little else, texts in small letters under a large title. */
+/** Marks the pictures that are like stamps, and texts in letters that few can read: on pages with little else, sooner. */
 export function withSmallOnes(places: ReadPlace[], page: Record<'cx' | 'cy', number>): ReadPlace[] {
   const title = places.find(({ kind }) => kind === 'title')?.size ?? 0
   const isCover = places.length <= 3 && places.every(({ kind }) => ['title', 'text', 'picture'].includes(kind))
@@ -57,6 +57,6 @@ export function withSmallOnes(places: ReadPlace[], page: Record<'cx' | 'cy', num
   const isSmall = ({ kind, box, size }: ReadPlace) =>
     kind === 'picture'
       ? box.w * box.h < 0.06 * page.cx * page.cy
-      : isCover && kind === 'text' && points(size) <= 14 && size <= 0.45 * title
+      : kind === 'text' && (points(size) < 12 || (isCover && points(size) <= 14 && size <= 0.45 * title))
   return places.map(place => (isSmall(place) ? { ...place, isSmall: true } : place))
 }

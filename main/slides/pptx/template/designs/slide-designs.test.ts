@@ -89,16 +89,18 @@ test('small drawings about old words are gone, and stay where they are the same 
     ...drawings,
   ]
   const logo = drawing('9', 900, 20)
+  const leaf = (x: number) => drawing('5" h="5', x)
   const slides = [
     page('Seasons', drawing('1', 100), drawing('2', 400), logo),
     page('Checks', drawing('515', 100), drawing('516', 400), logo),
     page('One alone', drawing('4', 100), logo),
+    page('Three leaves', leaf(100), drawing('20', 110, 210), leaf(400), drawing('70', 410, 210)),
     page('None'),
   ].map((shapes, i) => ({ part: `slide${i + 1}`, layout: 'blank', rels: {}, xml: sheet('sld', shapes) }))
   const part = { part: 'blank', rels: {}, xml: sheet('sldLayout', []) }
   const size = { cx: 12192000, cy: 6858000 }
   const designs = readSlideDesigns([{ theme: '', master: part, layouts: [part] }], slides, size)
-  expect(designs.map(({ gone }) => gone)).toEqual([[4, 5], undefined, undefined, undefined])
+  expect(designs.map(({ gone }) => gone)).toEqual([[4, 5], undefined, undefined, [5, 7], undefined])
 })
 
 test('what the old talk was about is no name of the house, and a photograph that one slide shows is no look', () => {

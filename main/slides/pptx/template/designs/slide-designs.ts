@@ -152,7 +152,11 @@ function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string
   return new Set(often.filter(words => isOfHouse(words) && !isOfTalk(words)))
 }
 
-function placeOf({ kind, box, words, size, isTitle }: Leaf, order: number, page: TemplateParts['size']): ReadPlace[] {
+function placeOf(
+  { kind, box, words, lines, size, isTitle }: Leaf,
+  order: number,
+  page: TemplateParts['size'],
+): ReadPlace[] {
   if (kind === 'drawn') return []
   const count = (signs: RegExp) => words.match(signs)?.length ?? 0
   const isNumber = words.length <= 8 && count(/\d/g) > 0 && count(/\d/g) >= count(/\p{L}/gu)
@@ -163,7 +167,7 @@ function placeOf({ kind, box, words, size, isTitle }: Leaf, order: number, page:
     {
       kind: kinds[kind] ?? (kind as DesignPlaceKind),
       order,
-      prompt: kind === 'words' ? words : undefined,
+      prompt: kind === 'words' ? lines : undefined,
       letters: lettersIn(box, size, words),
       ...(kind === 'picture' && { ratio: box.w / box.h }),
       ...(kind !== 'words' && box.w * box.h > 0.08 * page.cx * page.cy && { isNeeded: true }),
