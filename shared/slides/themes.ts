@@ -102,6 +102,8 @@ export interface ChartColors {
   isNew?: boolean
   /** What explains one stands before it, where one begins to read. */
   isLast?: boolean
+  /** The names of its series stand under it, and not over it. */
+  hasNamesBelow?: boolean
 }
 
 export interface TableLook {
@@ -116,6 +118,8 @@ export interface TableLook {
   total?: string
   /** That of its letters. */
   size?: number
+  /** How high its rows are at least, in sizes of its letters. */
+  pitch?: number
   /** The colours of what begins a row, of what is stressed in one, and of the row that is picked out. */
   names?: string
   strong?: string

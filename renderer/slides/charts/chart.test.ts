@@ -10,11 +10,11 @@ import { niceTicks } from './plot'
 const theme = deckThemes.clarity
 
 /** Series are named a, b, c …, labels A, B, C … */
-function draw(values: number[][], more: Partial<ChartSpec> = {}, lang?: string) {
+function draw(values: number[][], more: Partial<ChartSpec> = {}, lang?: string, look = theme) {
   const series = values.map((values, i) => ({ name: String.fromCharCode(97 + i), values }))
   const labels = (values[0] ?? []).map((_, i) => String.fromCharCode(65 + i))
   const box = document.createElement('div')
-  box.innerHTML = chartSvg({ type: 'bar', labels, series, ...more }, theme, { w: 600, h: 300 }, { lang })
+  box.innerHTML = chartSvg({ type: 'bar', labels, series, ...more }, look, { w: 600, h: 300 }, { lang })
   const all = (selector: string, name: string) =>
     [...box.querySelectorAll(selector)].map(node => node.getAttribute(name))
   const texts = (selector = 'text') => [...box.querySelectorAll(selector)].map(node => node.textContent)
@@ -128,6 +128,22 @@ test('what is picked out has the accent and lies on top; the rest is grey', () =
   expect(lines.texts().at(-1)).toBe('1,235 USD')
   const long = draw([Array(20).fill(7)], { type: 'line', highlight: 'a', unit: 'million euros' })
   expect(long.all('text', 'x').at(-1)).toBe('546') // half of its 15 letters from the edge
+})
+
+test('where a house has the names of its series under a chart, they stand below the labels', () => {
+  const values = [
+    [1, 2],
+    [3, 4],
+  ]
+  const heightsIn = (look: typeof theme) => {
+    const { all, texts } = draw(values, {}, undefined, look)
+    return ['a', 'A'].map(name => Number(all('text', 'y')[texts().indexOf(name)]))
+  }
+  const [[above = 0, label = 0], [below = 0, other = 0]] = [
+    heightsIn(theme),
+    heightsIn({ ...theme, chart: { hasNamesBelow: true } }),
+  ] as [number[], number[]]
+  expect([above < label, below > other + 12, below < 300]).toEqual([true, true, true])
 })
 
 test('the last number of a picked line stays clear of the legend over it', () => {

@@ -34,11 +34,17 @@ export function legendOf({ series }: ChartSpec, theme: DeckTheme, width: number)
   return lines
 }
 
-/** The legend stands at the top right. */
-export function drawLegend(legend: Legend, chart: ChartSpec, theme: DeckTheme, width: number): string[] {
+/** The legend stands at the top right, or in the middle above `bottom`. */
+export function drawLegend(
+  legend: Legend,
+  chart: ChartSpec,
+  theme: DeckTheme,
+  width: number,
+  bottom?: number,
+): string[] {
   return legend.flatMap((line, row) => {
-    const top = row * legendPitch
-    let next = width - lengthOf(line)
+    const top = row * legendPitch + (bottom === undefined ? 0 : bottom - legend.length * legendPitch - 4)
+    let next = (width - lengthOf(line)) / (bottom === undefined ? 1 : 2)
     return line.flatMap(({ name, index, w }) => {
       const x = next
       next += w + apart

@@ -22,6 +22,8 @@ import { drawLegend, type Legend, legendOf, legendPitch, lengthOf } from './lege
 /** Where the values of a bar or line chart go. Its box is the area inside the axes. */
 export interface Plot extends Box {
   chart: DrawnChart
+  /** Of the whole picture. */
+  height: number
   /** It needs no axis: its bars have their numbers over them. */
   isPlain: boolean
   theme: DeckTheme
@@ -55,11 +57,13 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
     const labels = ticks.map(tick => tickLabel(tick, chart))
     return Math.max(widestOf(labels, theme.body.css, smallSize), 16) + 12
   }
-  const y = topOf(chart, theme, size.w - besideTicks(), legend)
+  const isBelow = !!theme.chart?.hasNamesBelow
+  const y = topOf(chart, theme, size.w - besideTicks(), isBelow ? [] : legend)
   const slotBeside = (x: number) => (size.w - x - 6) / Math.max(1, chart.labels.length)
   const names = namesUnder(chart, slotBeside(besideTicks()), theme.body.css)
   const written = numbersOver(chart, slotBeside(besideTicks()), theme.body.css, isPlain)
-  const h = size.h - y - 30 - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
+  const below = isBelow && legend.length > 0 ? 8 + legend.length * legendPitch : 0
+  const h = size.h - y - 30 - below - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
   const last = () => ticks.at(-1) ?? 1
   const yOf = (value: number) => y + h - ((value - first) / (last() - first || 1)) * h
   // The number over the tallest bar needs room too, also below what stands over the plot.
@@ -75,7 +79,23 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   } else if (isTight) ticks.push(tidy(last() + second - first))
   const x = besideTicks()
   const w = size.w - x - 6
-  return { chart, isPlain, theme, width: size.w, legend, x, y, w, h, ticks, slot: slotBeside(x), names, written, yOf }
+  return {
+    chart,
+    isPlain,
+    theme,
+    width: size.w,
+    height: size.h,
+    legend,
+    x,
+    y,
+    w,
+    h,
+    ticks,
+    slot: slotBeside(x),
+    names,
+    written,
+    yOf,
+  }
 }
 
 /** How much of its slot a label's bars have. */
@@ -108,11 +128,11 @@ export function shortUnit({ unit = '' }: ChartSpec): string {
 
 /** All of the chart but the values themselves. */
 export function axes(plot: Plot): string[] {
-  const { chart, theme, width, legend, x, y } = plot
+  const { chart, theme, width, height, legend, x, y } = plot
   const words = titleWords(theme)
   const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css, words.weight)
   return [
-    ...drawLegend(legend, chart, theme, width),
+    ...drawLegend(legend, chart, theme, width, theme.chart?.hasNamesBelow ? height : undefined),
     title && chartText(title, x, y - (y > 30 ? 10 : 12), words),
     ...grid(plot),
     ...categories(plot),

@@ -115,16 +115,16 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   const [main = bg] = fills
   const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 50 && hueDistance(color, main) < 0.08
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
-  const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, isNew, isLast } = own
+  const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, ...habits } = own
   // A house's own bars may hardly differ from its paper: each has its figure.
   const isBeside = isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.25)
   // Beside bars of its own colour, the one that counts would be none.
   const isShown = !picked || (isSeen(picked) && (isBeside || picked !== main))
   return {
-    series: series && toldApart([...series, ...usual], bg).slice(0, 6),
+    // Pale ones are seen, too: each of their bars has its figure.
+    series: series && toldApart([...series, ...usual], bg, 1.2).slice(0, 6),
     ...(isShown && { quiet: isBeside ? quiet : undefined, picked }),
-    isNew,
-    isLast,
+    ...habits,
   }
 }
 
@@ -214,10 +214,10 @@ function isDarkerTone(color: string, of: string): boolean {
 }
 
 /** Without those that are too much like one before them, or like the page. */
-function toldApart(colors: string[], page: string): string[] {
+function toldApart(colors: string[], page: string, least = 1.5): string[] {
   const kept: string[] = []
   for (const color of colors) {
-    if (contrast(color, page) >= 1.5 && kept.every(other => colorDistance(color, other) > 70)) kept.push(color)
+    if (contrast(color, page) >= least && kept.every(other => colorDistance(color, other) > 70)) kept.push(color)
   }
   return kept
 }

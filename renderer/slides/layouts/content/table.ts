@@ -12,6 +12,7 @@ import {
   squeezeTable,
   withFiguresAtEnds,
   withHigherRows,
+  withRowsOfHouse,
 } from '../pieces/table-size'
 import { titleSize } from '../pieces/text'
 
@@ -33,7 +34,11 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const [table, fits] = squeezeTable(slide, { w, h: most }, sizes, context)
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')
   const tall = inTemplate
-    ? asInOffice(table, limited((0.8 * most) / table.rows.length, 38 * scale, 46 * scale), most)
+    ? asInOffice(
+        withRowsOfHouse(table, context.theme, most),
+        limited((0.8 * most) / table.rows.length, 38 * scale, 46 * scale),
+        most,
+      )
     : withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most)
   const h = Math.min(tall.h, most)
   return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + caption.gap)) }

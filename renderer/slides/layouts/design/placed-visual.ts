@@ -8,7 +8,14 @@ import { bottomOf, limited, withGap } from '../pieces/geometry'
 import { captionBlock, coverImage, pickMedia, placeMedia } from '../pieces/media'
 import { remarkUnderTable } from '../pieces/remark'
 import { type Layer, movedDown } from '../pieces/shapes'
-import { roomySize, sizeByRows, squeezeTable, withFiguresAtEnds, withHigherRows } from '../pieces/table-size'
+import {
+  roomySize,
+  sizeByRows,
+  squeezeTable,
+  withFiguresAtEnds,
+  withHigherRows,
+  withRowsOfHouse,
+} from '../pieces/table-size'
 
 /** A chart, a table, a picture or a formula in a place of a design. */
 export function placeVisual(content: ColumnContent, look: PlaceLook, context: LayoutContext, isNamed = false): Layer {
@@ -40,7 +47,9 @@ function placeTable(table: TableSpec, remark: string | undefined, look: PlaceLoo
   const sizes = { start, ...roomySize(context.theme, start, words), large, flat: 12, least: 10 }
   const [sized, fits] = squeezeTable(table, box, sizes, context)
   if (!fits) context.warn('the table has too many rows for its place — keep the rows that matter, or split it')
-  const placed = { ...withFiguresAtEnds(withHigherRows(sized, 0.78 * box.h)), x: box.x, y: box.y, fills: look.mark }
+  const [usual, own] = [withHigherRows(sized, 0.78 * box.h), withRowsOfHouse(sized, context.theme, box.h)]
+  const tall = own.h > usual.h ? own : usual
+  const placed = { ...withFiguresAtEnds(tall), x: box.x, y: box.y, fills: look.mark }
   return [placed, below.at(box.x, bottomOf(placed) + below.gap)]
 }
 

@@ -110,6 +110,15 @@ export function squeezeTable(
   return [squeezed, squeezed.h <= room.h && squeezed.size >= readable - 0.5]
 }
 
+/** As high as in the house's own tables, as far as there is room for that. */
+export function withRowsOfHouse(table: SizedTable, { table: own }: DeckTheme, most: number): SizedTable {
+  const { rows, size } = table
+  const least = Math.min(size * Math.min(own?.pitch ?? 0, 3.4), (0.9 * most) / rows.length)
+  const higher = rows.map(row => ({ ...row, h: Math.max(row.h, least) }))
+  const h = sum(higher.map(row => row.h))
+  return h <= most ? { ...table, rows: higher, h } : table
+}
+
 /** Rows take up to half as much again, until the table has the height. */
 export function withHigherRows(table: SizedTable, most: number): SizedTable {
   const factor = limited(most / table.h, 1, 1.5)

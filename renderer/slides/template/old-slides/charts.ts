@@ -4,7 +4,7 @@ import type { TemplateParts } from '../../../../shared/slides/template'
 import type { ChartColors } from '../../../../shared/slides/themes'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
 import type { TemplateLayout } from '../layouts'
-import { child, descendants, type Node, rootOf } from '../nodes'
+import { attribute, child, descendants, type Node, rootOf } from '../nodes'
 
 export function chartColorsOf(
   { slides }: TemplateParts,
@@ -15,11 +15,16 @@ export function chartColorsOf(
     const { pal } = layoutOf(layout).context
     return charts.flatMap(xml => {
       const root = rootOf(xml)
-      return root ? colorsIn(root, pal) : []
+      return root ? { ...colorsIn(root, pal), ...(hasNamesBelow(root) && { hasNamesBelow: true }) } : []
     })
   })
   const colors = Object.assign({}, ...found.toReversed())
   return Object.keys(colors).length > 0 ? colors : undefined
+}
+
+function hasNamesBelow(chart: Element): boolean {
+  const [place] = descendants(chart, 'legendPos')
+  return attribute(place, 'val') === 'b' && descendants(chart, 'ser').length > 1
 }
 
 function colorsIn(chart: Element, pal: TemplatePalette): ChartColors {

@@ -534,7 +534,7 @@ describe('example slides', () => {
     const tableIn = async (...shapes: string[]) =>
       (await framesOf(design('m', plain), [cover, { shapes: [heading('Prices'), ...shapes] }, page])).table
     const filled = table('', cell('Item', '0A5C36'), cell('Tea'), cell('Jam', 'EAF4EE'))
-    expect(await tableIn(filled)).toEqual({ head: '#0A5C36', onHead: '#FFFFFF', band: '#EAF4EE', size: 18 })
+    expect(await tableIn(filled)).toMatchObject({ head: '#0A5C36', onHead: '#FFFFFF', band: '#EAF4EE', size: 18 })
     const summed = table(
       '',
       cell('Item', '0A5C36'),

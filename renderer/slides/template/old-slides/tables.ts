@@ -7,7 +7,7 @@ import { bottomOf, liesInside, rightOf } from '../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
-import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf } from '../nodes'
+import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf, whole } from '../nodes'
 import { linesOf } from './table-lines'
 import { noteUnderTables } from './table-notes'
 import { wordsOf } from './table-words'
@@ -93,7 +93,10 @@ function lookOf(table: Element, styled: (id: string | undefined) => Node, contex
   const style = styled(child(table, 'tblPr', 'tableStyleId')?.textContent?.trim())
   const lines = rows.length > 2 ? linesOf(rows, style, context) : undefined
   const colors = colorsOf(table, styled, context.pal)
-  return colors || lines ? { ...wordsOf(rows, context.pal), ...colors, lines, size: sizeIn(rows) } : undefined
+  const size = sizeIn(rows)
+  const [, ...heights] = children(table, 'tr').map(row => context.k * (whole(row, 'h') ?? 0))
+  const pitch = size && heights.length > 1 ? Math.min(...heights) / size : undefined
+  return colors || lines ? { ...wordsOf(rows, context.pal), ...colors, lines, size, pitch } : undefined
 }
 
 /** Without a table in it. */
