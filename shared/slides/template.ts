@@ -452,6 +452,8 @@ export interface FrameBox extends Box {
   color?: string
   bold?: boolean
   italic?: boolean
+  /** Of the title of a cover: who speaks and when follows in the same text. */
+  isWhole?: boolean
   /** Of the title of a cover: the one that its people gave it there. */
   typeface?: string
   /** From one line to the next: a share of the usual distance. */

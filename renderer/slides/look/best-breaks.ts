@@ -20,8 +20,11 @@ export function heldWords(text: MeasuredWords): Set<number> {
   const { words, spaces } = text
   const usual = startsIn(text)
   const best = usual.length > 0 ? bestStarts(text, usual) : usual
-  const forced = best.some((start, i) => start !== usual[i]) ? heldFor(text, best) : new Set<number>()
-  const held = isSafe(text, forced) && `${startsIn(text, forced)}` === `${best}` ? forced : new Set<number>()
+  const isOwn = best.some((start, i) => start !== usual[i])
+  // Some programs make the words of a heading smaller than others do, and would break it elsewhere.
+  const forced = [...(text.isEven ? [1.25] : []), ...(isOwn ? [1.05] : [])].map(share => heldFor(text, best, share))
+  const isHolding = (held: Set<number>) => isSafe(text, held) && `${startsIn(text, held)}` === `${best}`
+  const held = forced.find(isHolding) ?? new Set<number>()
   const lines = `${startsIn(text, held)}`
   // Where another program breaks elsewhere, these stay together too.
   for (const i of words.keys()) {
@@ -67,11 +70,14 @@ function isSafe(text: MeasuredWords, held: Set<number>): boolean {
   )
 }
 
-/** What begins a line is held together up to the word that is too much for the line before, also in another program. */
-function heldFor(text: MeasuredWords, starts: number[]): Set<number> {
+/**
+ * What begins a line is held together up to the word that is too much for the line before, also in another program. `share`:
+ * of its room, what words may take there.
+ */
+function heldFor(text: MeasuredWords, starts: number[], share: number): Set<number> {
   const { words, spaces, room } = text
   const held = starts.flatMap((start, i) => {
-    const left = 1.05 * room - widthOf(text, starts[i - 1] ?? 0, start) - (spaces[start] ?? 0)
+    const left = share * room - widthOf(text, starts[i - 1] ?? 0, start) - (spaces[start] ?? 0)
     const over = words.findIndex((_, j) => j >= start && widthOf(text, start, j + 1) > left)
     const end = Math.min(over < 0 ? words.length : over + 1, starts[i + 1] ?? words.length)
     return Array.from({ length: end - start - 1 }, (_, j) => start + 1 + j)

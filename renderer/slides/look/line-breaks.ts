@@ -109,7 +109,9 @@ function heldSpaces(para: TextPara, text: Place, { theme, m }: Omit<Words, 'slid
     spaces: starts.map(start => (words[start - 1] === ' ' ? space : 0)),
     isEven: isHeading || align === 'c',
   }
-  const lines = linesIn(para, text, theme, m)
+  // Lines that stand closer than their letters are high are no measure.
+  const heightOf = (runs: TextRun[]) => m.text([{ ...para, runs, before: 0 }], text.w, text).h
+  const lines = Math.round(heightOf(para.runs) / heightOf([{ text: 'x' }]))
   // Words that just don't fit on a line may do so when they are measured one by one.
   const room = [1, 0.97, 1.03]
     .map(share => share * (text.w - indent))

@@ -85,7 +85,10 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const own = isGeneric(slide.layout) ? (slide.places.sub ?? slide.layout.sub) : undefined
   const isBelow = !!own && own.y >= title.box.y
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y)) ?? (isBelow ? own : undefined)
-  const heading = role === 'cover' ? { ...title.box, typeface: title.typeface } : title.box
+  const { box, typeface, isInParts } = title
+  // Many a cover has the title, the speaker and the day in one text.
+  const isWhole = isInParts && below.length === 0 && labels.length === 0 && !box.turn
+  const heading = role === 'cover' ? { ...box, typeface, ...(isWhole && { isWhole }) } : box
   return { ...frameOf(slide), isBare: slide.isBare, role, title: heading, sub, mark: mark?.box, labels }
 }
 

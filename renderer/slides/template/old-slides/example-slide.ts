@@ -98,6 +98,8 @@ export interface SlideWord {
   isAslant: boolean
   /** The program writes the slide's number there. */
   isField: boolean
+  /** With free lines between them. */
+  isInParts: boolean
   /** Of a title: the one that its letters name themselves. */
   typeface?: string
   /** The colour that its points give their bullets themselves. */
@@ -250,6 +252,7 @@ function slideWord(
       ph: placeholder?.type ?? '',
       isAslant: (own?.rot ?? 0) % 90 !== 0,
       isField: runs.every(run => !textOf(run).trim() || attribute(run, 'type') === 'slidenum'),
+      isInParts: /\S\s*\n\s*\n\s*\S/.test(linesIn(body).join('\n')),
       typeface: isTitle ? firstOf(looks, look => faceOf(look, 'latin', context)) : undefined,
       bullet: firstOf(children(body, 'p'), p => colorChild(child(p, 'pPr', 'buClr'), context.pal)?.c),
       ink: usualColor(runs, inherited?.color, context),
@@ -258,12 +261,16 @@ function slideWord(
   ]
 }
 
-/** Many a hand moves a title up with empty lines after it. A new one stands as high without these. */
-function withoutBlankEnd<Place extends Box>(place: Place, body: Node, line: number): Place {
-  const lines = children(body, 'p').flatMap(paragraph => {
+function linesIn(body: Node): string[] {
+  return children(body, 'p').flatMap(paragraph => {
     const parts = children(paragraph, 'r', 'fld', 'br').map(part => (part.localName === 'br' ? '\n' : textOf(part)))
     return parts.join('').split('\n')
   })
+}
+
+/** Many a hand moves a title up with empty lines after it. A new one stands as high without these. */
+function withoutBlankEnd<Place extends Box>(place: Place, body: Node, line: number): Place {
+  const lines = linesIn(body)
   const blank = lines.length - 1 - lines.findLastIndex(text => text.trim())
   return blank > 0 && place.h > (blank + 1) * line ? { ...place, h: place.h - blank * line } : place
 }
