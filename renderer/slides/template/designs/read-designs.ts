@@ -96,9 +96,11 @@ async function readDesign(
   design: NamedDesign,
   sheet: TemplateDesign,
   parts: TemplateParts,
-  { frames: { habits, content }, page }: Wanted,
+  wanted: Wanted,
   draw: DrawGround,
 ): Promise<DesignFrame | undefined> {
+  const { habits, content } = wanted.frames
+  const { page } = wanted
   const { size, media } = parts
   const layouts = readLayouts(sheet, size, page)
   const layout = layouts.find(({ part }) => part === design.part)
@@ -109,7 +111,15 @@ async function readDesign(
     placeholders: placeholdersOf(child(rootOf(sheet.master.xml), 'cSld', 'spTree')),
     rels: sheet.master.rels,
   }
-  if (design.slide) return onOldSlide(design, layout, parts, [placeholders, master.placeholders], content, draw)
+  if (design.slide) {
+    const drawn = await onOldSlide(design, layout, parts, [placeholders, master.placeholders], content, draw)
+    const beneath = { ...design, slide: undefined, isForm: false, places: [] }
+    const feet = drawn && design.isForm ? await readDesign(beneath, sheet, parts, wanted, draw) : undefined
+    // Over a usable layout, they are in its places.
+    if (!drawn || !feet?.footer) return drawn
+    const { footer, number = drawn.number, date } = feet
+    return { ...drawn, usualFeet: undefined, footer, number, date }
+  }
   const isInner = !/^(title|secHead)$/.test(layout.type)
   // Most covers have neither, though their layout may have places for them.
   const covers = parts.slides.filter(slide => slide.layout === design.part)

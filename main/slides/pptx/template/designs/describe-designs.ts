@@ -34,6 +34,8 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
       `  Take ${ends.join(' and ')}, and no other design: so its people set them. What they say now stands in quotes, and none of it stays.`,
     forms.length > 0 &&
       `  On ${forms.join(', ')} its people have drawn such pages themselves: for figures, steps, dates, two sides or requests take the one with as many parts as you have, or with more ("" for all of its last ones), before any other design, layout or html. What they say now stands in quotes, and none of it stays.`,
+    designs.some(({ isForQuotes }) => isForQuotes) &&
+      '  What somebody said goes on the slide that its people have for that: {layout: "quote", quote, author}, without a title.',
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
   ].flatMap(line => line || [])
 }

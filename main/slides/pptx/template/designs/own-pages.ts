@@ -21,12 +21,16 @@ const most = 12
  * or else with its prompts. The other slides show what its people do besides.
  */
 export function ownPages(parts: TemplateParts): { slides: SlideSpec[]; names: string[]; designs: NamedDesign[] } {
-  const told = toldDesigns(parts.designs ?? []).map(design => ({
+  const designs = toldDesigns(parts.designs ?? [])
+  const told = designs.map(design => ({
     ...design,
-    example: parts.slides.find(({ part, layout }) => (design.slide ? part === design.slide : layout === design.part)),
+    example: parts.slides.find(({ part, layout }) =>
+      design.slide ? part === design.slide : layout === design.part && !designs.some(({ slide }) => slide === part),
+    ),
   }))
   const used = told.filter(({ example }) => example)
   const others = parts.slides.filter(slide => !told.some(({ example }) => example === slide))
+  const quote = parts.designs?.find(({ isForQuotes }) => isForQuotes)
   const unused = told.filter(({ example }) => !example).slice(0, Math.max(0, most - used.length - others.length))
   const pages = [
     ...told.flatMap((design): Page | [] => {
@@ -34,7 +38,7 @@ export function ownPages(parts: TemplateParts): { slides: SlideSpec[]; names: st
       if (example) return asItStands(name, example, parts)
       return unused.includes(design) ? withPrompts(design) : []
     }),
-    ...others.map(slide => asItStands('(another slide)', slide, parts)),
+    ...others.map(slide => asItStands(slide.part === quote?.slide ? 'layout quote' : '(another slide)', slide, parts)),
   ].slice(0, most)
   return {
     names: pages.map(({ name }) => name),
