@@ -1,10 +1,12 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { isAtWork } from '../../../shared/agents'
+import { type AgentStatus, isAtWork } from '../../../shared/agents'
 import { clamp } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
+import type { SavedAgentRun } from '../../shell'
 import { readTaskOutput } from '../../workspace'
 import type { AgentRun } from '../registry/agent-run'
+import { paragraphs } from '../words/round-end'
 import { type Args, answered, refused, textIn } from './call-parts'
 import type { Caller } from './caller'
 
@@ -66,9 +68,11 @@ function standOf(run: AgentRun): string {
   return `is still at work: ${steps} step(s) so far${now ? `, now using ${now.name}` : ''}. Its report will come to you when it is done.`
 }
 
-function endOf({ status, report }: Pick<AgentRun, 'status' | 'report'>): string {
-  const how = status === 'done' ? 'has finished' : status === 'stopped' ? 'was stopped' : 'ended without finishing'
-  return `${how}. ${report ? `Its report:\n\n${report}` : 'It gave no report.'}`
+const ends: Partial<Record<AgentStatus, string>> = { done: 'has finished', stopped: 'was stopped', idle: 'is idle' }
+
+function endOf({ status, report, caveats }: Pick<SavedAgentRun, 'status' | 'report' | 'caveats'>): string {
+  const how = ends[status] ?? 'ended without finishing'
+  return paragraphs(`${how}. ${report ? `Its report:\n\n${report}` : 'It gave no report.'}`, caveats)
 }
 
 function noSuchTask({ services, turn }: Caller, id: string): ToolResult {

@@ -15,6 +15,8 @@ export interface AgentRun extends TurnAgent, Readonly<Pick<SavedAgentRun, 'model
   endedAt?: number | undefined
   /** Its last answer. */
   report: string
+  /** What its report doesn't say: that it may be unfinished, and where its changes are. */
+  caveats: string
   /** A teammate that may only read until its plan is done. */
   planning?: true
   /** Its caller does not wait. */

@@ -85,6 +85,7 @@ export function newAgentRun(fields: Pick<AgentRun, Named> & Partial<AgentRun>): 
     round: new Round(),
     history: null,
     report: '',
+    caveats: '',
     inbox: [],
     tokens: 0,
     steps: 0,

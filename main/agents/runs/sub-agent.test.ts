@@ -214,6 +214,12 @@ test('the caller is told of a limit to steps or length, an error and an empty en
     'Error: give the sub-agent its task in "prompt".',
   ])
   expect(team.registry.list(convId).map(({ status }) => status)).toEqual(['done', 'done', 'failed'])
+  const read = (task_id: string) => call('task_output', { task_id })
+  expect(await team.results(`${read('Capped')} ${read('Long')} ${read('Broken')}`)).toEqual([
+    expect.stringMatching(/So far\.\n\n\[It reached its step limit/),
+    expect.stringMatching(/Half of\n\n\[Its answer reached the length limit/),
+    expect.stringMatching(/gave no report\.\n\n\[It stopped before it was done: /),
+  ])
 })
 
 test('a kind keeps its agents, and their forks, to its tools; its memory folder needs no approval', async () => {

@@ -10,7 +10,7 @@ import type { AgentRegistry } from '../registry/agent-registry'
 import type { AgentRun } from '../registry/agent-run'
 import { Round } from '../registry/round'
 import { asData, sanitizeAgentReport } from '../words/as-data'
-import { type News, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
+import { caveatsOf, type News, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
 import { continuedWith, withSystemOf } from './agent-messages'
 import { type AgentMakeup, runAgentTurn, stopWith } from './agent-turn'
 import { ReplyCollector } from './reply-collector'
@@ -202,12 +202,14 @@ export class SubAgent {
     if (reason && reason !== 'limit' && reason !== 'interrupted') run.status = 'stopped'
     else if (run.teammate) run.status = 'idle'
     else run.status = report ? 'done' : 'failed'
+    const { failed, breaksOff } = reply
+    const end = { run, reason, failure: failed && asData(failed), breaksOff, worktreeNote }
+    run.caveats = caveatsOf(end)
     run.round.close()
     this.announce()
     this.save(true)
     this.logEnd(reply)
-    const { failed, breaksOff } = reply
-    return { run: { ...run }, reason, failure: failed && asData(failed), breaksOff, worktreeNote }
+    return { ...end, run: { ...run } }
   }
 
   /** A message that came after its last step was promised to be read, and news of its own agents must not be lost. */
@@ -239,10 +241,10 @@ export class SubAgent {
 
   private save(now = false): void {
     const { id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report } = this.run
-    const { path, at, oneShot, teammate, planning, terms, history, round } = this.run
+    const { path, at, oneShot, teammate, planning, terms, history, round, caveats } = this.run
     const saved: SavedAgentRun = {
       ...{ id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report },
-      ...{ path, at, oneShot, teammate, planning, history },
+      ...{ path, at, oneShot, teammate, planning, history, caveats },
       ...(round.reason === 'user' && { stoppedByUser: true }),
       wsMode: terms.wsMode,
       call: this.origin.callId,

@@ -28,7 +28,7 @@ export function waitedResult(end: RoundEnd, about: string): Pick<ToolResult, 'ok
   if (status === 'done') {
     const goOn = run.oneShot ? '' : `; send_message to ${id} to have it go on`
     const head = `Report from the sub-agent "${label}" (id ${id}, ${about} — the user hasn't seen it: use it in your answer${goOn}):`
-    return { ok: true, text: paragraphs(head, reportWithReservations(end), worktreeNote) }
+    return { ok: true, text: paragraphs(head, report, run.caveats) }
   }
   const rest = report ? `What it had so far:\n\n${report}` : 'Do this part yourself, or leave it.'
   const [what, error] =
@@ -44,9 +44,11 @@ export function waitedResult(end: RoundEnd, about: string): Pick<ToolResult, 'ok
 /** What a sub-agent in the background has to tell. */
 export function resultNews(end: RoundEnd): News {
   const { run, failure, worktreeNote } = end
-  const news = (kind: News['kind'], text: string) => ({ kind, text: paragraphs(text, worktreeNote) })
-  if (run.status === 'stopped') return news('stopped', `It ${wasStopped(end)}${whatItHad(run)}`)
-  return run.report ? news('done', reportWithReservations(end)) : news('failed', `It ${endedEmpty(failure)}`)
+  if (run.status === 'stopped') {
+    return { kind: 'stopped', text: paragraphs(`It ${wasStopped(end)}${whatItHad(run)}`, worktreeNote) }
+  }
+  if (run.report) return { kind: 'done', text: paragraphs(run.report, run.caveats) }
+  return { kind: 'failed', text: paragraphs(`It ${endedEmpty(failure)}`, worktreeNote) }
 }
 
 /** What a teammate has to tell the lead. */
@@ -67,12 +69,13 @@ export function teammateNews(end: RoundEnd): News {
   return news('idle', report, limitNote(end, 'message it to go on'), error && `[${error}]`)
 }
 
-function reportWithReservations(end: RoundEnd): string {
-  const { run, failure } = end
+/** What goes with its report, also when that is read again later. */
+export function caveatsOf(end: RoundEnd): string {
+  const { run, failure, worktreeNote } = end
   return paragraphs(
-    run.report,
     limitNote(end, run.oneShot ? 'start another for the rest' : `send_message to ${run.id} to have it go on`),
     failure && `[It stopped before it was done: ${failure}]`,
+    worktreeNote,
   )
 }
 

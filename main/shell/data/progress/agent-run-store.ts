@@ -35,6 +35,8 @@ export interface SavedAgentRun {
   endedAt?: number
   /** Its last answer. */
   report: string
+  /** What its report doesn't say: that it may be unfinished, and where its changes are. */
+  caveats?: string
   at?: ReplyTarget
   /** Tool calls from the main assistant's down to the one that started it. */
   path: string[]
