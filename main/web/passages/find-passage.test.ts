@@ -36,6 +36,24 @@ test.each<[string, string, string, object]>([
     { passage: "The keeper's “log” names 212 ships in one winter.", mark: [0, 24], page: 2 },
   ],
   [
+    'beside Chinese characters spaces do not count',
+    '',
+    '岩建成，高45米',
+    { passage: '灯塔由花岗岩建成，高 45 米。', page: 2 },
+  ],
+  [
+    'a quote may go on in the next paragraph or page',
+    '',
+    'lit in 1842. 灯塔由花岗岩建成，高 45 米。',
+    { passage: '灯塔由花岗岩建成，高 45 米。', page: 2 },
+  ],
+  [
+    'of a quote that leaves words out, the longest piece counts',
+    '',
+    '“… The keeper’s log […] 212 ships in one winter”',
+    { passage: "The keeper's “log” names 212 ships in one winter.", mark: [25, 48], page: 2 },
+  ],
+  [
     'a claim is backed by what shares its rare words',
     'In one winter the keeper saw 212 vessels',
     '',

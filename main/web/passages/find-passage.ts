@@ -9,6 +9,15 @@ const leadingMarks = /^["“'‘「『]+/
 const trailingMarks = /["”'’」』]+$/
 const trailingMarksAndStops = /["”'’」』.。]+$/
 
+/** Where a quote leaves something out. */
+const gaps = /[[(]?(?:…+|\.{3,})[\])]?/
+
+/** The longest piece of a quote that the page has to have word for word. */
+function wholePieceOf(quote: string): string {
+  const pieces = quote.split(gaps).map(piece => piece.trim())
+  return pieces.reduce((longest, piece) => (piece.length > longest.length ? piece : longest))
+}
+
 const stopWords = new Set(
   'the a an and or of to in on for with by at from as is are was were be been it its this that these those which who what when where how than then there their they he she we you i not no but if so do does did has have had will would can could may might also into about over after before more most such per via'.split(
     ' ',
@@ -34,7 +43,7 @@ export async function findPassage(page: WebPage, claim: string, quote: string): 
 }
 
 function withQuote(index: PassageIndex, quote: string): Passage | undefined {
-  const words = plainWords(quote.trim().replace(leadingMarks, '').replace(trailingMarks, ''))
+  const words = plainWords(wholePieceOf(quote).replace(leadingMarks, '').replace(trailingMarks, ''))
   return words.length < 8 ? undefined : index.withWords(words.slice(0, 40))
 }
 
@@ -63,7 +72,7 @@ function mostAlike({ passages, places }: PassageIndex, claim: string, quote: str
 }
 
 function markIn(passage: string, quote: string): [start: number, end: number] | undefined {
-  const words = quote.trim().replace(leadingMarks, '').replace(trailingMarksAndStops, '')
+  const words = wholePieceOf(quote).replace(leadingMarks, '').replace(trailingMarksAndStops, '')
   const start = words.length < 6 ? -1 : inPlace(passage).indexOf(inPlace(words))
   return start < 0 ? undefined : [start, start + words.length]
 }

@@ -9,7 +9,7 @@ export interface PassageIndex {
   passages: Passage[]
   /** A passage as it is shown. */
   shown(passage: Passage): string
-  /** The first passage that holds these plain words. */
+  /** The first passage that holds these plain words, or most of them when they go on in the next. */
   withWords(words: string): Passage | undefined
   /** For each term the numbers of the passages that hold it. */
   places: ReadonlyMap<string, number[]>
@@ -34,10 +34,15 @@ async function readPassages({ text, pdf }: WebPage): Promise<PassageIndex> {
   const passages = splitPassages(text)
   const shown = (passage: Passage) => (pdf === undefined ? passage.text : joinLines(passage.text))
   const places = new Map<string, number[]>()
-  const lines: string[] = []
+  /** Of all passages, and where each begins: a sentence may go on in the next, as on a new page of a PDF. */
+  let words = ''
+  const starts: number[] = []
   let rested = 0
   for (const [i, passage] of passages.entries()) {
-    lines.push(plainWords(shown(passage)))
+    const more = plainWords(shown(passage))
+    if (!hasNoGap.test(words.slice(-1) + more.slice(0, 1))) words += ' '
+    starts.push(words.length)
+    words += more
     for (const term of new Set(passageTokens(passage.text))) {
       const known = places.get(term)
       if (known) known.push(i)
@@ -47,26 +52,30 @@ async function readPassages({ text, pdf }: WebPage): Promise<PassageIndex> {
     rested = passage.at
     await pause()
   }
-  const whole = lines.join('\n') // plain words have no line breaks, so none are found across two passages
   return {
     passages,
     shown,
     places,
-    withWords(words) {
-      const at = whole.indexOf(words)
-      return at < 0 ? undefined : passages[whole.slice(0, at).split('\n').length - 1]
+    withWords(wanted) {
+      const at = words.indexOf(wanted)
+      const middle = at + wanted.length / 2
+      return at < 0 ? undefined : passages[starts.findLastIndex(start => start <= middle)]
     },
   }
 }
 
-const eastAsian = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+/** Letters and marks beside which a space says nothing: some texts have it between Chinese and numbers, others don't. */
+const eastAsian =
+  '[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\u3001-\u303f\uff01-\uff60]'
+const hasNoGap = new RegExp(eastAsian, 'u')
+const gaps = new RegExp(`(?<=${eastAsian}) | (?=${eastAsian})`, 'gu')
 
 /** The lines of a PDF are those of its layout. */
 function joinLines(text: string): string {
-  return text.replace(/(\S)\n(?=\S)/gu, (_, before) => (eastAsian.test(before) ? before : `${before} `))
+  return text.replace(/(\S)\n(?=\S)/gu, (_, before) => (hasNoGap.test(before) ? before : `${before} `))
 }
 
 /** Without what copies of a text differ in: letter case, white space and the forms of some signs. */
 export function plainWords(text: string): string {
-  return keyboardSigns(oneLine(text)).toLowerCase()
+  return keyboardSigns(oneLine(text)).replace(gaps, '').toLowerCase()
 }

@@ -1,6 +1,7 @@
 import { rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
+import { randomId } from '../../../shared/basics/random-id'
 import { translate } from '../../../shared/texts/translate'
 import { runProgram } from './run-program'
 
@@ -22,7 +23,7 @@ function isForCompilers(text: string): boolean {
 
 /** Only its name tells Node that a file is a module. */
 async function moduleErrorOf(path: string, text: string, signal: AbortSignal): Promise<string> {
-  const module = join(tmpdir(), `tavrin-check-${process.pid}-${Date.now()}.mjs`)
+  const module = join(tmpdir(), `tavrin-check-${process.pid}-${randomId()}.mjs`)
   try {
     await writeFile(module, text, { flag: 'wx', mode: 0o600 })
     return (await syntaxErrorOf(module, signal)).replaceAll(module, path)
