@@ -28,6 +28,7 @@ import {
   wordsBox,
 } from './looked'
 import { fitToRules } from './ruled-page'
+import { keepAddressesWhole } from './whole-addresses'
 
 /** On these the model places and colours things itself, so it is told. Only the title, the ends of lines and what it left to the theme are mended. */
 const free: SlideLayout[] = ['canvas', 'html']
@@ -49,6 +50,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
         ),
       )
     tellOfPrompts(slide, tell)
+    for (const text of ownTexts(slide)) keepAddressesWhole(text, theme, m)
     // Its looks are the template's, down to the last letter. Only lines may end badly.
     if (layout === 'design') {
       await clearance.dropLostFeet(slide, deck)

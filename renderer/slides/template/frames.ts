@@ -28,7 +28,7 @@ import { quotesOn } from './old-slides/quotation-marks'
 import { colorsOfBars, tableLookOf } from './old-slides/tables'
 import { countBeside, titleCount } from './old-slides/title-numbers'
 import { typefacesOf } from './old-slides/typefaces'
-import { withPointsInLine } from './old-slides/usual-room'
+import { withPointsInLine, withUsualAir } from './old-slides/usual-room'
 import { isAllBold } from './old-slides/weight'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
@@ -62,7 +62,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const table = tableLookOf(parts, layoutOf, ofMaster)
   const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
   const [pages, others] = await Promise.all([
-    usualPages(usual, ofMaster, ready, draw),
+    usualPages(usual, ofMaster, ready, house, draw),
     otherPages({ ...beside, cover, agenda: contentsFrame(slides) ?? beside.agenda }, alike, ready),
   ])
   const { higher, ...usualOnes } = pages
@@ -92,10 +92,17 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
 }
 
 /** For most slides, the same with a higher body, and its sister for points where it has no place for them. */
-async function usualPages(usual: TemplateFrame, ofMaster: TemplateLayout[], ready: Ready, draw: DrawGround) {
+async function usualPages(
+  usual: TemplateFrame,
+  ofMaster: TemplateLayout[],
+  ready: Ready,
+  { examples, oldSlides, page }: House,
+  draw: DrawGround,
+) {
   const frame = await ready(usual)
   const ground = await draw(frame.under)
-  const content = withEvenMargins(withLowerBody(frame, ground), ground)
+  const even = withEvenMargins(withLowerBody(frame, ground), ground)
+  const content = withUsualAir(even, examples.contents, oldSlides, page)
   const higher = withHigherBody(content, ground)
   const forPoints = content.points || usual.copy?.xml ? undefined : ofMaster.find(isForPoints(usual))
   const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))

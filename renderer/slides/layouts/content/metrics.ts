@@ -9,6 +9,7 @@ import {
   narrowed,
   perRowIn,
   tallest,
+  topIn,
   withGap,
 } from '../pieces/geometry'
 import { inkOn, insetOf, onStrongCards, panelAt, panelWords } from '../pieces/panels'
@@ -113,7 +114,9 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const usualH = isUpright(room) ? Math.min(180, 0.8 * most) : Math.min(210, 0.5 * most)
   const h = Math.min(most, context.frame ? (isOpen ? needed : boxHeight(needed, most)) : Math.max(needed, usualH))
   const whole = rows * h + 16 * (rows - 1)
-  const top = contentTop(room, whole, context, isOpen ? 0.3 : undefined)
+  // Figures alone on a company's page stand near its middle.
+  const isLow = isOpen && !!context.frame && rows === 1 && !isUpright(room) && whole - 2 * pad < 0.52 * room.h
+  const top = isLow ? topIn(room, whole, 0.42) : contentTop(room, whole, context, isOpen ? 0.3 : undefined)
 
   const cards = measured.map(({ value, label, note }, i) => {
     const [x, y] = [left(i % perRow), top + Math.floor(i / perRow) * (h + 16)]

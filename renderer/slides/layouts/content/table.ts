@@ -1,4 +1,4 @@
-import type { Layout } from '../context'
+import type { Layout, LayoutContext } from '../context'
 import { largestSize } from '../pieces/fit'
 import { isUpright, limited, sum, withGap } from '../pieces/geometry'
 import { insideOutline } from '../pieces/outlined'
@@ -34,14 +34,17 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const [table, fits] = squeezeTable(slide, { w, h: most }, sizes, context)
   if (!fits) context.warn('the table has too many rows to fit — keep the rows that matter, or split it')
   const tall = inTemplate
-    ? asInOffice(
-        withRowsOfHouse(table, context.theme, most),
-        limited((0.8 * most) / table.rows.length, 38 * scale, 46 * scale),
-        most,
-      )
+    ? asInOffice(withRowsOfHouse(table, context.theme, most), rowHeight(table, most, context), most)
     : withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most)
   const h = Math.min(tall.h, most)
   return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + caption.gap)) }
+}
+
+/** Unless the house has tables of its own, few rows are higher, so that the page below them isn't left empty. */
+function rowHeight({ rows }: SizedTable, most: number, { theme, page }: LayoutContext): number {
+  const scale = page.h / 540
+  const usual = limited((0.8 * most) / rows.length, 38 * scale, 46 * scale)
+  return theme.table?.pitch ? usual : Math.max(usual, Math.min((0.72 * most) / rows.length, 62 * scale))
 }
 
 /** As a company's people make them: with rows of a usual height. */

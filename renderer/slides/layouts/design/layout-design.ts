@@ -23,6 +23,7 @@ import { withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers } from '../pieces/shapes'
 import { describeElement } from '../pieces/warnings'
 import { briefColumns } from './brief-columns'
+import { contactInLines, isContact } from './contacts'
 import { drawnOver } from './drawn-over'
 import { plateOf } from './feet'
 import { overSpeaker } from './over-speaker'
@@ -52,12 +53,17 @@ export function layoutDesign(
     return content && Object.values(content).some(Boolean) ? [{ look, content }] : []
   })
   const typed = filled.flatMap(({ look, content }) =>
-    isTyped(content, look, !!design.filled) ? [{ look, content }] : [],
+    isTyped(content, look, !!design.filled) ? [{ look, content: contactInLines(content, look, context) }] : [],
   )
   const inPlaces = { ...context, hasStress: typed.some(({ content }) => hasStress(content)) }
   const words = typed.map(({ look, content }) => onOneLineOrTwo(content, look, inPlaces))
   const isSpread = !isDrawnOn && (!design.filled || hasOneList(words, design, context))
-  const spreads = isSpread ? spreadWords(words, context) : undefined
+  const spreads = isSpread
+    ? spreadWords(
+        words.filter((_, i) => !isContact(typed[i]?.content ?? {})),
+        context,
+      )
+    : undefined
   const isQuote = titled && !design.filled && (hasMarks || /^["\p{Pi}„「『]/u.test(title ?? ''))
   const spreadOf = (own: PlacedWords) => {
     const asked = askedFor(own, words)

@@ -3,7 +3,7 @@ import type { LayoutContext } from '../context'
 import { withGap } from './geometry'
 import { inkOn, panelAt } from './panels'
 import { bar, type Layer } from './shapes'
-import { spaced, textAt } from './text'
+import { mailAddress, spaced, textAt } from './text'
 
 export interface Takeaway {
   size: number
@@ -17,13 +17,16 @@ export interface Takeaway {
 /** The line that sums a slide up, in a box as wide as the content. */
 export function takeawayBox(
   words: string | undefined,
-  size: number,
+  usual: number,
   { x, w }: Pick<Box, 'x' | 'w'>,
   { m, theme }: LayoutContext,
 ): Takeaway {
   const ink = inkOn(0, theme)
   const inset = theme.isOpen ? 0 : 24
-  const block = m.words(words, w - 2 * inset, { ...spaced(size, 1.4), bold: true, stress: ink.accent })
+  // Whom to ask is no message.
+  const isContact = mailAddress.test(words ?? '')
+  const size = isContact ? Math.min(usual, 18) : usual
+  const block = m.words(words, w - 2 * inset, { ...spaced(size, 1.4), bold: !isContact, stress: ink.accent })
   const h = block.paras.length > 0 ? 26 + block.h : 0
   const at = (y: number) =>
     h > 0 && [

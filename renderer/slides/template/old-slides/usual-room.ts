@@ -14,16 +14,7 @@ export function usualRoom(contents: DesignedSlide[], oldSlides: ExampleSlide[], 
   const spans = contents.flatMap(slide => {
     const pieces = oldSlides.find(({ part }) => part === slide.part)?.pieces ?? []
     if (slide.layout.body || pieces.some(({ words }) => words.some(({ ph }) => /^(body|obj)$/.test(ph)))) return []
-    const heading = headingOf(slide)
-    const drawn = pieces.flatMap(({ look, whole, words }) => {
-      const isOther = words.some(word => word === heading || atFoot.test(word.ph))
-      const isKept = slide.looks.some(kept => kept === look || kept === whole)
-      const box = isOther || isKept ? undefined : (whole ?? look)?.box
-      // A small mark in the margin beside the title, as on a ruler along the page, is no content.
-      const isBeside = !!box && !!heading && rightOf(box) <= heading.box.x && box.w < 0.12 * page.w
-      return box && box.y < 0.9 * page.h && !isBeside ? box : []
-    })
-    return spanOf(drawn) ?? []
+    return contentOf(slide, pieces, page) ?? []
   })
   const agreed = (read: (box: Box) => number) => {
     const values = spans.map(read)
@@ -34,6 +25,36 @@ export function usualRoom(contents: DesignedSlide[], oldSlides: ExampleSlide[], 
   const [x, y, right] = [agreed(box => box.x), agreed(box => box.y), agreed(rightOf)]
   if (x === undefined || right === undefined || x < 0.02 * page.w || right > 0.98 * page.w) return undefined
   return right - x > 0.6 * page.w ? { x, y: y ?? page.h, w: right - x, h: 0 } : undefined
+}
+
+/** What a slide has besides its title and its feet. */
+function contentOf(slide: DesignedSlide, pieces: ExampleSlide['pieces'], page: Box): Box | undefined {
+  const heading = headingOf(slide)
+  const drawn = pieces.flatMap(({ look, whole, words }) => {
+    const isOther = words.some(word => word === heading || atFoot.test(word.ph))
+    const isKept = slide.looks.some(kept => kept === look || kept === whole)
+    const box = isOther || isKept ? undefined : (whole ?? look)?.box
+    // A small mark in the margin beside the title, as on a ruler along the page, is no content.
+    const isBeside = !!box && !!heading && rightOf(box) <= heading.box.x && box.w < 0.12 * page.w
+    return box && box.y < 0.9 * page.h && !isBeside ? box : []
+  })
+  return spanOf(drawn)
+}
+
+/** The same with its content as far below the title as most of the house’s slides have it. */
+export function withUsualAir(frame: TemplateFrame, contents: DesignedSlide[], oldSlides: ExampleSlide[], page: Box) {
+  const { title, body } = frame
+  if (!title || !body || title.turn || bottomOf(title) > body.y + 12) return frame
+  const tops = contents.flatMap(slide => {
+    const heading = headingOf(slide)?.box
+    const content = contentOf(slide, oldSlides.find(({ part }) => part === slide.part)?.pieces ?? [], page)
+    const isUsual = !!heading && Math.abs(bottomOf(heading) - bottomOf(title)) < 0.05 * page.h
+    return isUsual && content && content.y > heading.y ? content.y : []
+  })
+  const start = tops.toSorted((one, other) => one - other)[Math.floor(tops.length / 3)] ?? 0
+  const more = Math.min(start - body.y, 0.07 * page.h)
+  if (tops.length < 4 || more < 8) return frame
+  return { ...frame, body: { ...body, y: body.y + more, h: body.h - more } }
 }
 
 /** Words begin where the title does, and what has visible edges at those of the room. */
