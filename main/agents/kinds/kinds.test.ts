@@ -39,6 +39,7 @@ test.each([
   ],
   ['tools: mcp__My_Notes, mcp__db__ask', ['mcp__my-notes__add', 'mcp__db__ask'], ['mcp__db__drop', 'read_file']],
   ['tools: mcp__*\nmcpServers: [db]\ndisallowedTools: mcp__db__drop', ['mcp__db__ask'], ['mcp__db__drop', 'mcp__a__b']],
+  ["tools: '*'\ndisallowedTools: Bash", ['read_file', 'mcp__a__b'], ['run_command']],
   ['tools: Grep\nmemory: user', ['search_files', 'write_file'], ['run_command']],
   ['permissionMode: plan\nmemory: user', ['run_command', 'mcp__a__b'], ['write_file', 'agent']],
 ])('a kind with %j may use %j, not %j', (lines, allowed, refused) => {

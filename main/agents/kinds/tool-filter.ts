@@ -58,6 +58,7 @@ const foreignToolNames = new Map<string, string[]>(
 
 /** `server` is null for a tool of our own. */
 function toolEntryMatches(entry: string, tool: string, server: string | null): boolean {
+  if (entry === '*') return true
   if (!/^mcp__/i.test(entry)) return mapForeignToolName(entry).includes(tool)
   if (server === null) return false
   const pattern = entry.slice('mcp__'.length)
