@@ -96,12 +96,12 @@ test.skipIf(lacks.links)('a call that can’t run says why, and nobody is asked'
 
 test('a relaunch has what the run was given, unless the call gives something else', async () => {
   const flows = await startWorkflows()
-  const first = await flows.run(workflow('return [args, budget.total]', { args: 'a', budget: 100 }))
+  const first = await flows.run(workflow('return [args, budget.total]', { args: '{"a": 1}', budget: 100 }))
   const second = await flows.run(call('workflow', { resume: first.id }))
   const third = await flows.run(call('workflow', { resume: second.id, args: 'b', budget: 5 }))
   expect([first, second, third].map(({ result }) => JSON.parse(result ?? ''))).toEqual([
-    ['a', 100],
-    ['a', 100],
+    [{ a: 1 }, 100],
+    [{ a: 1 }, 100],
     ['b', 5],
   ])
 })

@@ -1,5 +1,5 @@
 import { lowerCaseId } from '../../../shared/basics/random-id'
-import { asText } from '../../../shared/basics/values'
+import { asText, jsonIn } from '../../../shared/basics/values'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
@@ -97,10 +97,8 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
  * Null when the user says no. "Allow for this conversation" lasts beyond it for a saved workflow: there it is the
  * user's own command.
  */
-async function approvedScripts(
-  { turn, call, meta, script, saved }: Launch,
-  services: WorkflowServices,
-): Promise<AllowedScripts | null> {
+async function approvedScripts(launch: Launch, services: WorkflowServices): Promise<AllowedScripts | null> {
+  const { turn, call, meta, script, saved } = launch
   const { consent } = services
   const { convId, roots, request } = turn
   const { name, description, phases } = meta
@@ -117,7 +115,7 @@ async function approvedScripts(
     title: translate('运行工作流「{0}」', name),
     detail: description,
     workflow: {
-      ...{ name, description, script: allThatRuns(script, scripts, call.args?.args) },
+      ...{ name, description, script: allThatRuns(script, scripts, givenArgs(launch)) },
       phases: phases.map(({ title }) => title),
       saved: saved !== undefined,
       ...(where && { where }),
@@ -136,7 +134,15 @@ function allThatRuns(script: string, scripts: readonly string[], args: unknown):
   return [script, ...given, ...scripts.filter(one => one !== script).map(one => `// workflow()\n${one}`)].join('\n\n')
 }
 
-function orderOf({ turn, call, script, meta, earlier }: Launch): RunOrder {
+/** Models often write an object as the text of its JSON. A script that reads that itself gets the text. */
+function givenArgs({ call, script }: Launch): unknown {
+  const given = call.args?.args
+  const isWrittenOut = /^\s*[{[]/.test(asText(given)) && !/JSON\.parse\(\s*args\b/.test(script)
+  return (isWrittenOut && jsonIn(asText(given))) || given
+}
+
+function orderOf(launch: Launch): RunOrder {
+  const { turn, call, script, meta, earlier } = launch
   const { requestId, target: at, ultracode } = turn.request
   const { agents: settings } = turn.settings
   const before = earlier?.folder.given
@@ -145,7 +151,7 @@ function orderOf({ turn, call, script, meta, earlier }: Launch): RunOrder {
     ...{ requestId, at, script, meta },
     convId: turn.convId,
     callId: call.id,
-    args: call.args?.args ?? before?.args ?? null,
+    args: givenArgs(launch) ?? before?.args ?? null,
     budget: budget > 0 ? budget : (before?.budget ?? null),
     concurrency: workflowConcurrency(settings),
     largeAt: ultracode ? null : (workflowSizeAgents[settings?.workflowSize ?? 'unrestricted'] ?? 25),

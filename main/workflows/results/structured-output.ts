@@ -27,7 +27,9 @@ function needsValueWrapper(schema: Schema): boolean {
 }
 
 function structuredOutputToolDef(schema: Schema): FunctionTool {
-  const parameters = needsValueWrapper(schema) ? { properties: { value: schema }, required: ['value'] } : schema
+  const { $defs, definitions } = schema // references to them begin at the top
+  const wrapper = { properties: { value: schema }, required: ['value'], $defs, definitions }
+  const parameters = needsValueWrapper(schema) ? wrapper : schema
   return {
     type: 'function',
     function: {
