@@ -6,7 +6,7 @@ import type { NamedDesign, TemplateParts } from '../../../shared/slides/template
  * many parts or a few more and their words fit there.
  */
 export function onOwnForms<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
-  const forms = job.template?.designs?.filter(({ isForm }) => isForm) ?? []
+  const forms = job.template?.designs?.filter(({ slide, parts }) => slide && parts) ?? []
   const slides = job.deck.slides.map(slide => onOwnForm(slide, forms))
   return forms.length > 0 ? { ...job, deck: { ...job.deck, slides } } : job
 }
