@@ -23,10 +23,16 @@ const farewellMs = 2000
 /** What many servers say after a restart, where the protocol has 404. */
 const lostSession = /session[ -]?id|(?:invalid|unknown|expired) session|session (?:not found|expired)|not initialized/i
 
+/** The server has not done what it was asked for: it no longer knows who asks. */
+class ForgottenError extends McpError {}
+
 /** One POST for each message. What the server has to say meanwhile comes in the answer to it. */
 export class StreamableHttpChannel extends McpChannel {
   /** How the server speaks. The handshake finds out. */
   protocol = { modern: true, version: '' }
+  /** Greets a server again that has forgotten us. Set by the handshake. */
+  greetAgain?: () => Promise<unknown>
+  private greeting?: Promise<unknown>
   private session: string | null = null
   private readonly posts = new Map<number, AbortController>()
 
@@ -42,7 +48,7 @@ export class StreamableHttpChannel extends McpChannel {
     const post = new AbortController()
     this.posts.set(request.id, post)
     try {
-      const response = await this.post(message, request.headers, { signal: post.signal })
+      const response = await this.postKnown(message, request.headers, { signal: post.signal })
       if (request.method === 'initialize') this.session = response.headers.get('mcp-session-id')
       await this.readAnswer(request.id, response)
     } finally {
@@ -65,11 +71,35 @@ export class StreamableHttpChannel extends McpChannel {
     await farewell.then(({ body }) => body?.cancel()).catch(() => {}) // it forgets the session by itself then
   }
 
+  /** Servers forget who has been silent for long, and everybody at a restart. */
+  private async postKnown(...[message, headers, limit]: Parameters<StreamableHttpChannel['post']>): Promise<Response> {
+    if (message.method === 'initialize') return this.post(message, headers, limit)
+    await this.greeting
+    const { session } = this
+    try {
+      return await this.post(message, headers, limit)
+    } catch (error) {
+      if (!(error instanceof ForgottenError)) throw error
+      if (this.session === session) this.beginAnew()
+      await this.greeting
+      if (this.isOver) throw error
+      // It may be another version by now.
+      if (message.method !== 'tools/list') this.receive({ method: 'notifications/tools/list_changed' })
+      return this.post(message, headers, limit)
+    }
+  }
+
+  private beginAnew(): void {
+    this.session = null
+    this.greeting = this.greetAgain?.().catch(() => this.end(translate('连接断开了')))
+  }
+
   private async post(
     message: RpcMessage,
     extra: McpRequest['headers'],
     limit: { signal?: AbortSignal; timeoutMs?: number },
   ) {
+    const { session } = this
     const { net, url } = this.endpoint
     const headers = {
       'content-type': 'application/json',
@@ -82,11 +112,8 @@ export class StreamableHttpChannel extends McpChannel {
     if (response.ok) return response
     const { status } = response
     const text = withoutKeys(await textOf(response).catch(() => ''))
-    if (this.session && (status === 404 || (status === 400 && lostSession.test(text)))) {
-      // The server has forgotten us, and would answer so for good: only a new handshake helps.
-      this.session = null
-      this.end(translate('连接断开了'))
-    }
+    if (session && (status === 404 || (status === 400 && lostSession.test(text))))
+      throw new ForgottenError(translate('连接断开了'), { status })
     const { error } = fieldsOf(jsonIn(text))
     throw rpcError(isRecord(error) ? error : null, `HTTP ${status}${text && `: ${text.slice(0, 200)}`}`, status)
   }

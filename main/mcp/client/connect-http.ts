@@ -52,14 +52,18 @@ async function greetStreamable(endpoint: McpEndpoint, handshake: Handshake): Pro
   if (modern) return modern
 
   channel.protocol = { modern: false, version: legacyProtocolVersion }
-  const result = await channel.request(initializeRequest(handshake, mcpTimeouts.answer)).catch(error => {
+  const greet = async () => {
+    const result = await channel.request(initializeRequest(handshake, mcpTimeouts.answer))
+    channel.protocol.version = asText(result.protocolVersion)
+    return legacyReady(channel, 'legacy', result)
+  }
+  const greeting = await greet().catch(error => {
     if (error instanceof McpError && error.code === undefined && [400, 404, 405].includes(error.status ?? 0))
       return null
     throw error
   })
-  if (!result) return null
-  channel.protocol.version = asText(result.protocolVersion)
-  return legacyReady(channel, 'legacy', result)
+  channel.greetAgain = greet
+  return greeting
 }
 
 async function greetSse(endpoint: McpEndpoint, handshake: Handshake): Promise<Greeting> {

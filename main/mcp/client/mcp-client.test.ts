@@ -84,11 +84,10 @@ test('keys come from the environment, and arguments travel as headers where a to
 test('a session that the server has forgotten is begun anew, and ended at the stop', async () => {
   const { cfg, nextLine, stop } = await startPracticeAddress('http')
   onTestFinished(stop)
-  const { manager, until, call } = startServers(cfg)
+  const { manager, call } = startServers(cfg)
   await call('forget')
-  await expect(call('echo')).rejects.toThrow('连接断开了')
-  await until(({ status }) => status === 'ready')
-  expect(await call('echo', { text: 'again' })).toBe('again')
+  const texts = ['one', 'two', 'three']
+  expect(await Promise.all(texts.map(text => call('echo', { text })))).toEqual(texts)
   await manager.stopAll()
   expect(await nextLine()).toBe('ended')
 })
@@ -117,16 +116,14 @@ async function referenceAddress(transport: string, path: string) {
   }
 }
 
-test('a server that was restarted is greeted anew, one that only dislikes a request is not', async () => {
+test('a server that was restarted is greeted anew, within the first call', async () => {
   const { cfg, restart } = await referenceAddress('streamableHttp', '/mcp')
-  const { started, until, call } = startServers(cfg)
+  const { started, call } = startServers(cfg)
   const { since } = await started()
   await expect(call('get-sum', { a: 'two' })).resolves.toContain('rror')
-  expect((await started()).since).toBe(since)
   await restart()
-  await expect(call('get-sum', { a: 2, b: 40 })).rejects.toThrow('连接断开了')
-  await until(({ status }) => status === 'ready')
   expect(await call('get-sum', { a: 2, b: 40 })).toContain('42')
+  expect((await started()).since).toBe(since)
 })
 
 test.each([
