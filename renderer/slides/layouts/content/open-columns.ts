@@ -33,8 +33,8 @@ export function openColumns(cards: Card[], tags: string[], room: Box, context: L
     const titleH = tallest(titles) + (theme.bar ? 14 : 0)
     return { size, labels, titles, texts, labelH, titleH, h: labelH + titleH + withGap(10, { h: tallest(texts) }) }
   }
-  // Nearly as large as the slide's title, they would outshout it.
-  const most = Math.max(20, 0.62 * (context.frame?.title?.size ?? 40))
+  // Requests nearly as large as their title would outshout it.
+  const most = context.isLast ? Math.max(20, 0.62 * (context.frame?.title?.size ?? 40)) : Infinity
   const [{ labels, titles, texts, labelH, titleH, h }, fits] = shrinkToFloor(
     {
       from: Math.min(Math.max(24, usual), 1.25 * usual, most),

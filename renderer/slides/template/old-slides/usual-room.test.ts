@@ -42,6 +42,16 @@ test('content isn’t as far to one side as on the one slide where somebody move
   expect(body?.h).toBeGreaterThan(300)
 })
 
+test('content has as much air above it as on most slides, and a full page can do without', async () => {
+  const slidesAt = (...tops: number[]) =>
+    tops.map((y, i) => ({ shapes: [title(`Owls ${i}`), words('We sleep', [60, y, 800, 300])], layout: 'm/obj' }))
+  const airy = await framesOf(design('m', plain), slidesAt(100, 125, 130, 128, 131))
+  expect(airy.content.body).toMatchObject(near({ y: 128 }))
+  expect(airy.roomier?.[0]?.body?.y).toBeLessThan(110)
+  const usual = await framesOf(design('m', plain), slidesAt(100, 102, 130, 101, 131))
+  expect(usual.content.body?.y).toBeLessThan(108)
+})
+
 test('a cover whose title and smaller lines were typed into one box keeps the look of both, and where they begin', async () => {
   const line = (text: string, size: number, color: string) =>
     `<a:p><a:r><a:rPr sz="${size * 100}">${fill(color)}</a:rPr><a:t>${text}</a:t></a:r></a:p>`
