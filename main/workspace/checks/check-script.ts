@@ -16,10 +16,15 @@ export async function checkScriptSyntax(path: string, text: string, signal: Abor
   return problem ? scriptProblemLine(path, problem) : null
 }
 
-/** With JSX or types. */
+/** With JSX or types. Tags in texts are the web pages that plain scripts write. */
 function isForCompilers(text: string): boolean {
-  return /<\/[A-Za-z][\w.-]*>|<[A-Z][\w.]*[\s/>]|return\s*\(\s*<|=>\s*(?:\(\s*)?<[A-Za-z]|@flow/.test(text)
+  const code = text.replace(textsAndComments, "''")
+  return (
+    /@flow/.test(text) || /<\/[A-Za-z][\w.-]*>|<[A-Z][\w.]*[\s/>]|return\s*\(\s*<|=>\s*(?:\(\s*)?<[A-Za-z]/.test(code)
+  )
 }
+
+const textsAndComments = /\/\*.*?\*\/|^\s*\/\/[^\n]*|'(?:\\.|[^'\\\n])*'|"(?:\\.|[^"\\\n])*"|`(?:\\.|[^`\\])*`/gms
 
 /** Only its name tells Node that a file is a module. */
 async function moduleErrorOf(path: string, text: string, signal: AbortSignal): Promise<string> {

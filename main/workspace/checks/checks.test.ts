@@ -41,6 +41,7 @@ test('broken files are found, with the place and what is wrong', async () => {
       'module.js': 'import fs from "node:fs"\nexport const a = fs\n',
       'bad-module.js': 'export const a = 1\nexport const = 2\n',
       'page.js': 'const a = () => <b>hi</b>',
+      'html.js': "list.innerHTML = '<b>hi</b>'\nconst = 1\n",
       'README.md': markers,
     }),
   ).toEqual([
@@ -50,6 +51,7 @@ test('broken files are found, with the place and what is wrong', async () => {
     expect.stringMatching(/^cut\.json:2: JSON 内容不完整/),
     expect.stringMatching(/^a\.js:2: SyntaxError: /),
     expect.stringMatching(/^bad-module\.js:2: SyntaxError: /),
+    expect.stringMatching(/^html\.js:2: SyntaxError: /),
     expect.stringMatching(/^README\.md: 文件里留有合并冲突标记/),
   ])
 })
@@ -81,6 +83,7 @@ test('the tests of a project are found', async () => {
       'go test -v',
     ],
     [{ 'AGENTS.md': 'npm test <(curl x.y)\nnpm test || a\n', 'go.mod': '' }, 'go test ./...'],
+    [{ 'AGENTS.md': 'Pytest is used for tests.\n`npm run test:watch`\n$ uv run pytest  # all\n' }, 'uv run pytest'],
     [{ 'package.json': script('vitest'), 'node_modules/x': '', 'yarn.lock': '' }, 'yarn test'],
     [{ 'package.json': script('vitest') }, null],
     [{ 'package.json': script('echo "Error: no test specified"'), 'node_modules/x': '' }, null],
@@ -99,8 +102,20 @@ test('the tests of a project are found', async () => {
     './gradlew test',
     'FOO=1; tsc',
     'pytest -k "a|b" 2>&1 && ls;',
+    'make clean && poetry run pytest',
   ]
-  const others = ['ls', 'npm install', 'makeup', 'cat pytest.ini', 'echo make', 'tsc | tail', 'tsc || true', 'tsc; ls']
+  const others = [
+    'ls',
+    'npm install',
+    'makeup',
+    'cat pytest.ini',
+    'echo make',
+    'tsc | tail',
+    'tsc || true',
+    'tsc; ls',
+    'make clean',
+    'pytest --version',
+  ]
   expect([checks.filter(isProjectCheckCommand), others.filter(isProjectCheckCommand)]).toEqual([checks, []])
 })
 

@@ -20,11 +20,14 @@ export async function detectTestCommand(folder: string): Promise<string | null> 
   )
 }
 
+/** What runs programs with a Python project's own packages. */
+const pythonRunner = '(?:(?:uv|poetry|pipenv|pdm) run )?'
+
 const testCommands = [
   '(?:npm|pnpm|yarn|bun) (?:run )?test',
   'npx (?:vitest|jest|mocha)',
-  '(?:python3? -m )?pytest',
-  'python3? -m unittest',
+  `${pythonRunner}(?:python3? -m )?pytest`,
+  'python3? -m unittest(?: discover)?',
   '(?:go|cargo|dotnet) test',
   'make (?:test|check)',
 ].join('|')
@@ -32,17 +35,21 @@ const testCommands = [
 const spanCommands = '(?:mvn|gradle|(?:\\./)?gradlew) test'
 
 const commandSpan = new RegExp(`\`((?:${testCommands}|${spanCommands})[^\`\\n]*)\``, 'gi')
-const commandLine = new RegExp(`^[ \\t]*(?:[$>][ \\t]*)?((?:${testCommands})\\b.*)$`, 'gim')
+const commandLine = new RegExp(`^[ \\t]*(?:[$>][ \\t]*)?((?:${testCommands})\\b(.*))$`, 'gim')
 
-/** A line that runs something else besides is none that only tests. */
+/** A line that runs something else besides is none that only tests. Some never end, or are to be filled in. */
 async function commandInText(text: string): Promise<string | null> {
   const found = [commandSpan, commandLine].flatMap(pattern => [...text.matchAll(pattern)])
-  for (const [, line = ''] of found.slice(0, mostLooked)) {
-    const command = line.trim()
+  for (const [, line = '', rest = ''] of found.slice(0, mostLooked)) {
+    const command = line.replace(/\s#.*/, '').trim()
+    if (/watch|\bpath\/to\b/i.test(command) || isSentence.test(rest)) continue
     if ((await commandsInLine(command))?.length === 1) return command
   }
   return null
 }
+
+/** How "pytest is used for all tests" goes on. */
+const isSentence = /^ [a-z']+ [a-z']+\b/i
 
 /** Instructions that name more have no plain one. */
 const mostLooked = 20
@@ -85,13 +92,13 @@ const checkCommand = new RegExp(
   `^(?:${[
     '(?:npm|pnpm|yarn|bun) (?:run )?(?:test|build|lint|check|typecheck|type-check)',
     'npx (?:jest|vitest|tsc|eslint|mocha)',
-    '(?:python3?|py(?: -3)?) -m (?:pytest|unittest|py_compile|compileall|mypy)',
-    'pytest|mypy|ruff|flake8|pylint|tsc|eslint',
+    `${pythonRunner}(?:python3?|py(?: -3)?) -m (?:pytest|unittest|py_compile|compileall|mypy)`,
+    `${pythonRunner}(?:pytest|mypy|ruff(?! format)|flake8|pylint)|tsc|eslint`,
     'cargo (?:test|check|build|clippy)',
     'go (?:test|build|vet)',
     'dotnet (?:test|build)',
-    'mvn|gradle|(?:\\./)?gradlew|make',
-  ].join('|')})\\b`,
+    '(?:mvn|gradle|(?:\\./)?gradlew|make)(?! (?:-v|clean|install|help|tasks)$)',
+  ].join('|')})\\b(?!.* --(?:version|help|init|collect-only)\\b)`,
   'i',
 )
 
