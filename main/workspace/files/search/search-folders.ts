@@ -166,6 +166,10 @@ const textFileExtensions = new Set(
     '.py .ipynb .js .jsx .ts .tsx .mjs .cjs .html .htm .css .scss .less .vue .svelte .c .h .cpp .cc .hpp .cs .java .kt',
     '.swift .go .rs .rb .php .lua .r .m .jl .sql .sh .bash .zsh .ps1 .bat .cmd .dockerfile .makefile .cmake .gradle',
     '.properties .v .sv .vhd .vhdl .proto .graphql .srt .vtt .ics .vcf .env .gitignore .editorconfig .lock',
+    '.jsonc .json5 .mdx .adoc .mts .cts .pyi .pyx .hh .hxx .cxx .inl .inc .mm .kts .dart .scala .groovy .ex .exs .erl .hs',
+    '.clj .cljs .elm .fs .fsx .vb .pas .pl .pm .tcl .nim .zig .sol .f90 .asm .s .el .cu .ino .gd .glsl .wgsl .svg .sass',
+    '.styl .astro .pug .ejs .hbs .njk .j2 .twig .tpl .tmpl .template .xsl .xsd .dtd .xaml .plist .resx .csproj .sln',
+    '.strings .po .pot .tf .hcl .nix .mk .m4 .fish .psm1 .psd1 .service .desktop .diff .patch .prisma .cls .sty',
   ].flatMap(line => line.split(' ')),
 )
 
