@@ -76,15 +76,23 @@ test("a sub-agent hears only of its kind's servers, and gets their tools outrigh
 
 test('no turn fails because of a server', async () => {
   const chat = await chatWith(practiceProgram())
-  const calls = ['echo {broken}', 'misroute {}', 'answer {"resultType": "input_required"}', 'crash {}', 'unheard {}']
+  const calls = [
+    'echo {broken}',
+    'misroute {}',
+    'answer {"resultType": "input_required"}',
+    'crash {}',
+    'echo {"text": "back"}',
+    'unheard {}',
+  ]
   const events = await chat.ask(`${calls.map(call => `#call mcp__practice__${call}`).join(' ')} #then #say Sorry.`)
-  expect([textIn(events), endsIn(events).some(({ ok }) => ok)]).toEqual(['Sorry.', false])
+  expect([textIn(events), endsIn(events).filter(({ ok }) => ok).length]).toEqual(['Sorry.', 1])
   expect(chat.results()).toEqual(
     [
       /not valid JSON/,
       /^Error from the MCP server "practice": /,
       /^The tool reported an error:\n.*more input/,
       /out of luck$/,
+      /^back$/,
       /not available now/,
     ].map(text => expect.stringMatching(text)),
   )

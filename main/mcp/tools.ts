@@ -11,6 +11,9 @@ import { mcpPrefix, type OfferedMcpTool } from './servers/tool-names'
 /** So many tools that recent answers have used are there again without being loaded. */
 const mostCarriedOver = 12
 
+/** For servers that are starting. */
+const longestWaitMs = () => Number(process.env.TAVRIN_MCP_WAIT_MS) || 20_000
+
 /** The tools of the user's servers. */
 export function mcpTools(program: Program, manager: McpManager): ToolFamily {
   return {
@@ -19,10 +22,9 @@ export function mcpTools(program: Program, manager: McpManager): ToolFamily {
     refuse: unavailable,
     async offer(turn) {
       if (!turn.request.mcp) return null
-      const waitMs = Number(process.env.TAVRIN_MCP_WAIT_MS) || 20_000
-      if (manager.waitable(waitMs)) {
+      if (manager.waitable(longestWaitMs())) {
         turn.emit({ type: 'progress', label: translate('正在连接 MCP 服务'), since: Date.now(), stage: 'mcp' })
-        await manager.settle(waitMs, turn.signal)
+        await manager.settle(longestWaitMs(), turn.signal)
       }
       return offerOf(program, manager, turn)
     },
@@ -51,6 +53,8 @@ function offerOf(program: Program, manager: McpManager, turn: Turn): ToolOffer {
     guidance: tools.length > 0 ? { mcp: mcpSystemText(tools, deferred) } : {},
     async run(call) {
       if (call.name === loadToolsName) return loadTools(call.args?.names, usable(), load)
+      // One that has just crashed will be back in a moment.
+      if (!findMcpTool(call.name, usable())) await manager.settle(longestWaitMs(), turn.signal)
       const offered = findMcpTool(call.name, usable())
       if (!offered) return unavailable(call.name)
       load([offered])

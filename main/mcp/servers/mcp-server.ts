@@ -14,7 +14,10 @@ interface ServerListener {
 /** From one start to its end. What arrives for another run than the current one is too late, and changes nothing. */
 interface Run {
   client?: McpClient
+  /** It may lie ahead: a crashed server is given a rest. */
   starting?: { since: number; done: Promise<void> }
+  /** Ends that rest. */
+  wake?(): void
 }
 
 /** A server that keeps crashing is left alone; before that, each restart waits longer. */
@@ -67,11 +70,12 @@ export class McpServer {
 
   /** Without `force` a program gets time to end by itself. */
   async stop(force = false): Promise<void> {
-    const client = this.run?.client
+    const run = this.run
     clearTimeout(this.timer)
     this.run = null
     this.tools = []
-    await client?.close(force)
+    run?.wake?.()
+    await run?.client?.close(force)
   }
 
   /** Waits for a start that is under way. */
@@ -80,13 +84,21 @@ export class McpServer {
     return this.run?.client
   }
 
-  private start(): void {
+  private start(afterMs = 0): void {
     void this.stop()
     const run: Run = {}
-    const since = Date.now()
+    const since = Date.now() + afterMs
     this.run = run
-    run.starting = { since, done: this.connect(run, since) }
-    this.show({ status: 'starting' })
+    const begin = () => {
+      this.show({ status: 'starting' })
+      return this.connect(run, since)
+    }
+    const rest = () =>
+      new Promise<void>(resolve => {
+        run.wake = resolve
+        this.timer = setTimeout(() => resolve(begin()), afterMs)
+      })
+    run.starting = { since, done: afterMs > 0 ? rest() : begin() }
   }
 
   private async connect(run: Run, since: number): Promise<void> {
@@ -128,7 +140,7 @@ export class McpServer {
     this.fail('ended:', reason)
     this.crashes = [...this.crashes.filter(time => Date.now() - time < restarts.withinMs), Date.now()]
     const count = this.crashes.length
-    if (count <= restarts.most) this.timer = setTimeout(() => this.start(), restarts.stepMs * count)
+    if (count <= restarts.most) this.start(restarts.stepMs * count)
   }
 
   private fail(how: string, error: string): void {
