@@ -1,16 +1,56 @@
+export type OlderEncoding = 'windows-1252' | 'windows-1251' | 'gb18030' | 'big5' | 'shift_jis' | 'euc-jp' | 'euc-kr'
+
+/** Fewer letters than these say too little: the text is Chinese, or western. */
+const fewestLetters = 20
+
 /**
- * The encoding of a text that isn't UTF-8: that of Windows in western Europe, or the Chinese one. Nearly any bytes read
- * as either. But Chinese characters are pairs of high bytes, while an ä or é stands alone among plain letters.
+ * The encoding of a text that isn't UTF-8, as Windows writes it in the countries of the world. Nearly any bytes read as
+ * any of them, but not with the letters that their texts are full of.
  */
-export function olderEncodingOf(bytes: Uint8Array): 'windows-1252' | 'gb18030' {
-  let [single, longer] = [0, 0]
-  for (let i = 0; i < bytes.length; i++) {
-    const start = i
-    while ((bytes[i] ?? 0) > 0x7f) i++
-    if (i - start === 1) single++
-    else if (i > start) longer++
+export function olderEncodingOf(bytes: Uint8Array): OlderEncoding {
+  const { letters, kana, kanaOfUnix, hangul, taiwanese, common } = countPairs(bytes)
+  const { single, longer, high, small } = countBytes(bytes)
+  if (letters >= fewestLetters) {
+    if (kana > 0.2 * letters) return 'shift_jis'
+    if (kanaOfUnix > 0.2 * letters) return 'euc-jp'
+    if (Math.min(taiwanese, common) > 0.15 * letters) return 'big5'
+    if (longer > single && small > 0.7 * high) return 'windows-1251'
+    if (hangul > 0.95 * letters) return 'euc-kr'
   }
   return single > longer ? 'windows-1252' : 'gb18030'
+}
+
+/** Read as the letters of two bytes that eastern Asia writes. */
+function countPairs(bytes: Uint8Array) {
+  const counts = { letters: 0, kana: 0, kanaOfUnix: 0, hangul: 0, taiwanese: 0, common: 0 }
+  for (let i = 0; i < bytes.length; i++) {
+    const [lead = 0, trail = 0] = [bytes[i], bytes[i + 1]]
+    if (lead <= 0x80) continue
+    i++
+    counts.letters++
+    if (lead === 0x82 ? trail >= 0x9f : lead === 0x83 && trail >= 0x40 && trail <= 0x96) counts.kana++
+    if (lead >= 0xa4 && lead <= 0xc6 && trail >= 0x40 && trail <= 0x7e) counts.taiwanese++
+    if (trail <= 0xa0) continue
+    if (lead === 0xa4 || lead === 0xa5) counts.kanaOfUnix++
+    if (lead >= 0xa4 && lead <= 0xc6) counts.common++
+    if (lead >= 0xb0 && lead <= 0xc8) counts.hangul++
+  }
+  return counts
+}
+
+/** An ä or é stands alone among plain letters, where Russian words and Chinese characters are of several high bytes. */
+function countBytes(bytes: Uint8Array) {
+  const counts = { single: 0, longer: 0, high: 0, small: 0 }
+  for (let i = 0; i < bytes.length; i++) {
+    const start = i
+    for (let byte = bytes[i] ?? 0; byte > 0x7f; byte = bytes[++i] ?? 0) {
+      counts.high++
+      if (byte >= 0xe0) counts.small++ // in Russian
+    }
+    if (i - start === 1) counts.single++
+    else if (i > start) counts.longer++
+  }
+  return counts
 }
 
 /** What Windows calls "Unicode": Excel exports such texts, and its older PowerShell writes every output so. */

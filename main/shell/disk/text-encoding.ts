@@ -1,11 +1,8 @@
-import { olderEncodingOf, wideEncodingOf } from '../../../shared/formats/older-encoding'
-import { encodeGb18030 } from './gb18030'
+import { type OlderEncoding, olderEncodingOf, wideEncodingOf } from '../../../shared/formats/older-encoding'
+import { encodeOlder } from './encode-older'
 
-/**
- * How a text file is stored. "gbk" is what Chinese editors and older Windows programs write: GB18030 and its parts;
- * "western" what those of western Europe write. The wide ones begin with their mark.
- */
-export type TextEncoding = 'utf8' | 'utf8bom' | 'gbk' | 'western' | 'utf-16le' | 'utf-16be'
+/** How a text file is stored. The wide encodings begin with their mark. */
+export type TextEncoding = 'utf8' | 'utf8bom' | 'utf-16le' | 'utf-16be' | OlderEncoding
 
 export interface DecodedText {
   text: string
@@ -16,11 +13,8 @@ export interface DecodedText {
 
 const byteOrderMark = Buffer.from([0xef, 0xbb, 0xbf])
 
-const strict = { fatal: true, ignoreBOM: true }
-const utf8 = new TextDecoder('utf-8', strict)
-const gb18030 = new TextDecoder('gb18030', strict)
-const western = new TextDecoder('windows-1252')
-/** Read at one go, Node.js takes it for Latin-1, which has neither € nor dashes. */
+const utf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true })
+/** Read at one go, Node.js takes western letters for Latin-1, which has neither € nor dashes. */
 const inPieces = { stream: true }
 
 export function decodeWithEncoding(bytes: Uint8Array): DecodedText {
@@ -31,14 +25,13 @@ export function decodeWithEncoding(bytes: Uint8Array): DecodedText {
   }
   const marked = byteOrderMark.equals(bytes.subarray(0, 3))
   const content = marked ? bytes.subarray(3) : bytes
-  const text = decodeStrictly(utf8, content)
+  const text = decodeUtf8(content)
   if (text !== null) return { text, enc: marked ? 'utf8bom' : 'utf8', lossy: false }
-  if (!marked && olderEncodingOf(content) === 'windows-1252')
-    return { text: western.decode(content, inPieces), enc: 'western', lossy: false }
-  const gbk = marked ? null : decodeStrictly(gb18030, content)
-  if (gbk !== null) return { text: gbk, enc: 'gbk', lossy: false }
-  const [enc, label] = marked ? (['utf8bom', 'utf-8'] as const) : (['gbk', 'gb18030'] as const)
-  return { text: new TextDecoder(label, { ignoreBOM: true }).decode(content), enc, lossy: true }
+  if (marked) return { text: new TextDecoder().decode(content), enc: 'utf8bom', lossy: true }
+  const enc = olderEncodingOf(content)
+  const decoder = new TextDecoder(enc)
+  const older = decoder.decode(content, inPieces) + decoder.decode()
+  return { text: older, enc, lossy: older.includes('\ufffd') }
 }
 
 /** For reading only. What fits no encoding still gives some text. */
@@ -50,8 +43,7 @@ export function decodeTextBytes(bytes: Uint8Array): string {
 export function encodeLikeFile(text: string, enc: TextEncoding): Uint8Array {
   if (enc === 'utf8bom') return Buffer.concat([byteOrderMark, Buffer.from(text)])
   if (enc === 'utf-16le' || enc === 'utf-16be') return encodeWide(text, enc)
-  const older = { gbk: encodeGb18030, western: encodeWestern, utf8: () => null }[enc](text)
-  return older ?? Buffer.from(text)
+  return (enc !== 'utf8' && encodeOlder(text, enc)) || Buffer.from(text)
 }
 
 function encodeWide(text: string, enc: 'utf-16le' | 'utf-16be'): Buffer {
@@ -59,23 +51,14 @@ function encodeWide(text: string, enc: 'utf-16le' | 'utf-16be'): Buffer {
   return enc === 'utf-16be' ? bytes.swap16() : bytes
 }
 
-function encodeWestern(text: string): Uint8Array | null {
-  const letters = western.decode(
-    Uint8Array.from({ length: 256 }, (_, code) => code),
-    inPieces,
-  )
-  const codes = Array.from(text, letter => letters.indexOf(letter))
-  return codes.includes(-1) ? null : Uint8Array.from(codes)
-}
-
 /** Text files hold no zero bytes, but for wide letters. */
 export function looksBinary(bytes: Uint8Array): boolean {
   return !wideEncodingOf(bytes) && bytes.subarray(0, 8000).includes(0)
 }
 
-function decodeStrictly(decoder: typeof utf8, bytes: Uint8Array): string | null {
+function decodeUtf8(bytes: Uint8Array): string | null {
   try {
-    return decoder.decode(bytes)
+    return utf8.decode(bytes)
   } catch {
     return null
   }

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { decodeWithEncoding, encodeLikeFile, type TextEncoding } from './text-encoding'
+
+test.each<[TextEncoding, string]>([
+  ['gb18030', '灯塔'],
+  ['gb18030', '灯塔由花岗岩建成，高 45 米。看守人每天黄昏点灯，一个冬天记下了二百一十二艘船。'],
+  ['big5', '燈塔由花崗岩建成，高 45 米。看守人每天黃昏點燈，一個冬天記下了二百一十二艘船。'],
+  ['shift_jis', '灯台は花崗岩でできていて、高さは45メートルです。冬には212隻の船を数えました。'],
+  ['euc-jp', '灯台は花崗岩でできていて、高さは45メートルです。冬には212隻の船を数えました。'],
+  ['euc-kr', '등대는 화강암으로 지었고 높이는 45미터입니다. 겨울에 배 212척을 세었습니다.'],
+  ['windows-1251', 'Маяк построен из гранита, его высота 45 метров. За зиму смотритель насчитал 212 кораблей.'],
+  ['windows-1252', 'Der Wärter zählte über 212 Schiffe – für 3 € je Stück.'],
+])('an old text in %s is read as it was written, and keeps its encoding', (enc, text) => {
+  expect(decodeWithEncoding(encodeLikeFile(text, enc))).toEqual({ text, enc, lossy: false })
+})
+
+test('letters with two codes keep the one that Windows writes', () => {
+  expect(Buffer.from(encodeLikeFile('十', 'big5')).toString('hex')).toBe('a451')
+  expect(Buffer.from(encodeLikeFile('寬', 'shift_jis')).toString('hex')).toBe('faaa')
+})
