@@ -102,7 +102,7 @@ export interface AgentNote {
   /** What the model reads. */
   text: string
   teammate?: true
-  /** A workflow has a result, though some of its agents failed or were cut off. */
+  /** A sub-agent has a report but was not done; a workflow has a result, though some of its agents failed or were cut off. */
   partial?: true
 }
 
@@ -120,7 +120,7 @@ export interface AgentToolMeta {
   model?: string
   background?: true
   teammate?: true
-  /** The report was cut short by a limit to its steps, tokens or length. */
+  /** The report was cut short by an error or by a limit to its steps, tokens or length. */
   partial?: true
   error?: string
 }

@@ -44,7 +44,10 @@ export async function startAgent(caller: Caller, card: ToolCard, order: AgentOrd
   const run = newRun(caller, order, kind, { id, callId: card.id, overrides })
   const makeup = { run, kind, overrides, place }
   const messages = firstMessages(caller, order, makeup)
-  const agent = new SubAgent({ ...services, turn, callId: card.id }, makeup)
+  const agent = new SubAgent(
+    { ...services, turn, callId: card.id, updateCard: latest => card.update(cardOf(latest)) },
+    makeup,
+  )
   services.registry.add(run)
   card.show(cardOf(run))
   if (run.teammate) leadTeam(caller)
@@ -149,8 +152,7 @@ async function waitFor(
     return { ok: true, text, meta: cardOf(run) }
   }
   const { ok, text, error } = waitedResult(end, about)
-  const isPartial = ok && (end.reason === 'limit' || end.breaksOff)
-  return { ok, text, meta: { ...cardOf(end.run), ...(isPartial && { partial: true }), ...(error && { error }) } }
+  return { ok, text, meta: { ...cardOf(end.run), ...(error && { error }) } }
 }
 
 function startedText({ id, label, name, teammate, planning }: AgentRun, { saved }: AgentOrder, about: string): string {
@@ -164,7 +166,7 @@ function startedText({ id, label, name, teammate, planning }: AgentRun, { saved 
   return `Started the teammate "${name}" (id ${id}, ${about}${mode}). It works in the background and stays on the team: message it by name (send_message), keep the work in the shared task list (task_list); each time it goes idle you get its last message. Don't wait for it or check on it — carry on with other work, or end your turn (you'll be woken).`
 }
 
-function cardOf({ id, label, type, model, background, teammate }: Readonly<AgentRun>): AgentToolMeta {
+function cardOf({ id, label, type, model, background, teammate, partial }: Readonly<AgentRun>): AgentToolMeta {
   return {
     kind: 'agent',
     name: label,
@@ -173,5 +175,6 @@ function cardOf({ id, label, type, model, background, teammate }: Readonly<Agent
     model,
     ...(background && { background }),
     ...(teammate && { teammate }),
+    ...(partial && { partial }),
   }
 }

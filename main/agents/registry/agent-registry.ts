@@ -146,7 +146,7 @@ export class AgentRegistry implements TaskRegistry {
   tellOf(
     { id, convId, label, name, teammate, at }: TurnAgent,
     replyTo: string,
-    news: Pick<AgentNote, 'kind' | 'text'>,
+    news: Pick<AgentNote, 'kind' | 'text' | 'partial'>,
   ): void {
     this.deliver(
       { convId, replyTo, at },

@@ -4,9 +4,10 @@ import type { AgentRun } from './agent-run'
 
 export function toAgentView(run: AgentRun): AgentView {
   const { id, label, type, depth, parent, model, background, status, startedAt, tokens, steps, path } = run
-  const { name, endedAt, now, at, teammate, planning, wait } = run
+  const { name, endedAt, now, at, teammate, planning, wait, partial } = run
   return {
-    ...{ id, label, type, depth, parent, model, background, status, startedAt, tokens, steps, path },
+    ...{ id, label, type, depth, parent, model, background, startedAt, tokens, steps, path },
+    status: status === 'done' && partial ? 'failed' : status,
     ...(name && { name }),
     ...(endedAt !== undefined && { endedAt }),
     ...(now && { now }),

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { fieldsOf } from '../../../shared/basics/values'
 import type { ChatEvent } from '../../../shared/chat/turn-events'
 import { lacks } from '../../../tests/lacks'
 import { planTools } from '../../chat'
@@ -213,13 +214,24 @@ test('the caller is told of a limit to steps or length, an error and an empty en
     'Error: there is no sub-agent kind "wizard". The kinds: brief, general-purpose, Explore, Plan, fork.',
     'Error: give the sub-agent its task in "prompt".',
   ])
-  expect(team.registry.list(convId).map(({ status }) => status)).toEqual(['done', 'done', 'failed'])
+  expect(team.registry.list(convId).map(({ status }) => status)).toEqual(['failed', 'failed', 'failed'])
   const read = (task_id: string) => call('task_output', { task_id })
   expect(await team.results(`${read('Capped')} ${read('Long')} ${read('Broken')}`)).toEqual([
     expect.stringMatching(/So far\.\n\n\[It reached its step limit/),
     expect.stringMatching(/Half of\n\n\[Its answer reached the length limit/),
     expect.stringMatching(/gave no report\.\n\n\[It stopped before it was done: /),
   ])
+})
+
+test('the card and the news of an agent in the background say that it was not done, until it is', async () => {
+  const team = await startAgents()
+  await team.results(agent('Apart', '#say Half of #finish length', inBackground))
+  expect(await team.news(1)).toMatchObject([{ kind: 'done', partial: true }])
+  await team.page.invoke('agents:message', convId, 'Apart', '#say Whole.')
+  const [news] = await team.news(1)
+  expect([news?.text, news?.partial]).toEqual(['Whole.', undefined])
+  const updates = team.events().flatMap(event => (event.type === 'tool_update' ? [fieldsOf(event.meta).partial] : []))
+  expect(updates).toEqual([true, undefined])
 })
 
 test('a kind keeps its agents, and their forks, to its tools; its memory folder needs no approval', async () => {

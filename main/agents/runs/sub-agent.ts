@@ -19,6 +19,8 @@ import { ReplyCollector } from './reply-collector'
 interface Origin {
   turn: Turn
   callId: string
+  /** The card says how the agent stands, also after the call. */
+  updateCard(run: AgentRun): void
   registry: AgentRegistry
   savedRuns: AgentRunStore
 }
@@ -101,10 +103,13 @@ export class SubAgent {
     const { plan } = run.round
     if (plan && run.history && !run.round.reason) return this.carryOut(plan, run.history)
     // It counts as at work until its worktree is settled: a further round must not begin in one that is being removed.
+    const { partial } = run
     const end = this.finish(reply, await this.settleWorktree())
     if (this.waiter) this.waiter(end)
-    else if (end.reason !== 'model' && end.reason !== 'program') {
-      this.tell(run.teammate ? teammateNews(end) : resultNews(end))
+    else {
+      if (run.partial !== partial) this.origin.updateCard(run)
+      const isNews = end.reason !== 'model' && end.reason !== 'program'
+      if (isNews) this.tell(run.teammate ? teammateNews(end) : resultNews(end))
     }
     this.readLateMail()
   }
@@ -205,6 +210,7 @@ export class SubAgent {
     const { failed, breaksOff } = reply
     const end = { run, reason, failure: failed && asData(failed), breaksOff, worktreeNote }
     run.caveats = caveatsOf(end)
+    run.partial = report !== '' && (reason === 'limit' || breaksOff || failed !== null)
     run.round.close()
     this.announce()
     this.save(true)

@@ -51,7 +51,7 @@ function headlineOf({ kind, task, label, teammate, partial }: Note): string {
     return kind === 'event' ? 'a monitor you started saw something' : 'a monitor you started has ended'
   if (task === 'command') return 'a command running in the background has ended'
   if (kind === 'message') return teammate ? `a message from your teammate "${label}"` : 'a message from a sub-agent'
-  return 'a sub-agent working in the background has finished'
+  return `a sub-agent working in the background has ${partial ? 'ended before it was done' : 'finished'}`
 }
 
 /** What agents write was made harmless where it was written, before warnings of ours were added to it. */

@@ -19,7 +19,7 @@ export interface RoundEnd {
   worktreeNote: string
 }
 
-export type News = Pick<AgentNote, 'kind' | 'text'>
+export type News = Pick<AgentNote, 'kind' | 'text' | 'partial'>
 
 /** The result for a caller that has waited. `about`: its kind, and what there is to say of its model. */
 export function waitedResult(end: RoundEnd, about: string): Pick<ToolResult, 'ok' | 'text'> & { error?: string } {
@@ -47,7 +47,9 @@ export function resultNews(end: RoundEnd): News {
   if (run.status === 'stopped') {
     return { kind: 'stopped', text: paragraphs(`It ${wasStopped(end)}${whatItHad(run)}`, worktreeNote) }
   }
-  if (run.report) return { kind: 'done', text: paragraphs(run.report, run.caveats) }
+  if (run.report) {
+    return { kind: 'done', text: paragraphs(run.report, run.caveats), ...(run.partial && { partial: true }) }
+  }
   return { kind: 'failed', text: paragraphs(`It ${endedEmpty(failure)}`, worktreeNote) }
 }
 

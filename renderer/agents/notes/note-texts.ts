@@ -25,8 +25,8 @@ export function agentNoteText({ task, kind, teammate, label, text = '', code, pa
     translate(sentences[kind] ?? sentences.other, label, more)
   if (task === 'monitor') return say(ofMonitors, text)
   if (task === 'command') return say(ofCommands, code ?? '—')
-  if (partial) return translate('工作流「{0}」结束了，但有智能体没有做完；结果已交给模型', label)
-  return say(teammate ? ofTeammates : ofAgents)
+  if (partial && task) return translate('工作流「{0}」结束了，但有智能体没有做完；结果已交给模型', label)
+  return partial ? translate(ofAgents.other, label) : say(teammate ? ofTeammates : ofAgents)
 }
 
 /** All the news for which the program began a turn by itself, in one sentence. */
