@@ -1,4 +1,7 @@
-import { describe, expect, test } from 'vitest'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { lacks } from '../../../tests/lacks'
 import { isRunning } from '../../../tests/program/processes'
 import { endAllSessions } from '../../shell/processes/process-sessions'
@@ -21,6 +24,17 @@ describe.skipIf(lacks.shell)('commands', () => {
     expect(await turn.run('read x; echo "got $?"')).toMatchObject({ text: '退出码 0\ngot 1\n' }) // nobody types
     expect(turn.tasks).toEqual([]) // short ones are never listed
     expect(turn.live).toContain('好')
+  })
+
+  test("the programs of the user's terminal are found, though a login shell may forget where they are", async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'programs-'))
+    writeFileSync(join(folder, 'greet'), '#!/bin/sh\necho hello', { mode: 0o755 })
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+    onTestFinished(() => {
+      vi.unstubAllEnvs()
+      rmSync(folder, { recursive: true })
+    })
+    expect((await new CommandTurn().run('greet')).text).toBe('退出码 0\nhello\n')
   })
 
   test.skipIf(lacks.git)('looking how a folder stands starts no program that it names itself', async () => {

@@ -110,7 +110,9 @@ function startShell(command: string, cwd: string): ChildProcess {
     NO_COLOR: '1',
   }
   if (process.platform !== 'win32') {
-    return spawnGuarded('/bin/bash', ['-lc', command], { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] })
+    const own = { ...env, TAVRIN_PATH: process.env.PATH, TAVRIN_SETUP: keepPath }
+    const script = `eval "$TAVRIN_SETUP"; ${command}`
+    return spawnGuarded('/bin/bash', ['-lc', script], { cwd, env: own, stdio: ['ignore', 'pipe', 'pipe'] })
   }
   const shell = findPowerShell()
   // Its usual UTF-8 would put a byte-order mark before what is piped into a program.
@@ -120,6 +122,22 @@ function startShell(command: string, cwd: string): ChildProcess {
   const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
   return spawnGuarded(shell, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] })
 }
+
+/**
+ * A login shell knows programs that we don't, but on some systems it forgets where the user's terminal finds others, from
+ * which we were started. Those come first, as there. The programs that our own packages bring are not the user's.
+ */
+const keepPath = `
+tavrin_path() {
+  local IFS=: dir lost=
+  for dir in $TAVRIN_PATH; do
+    [[ $dir != /* || $dir == */node_modules/* || :$PATH:$lost == *:"$dir":* ]] || lost+=$dir:
+  done
+  PATH=$lost$PATH
+}
+tavrin_path
+unset -f tavrin_path
+unset TAVRIN_PATH TAVRIN_SETUP`
 
 /**
  * A folder that was cloned or unpacked may name a program that git runs as soon as anybody asks how the folder stands.
