@@ -276,6 +276,12 @@ test('edits keep the encoding and the line ends of a file', async () => {
   expect(bytes('marked.txt')).toEqual(Buffer.from('\ufeffuno\n'))
   await edit('windows.txt', 'one\ntwo', '$&\r\n2')
   expect(space.read('windows.txt')).toBe('$&\r\n2\r\nthree\nfour\r\n')
+  const write = (content: string) => space.run('write_file', { path: 'anew.txt', content })
+  space.write('anew.txt', 'one\r\ntwo\r\n')
+  expect((await write('one\n2\n')).meta).toMatchObject({ added: 1, removed: 1 })
+  expect(space.read('anew.txt')).toBe('one\r\n2\r\n')
+  await write('one\n2\n') // as the user wants it now
+  expect(space.read('anew.txt')).toBe('one\n2\n')
 
   expect((await space.run('search_files', { query: 'one', path: 'wide.txt' })).text).toContain('一 one')
   await edit('wide.txt', 'one', 'uno')

@@ -40,8 +40,9 @@ export interface NewContent extends LineDiff {
 /** Works out what a file will hold, and the change as cards show it. Touches nothing, so a thread can do it. */
 export function newContent(rewrite: Rewrite): NewContent {
   if (rewrite.op === 'write') {
-    const { bytes, content, marked } = rewrite
+    const { bytes, marked } = rewrite
     const old = bytes && decodeWithEncoding(bytes)
+    const content = withEndsOf(old?.text ?? '', rewrite.content)
     const enc = encodingFor(content, old, marked)
     return { ...hashed(encodeLikeFile(content, enc)), count: 1, ...lineDiff(old?.text ?? '', content) }
   }
@@ -51,6 +52,16 @@ export function newContent(rewrite: Rewrite): NewContent {
   const edit = replaceText(old.text, rewrite.old, rewrite.next, rewrite.all)
   const enc = encodingFor(edit.text, old, rewrite.marked ?? false)
   return { ...hashed(encodeLikeFile(edit.text, enc)), count: edit.count, ...lineDiff(edit.before, edit.after) }
+}
+
+/**
+ * Lines that end as on Windows go on to do so, though models write plain line feeds. Unless that is all that changes: then
+ * somebody wants it. A script with such a first line would not run.
+ */
+function withEndsOf(old: string, next: string): string {
+  const isOfWindows = old.includes('\r\n') && !/(?:^|[^\r])\n/.test(old)
+  if (!isOfWindows || next.includes('\r\n') || next.startsWith('#!')) return next
+  return withLineFeeds(old).trimEnd() === next.trimEnd() ? next : next.replaceAll('\n', '\r\n')
 }
 
 /** A file keeps its encoding. Plain letters alone tell none, and a line that names its program must come first. */
