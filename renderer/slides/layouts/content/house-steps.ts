@@ -28,6 +28,37 @@ export function houseSteps(steps: Step[], room: Box, title: SlideElement[], cont
   )
 }
 
+/**
+ * Steps that would be small beside each other on the bare page of a company: framed, and in two rows, where arrows between
+ * mere words would lead from nowhere to nowhere.
+ */
+export function inPlainBoxes(
+  steps: Step[],
+  room: Box,
+  title: SlideElement[],
+  context: LayoutContext,
+): Drawn | undefined {
+  if (steps.length < 4 || steps.length > 6) return undefined
+  const { accent, text } = context.theme
+  const look: StepLook = {
+    shape: 'box',
+    fills: [],
+    stroke: accent,
+    strokeW: 1.5,
+    h: Infinity,
+    tip: 0,
+    gap: 0,
+    ink: text,
+    isBold: true,
+    align: 'c',
+    size: 0,
+  }
+  const perRow = Math.ceil(steps.length / 2)
+  const [boxes, bottom, size = 0] =
+    inBoxes(steps, perRow, upToTitle(room, title, context), titleSize(title), look, context) ?? []
+  return bottom === undefined || size < 16 ? undefined : [boxes, bottom]
+}
+
 /** Steps whose words would be small in one row stand in two, where these have clearly larger ones. */
 export function inBestRows(
   count: number,

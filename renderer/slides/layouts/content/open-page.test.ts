@@ -13,6 +13,11 @@ const deck: DeckSpec = {
     { layout: 'cards', title: 'Why', cards: [{ title: 'Night', text: 'They hunt' }, { title: 'Day' }], kicker: 'Hush' },
     { layout: 'metrics', title: 'Now', metrics: [{ value: '9', label: 'owls' }] },
     { layout: 'pipeline', title: 'How', steps: [{ label: 'Look' }, { label: 'Swoop' }] },
+    {
+      layout: 'pipeline',
+      title: 'Who',
+      steps: ['Look', 'Turn', 'Swoop', 'Grab', 'Eat'].map(label => ({ label })),
+    },
   ],
 }
 
@@ -34,8 +39,8 @@ async function drawnWith(...boxes: string[]) {
   ]
 }
 
-test('where a house has no boxes, new slides have none, and their headings are those of its columns', async () => {
-  expect(await drawnWith()).toEqual([[0, 0, 0], '#C05010'])
+test('where a house has no boxes, only steps that would be small beside each other have some, and their headings are those of its columns', async () => {
+  expect(await drawnWith()).toEqual([[0, 0, 0, 5], '#C05010'])
   const cards = [40, 500].map(x => block([x, 130, 420, 300], 'E0E8F0'))
-  expect(await drawnWith(...cards)).toEqual([[3, 1, 2], expect.any(String)])
+  expect(await drawnWith(...cards)).toEqual([[3, 1, 2, 5], expect.any(String)])
 })

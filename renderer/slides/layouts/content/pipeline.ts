@@ -19,7 +19,7 @@ import { remarkUnder } from '../pieces/remark'
 import { arrow, type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
 import { given, paragraph, spaced, subheadColor, subheadStyle, textAt, titleSize } from '../pieces/text'
-import { houseSteps, inBestRows, rowGap, wayDown } from './house-steps'
+import { houseSteps, inBestRows, inPlainBoxes, rowGap, wayDown } from './house-steps'
 import { usualSize } from './open-columns'
 import { partsAsPoints, standsOpen } from './parts-as-points'
 
@@ -33,9 +33,10 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const steps = slide.steps.slice(0, 8)
   const largest = titleSize(title)
   if (standsOpen(context) && !theme.steps && !isUpright(room)) {
-    const [boxes, bottom, size] = inPanels(steps, steps.length, room, largest, context)
-    if (steps.length < 5 && size >= 0.75 * usualSize(context))
-      return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
+    const [words, end, size] = inPanels(steps, steps.length, room, largest, context)
+    const areLarge = steps.length < 5 && size >= 0.75 * usualSize(context)
+    const [boxes, bottom] = (areLarge ? [words, end] : inPlainBoxes(steps, room, title, context)) ?? []
+    if (bottom !== undefined) return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
     const parts = steps.map(({ label, text }, i) => ({ head: `${i + 1}. ${withoutNumber(label)}`, text }))
     return partsAsPoints({ title: slide.title, kicker: slide.caption }, parts, context)
   }
