@@ -75,6 +75,7 @@ test.skipIf(spawnSync('python3', ['--version']).status !== 0)('Python files are 
 test('the tests of a project are found', async () => {
   const script = (test: string) => JSON.stringify({ scripts: { test } })
   const pytest = `${process.platform === 'win32' ? 'python' : 'python3'} -m pytest -q`
+  const ownPython = join('venv', process.platform === 'win32' ? 'Scripts/python.exe' : 'bin/python')
   const cases: [Record<string, string>, string | null][] = [
     [{ 'AGENTS.md': 'Run `npm run test -- --fast` first.', 'go.mod': '' }, 'npm run test -- --fast'],
     [{ 'CLAUDE.md': 'Tests:\n\n    $ make check\n' }, 'make check'],
@@ -88,6 +89,8 @@ test('the tests of a project are found', async () => {
     [{ 'package.json': script('vitest') }, null],
     [{ 'package.json': script('echo "Error: no test specified"'), 'node_modules/x': '' }, null],
     [{ 'tests/test_a.py': '' }, pytest],
+    [{ 'tests/test_a.py': '', 'uv.lock': '' }, 'uv run python -m pytest -q'],
+    [{ 'tests/test_a.py': '', 'uv.lock': '', [ownPython]: '' }, `${ownPython} -m pytest -q`],
     [{ 'test_a.py': 'import a\n\ndef test_sum():\n', 'a.py': '' }, pytest],
     [{ 'test_a.py': 'def test_sum():\n', 'test_camera.py': 'open_camera()\n' }, null],
     [{ 'package.json': '{', 'Cargo.toml': '' }, 'cargo test'],

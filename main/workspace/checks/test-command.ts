@@ -14,7 +14,7 @@ export async function detectTestCommand(folder: string): Promise<string | null> 
   return (
     (await commandInText(instructions?.text ?? '')) ??
     (await packageTests(folder)) ??
-    ((await hasPythonTests(folder)) ? `${isWindows ? 'python' : 'python3'} -m pytest -q` : null) ??
+    ((await hasPythonTests(folder)) ? `${await pythonOf(folder)} -m pytest -q` : null) ??
     ((await isThere(join(folder, 'go.mod'))) ? 'go test ./...' : null) ??
     ((await isThere(join(folder, 'Cargo.toml'))) ? 'cargo test' : null)
   )
@@ -68,6 +68,19 @@ async function packageTests(folder: string): Promise<string | null> {
 function testScript(text: string): string | null {
   const script = fieldsOf(fieldsOf(jsonIn(text)).scripts).test
   return typeof script === 'string' ? script : null
+}
+
+const pythonLocks = { 'uv.lock': 'uv', 'poetry.lock': 'poetry', 'Pipfile.lock': 'pipenv', 'pdm.lock': 'pdm' }
+
+/** The Python that has the project's packages. To any other one, all tests fail. */
+async function pythonOf(folder: string): Promise<string> {
+  for (const environment of ['.venv', 'venv']) {
+    const python = join(environment, isWindows ? 'Scripts/python.exe' : 'bin/python')
+    if (await isThere(join(folder, python))) return python
+  }
+  for (const [file, manager] of Object.entries(pythonLocks))
+    if (await isThere(join(folder, file))) return `${manager} run python`
+  return isWindows ? 'python' : 'python3'
 }
 
 async function hasPythonTests(folder: string): Promise<boolean> {
