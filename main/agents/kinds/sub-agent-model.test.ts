@@ -19,6 +19,7 @@ const settings: Settings = {
   providers: [
     provider('a', 'https://a.test/v1', 'gpt-4o-mini', 'openrouter/gpt-4o', 'claude-sonnet-4', 'dall-e-3', 'off'),
     provider('b', 'https://b.test/v1', 'claude-sonnet-4-5-20250929', 'gpt-5.2', 'qwq-32b', 'gpt-4o-mini'),
+    provider('d', 'https://d.test/v1', 'kimi-k2-0905-preview', 'kimi-k2.5', 'mistral-large-2411', 'mistral-large'),
     provider('c', 'http://localhost:11434/v1', 'qwen3-coder'),
   ],
 }
@@ -27,6 +28,8 @@ test.each([
   ['GPT-4o', 'a openrouter/gpt-4o'],
   ['sonnet', 'b claude-sonnet-4-5-20250929'],
   ['gpt-4o-mini', 'b gpt-4o-mini'], // the caller's own service goes first
+  ['kimi', 'd kimi-k2.5'], // and not the one with a date
+  ['mistral-large', 'd mistral-large'],
   ['4o', undefined],
   ['coder', undefined], // models on this computer only by their whole name
   ['qwen3-coder', 'c qwen3-coder'],
@@ -80,5 +83,9 @@ test('only online chat models are offered, each once', () => {
     'claude-sonnet-4-5-20250929',
     'gpt-5.2',
     'qwq-32b',
+    'kimi-k2-0905-preview',
+    'kimi-k2.5',
+    'mistral-large-2411',
+    'mistral-large',
   ])
 })

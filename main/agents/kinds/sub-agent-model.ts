@@ -132,8 +132,8 @@ function isCallersModel({ provider, model }: ModelChoice, caller: ChatRequest): 
   return provider.id === caller.providerId && model.id === caller.model
 }
 
-/** The first number in an id, with the one behind it as decimals. A date is none. */
+/** The first number in an id, with the one behind it as decimals. Dates and sizes, which have more digits, are none. */
 function versionOf(id: string): number {
-  const [, major = '0', minor = '0'] = /(\d+)(?:[.-](\d+))?/.exec(id.replace(/\d{8}/g, '')) ?? []
+  const [, major = '0', minor = '0'] = /(\d+)(?:[.-](\d{1,2})(?!\d))?/.exec(id.replace(/\d{4,}/g, '')) ?? []
   return Number(major) + Number(minor) / 100
 }
