@@ -17,12 +17,14 @@ interface Candidate {
 }
 
 export function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): Candidate[] {
-  const uses = (part: string) =>
-    contents.filter(({ layout }) => layout.part === part).length / Math.max(1, contents.length)
-  const bonusOf = ({ type, name, part }: TemplateLayout) => {
+  const share = (isSuch: (layout: TemplateLayout) => boolean) =>
+    contents.filter(({ layout }) => isSuch(layout)).length / Math.max(1, contents.length)
+  const bonusOf = ({ type, name, part, master }: TemplateLayout) => {
+    // Slides pasted from other decks bring their masters with them.
+    const uses = share(layout => layout.part === part) + share(layout => layout.master === master)
     const usual = { obj: 0.15, tx: 0.1, titleOnly: 0.05, twoObj: 0.05 }[type] ?? 0
     const isSpecial = named.special.test(name) || named.references.test(name)
-    return usual - (isSpecial ? 0.4 : 0) + 0.3 * uses(part)
+    return usual - (isSpecial ? 0.4 : 0) + 0.3 * uses
   }
   const ofLayouts = layouts
     .filter(layout => layout.title && !Object.values(roles).some(holds => holds(layout)))

@@ -250,7 +250,10 @@ export class OldDeck {
     if (this.changes(look, slide, isOuter) || (this.isGiven && isShown)) return undefined
     const isBetweenWords = this.isRead(slide) && box.y > 0.2 * this.page.h && bottomOf(box) < 0.86 * this.page.h
     const frames =
-      look.edge && !isBetweenWords && !this.isUsual(slide) && !(this.isGiven && (look.hasPicture || saysMuch))
+      look.edge &&
+      !isBetweenWords &&
+      !this.isUsual(slide) &&
+      !(this.isGiven && (look.hasPicture || saysMuch || this.isRead(slide) || isUprightInMidst(look, this.page)))
     const isOwnPage = (isOuter && !this.isRead(slide)) || chapter
     return (isOwnPage && !this.isClipArt(look, slide)) || frames ? look : undefined
   }
@@ -406,6 +409,12 @@ function takesPlaceOf(other: SlideLook, look: SlideLook): boolean {
 /** Two boxes are much the same. */
 function covers(one: Box, other: Box): boolean {
   return areaOf(overlapOf(one, other)) > 0.6 * Math.max(areaOf(one), areaOf(other))
+}
+
+/** A thin line up and down within the content, as it marks a time in a chart. */
+function isUprightInMidst({ box }: SlideLook, { w, h }: Box): boolean {
+  const isInside = box.x > 0.1 * w && rightOf(box) < 0.9 * w && box.y > 0.1 * h && bottomOf(box) < 0.86 * h
+  return isInside && box.w < 4 && box.h > 0.35 * h
 }
 
 /** It goes along one side of the page, from edge to edge. */

@@ -187,8 +187,12 @@ describe('example slides', () => {
     const form = {
       shapes: [words('Please tell us what you think. '.repeat(9), [40, 130, 880, 300]), ...chart.slice(0, 2)],
     }
+    // In a talk of many slides, a line down a chart marks a year, and a frame holds one text.
+    const year = { shapes: [words('Counted by night', [100, 440, 600, 30]), block([300, 90, 1, 320])] }
+    const framed = { shapes: [block([20, 20, 920, 500]), words('What we do. '.repeat(30), [30, 30, 900, 480])] }
+    const talk = [year, framed, ...Array<typeof usual>(7).fill(usual)]
     const decks = await Promise.all(
-      [[last], [usual, last], [form]].map(slides => framesOf(design('m', plain, [band]), [cover, ...slides])),
+      [[last], [usual, last], [form], talk].map(slides => framesOf(design('m', plain, [band]), [cover, ...slides])),
     )
     for (const { content } of decks) expect(content.under).toMatchObject([{ fill: '#AA0001' }])
   })
