@@ -1,4 +1,5 @@
-export type OlderEncoding = 'windows-1252' | 'windows-1251' | 'gb18030' | 'big5' | 'shift_jis' | 'euc-jp' | 'euc-kr'
+export type OlderEncoding =
+  'windows-1252' | 'windows-1250' | 'windows-1251' | 'gb18030' | 'big5' | 'shift_jis' | 'euc-jp' | 'euc-kr'
 
 /** Fewer letters than these say too little: the text is Chinese, or western. */
 const fewestLetters = 20
@@ -9,7 +10,7 @@ const fewestLetters = 20
  */
 export function olderEncodingOf(bytes: Uint8Array): OlderEncoding {
   const { letters, kana, kanaOfUnix, hangul, taiwanese, common } = countPairs(bytes)
-  const { single, longer, high, small } = countBytes(bytes)
+  const { single, longer, high, small, eastern } = countBytes(bytes)
   if (letters >= fewestLetters) {
     if (kana > 0.2 * letters) return 'shift_jis'
     if (kanaOfUnix > 0.2 * letters) return 'euc-jp'
@@ -17,7 +18,8 @@ export function olderEncodingOf(bytes: Uint8Array): OlderEncoding {
     if (longer > single && small > 0.7 * high) return 'windows-1251'
     if (hangul > 0.95 * letters) return 'euc-kr'
   }
-  return single > longer ? 'windows-1252' : 'gb18030'
+  if (single <= longer) return 'gb18030'
+  return eastern > Math.max(2, 0.05 * single) ? 'windows-1250' : 'windows-1252'
 }
 
 /** Read as the letters of two bytes that eastern Asia writes. */
@@ -38,17 +40,23 @@ function countPairs(bytes: Uint8Array) {
   return counts
 }
 
+/** Some of those of Polish, Czech and their neighbours. Western Europe has ³, ¿ or ù there, and not within words. */
+const easternLetters = new Set([0x9a, 0x9e, 0x9f, 0xb3, 0xb9, 0xba, 0xbe, 0xbf, 0xec, 0xf9])
+const isLetter = (byte = 0) => (byte | 0x20) >= 0x61 && (byte | 0x20) <= 0x7a
+
 /** An ä or é stands alone among plain letters, where Russian words and Chinese characters are of several high bytes. */
 function countBytes(bytes: Uint8Array) {
-  const counts = { single: 0, longer: 0, high: 0, small: 0 }
+  const counts = { single: 0, longer: 0, high: 0, small: 0, eastern: 0 }
   for (let i = 0; i < bytes.length; i++) {
     const start = i
     for (let byte = bytes[i] ?? 0; byte > 0x7f; byte = bytes[++i] ?? 0) {
       counts.high++
       if (byte >= 0xe0) counts.small++ // in Russian
     }
-    if (i - start === 1) counts.single++
-    else if (i > start) counts.longer++
+    if (i - start === 1) {
+      counts.single++
+      if (easternLetters.has(bytes[start] ?? 0) && isLetter(bytes[start - 1]) && isLetter(bytes[i])) counts.eastern++
+    } else if (i > start) counts.longer++
   }
   return counts
 }

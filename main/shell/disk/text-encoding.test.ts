@@ -9,6 +9,14 @@ test.each<[TextEncoding, string]>([
   ['euc-jp', '灯台は花崗岩でできていて、高さは45メートルです。冬には212隻の船を数えました。'],
   ['euc-kr', '등대는 화강암으로 지었고 높이는 45미터입니다. 겨울에 배 212척을 세었습니다.'],
   ['windows-1251', 'Маяк построен из гранита, его высота 45 метров. За зиму смотритель насчитал 212 кораблей.'],
+  [
+    'windows-1250',
+    'Strażnik zapalał światło o zmierzchu i zapisał przez zimę 212 statków, które minęły przylądek żółtą łodzią.',
+  ],
+  [
+    'windows-1252',
+    '¿Cuántos m³? Años después, el guardián anotó más: también llegó aquí el café, según él. ¿Qué pasó allí? Nació así.',
+  ],
   ['windows-1252', 'Der Wärter zählte über 212 Schiffe – für 3 € je Stück.'],
 ])('an old text in %s is read as it was written, and keeps its encoding', (enc, text) => {
   expect(decodeWithEncoding(encodeLikeFile(text, enc))).toEqual({ text, enc, lossy: false })
