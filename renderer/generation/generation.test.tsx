@@ -101,13 +101,15 @@ test('a slot is made again from the user’s attachments; a refusal stands on it
 
 test('a result whose file is gone says so, and can be fetched again', async () => {
   const genRetry = vi.fn(async () => true)
-  fakeBridge({ genRetry })
+  const main = fakeBridge({ genRetry })
   vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }))
   showCard(generation([{ ...done(), taskId: 'task-7' }]))
   await act(async () => fireEvent.error(screen.getByAltText('视频')))
   expect(screen.getByText('文件已不在了')).toBeTruthy()
   await act(async () => fireEvent.click(screen.getByRole('button', { name: '重新生成' })))
   expect(genRetry).toHaveBeenCalledWith(expect.objectContaining({ taskId: 'task-7' }))
+  // A crash just now must not leave a card that takes no result, or doesn't know what is paid for.
+  expect(JSON.stringify(main.callsOf('saveConv'))).toMatch(/"status":"running"[^}]*"taskId":"task-7"/)
   vi.unstubAllGlobals()
 })
 

@@ -177,8 +177,10 @@ export class BackgroundGenJobs {
   private end(entry: Entry, last: GenJob, usage: RequestUsage | undefined): void {
     const { label, stage, ...rest } = entry.job
     Object.assign(entry, { job: { ...rest, ...last }, usage, ended: Date.now() })
-    if (entry.inTurn) this.entries.delete(entry.key)
-    this.save()
+    if (entry.inTurn) {
+      this.entries.delete(entry.key)
+      this.save() // a moment later: until the answer is written, a crash would lose the result
+    } else this.flush() // at once: the next run would fetch it, and book it, again
     this.announce(entry)
   }
 

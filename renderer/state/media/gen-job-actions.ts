@@ -8,7 +8,7 @@ import {
   queuedGenJob,
   stoppedGenJob,
 } from '../../../shared/chat/generation'
-import { updateVariant } from '../conversations/conversation-cache'
+import { type SaveMode, updateVariant } from '../conversations/conversation-cache'
 import { cleanIpcError, ipcClient } from '../ipc'
 import { mapChanged } from '../records'
 import { getStoreState } from '../renderer-store'
@@ -21,7 +21,9 @@ export async function retryGenJob(msgId: string, genId: string, index: number): 
   if (!found || !old || old.status === 'running') return
   const { target, part, before } = found
   const { kind = 'video', providerId, model, prompt, params } = part
-  changeJob(found, index, () => ({ ...queuedGenJob(), since: Date.now() }), { bg: true })
+  const { taskId } = old // stays until the new job has begun: by it, what is paid for is found after a crash too
+  const begun = { ...queuedGenJob(), since: Date.now(), ...(taskId && { taskId }) }
+  changeJob(found, index, () => begun, { more: { bg: true }, save: 'now' })
   try {
     const inputs = part.inputs ?? attachedInputs(part, before)
     await ipcClient.genRetry({
@@ -34,11 +36,10 @@ export async function retryGenJob(msgId: string, genId: string, index: number): 
       prompt,
       params,
       ...inputs,
-      taskId: old.taskId,
+      taskId,
       ...(old.status === 'done' && { booked: true }),
     })
   } catch (error) {
-    const { taskId } = old
     changeJob(found, index, () => ({ status: 'error', error: cleanIpcError(error), taskId, endedAt: Date.now() }))
   }
 }
@@ -75,7 +76,12 @@ function findGeneration(genId: string, msgId: string) {
   return undefined
 }
 
-function changeJob(found: Found, index: number, change: (job: GenJob) => GenJob, more?: Partial<GenPart>): void {
+function changeJob(
+  found: Found,
+  index: number,
+  change: (job: GenJob) => GenJob,
+  { more, save = 'later' }: { more?: Partial<GenPart>; save?: SaveMode } = {},
+): void {
   const changed = (part: GenPart) => ({
     ...part,
     ...more,
@@ -89,7 +95,7 @@ function changeJob(found: Found, index: number, change: (job: GenJob) => GenJob,
         part.type === 'gen' && part.id === found.part.id ? changed(part) : part,
       ),
     }),
-    'later',
+    save,
   )
 }
 
