@@ -60,10 +60,16 @@ async function packageTests(folder: string): Promise<string | null> {
   const script = testScript(await readShort(join(folder, 'package.json')))
   if (!script?.trim() || /no test specified/i.test(script)) return null
   if (!(await isThere(join(folder, 'node_modules')))) return null
+  if (/--watch(?:All)?(?!=false|\w)/.test(script)) return null
+  const once = Object.entries(onceOptions).find(([program]) => script.includes(program) && !script.includes('--watch'))
+  const option = once ? ` ${once[1]}` : ''
   for (const [file, manager] of Object.entries(lockFiles))
-    if (await isThere(join(folder, file))) return `${manager} test`
-  return 'npm test'
+    if (await isThere(join(folder, file))) return `${manager} test${option}`
+  return `npm test${option && ` --${option}`}`
 }
+
+/** These go on for ever and test again whenever a file changes, unless they are told not to. */
+const onceOptions = { 'react-scripts test': '--watchAll=false', 'ng test': '--watch=false' }
 
 function testScript(text: string): string | null {
   const script = fieldsOf(fieldsOf(jsonIn(text)).scripts).test
