@@ -70,13 +70,14 @@ const whatToAwait =
   'A run ends when the script returns: await every agent() and workflow(), and the function that calls them, as in `return await main()`.'
 
 /** What a result lacks. It comes first, since the result may read as if all had gone well. */
-function lossesOf({ id, agents, status, endedEarly }: WorkflowRun): string {
+function lossesOf({ id, agents, status, endedEarly, faults }: WorkflowRun): string {
   const endedAs = (end: string) => agents.filter(({ journalEntry }) => journalEntry.status === end)
   const [failed, cutOff] = [endedAs('failed'), endedAs('stopped')]
   const of = `of ${agents.length} agent(s)`
   const losses = [
     failed.length > 0 && `${failed.length} ${of} failed and gave the script null:${linesOf(failed.map(withReason))}`,
     cutOff.length > 0 && `${cutOff.length} ${of} were cut off:${linesOf(cutOff.map(({ label }) => label))}`,
+    faults.size > 0 && `The script threw errors, each of which made an item null:${linesOf([...faults].map(timesOf))}`,
     status === 'done' &&
       (cutOff.length > 0 || endedEarly) &&
       `The script returned before ${endedEarly ? 'it had asked for all of its agents' : 'they had ended'}. ${whatToAwait} Mend it and relaunch it with resume: "${id}".`,
@@ -92,6 +93,10 @@ function changesLeftBy({ agents }: WorkflowRun): string {
 
 function withReason({ label, view: { status, error } }: WorkflowAgent): string {
   return `${label}: ${status === 'stopped' ? 'stopped by the user' : ellipsize(oneLine(error ?? 'no result'), 200)}`
+}
+
+function timesOf([text, times]: [string, number]): string {
+  return times > 1 ? `${text} (${times} times)` : text
 }
 
 function linesOf(names: string[]): string {

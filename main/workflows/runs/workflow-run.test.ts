@@ -62,6 +62,15 @@ test('the assistant is told where an agent has changed files whose result can’
   expect(note).toMatch(/made apart:\n- Fix: \[It worked in an isolated git worktree.*: b\.txt\./)
 })
 
+test('a mistake in the script that costs it items does not pass for an empty result', async () => {
+  const flows = await startWorkflows()
+  const { result, note } = await flows.run(
+    workflow("return pipeline([1, 2], n => agent('#say ' + n), answer => answer.findings.length)"),
+  )
+  expect(JSON.parse(result ?? '')).toEqual([null, null])
+  expect(note).toMatch(/made an item null:\n- pipeline\(\): TypeError: .*workflow\.js:2.* \(2 times\)\n\n\[/)
+})
+
 test('results of a given form are checked, asked for again, and given up on', async () => {
   const flows = await startWorkflows()
   const handBack = (...values: unknown[]) => values.map(value => call('structured_output', { value })).join(' #then ')

@@ -48,6 +48,7 @@ export interface RunHost {
 
 const agentsPerRun = 1000
 const childrenPerRun = 1000
+const sortsOfFaults = 10
 /** Phases that have agents are always shown. */
 const emptyPhasesShown = 200
 
@@ -59,6 +60,8 @@ export class WorkflowRun {
   readonly phases = new Map<string, WorkflowPhase>()
   readonly agents: WorkflowAgent[] = []
   readonly logs: string[] = []
+  /** Errors that cost items of `parallel()` and `pipeline()`, and how many. */
+  readonly faults = new Map<string, number>()
   resultText = ''
   error = ''
   stoppedBy: Stopper | undefined
@@ -163,12 +166,18 @@ export class WorkflowRun {
     if (message.t === 'agent') this.addAgent(message.id, data)
     else if (message.t === 'workflow') this.addChild(message.id, data)
     else if (message.t === 'log') this.addLog(asText(data.text))
+    else if (message.t === 'fault') this.addFault(asText(data.text))
     else if (this.phases.size < emptyPhasesShown) this.addPhase({ title: asText(data.title) })
     this.publishing.soon()
   }
 
   private addLog(text: string): void {
     if (text && this.logs.push(ellipsize(text, 2000)) > 200) this.logs.shift()
+  }
+
+  private addFault(text: string): void {
+    const times = this.faults.get(text) ?? 0
+    if (times > 0 || this.faults.size < sortsOfFaults) this.faults.set(text, times + 1)
   }
 
   private addPhase(phase: WorkflowPhase): void {

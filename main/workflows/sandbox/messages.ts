@@ -9,7 +9,7 @@ export interface ThreadData {
 }
 
 export type FromScript =
-  | { t: 'phase' | 'log'; data: string }
+  | { t: 'phase' | 'log' | 'fault'; data: string }
   /** Answered by one `result` or `child` with the same id. */
   | { t: 'agent' | 'workflow'; id: number; data: string }
   /** `early`: functions that nobody awaited were about to ask for more. */

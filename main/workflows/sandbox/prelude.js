@@ -65,7 +65,7 @@
     })
   }
 
-  /** An item that fails costs only itself. */
+  /** An item that fails costs only itself. But whoever reads the result must not take a mistake in the script for "nothing found". */
   function forAll(name, items, work) {
     if (items.length > mostItems) {
       throw new RangeError(`${name}(): ${items.length} items — at most ${mostItems} in one call`)
@@ -74,7 +74,11 @@
       items.map((item, index) =>
         Promise.resolve()
           .then(() => work(item, index))
-          .catch(() => null),
+          .catch(error => {
+            const [what, where = ''] = describe(error).split('\n')
+            call('fault', stringify({ text: `${name}(): ${what} ${where.trim()}`.trim().slice(0, 400) }))
+            return null
+          }),
       ),
     )
   }

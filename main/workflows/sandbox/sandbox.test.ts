@@ -35,7 +35,13 @@ test('a script asks agents side by side and in stages, and loses only the items 
      return [asked, all, piped, await parallel([]), budget]`,
     { args: { a: '"\n' }, budget: 99.6 },
   )
-  expect(said).toEqual(['args {"a":"\\"\\n"} [object Object] Error: bad', 'First'])
+  expect(said).toEqual([
+    'args {"a":"\\"\\n"} [object Object] Error: bad',
+    'First',
+    'parallel(): 1',
+    'parallel(): Error: refused',
+    expect.stringMatching(/^pipeline\(\): ReferenceError: 'oops' is not defined at .*workflow\.js:6/),
+  ])
   expect(value).toEqual([
     { prompt: 'a', opts: { phase: 'First', agentType: 'Plan' } },
     [null, null, 7, '湖\0\ud83d'],

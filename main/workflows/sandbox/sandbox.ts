@@ -65,9 +65,10 @@ export class Sandbox {
         this.early ||= kind === 'agent' || kind === 'workflow'
         return 'the workflow is ending'
       }
-      const excess = kind === 'log' || kind === 'phase' ? null : this.weigh(data)
+      const isRemark = kind === 'phase' || kind === 'log' || kind === 'fault'
+      const excess = isRemark ? null : this.weigh(data)
       if (kind === 'done' || kind === 'fail') settle(kind === 'done' && !excess, excess ?? data)
-      if ((kind === 'phase' || kind === 'log') && data.length <= longestRemark) this.post({ t: kind, data })
+      if (isRemark && data.length <= longestRemark) this.post({ t: kind, data })
       if (kind !== 'agent' && kind !== 'workflow') return 0
       if (kind === 'workflow' && isNested) {
         return "workflow() can only be used one level deep: a workflow run by another can't run one itself"
