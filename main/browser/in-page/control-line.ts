@@ -1,9 +1,12 @@
+import { ellipsize } from '../../../shared/basics/values'
 import {
   activeElement,
   clip,
+  codeEditors,
   fieldRoles,
   hrefOf,
   interactiveRoles,
+  pageToWrite,
   pressedBoxOf,
   shownText,
   tickRoles,
@@ -13,6 +16,7 @@ import { nameOf } from './names'
 
 const plainTypes = ['', 'text', 'button', 'checkbox', 'radio', 'search']
 const listedOptions = 12
+const longestCode = 4000
 
 /** Something to act on, as in `checkbox "Agree" (unchecked, required)`. */
 export function controlLine(element: HTMLElement, role: string): string {
@@ -52,9 +56,23 @@ function valueText(element: HTMLElement, role: string): string {
   if (role === 'slider') return quoted(value || element.ariaValueNow, 120)
   if (!fieldRoles.has(role)) return ''
   if (typeOf(element) === 'password' && value) return 'value=(hidden)'
+  if (element.matches(`${codeEditors}, .cm-content`))
+    return `value=${JSON.stringify(ellipsize(codeIn(element), longestCode))}`
   // Lists and editors of a page's own show what they hold, lists often beside the field in which one writes.
   const around = role === 'combobox' ? shownText(pressedBoxOf(element)) : ''
-  return quoted(value || (around.length < 120 && around) || shownText(element), 120)
+  return quoted(value || (around.length < 120 && around) || shownText(pageToWrite(element) ?? element), 120)
+}
+
+/** Without the numbers of its lines, and with their breaks: a program is read as it stands. */
+function codeIn(editor: HTMLElement): string {
+  const lines = [...editor.querySelectorAll('.CodeMirror-line, .cm-line, .ace_line, .view-line')]
+  return lines
+    .map(line =>
+      shownText(line)
+        .replace(/[\u200b\n]/g, '')
+        .replaceAll('\u00a0', ' '),
+    )
+    .join('\n')
 }
 
 function stateWords(element: HTMLElement, role: string): string[] {

@@ -44,6 +44,8 @@ export const actionable = [
 export const textBlocks =
   'p, li, td, th, dd, dt, blockquote, figcaption, pre, caption, label, span, em, strong, b, i, small, code, time, h1, h2, h3, h4, h5, h6'
 export const frames = 'iframe, frame'
+/** They draw what is written themselves, and keep the field that has the keyboard out of sight. */
+export const codeEditors = '.CodeMirror, .ace_editor, .monaco-editor'
 export const ticks = 'input:is([type=checkbox], [type=radio])'
 
 /** On one line, and no longer than `length`. The signs of icon fonts are no text, nor is what has no width. */
@@ -53,8 +55,15 @@ export function clip(text: string | null | undefined, length: number): string {
 
 /** What a person reads there: without what is hidden, and with breaks between blocks. */
 export function shownText(element: Element | null | undefined): string {
+  // What stands in a frame is no `HTMLElement` of this window.
   // biome-ignore lint/performance/useDomNodeTextContent: that would also tell what is hidden
-  return element instanceof HTMLElement ? element.innerText : ''
+  return element && 'innerText' in element ? String(element.innerText) : ''
+}
+
+/** What can be written on in a frame: mail services and forums keep their editors in one. Null in those of other sites. */
+export function pageToWrite(frame: Element): HTMLElement | null {
+  const page = frame instanceof HTMLIFrameElement ? frame.contentDocument : null
+  return page?.body && (page.designMode === 'on' || page.body.isContentEditable) ? page.body : null
 }
 
 export function isVisible(element: HTMLElement): boolean {
@@ -116,6 +125,7 @@ export const typeOf = (element: Element) => element.getAttribute('type')?.toLowe
 /** Empty when it has none. */
 export function roleOf(element: HTMLElement): string {
   const tag = element.localName
+  if (element.matches(codeEditors) || pageToWrite(element)) return 'textbox'
   const given = element.getAttribute('role')?.trim().split(/\s/)[0]
   if (given) return given
   if (tag === 'a' && element.hasAttribute('href')) return 'link'

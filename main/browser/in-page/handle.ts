@@ -1,5 +1,5 @@
 import { lookUp } from '../../../shared/basics/look-up'
-import { shownText } from './elements'
+import { activeElement, codeEditors, pageToWrite, shownText } from './elements'
 import type { PageAgent } from './records'
 import { elementOf } from './refs'
 
@@ -8,17 +8,39 @@ const ends = { top: -1e9, bottom: 1e9 }
 export const prepareType: PageAgent['prepareType'] = (ref, append) => {
   const element = elementOf(ref)
   if (!element) return false
+  if (element.matches(codeEditors)) {
+    pressInEditor(append ? 'end' : 'all')
+    return true
+  }
   element.focus()
+  const page = pageToWrite(element)
+  const selection = writingPage().getSelection()
   if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) element.select()
-  else if (element.isContentEditable) getSelection()?.selectAllChildren(element)
+  else if (page || element.isContentEditable) selection?.selectAllChildren(page ?? element)
   // The click before has left the caret in the middle of what is there.
-  if (append) getSelection()?.modify('move', 'forward', 'documentboundary')
+  if (append) selection?.modify('move', 'forward', 'documentboundary')
   return true
+}
+
+/** The page that has the caret: the editor's own, where that stands in a frame. */
+const writingPage = (): Document => {
+  const active = activeElement()
+  return (active && pageToWrite(active)?.ownerDocument) ?? document
+}
+
+/** Only the editor knows what is written in it. It has been clicked into, and listens to the keys that people use. */
+function pressInEditor(what: 'all' | 'end'): void {
+  const isMac = /mac/i.test(navigator.platform)
+  const end = isMac ? { key: 'ArrowDown', keyCode: 40 } : { key: 'End', keyCode: 35 }
+  const key = what === 'all' ? { key: 'a', code: 'KeyA', keyCode: 65 } : { ...end, code: end.key }
+  const event = { ...key, ctrlKey: !isMac, metaKey: isMac, bubbles: true, cancelable: true, composed: true }
+  activeElement()?.dispatchEvent(new KeyboardEvent('keydown', event))
 }
 
 export const eraseSelected: PageAgent['eraseSelected'] = () => {
   // Not by a key, which would take away the last choice of a field that holds several.
-  if (String(getSelection())) document.execCommand('delete')
+  const page = writingPage()
+  if (String(page.getSelection())) page.execCommand('delete')
 }
 
 export const fill: PageAgent['fill'] = (ref, value) => {

@@ -29,7 +29,7 @@ export function needsSubmitConfirmation(element: ElementLocation, enter: boolean
   if (payWords.test(name)) return { pay: true, what: name }
   if (enter && tag === 'input' && form && payWords.test(form.button)) return { pay: true, what: form.button }
   // What has the keyboard inside a frame can't be seen, and shops keep their tills in frames.
-  if (tag === 'iframe') return { pay: false, what: name || translate('提交表单') }
+  if (tag === 'iframe' && role !== 'textbox') return { pay: false, what: name || translate('提交表单') }
   const submits = enter || type === 'submit' || type === 'image' || (tag === 'button' && type === '')
   if (submits && form && !form.search && (form.fields > 1 || form.password)) {
     return { pay: false, what: name || translate('提交表单') }

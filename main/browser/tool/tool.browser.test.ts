@@ -81,13 +81,15 @@ describe.concurrent('typing', () => {
   test('replaces or appends, in every kind of field', async () => {
     const long = 'a long text that goes on past the middle'
     const { act } = await visit(
-      `<input type="email" value="${long}"><textarea>old</textarea><div contenteditable>old</div>`,
+      `<input type="email" value="${long}"><textarea>old</textarea><div contenteditable>old</div>
+      <iframe srcdoc="<body contenteditable>old"></iframe>`,
     )
     await act('type', { ref: 1, text: '!', append: true })
     await act('type', { ref: 2, text: '新\n行' })
-    await act('type', { ref: 3, text: 'new' })
-    const { text } = await act('type', { ref: 3, text: 'er', append: true })
-    expect(text.match(/value=".*"/g)).toEqual([`value="${long}!"`, 'value="新 行"', 'value="newer"'])
+    for (const ref of [3, 4]) await act('type', { ref, text: 'new' })
+    for (const ref of [3, 4]) await act('type', { ref, text: 'er', append: true })
+    const { text } = await act('snapshot')
+    expect(text.match(/value=".*"/g)).toEqual([`value="${long}!"`, 'value="新 行"', 'value="newer"', 'value="newer"'])
   })
 
   test('an empty text clears a field, and no text leaves it as it is', async () => {
