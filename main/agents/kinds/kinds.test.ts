@@ -70,6 +70,11 @@ test('a project’s kinds come before the user’s and the built-in ones; unusab
   expect(found).toEqual(['Code Review', 'explore', undefined, 'Plan', 'general-purpose'])
 })
 
+test('an agent whose notes are too long to be shown whole is told so, or it would write over the rest', () => {
+  const isCut = (notes: string) => agentMemoryPrompt(folderOf({ 'MEMORY.md': notes })).includes('read the file')
+  expect(['a\r\n'.repeat(199), 'a\n'.repeat(201), 'a'.repeat(25_001)].map(isCut)).toEqual([false, true, true])
+})
+
 test.skipIf(lacks.links)('neither a name nor a link leads a memory out of its place', () => {
   const [dataDir, root, elsewhere] = [folderOf(), folderOf(), folderOf({ key: 'secret' })]
   const prepare = (name: string, scope: string) =>

@@ -55,9 +55,9 @@ const linesShown = 200
 /** For the system message: the rules of the folder, and what it holds. */
 export function agentMemoryPrompt(folder: string): string {
   const file = join(folder, 'MEMORY.md')
-  const lines = readMemory(file, folder).split(/\r?\n/)
-  const excerpt = lines.slice(0, linesShown).join('\n').slice(0, 25_000)
-  const more = lines.length > linesShown ? ['… (more: read the file)'] : []
+  const whole = readMemory(file, folder).replace(/\r\n/g, '\n')
+  const excerpt = whole.split('\n', linesShown).join('\n').slice(0, 25_000)
+  const more = excerpt.length < whole.length ? ['… (more: read the file)'] : []
   return [
     `You have a memory that lasts from one conversation to the next: the folder ${folder}. Its MEMORY.md is read into these instructions each time you start (the first ${linesShown} lines).`,
     "- Use what it says. As you work, keep in MEMORY.md what will help next time: where things are, what worked and what didn't, decisions and why, conventions. Keep it short, by topic and up to date (correct or remove what turned out wrong); put details in other files of that folder, linked from MEMORY.md.",
