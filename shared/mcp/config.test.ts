@@ -12,6 +12,9 @@ test.each([
   ],
   [{ servers: { a: { type: 'stdio', url: 'https://a' } } }, []],
   [[{ command: 'a' }], []],
+  [{ $schema: 'https://a', mcp: { a: { type: 'remote', url: 'https://a' } } }, [{ name: 'a', transport: 'http' }]],
+  [{ 'x.advanced': { mcpServers: [{ name: 'a', command: 'b' }] } }, [{ name: 'a', command: 'b' }]],
+  [{ context_servers: { a: { command: { path: 'b', args: ['c'] }, settings: {} } } }, [{ command: 'b', args: ['c'] }]],
 ])('the servers in %j', (config, servers) => {
   expect(findMcpServers(config)).toMatchObject(servers)
 })

@@ -25,7 +25,11 @@ export function findMcpServers(config: unknown, from?: string): McpServerConfig[
     config.context_servers
   if (isRecord(map)) return serversInMap(map, from)
   const single = convertMcpServerEntry(asText(config.name), config, from)
-  return single ? [single] : serversInMap(config, from)
+  const found = single ? [single] : serversInMap(config, from)
+  if (found.length > 0) return found
+  // Many applications keep them under a name of their own, and some in a list.
+  const inside = Object.values(config).flat()
+  return inside.flatMap(one => findMcpServers(one, from))
 }
 
 /** Of a map from names to entries. */
@@ -33,8 +37,10 @@ export function serversInMap(map: unknown, from?: string): McpServerConfig[] {
   return Object.entries(fieldsOf(map)).flatMap(([name, entry]) => convertMcpServerEntry(name, entry, from) ?? [])
 }
 
-function convertMcpServerEntry(name: string, entry: unknown, from?: string): McpServerConfig | null {
-  if (!isRecord(entry)) return null
+function convertMcpServerEntry(name: string, written: unknown, from?: string): McpServerConfig | null {
+  if (!isRecord(written)) return null
+  const { command } = written
+  const entry = isRecord(command) ? { ...written, ...command, command: command.path } : written
   const transport = addressIn(entry) ?? programIn(entry)
   const off = textsIn(entry.disabled_tools) ?? textsIn(entry.disabledTools) ?? []
   return (
