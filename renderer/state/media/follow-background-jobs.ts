@@ -68,7 +68,8 @@ async function finishBackgroundJob(event: BackgroundGenEvent): Promise<void> {
     if (changed) {
       if (changed !== conversation) putConversation(changed)
       await saveConversationNow(target.convId)
-      await ipcClient.genBgAck(key)
+      // After a crash, a video that its card has already may have been fetched once more.
+      await ipcClient.genBgAck(key, jobAt(changed, event)?.src !== event.job.src)
     } else if (!streaming[target.convId] && (conversation || !isListed)) await ipcClient.genBgAck(key, true)
     // Else the answer is being written anew, or can't be read now: the result is offered again at the next start.
   } catch (error) {

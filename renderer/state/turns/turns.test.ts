@@ -671,8 +671,13 @@ test('a picture that is still being made when its message is edited comes to the
   practice.main.tell('onGenBg', { ...job, job: { status: 'running', pct: 5 } } as BackgroundGenEvent)
   practice.main.tell('onGenBg', { ...job, ended: true, job: { status: 'done', src: 'p.png' } } as BackgroundGenEvent)
   await pass()
-  expect([practice.main.callsOf('genBgStop'), practice.main.callsOf('genBgAck')]).toEqual([[], [['g#0']]])
+  expect([practice.main.callsOf('genBgStop'), practice.main.callsOf('genBgAck')]).toEqual([[], [['g#0', false]]])
   page.switchVersion(id, 0)
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
   expect(answer.variants[0]?.parts).toMatchObject([{ jobs: [{ status: 'done', src: 'p.png' }] }])
+
+  // Fetched once more after a crash: nobody will see that file.
+  practice.main.tell('onGenBg', { ...job, ended: true, job: { status: 'done', src: 'q.png' } } as BackgroundGenEvent)
+  await pass()
+  expect(practice.main.callsOf('genBgAck').at(-1)).toEqual(['g#0', true])
 })
