@@ -225,6 +225,8 @@ export interface DesignPlace {
   letters: number
   /** Of a place for a picture: its width by its height. */
   ratio?: number
+  /** It counts the parts of its slide: 1, 2, 3. */
+  isCount?: boolean
   /** A picture that is hardly more than a stamp, or letters that few can read. */
   isSmall?: boolean
   /** Where nothing stands there, there is a hole in the page. */

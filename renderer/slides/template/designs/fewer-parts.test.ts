@@ -11,11 +11,12 @@ test('two parts on a slide that was drawn for three share its width, and the las
   const cards = ['E0E0E0', 'E0E0E0', 'F0C040'].flatMap((color, i) => [
     shape(`${xfrm([40 + 300 * i, 120, 280, 200])}<a:prstGeom prst="rect"/>${fill(color)}`),
     words('Owls', [60 + 300 * i, 140, 240, 60]),
+    shape(`${xfrm([80 + 300 * i, 200, 190, 190])}<a:prstGeom prst="ellipse"/>${fill(color)}`),
   ])
   const note = words('In May', [40, 400, 300, 40])
   const xml = sheet('sld', [placeholder('title', [40, 20, 880, 60], 'Three'), ...cards, note])
-  const parts = [[2], [4], [6]]
-  const places = [0, ...parts.flat(), 7].map(order => {
+  const parts = [[2], [5], [8]]
+  const places = [0, ...parts.flat(), 10].map(order => {
     return { kind: order ? ('text' as const) : ('title' as const), order, letters: 40 }
   })
   const template = {
@@ -43,6 +44,11 @@ test('two parts on a slide that was drawn for three share its width, and the las
   ).toEqual([
     [40, '#E0E0E0'],
     [490, '#F0C040'],
+  ])
+  // Round as it was.
+  expect(read?.behind?.flatMap(one => (one.t === 'ellipse' ? [[one.x, one.w]] : []))).toEqual([
+    [155, 190],
+    [605, 190],
   ])
   const whole = {
     deck: { ...deck, slides: [{ ...slides[0], places: ['a', 'b', 'c'].map(text => ({ text })) }] },

@@ -101,7 +101,7 @@ export function spreadParts(leaves: Leaf[], { parts = [], shown = parts.length }
     else if (from && to)
       for (const order of orders) {
         const { node, box } = leaves[order] ?? {}
-        if (node && box) correct(node, moved(box, from, to), k * scaleIn(node))
+        if (node && box) correct(node, moved(box, from, to, isRound(node, box)), k * scaleIn(node))
       }
   }
   for (const { box, order } of drawn) {
@@ -142,7 +142,9 @@ function slotsFor(boxes: Box[], shown: number): Box[] {
   // Arrows reach into each other.
   const isRow = boxes.every(box => box === first || Math.abs(middleAcross(box) - middleAcross(first)) > 0.5 * first.w)
   const asDrawn = [...boxes.slice(0, shown - 1), ...boxes.slice(shown), last]
-  const yAt = (i: number) => (asDrawn[i] ?? first).y
+  // Discs that grow stand over words in one line.
+  const isLevel = isRow && boxes.every(box => Math.abs(bottomOf(box) - bottomOf(first)) < 8)
+  const yAt = (i: number) => ((isLevel ? boxes : asDrawn)[i] ?? first).y
   if (!isRow) return boxes.slice(0, shown).map((box, i) => ({ ...box, y: yAt(i) }))
   const byPlace = boxes.toSorted((one, other) => one.x - other.x)
   const gap = medianOf(byPlace.slice(1).map((box, i) => box.x - rightOf(byPlace[i] ?? box)))
@@ -155,11 +157,18 @@ function slotsFor(boxes: Box[], shown: number): Box[] {
   })
 }
 
+/** A wheel, a star or a picture, which would be out of shape if it got wider. */
+function isRound(node: Element, { w, h }: Box): boolean {
+  const form = child(node, 'spPr', 'prstGeom')?.getAttribute('prst') ?? ''
+  const isShape = !!child(node, 'spPr', 'custGeom') || !/^$|rect|homePlate|chevron|arrow/i.test(form)
+  return (node.localName === 'pic' || isShape) && Math.abs(w - h) < 0.1 * h
+}
+
 /** What is as wide as its part grows with it. A disc or an icon stays as it is, in the middle or at its side. */
-function moved(box: Box, from: Box, to: Box) {
+function moved(box: Box, from: Box, to: Box, isFixed: boolean) {
   const [more, down] = [to.w - from.w, to.y - from.y]
   const start = to.x - from.x
-  if (box.w > 0.6 * from.w) return { across: start, wider: more, down }
+  if (box.w > 0.6 * from.w && !isFixed) return { across: start, wider: more, down }
   const isCentred = Math.abs(middleAcross(box) - middleAcross(from)) < 0.06 * from.w
   return { across: start + (isCentred ? more / 2 : middleAcross(box) > middleAcross(from) ? more : 0), down }
 }

@@ -79,7 +79,8 @@ function describePlaces({ places, parts = [] }: NamedDesign): string {
     .join(' · ')
 }
 
-function describePlace({ kind, prompt, letters, ratio, isSmall, isNeeded }: DesignPlace): string {
+function describePlace({ kind, prompt, letters, ratio, isCount, isSmall, isNeeded }: DesignPlace): string {
+  if (isCount) return `its number ${JSON.stringify(prompt)}`
   const small = isSmall ? ', small' : ''
   if (ratio)
     return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${ratio.toFixed(2)} wide to 1 high${small}; the rest is cut off)`

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
+import { picture, placeholder, sheet, words } from '../../../../../shared/office/template.fixture'
 import { describeDesigns } from './describe-designs'
 import { readOwnForms } from './own-forms'
 
@@ -13,7 +13,17 @@ test('a slide on which people have drawn several parts alike is a design for new
     words(`owls in valley ${i + 1}`, [40 + 300 * i, 200, 280, 80]),
   ])
   const [list, note] = [words('More owls', [40, 120, 800, 300]), words('All counted by night', [40, 320, 600, 30])]
-  const drawn = [[list], [...figures, note], [list], [list, note, words('In May', [40, 400, 200, 60])], [list]]
+  const wheels = [0, 1, 2].flatMap(i => [
+    picture('wheel', [40 + 300 * i, 120, 200, 200]),
+    words(`${i + 3}00`, [100 + 300 * i, 180, 80, 80]),
+    words(`owls in valley ${i + 1}`, [40 + 300 * i, 340, 200, 60]),
+  ])
+  const steps = [1, 2, 3].flatMap(i => [
+    words(`${i}`, [300 * i - 200, 200 - 40 * i, 40 * i, 40 * i], 10 + 4 * i),
+    words('Listen to the owls', [300 * i - 260, 220, 280, 60]),
+  ])
+  const few = [list, note, words('In May', [40, 400, 200, 60])]
+  const drawn = [[list], [...figures, note], [list], few, wheels, steps, [list]]
   const slides = drawn.map((shapes, i) => ({
     part: `s${i + 1}`,
     layout: 'layout',
@@ -21,6 +31,12 @@ test('a slide on which people have drawn several parts alike is a design for new
     xml: sheet('sld', [title, ...shapes]),
   }))
   const forms = readOwnForms(sheets, slides, { cx: 12192000, cy: 6858000 })
-  expect(forms.map(({ slide, places }) => [slide, places.length])).toEqual([['s2', 8]])
-  expect(describeDesigns(forms).join('\n')).toMatch(/On "slide 2" its people.*\n.*"slide 2": title "Our year"/)
+  expect(forms.map(({ slide, places }) => [slide, places.length])).toEqual([
+    ['s2', 8],
+    ['s5', 7],
+    ['s6', 7],
+  ])
+  expect(describeDesigns(forms).join('\n')).toMatch(
+    /On "slide 2", "slide 5", "slide 6" its people.*\n.*"slide 2": title "Our year"(?:.*\n)+.*for each of 3 parts its number "1", text/,
+  )
 })

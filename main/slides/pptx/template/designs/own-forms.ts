@@ -20,8 +20,8 @@ export function readOwnForms(
   return designsOn(read, size, sheets, slides.length - 1).flatMap(design => {
     const { parts, ...own } = inParts(design, read, size)
     if (!parts) return []
-    const placeOf = (order: number) => design.places.filter(place => place.order === order)
-    const [title, ...rest] = design.places
+    const placeOf = (order: number) => own.places.filter(place => place.order === order)
+    const [title, ...rest] = own.places
     const others = rest.filter(({ order }) => !parts.flat().includes(order))
     const places = [...(title ? [title] : []), ...parts.flat().flatMap(placeOf), ...others]
     return { ...own, parts, places, isForm: true }

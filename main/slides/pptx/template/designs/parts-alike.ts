@@ -9,15 +9,24 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const parts = partsAmong(held, size)?.map(part => part.map(leaf => leaves.indexOf(leaf)))
   if (!parts) return design
   const [first = 0, ...others] = parts[0]?.map(order => leaves[order]?.size ?? 0) ?? []
-  return { ...design, parts, ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }) }
+  const counts = parts.map(([order = 0]) => order)
+  const isCounted = counts.every((order, i) => leaves[order]?.words === `${i + 1}`)
+  const places = design.places.map(place =>
+    isCounted && counts.includes(place.order) ? { ...place, letters: 2, isCount: true } : place,
+  )
+  return { ...design, places, parts, ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }) }
 }
 
 /** What belongs together, where all that the slide says, but for one line, stands in several places alike. */
 function partsAmong(held: Leaf[], { cx, cy }: TemplateParts['size']): Leaf[][] | undefined {
+  // What counts the parts may grow with them.
+  const counts = held.filter(({ words }) => /^\d$/.test(words))
+  const areCounts = counts.length > 1 && counts.every(({ words }, i) => Number(words) === i + 1)
   const isAlike = (one: Leaf) => (other: Leaf) =>
-    Math.abs(one.box.w - other.box.w) < 0.02 * cx &&
-    Math.abs(one.box.h - other.box.h) < 0.03 * cy &&
-    Math.abs(one.size - other.size) < 100
+    (areCounts && counts.includes(one) && counts.includes(other)) ||
+    (Math.abs(one.box.w - other.box.w) < 0.02 * cx &&
+      Math.abs(one.box.h - other.box.h) < 0.03 * cy &&
+      Math.abs(one.size - other.size) < 100)
   const isDrawn = held.length >= 4 && !held.every(({ isPlaced }) => isPlaced)
   if (!isDrawn || !held.every(({ kind }) => kind === 'words')) return undefined
   const kinds = held.filter((one, i) => held.findIndex(isAlike(one)) === i).map(one => held.filter(isAlike(one)))

@@ -51,7 +51,8 @@ export function designsOn(
   const seen = new Set<string>()
   return read.flatMap(({ slide, leaves }, i): NamedDesign[] => {
     if (!pictures.keepsGround(i)) return []
-    const isKnown = (leaf: Leaf) => leaf.picture === undefined || pictures.has(leaf, i)
+    const isKnown = (leaf: Leaf) =>
+      leaf.picture === undefined || pictures.has(leaf, i) || (last > 0 && isPlate(leaf, leaves))
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
     const isStamped = (leaf: Leaf) =>
@@ -95,6 +96,24 @@ export function designsOn(
     ]
   })
 }
+
+/** One of several drawings alike, each with a few words in its very middle, as in a wheel. */
+function isPlate({ kind, box }: Leaf, leaves: Leaf[]): boolean {
+  const isOn = (plate: Box) => (leaf: Leaf) =>
+    leaf.kind === 'words' &&
+    leaf.words.length <= 12 &&
+    leaf.box.w < plate.w &&
+    Math.abs(middleOf(leaf.box).x - middleOf(plate).x) < 0.05 * plate.w &&
+    Math.abs(middleOf(leaf.box).y - middleOf(plate).y) < 0.1 * plate.h
+  const isAlike = (other: Leaf) =>
+    other.kind === 'picture' &&
+    Math.abs(other.box.w - box.w) < 0.05 * box.w &&
+    Math.abs(other.box.h - box.h) < 0.05 * box.h
+  const alike = kind === 'picture' ? leaves.filter(isAlike) : []
+  return alike.length > 1 && alike.every(plate => leaves.some(isOn(plate.box)))
+}
+
+const middleOf = ({ x, y, w, h }: Box) => ({ x: x + w / 2, y: y + h / 2 })
 
 /** Typed by hand or not, it grows with the slides: at the same place, another has as many more as it comes later. */
 function isPageNumber({ words, box, isCounted }: Leaf, slide: number, read: ReadSlide[]): boolean {
