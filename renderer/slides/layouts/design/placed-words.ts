@@ -1,7 +1,7 @@
 import { isSignFont } from '../../../../shared/office/bullet-glyph'
 import type { ColumnContent } from '../../../../shared/slides/deck'
 import type { Shrinking, TextElement, TextPara } from '../../../../shared/slides/elements'
-import { type FontTriple, leastPitch, plainFaceName } from '../../../../shared/slides/fonts'
+import { type FontTriple, hasChinese, leastPitch, plainFaceName } from '../../../../shared/slides/fonts'
 import { plainMarkFont, runsLeftwards, runsText, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { LevelLook, PlaceLook } from '../../../../shared/slides/template'
 import { withFaces } from '../../deck/template-theme'
@@ -41,6 +41,9 @@ const leastTitlePitch = 0.85
 
 /** Of a date or a label that stays in one line, how many letters it has, and how small they may become for that. */
 const [longestLabel, leastLabelScale] = [24, 0.775]
+
+/** With its unit, which nobody wants to find on a line of its own: "18,400箱". */
+const figure = /^\p{Nd}[\p{Nd}.,]*\s?[^\s\p{Nd}]{1,3}$/u
 
 type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress'>
 
@@ -103,8 +106,17 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Wor
     const text = at(step)
     return fits(step) && m.text(text.paras, w, text).h < 1.5 * text.line
   }
-  const isLabel = isLow && runsText(at(0).paras.flatMap(({ runs }) => runs)).length <= longestLabel
-  const whole = shrinkings.findIndex(({ scale }, step) => isLabel && scale >= leastLabelScale && isWhole(step))
+  const { paras } = at(0)
+  const said = runsText(paras.flatMap(({ runs }) => runs))
+  const isLabel = (isLow && said.length <= longestLabel) || (look.kind !== 'title' && figure.test(said))
+  // A Chinese title has its breaks where its writer wants them: one more would cut a phrase.
+  const keepsLines = look.kind === 'title' && paras.length > 1 && hasChinese(said)
+  const isAsWritten = (step: number) => {
+    const text = at(step)
+    return fits(step) && m.text(text.paras, w, text).h < (paras.length + 0.5) * text.line
+  }
+  const isKept = isLabel ? isWhole : keepsLines ? isAsWritten : undefined
+  const whole = shrinkings.findIndex(({ scale }, step) => scale >= leastLabelScale && isKept?.(step))
   const found = whole < 0 ? shrinkings.findIndex((_, step) => fits(step)) : whole
   const step = found < 0 ? shrinkings.length - 1 : found
   const size = own * (shrinkings[step]?.scale ?? 1)

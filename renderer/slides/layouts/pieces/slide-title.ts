@@ -84,8 +84,8 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
       bottom: clearOf(asTyped, frame.body, context) - 24,
     }
   const own = (place.turn ?? 0) % 90 === 0 ? place : onSlant(place, page)
-  // Beside the content, a title has a narrow column of its own.
-  const lines = own.w < 300 ? 7 : isUpright(page) ? 3 : 2
+  // Beside the content, a title has a narrow column of its own, or stands upright there.
+  const lines = own.w < 300 || own.downwards ? 7 : isUpright(page) ? 3 : 2
   const paras = [headingIn(own, text, theme.accent)]
   const [box, block, fits] = fitLongTitle(context, paras, own, {
     size: 28,

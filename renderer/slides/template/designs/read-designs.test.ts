@@ -81,6 +81,23 @@ test('a cover set on a slide keeps its title as it looks there, in the box that 
   expect(copy?.xml).not.toContain('Old')
 })
 
+test('on a finished slide, words run as the layout has them, and as close to the edges of their place', async () => {
+  const upright = placeholder('title', [800, 40, 100, 400]).replace('<a:bodyPr', '<a:bodyPr vert="eaVert"')
+  const typed = placeholder('title', undefined, '三月').replace(/<a:bodyPr[^>]*>/, '<a:bodyPr/>')
+  const parts = {
+    ...design('m', { obj: [upright] }),
+    size: { cx: 12192000, cy: 6858000 },
+    others: [],
+    slides: [{ part: 's1', layout: 'm/obj', rels, xml: sheet('sld', [typed]) }],
+    media: {},
+    designs: [
+      { name: 'slide 1', part: 'm/obj', slide: 's1', places: [{ kind: 'title' as const, order: 0, letters: 9 }] },
+    ],
+  }
+  const designs = await readDesigns(parts, { names: ['slide 1'], frames: {}, page: usualPage }, paint)
+  expect(designs.get('slide 1')?.places[0]?.box).toMatchObject({ downwards: true, turn: 90, w: 400 })
+})
+
 test('on a finished slide a new picture lies under the words, as the old one did, and these can be read, but for an ornament', async () => {
   const pale = words('Old owls', [100, 100, 400, 60]).replace(/<a:rPr.*?\/>/, `<a:rPr>${fill('FFFF88')}</a:rPr>`)
   const ornament = words('Q', [100, 100, 400, 400], 300).replace(/<a:rPr(.*?)\/>/, `<a:rPr$1>${fill('FFFFCC')}</a:rPr>`)

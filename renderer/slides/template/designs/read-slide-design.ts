@@ -177,14 +177,19 @@ function inheritedFrom({ type, idx }: Placeholder, above: Placeholder[][]): Elem
   })
 }
 
-/** Most places stand where their layout has them, and don't say it. */
+/** Most places stand where their layout has them, with its air around the words and their direction, and don't say it. */
 function withOwnBoxes(tree: Element, above: Placeholder[][]): Element {
   const copy = tree.cloneNode(true) as Element
   for (const node of children(copy, 'sp', 'pic')) {
-    const [place, settings] = [placeholderOf(node), child(node, 'spPr')]
-    if (!place || !settings || child(settings, 'xfrm')) continue
-    const frame = firstOf(inheritedFrom(place, above), shape => child(shape, 'spPr', 'xfrm'))
-    if (frame) settings.prepend(frame.cloneNode(true))
+    const [place, settings, body] = [placeholderOf(node), child(node, 'spPr'), child(node, 'txBody', 'bodyPr')]
+    if (!place) continue
+    const shapes = inheritedFrom(place, above)
+    const frame = firstOf(shapes, shape => child(shape, 'spPr', 'xfrm'))
+    if (settings && frame && !child(settings, 'xfrm')) settings.prepend(frame.cloneNode(true))
+    for (const name of ['lIns', 'tIns', 'rIns', 'bIns', 'vert']) {
+      const usual = firstOf(shapes, shape => attribute(child(shape, 'txBody', 'bodyPr'), name))
+      if (body && usual && attribute(body, name) === undefined) body.setAttribute(name, usual)
+    }
   }
   return copy
 }
