@@ -24,6 +24,9 @@ const answersWithinMs = 10_000
 const arrivesWithinMs = 30_000
 const longestHoldMs = 15 * 60_000
 
+/** What the browser says when another page took the place of the one that was asked. That one can be asked as well. */
+const gaveWay = /target navigated|cannot find context/i
+
 const controls: Record<string, (page: HiddenPage) => unknown> = {
   back: page => page.back(),
   forward: page => page.forward(),
@@ -112,7 +115,11 @@ export class BrowserTab {
 
   /** The script shares the page's document, but nothing with the page's own scripts. */
   runPageScript(script: string): Promise<unknown> {
-    return this.answered(() => this.page.run(script, { isolated: true }))
+    const run = () => this.answered(() => this.page.run(script, { isolated: true }))
+    return run().catch(error => {
+      if (!gaveWay.test(error.message)) throw error
+      return run()
+    })
   }
 
   /** The point is in the page's own pixels. */

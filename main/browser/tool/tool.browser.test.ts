@@ -162,6 +162,12 @@ describe.concurrent('finding its way', () => {
     expect((await act('forward')).text).toMatch(`Went forward to ${web.address}/shop.`)
   })
 
+  test('a page that gives way while it is asked leaves the answer to the next', async () => {
+    const { tab } = await visit('/article')
+    const script = "location.pathname === '/shop' ? 'next' : new Promise(() => (location.href = '/shop'))"
+    expect(await tab.runPageScript(script)).toBe('next')
+  })
+
   test('waits for a page that builds itself late, but not for ever', async () => {
     const { act } = await visit('/late')
     expect((await act('wait', { text: 'late NEWS', seconds: 20 })).text).toMatch(/is on the page now.*# Late news/s)
