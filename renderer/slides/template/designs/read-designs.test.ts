@@ -275,3 +275,16 @@ test('the first paragraph of a remark beside the content is bold where the slide
   expect(await isFirstBold('<a:rPr/>')).toBe(true)
   expect(await isFirstBold('<a:rPr b="1"/>')).toBe(undefined)
 })
+
+test('the place in which a finished slide had its number is left out, and a disc that was drawn for it stays', async () => {
+  const number = placeholder('sldNum', [880, 505, 40, 20], '7')
+  const disc = number.replace('</p:spPr>', `<a:prstGeom prst="ellipse"/>${fill('F0C040')}</p:spPr>`)
+  const { names, parts } = finishedDeck([[], [number], [disc], []])
+  const designs = parts.designs.map(one => ({ ...one, number: { order: 1, isPadded: false } }))
+  const read = await readDesigns({ ...parts, designs }, { names, frames: {}, page: usualPage }, paint)
+  const copies = names.map(name => read.get(name)?.filled?.([], []).copy?.xml ?? '')
+  expect(copies.map(xml => [xml.includes('sldNum'), xml.includes('ellipse')])).toEqual([
+    [false, false],
+    [false, true],
+  ])
+})

@@ -82,7 +82,7 @@ export function readSlideDesign(
     if (above && band) above.before(band)
     for (const [i, { node }] of all.entries()) {
       const content = contents[orders.indexOf(i)]
-      if (i === design.number?.order) child(node, 'txBody')?.remove()
+      if (i === design.number?.order) removeNumber(node)
       if (idle.has(i)) node.remove()
       else if (content?.t === 'image') withPicture(node, content, subject)
       else if (content) change(node, content)
@@ -134,6 +134,14 @@ export function readSlideDesign(
       }
     },
   }
+}
+
+/** New slides have one of their own. What is drawn for it stays, but an empty place would be numbered once more. */
+function removeNumber(node: Element): void {
+  child(node, 'txBody')?.remove()
+  const [place, settings] = [child(node, 'nvSpPr', 'nvPr', 'ph'), child(node, 'spPr')]
+  if (place && children(settings).every(({ localName }) => localName === 'xfrm')) node.remove()
+  else place?.remove()
 }
 
 /** As a shape of the slide. */
