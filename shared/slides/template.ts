@@ -312,6 +312,8 @@ export interface TemplateFrames {
   isSquare?: boolean
   /** Its slides have no word in a regular weight. */
   isAllBold?: boolean
+  /** Its many slides have neither a footer nor a page number. */
+  isFootless?: boolean
   /** Boxes for figures, parts and remarks. */
   panels?: PanelLook
   strong?: StrongCards

@@ -41,6 +41,8 @@ export interface DeckTheme {
   isAllBold?: boolean
   /** A template's own bullets, of points and of sub-points. */
   marks?: (BulletMark | undefined)[]
+  /** Its slides have neither a footer nor a page number. */
+  isFootless?: boolean
   /** A template's own accent, where words need another tone of it: shapes have it as it is. */
   accentOfShapes?: string
   /** That of a template with colours only for data: its words and all other shapes have none. */

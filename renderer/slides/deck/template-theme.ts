@@ -63,6 +63,7 @@ export function themeOn(
     plate,
     isSquare,
     isAllBold,
+    isFootless,
   }: TemplateFrames,
 ): DeckTheme {
   const theme = templateTheme(deck, colors, { fonts, panel, panels })
@@ -78,6 +79,8 @@ export function themeOn(
     finish,
     isSquare,
     isAllBold,
+    // Whoever asks for a footer has it all the same.
+    isFootless: isFootless && !deck.footer,
     isHeadLight: !!content.title && !content.title.bold && fonts.head.latin !== fonts.body.latin,
   }
   // The house's boxes, in the colour that the deck wants for them.

@@ -33,14 +33,14 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   const isCover = slide.layout === 'title' && frame?.role === 'cover'
   // Some houses count beside the title, on a field that would be empty without the number.
   const isAtTop = !!design?.number && design.number.box.y < context.page.h / 2
-  const showsFeet = slide.layout !== 'design' || slide.footer !== false || isAtTop
+  const showsFeet = !theme.isFootless && (slide.layout !== 'design' || slide.footer !== false || isAtTop)
   const footer = design
     ? layers(
         showsFeet && designFeet(deck, number, design, context),
         showsFeet && design.usualFeet && usualFeet(deck, number, design.usualFeet, context),
         dayElement(deck.slides, context),
       )
-    : layers((!bare || isCover) && footerElements(deck, number, context))
+    : layers(showsFeet && (!bare || isCover) && footerElements(deck, number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
   const isFree = slide.layout === 'canvas' || slide.layout === 'html'

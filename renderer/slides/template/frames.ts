@@ -30,6 +30,7 @@ import { countBeside, titleCount } from './old-slides/title-numbers'
 import { typefacesOf } from './old-slides/typefaces'
 import { withPointsInLine, withUsualAir } from './old-slides/usual-room'
 import { isAllBold } from './old-slides/weight'
+import { isFootless } from './pages/feet'
 import { type House, readHouse } from './pages/house'
 import { colorsIn } from './pages/house-colors'
 import { asOpening, pagesBeside } from './pages/pages-beside'
@@ -82,6 +83,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
       : chartColorsOf(parts, layoutOf),
     backings: backingsOf(parts, layoutOf),
     isAllBold: isAllBold(parts, layoutOf),
+    isFootless: isFootless(house, parts),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, writtenLines(parts, layoutOf)),
     ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
     ...usualOnes,

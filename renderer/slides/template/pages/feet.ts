@@ -1,5 +1,6 @@
 import { isOfficeBlue } from '../../../../shared/slides/colors'
-import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
+import { manySlides } from '../../../../shared/slides/old-pictures'
+import type { FrameBox, TemplateFrame, TemplateParts } from '../../../../shared/slides/template'
 import { rightOf } from '../../layouts/pieces/geometry'
 import type { TemplateLayout } from '../layouts'
 import { countedFoot } from '../old-slides/counted-foot'
@@ -40,6 +41,14 @@ export function feetIn({ slides, oldSlides }: House): (frame: TemplateFrame, lay
     if (counted && (foot || frame.role === 'content')) return { foot: counted, num: undefined, date: undefined }
     return { foot, num: frame.num && { ...frame.num, isUnused: !isNumbered }, date: dateOf(oldSlides, layout) }
   }
+}
+
+/** A whole talk was given without a footer and a page number, though its layouts have places for them. */
+export function isFootless({ layouts, slides, oldSlides }: House, parts: TemplateParts): boolean {
+  const isWritten = layouts.some(({ num, line }) => num?.isFilled || line)
+  const isTyped = slides.some(({ foot, num }) => foot || num) || !!countedFoot(oldSlides)
+  const isPlaced = parts.slides.some(({ xml }) => /type="(?:ftr|sldNum|slidenum)"/.test(xml))
+  return slides.length > manySlides && !isWritten && !isTyped && !isPlaced
 }
 
 const isNumberForDay = ({ ph, isField }: SlideWord) => ph === 'dt' && isField
