@@ -25,6 +25,10 @@ test('a slide with nothing but what somebody said, and who, is where quotes go',
   const found = quoteOn(said('“The owls came back in May.”'), speaker, picture('photo', [0, 0, 960, 60]))
   expect(found).toMatchObject([{ slide: 's3', places: [{ order: 0 }, { order: 1 }] }])
   expect(describeDesigns(found)).toEqual([])
+  const told = (text: string) => picture('photo', [600, 0, 360, 540]).replace('name=""', `name="" descr="${text}"`)
+  const beside = (text: string) => quoteOn(told(text), said('“The owls came back in May.”'), speaker)
+  expect(beside('Loaves of rye').map(({ places }) => places.map(({ order }) => order))).toEqual([[1, 2]])
+  expect(beside('A woman with a loaf')).toEqual([])
   const others = [
     [said('The owls came back in May.'), speaker],
     [said('“The owls came back in May.”')],

@@ -1,4 +1,7 @@
+import { isPerson } from '../../../../../shared/slides/names'
+import { showsOldTalk } from '../../../../../shared/slides/old-pictures'
 import type { NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
+import type { Leaf } from './leaves'
 import { leavesInPlace } from './own-ends'
 import { designsOn } from './slide-designs'
 
@@ -13,9 +16,13 @@ export function readOwnQuote(
   size: TemplateParts['size'],
 ): NamedDesign[] {
   const read = slides.map(slide => ({ slide, leaves: leavesInPlace(slide, sheets).leaves }))
-  const found = designsOn(read, size, sheets, slides.length - 1).find(({ slide, places }) => {
+  const designs = designsOn(read, size, sheets, slides.length - 1).map(design => {
+    const leaves = read.find(one => one.slide.part === design.slide)?.leaves ?? []
+    const places = design.places.filter(({ order }) => !isSidePicture(leaves[order], size))
+    return { ...design, places, leaves }
+  })
+  const found = designs.find(({ leaves, places }) => {
     const [said, speaker, ...more] = places
-    const leaves = read.find(one => one.slide.part === slide)?.leaves ?? []
     const [above, below] = [said, speaker].map(place => leaves[place?.order ?? -1])
     return (
       !!above &&
@@ -30,6 +37,15 @@ export function readOwnQuote(
     )
   })
   if (!found) return []
-  const places = found.places.map(place => ({ ...place, kind: 'text' as const }))
-  return [{ ...found, places, name: `${found.name}, a quote`, isForQuotes: true, isUntold: true }]
+  const { leaves: _, ...design } = found
+  const places = design.places.map(place => ({ ...place, kind: 'text' as const }))
+  return [{ ...design, places, name: `${design.name}, a quote`, isForQuotes: true, isUntold: true }]
+}
+
+/** What the house makes or does, from the upper edge of the page to the lower one. It may be whoever was quoted. */
+function isSidePicture(leaf: Leaf | undefined, { cx, cy }: TemplateParts['size']): boolean {
+  if (leaf?.kind !== 'picture' || !leaf.told || isPerson(leaf.told) || showsOldTalk(leaf.said, true)) return false
+  const { x, y, w, h } = leaf.box
+  const isAtSide = x <= 0.01 * cx || x + w >= 0.99 * cx
+  return isAtSide && y <= 0.01 * cy && y + h >= 0.99 * cy && w < 0.5 * cx
 }
