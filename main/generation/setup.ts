@@ -15,6 +15,7 @@ export function setup(
   const { platform, settings, attachments, usage } = program
   const background = new BackgroundGenJobs(join(program.dataDir, 'jobs.json'), {
     announce: event => tellPages(platform.channels, generationNews.onGenBg, event),
+    keep: (convId, src) => program.madeFiles.note(convId, attachmentsIn(src)),
     discard(src) {
       for (const name of attachmentsIn(src)) attachments.deleteAttachment(name)
     },

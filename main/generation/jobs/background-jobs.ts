@@ -39,6 +39,8 @@ export interface BackgroundSlot {
 
 interface Outlets {
   announce(event: BackgroundGenEvent): void
+  /** A result belongs to this conversation, and goes with it. */
+  keep(convId: string, src: string): void
   /** Deletes a result that will never be shown. */
   discard(src: string): void
 }
@@ -180,7 +182,10 @@ export class BackgroundGenJobs {
     if (entry.inTurn) {
       this.entries.delete(entry.key)
       this.save() // a moment later: until the answer is written, a crash would lose the result
-    } else this.flush() // at once: the next run would fetch it, and book it, again
+    } else {
+      if (last.src) this.outlets.keep(entry.target.convId, last.src)
+      this.flush() // at once: the next run would fetch it, and book it, again
+    }
     this.announce(entry)
   }
 

@@ -66,6 +66,8 @@ test('a job can be stopped, and deleting its conversation leaves no job and no f
   ])
   expect(await making.page.invoke('gen:bg:stop', first?.key)).toBe(false)
 
+  const [, made] = await making.ended(2)
+  await making.page.invoke('gen:bg:ack', made?.key) // and then its message is taken back, and the program killed
   making.program.conversations.deleteConversation('conversation')
   expect(await making.listed()).toEqual([])
   expect(readdirSync(join(making.program.dataDir, 'attachments'))).toEqual([])
@@ -214,7 +216,7 @@ test('of a stored file, what can be used is followed or offered', async () => {
   const read = (text: string) => {
     const followed: string[] = []
     writeFileSync(file, text)
-    const jobs = new BackgroundGenJobs(file, { announce() {}, discard() {} })
+    const jobs = new BackgroundGenJobs(file, { announce() {}, keep() {}, discard() {} })
     jobs.start(async ({ id }) => void followed.push(id))
     jobs.flush()
     return { followed, listed: jobs.list().map(({ key, job }) => `${key} ${job.status}`) }
