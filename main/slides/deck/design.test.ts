@@ -229,6 +229,11 @@ test.each([
   })
 })
 
+test('a quote without a title keeps its own layout, though it names a design for a title and content', () => {
+  const slide = { layout: 'quote', design: 'Title only', places: [''], quote: 'It rained.', author: 'Ann' }
+  expect(read(slide)).toMatchObject({ layout: 'quote', quote: 'It rained.', author: 'Ann', errors: [] })
+})
+
 test('the source that a usual layout names stands where the template has its sources', () => {
   const [head, words]: DesignPlace[] = beside
   const source: DesignPlace = { kind: 'text', order: 3, letters: 90, prompt: 'Quelle: …' }

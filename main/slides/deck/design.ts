@@ -18,9 +18,19 @@ import type { DeckPage, Place } from './place'
 /** The slide is to be in one of the template's designs, however it says so. */
 export function isInDesign(slide: Fields, { designs = [] }: Partial<DeckPage> = {}): boolean {
   const word = textOf(slide, 200, 'layout', 'type')
+  if (isLoneQuote(slide, designs)) return false
   if (word.toLowerCase() === 'design' || designNamed(textField(slide.design, 200), designs)) return true
   if (oneOf(slideLayouts, word.toLowerCase())) return !!designAround(slide, designs)
   return !!designs.find(({ name }) => lettersOf(name) === lettersOf(word))
+}
+
+/** Without a title, what somebody said looks lost below an empty one: it has a layout of its own. */
+function isLoneQuote(slide: Fields, designs: NamedDesign[]): boolean {
+  const isQuote = layoutNamed(textOf(slide, 40, 'layout')) === 'quote' && !textField(slide.title, 300)
+  const isAlone = !Array.isArray(slide.places) || slide.places.every(content => !content)
+  const design = isQuote && isAlone ? designNamed(textField(slide.design, 200), designs) : undefined
+  const rest = design?.places.filter(({ kind }) => kind !== 'title') ?? []
+  return !!design && !design.slide && rest.length < design.places.length && hasOneContent(rest)
 }
 
 /** Another layout whose slide says what stands in further places goes into the design for a title and anything below. */
