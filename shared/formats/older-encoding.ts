@@ -3,20 +3,22 @@ export type OlderEncoding =
 
 /** Fewer letters than these say too little: the text is Chinese, or western. */
 const fewestLetters = 20
+/** The characters of a few Chinese words, again and again in a log or table, may all be Korean syllables too. */
+const fewestSyllables = 15
 
 /**
  * The encoding of a text that isn't UTF-8, as Windows writes it in the countries of the world. Nearly any bytes read as
  * any of them, but not with the letters that their texts are full of.
  */
 export function olderEncodingOf(bytes: Uint8Array): OlderEncoding {
-  const { letters, kana, kanaOfUnix, hangul, taiwanese, common } = countPairs(bytes)
+  const { letters, kana, kanaOfUnix, hangul, syllables, taiwanese, common } = countPairs(bytes)
   const { single, longer, high, small, eastern } = countBytes(bytes)
   if (letters >= fewestLetters) {
     if (kana > 0.2 * letters) return 'shift_jis'
-    if (kanaOfUnix > 0.2 * letters) return 'euc-jp'
     if (Math.min(taiwanese, common) > 0.15 * letters) return 'big5'
+    if (kanaOfUnix > 0.2 * letters) return 'euc-jp'
     if (longer > single && small > 0.7 * high) return 'windows-1251'
-    if (hangul > 0.95 * letters) return 'euc-kr'
+    if (hangul > 0.95 * letters && syllables.size >= fewestSyllables) return 'euc-kr'
   }
   if (single <= longer) return 'gb18030'
   return eastern > Math.max(2, 0.05 * single) ? 'windows-1250' : 'windows-1252'
@@ -25,6 +27,7 @@ export function olderEncodingOf(bytes: Uint8Array): OlderEncoding {
 /** Read as the letters of two bytes that eastern Asia writes. */
 function countPairs(bytes: Uint8Array) {
   const counts = { letters: 0, kana: 0, kanaOfUnix: 0, hangul: 0, taiwanese: 0, common: 0 }
+  const syllables = new Set<number>()
   for (let i = 0; i < bytes.length; i++) {
     const [lead = 0, trail = 0] = [bytes[i], bytes[i + 1]]
     if (lead <= 0x80) continue
@@ -35,9 +38,11 @@ function countPairs(bytes: Uint8Array) {
     if (trail <= 0xa0) continue
     if (lead === 0xa4 || lead === 0xa5) counts.kanaOfUnix++
     if (lead >= 0xa4 && lead <= 0xc6) counts.common++
-    if (lead >= 0xb0 && lead <= 0xc8) counts.hangul++
+    if (lead < 0xb0 || lead > 0xc8) continue
+    counts.hangul++
+    if (syllables.size < fewestSyllables) syllables.add((lead << 8) | trail)
   }
-  return counts
+  return { ...counts, syllables }
 }
 
 /** Some of those of Polish, Czech and their neighbours. Western Europe has ³, ¿ or ù there, and not within words. */

@@ -67,6 +67,7 @@ test.each([
     '.math',
     7,
   ],
+  ['5 $ - 10 $, 3 $ a 4 $, [c](https://a.b/c_\\(d\\)), <b title="\\(e\\)">, \\(x\\)', '.math', 1],
 ])('the formulas of %j stay where they are written', (text, place, count) => {
   expect(markdownNodes(markdownBlocks(normalizeMathDelimiters(text)).tokens).querySelectorAll(place)).toHaveLength(
     count,

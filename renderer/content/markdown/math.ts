@@ -40,7 +40,7 @@ function withDollars(piece: string, text: string, start: number): string {
       if (tex === undefined && (!environment || isInside())) return all
       return formulaLines(tex === undefined ? all : tex.trimEnd() + stop, text, start + at, start + at + all.length)
     })
-    .replace(/\\\\|\\\(([\s\S]*?)\\\)/g, (all, tex?: string) =>
+    .replace(/\\\\|https?:\/\/[!-~]+|\\\(([\s\S]*?)\\\)/g, (all, tex?: string) =>
       tex?.trim() ? formulaEdge + tex.trim().replace(/\s+/g, ' ') + formulaEdge : all,
     )
 }
@@ -48,7 +48,7 @@ function withDollars(piece: string, text: string, start: number): string {
 /** Stands for `\(` and `\)`. Between dollars, `3x 2` could be two prices. */
 const formulaEdge = '\ufdd1'
 
-/** Code has no formulas, but not all of it is known before the text is read. */
+/** Code and HTML have no formulas, but not all of them is known before the text is read. */
 function asWritten<Token extends { text: string }>(token: Token | undefined): Token | undefined {
   return token && { ...token, text: token.text.replace(/\ufdd1([^\ufdd1]*)\ufdd1/g, '\\($1\\)') }
 }
@@ -64,6 +64,12 @@ export const mathExtensions: MarkedExtension = {
     },
     codespan(src) {
       return asWritten(Tokenizer.prototype.codespan.call(this, src))
+    },
+    html(src) {
+      return asWritten(Tokenizer.prototype.html.call(this, src))
+    },
+    tag(src) {
+      return asWritten(Tokenizer.prototype.tag.call(this, src))
     },
     table(src) {
       const columns = tableHead.exec(src)?.[1]
@@ -138,6 +144,9 @@ export function looksLikeInlineMath(content: string): boolean {
   if (/[\\^_{}=<>]/.test(text)) return true
   if (/[\u3400-\u9fff\uff00-\uffef]/.test(text)) return false
   const hasWords = /[a-z]{2}/i.test(text)
-  if (text !== content) return /^\s[a-z]{2}\s$/i.test(content) || (!hasWords && /^\s.*[a-z\d)]\s$/i.test(content)) // "$ n $"
-  return !(hasWords && /^\d/.test(text) && /\s/.test(text))
+  if (text !== content) return hasWords ? /^\s[a-z]{2}\s$/i.test(content) : inGaps.test(content)
+  return !/^[,;]\s/.test(text) && !(hasWords && /^\d/.test(text) && /\s/.test(text))
 }
+
+/** As in "$ n $" and "$ 3, 4 $". Many write prices so: what stands in "5 $ - 10 $" or "5 $ a 10 $" begins otherwise. */
+const inGaps = /^\s(?![a-z] \d)(?:[a-z\d(]|-\S)(?:.*[a-z\d)])?\s$/i
