@@ -18,9 +18,11 @@ test('files of other programs give what can be used of them', () => {
     '\ufeff1\n00:00:01.5 --> 0:00:02.12345 X1:40\n First \n \nsecond paragraph',
     '2\n00:00:03,000 --> 00:00:04,000',
     '00:00:05 --> 00:00:06,000\nno number',
+    'WEBVTT\n\nNOTE a remark\n\n01:02.500 --> 01:04.000 line:0\n<v Anna>Is <i>3 < 4</i>?\n{\\an8}<b>Yes</b>',
   ]
   expect(parseSrt(file.join('\n\n').replaceAll('\n', '\r\n'))).toEqual([
     { start: 1.5, end: 2.123, text: 'First' },
-    { start: 0, end: 6, text: 'no number' },
+    { start: 5, end: 6, text: 'no number' },
+    { start: 62.5, end: 64, text: 'Is 3 < 4?\nYes' },
   ])
 })

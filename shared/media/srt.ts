@@ -2,13 +2,15 @@
 import type { SubtitleCue } from '../tools/tool-cards'
 import { formatSrtTime } from './media-time'
 
+export const isSubtitleFile = (name: string) => /\.(srt|vtt)$/i.test(name)
+
 export function writeSrt(cues: SubtitleCue[]): string {
   return cues
     .map(({ start, end, text }, i) => `${i + 1}\n${formatSrtTime(start)} --> ${formatSrtTime(end)}\n${text}\n`)
     .join('\n')
 }
 
-/** Blocks without times or without text are passed over. */
+/** Of WebVTT files too. Blocks without times or without text are passed over. */
 export function parseSrt(file: string): SubtitleCue[] {
   const blocks = file.replaceAll('\r', '').split(/\n\s*\n/)
   return blocks.flatMap(block => {
@@ -18,6 +20,7 @@ export function parseSrt(file: string): SubtitleCue[] {
     const text = lines
       .slice(timing + 1)
       .join('\n')
+      .replace(markup, '')
       .trim()
     return start !== undefined && end !== undefined && text
       ? { start: secondsIn(start), end: secondsIn(end), text }
@@ -25,8 +28,11 @@ export function parseSrt(file: string): SubtitleCue[] {
   })
 }
 
+/** "<i>", "</font>", "<v Anna>", "{\\an8}": a picture shows words alone. */
+const markup = /<\/?(?:[biuc]|font|ruby|rt|v|lang)\b[^<>]*>|<[\d:.]+>|\{\\[^{}]*\}/gi
+
 function secondsIn(time: string): number {
-  const [, hours = 0, minutes = 0, seconds = 0, fraction = ''] = /(\d+):(\d+):(\d+)[,.](\d+)/.exec(time) ?? []
+  const [, hours = 0, minutes = 0, seconds = 0, fraction = ''] = /(?:(\d+):)?(\d+):(\d+)(?:[,.](\d+))?/.exec(time) ?? []
   const whole = Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
   return (whole * 1000 + Number(fraction.padEnd(3, '0').slice(0, 3))) / 1000
 }

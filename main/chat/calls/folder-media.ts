@@ -1,15 +1,16 @@
 import { isRecord } from '../../../shared/basics/values'
 import type { MediaItem } from '../../../shared/media/media-item'
+import { isSubtitleFile } from '../../../shared/media/srt'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { RunningTurn } from '../state/running-turn'
 
 /** Where a call names media. Elsewhere "cat.jpg" may be a word on a slide. */
-const mediaFields = /^(?:src|refs|image|video|photo|logo|background|backdrop|music)$/
+const mediaFields = /^(?:src|refs|image|video|photo|logo|background|backdrop|music|subtitles)$/
 const mediaInHtml = /((?:src|poster) ?= ?["'] ?)([^"'<>\s][^"'<>\r\n]{0,299})(?=["'])/gi
 
 /**
- * The arguments of a call with ids in place of the pictures, videos and sounds of the open folders that it names by their
+ * The arguments of a call with ids in place of the pictures, videos, sounds and subtitles of the open folders that it names by their
  * paths. These come into the conversation, as if the user had sent them.
  */
 export async function withFolderMedia<Args>(
@@ -25,7 +26,7 @@ export async function withFolderMedia<Args>(
   const lenders = [...turn.offers.values()].flatMap(({ lendMedia }) => lendMedia ?? [])
   for (const path of named) {
     const isKnown = /^[a-z][\w+.-]+:\/\/|^data:/i.test(path) || turn.media.find(path)
-    const kind = isKnown ? null : /\.hei[cf]$/i.test(path) ? 'image' : mediaKindOf(path)
+    const kind = isKnown ? null : kindOf(path)
     for (const lend of kind ? lenders : []) {
       const ref = await lend(path, turn.signal)
       if (ref && kind) brought.set(path, turn.media.add({ kind, ref, name: path, from: 'folder' }))
@@ -33,6 +34,11 @@ export async function withFolderMedia<Args>(
   }
   if (brought.size === 0) return { args, brought: [] }
   return { args: replaceMedia(args, path => brought.get(path)?.id ?? path), brought: [...brought.values()] }
+}
+
+function kindOf(path: string): MediaItem['kind'] | null {
+  if (isSubtitleFile(path)) return 'subs'
+  return /\.hei[cf]$/i.test(path) ? 'image' : mediaKindOf(path)
 }
 
 /** The card keeps them, so that their ids hold in later turns. */

@@ -106,7 +106,7 @@ export const editVideoDef = functionTool(
   'edit_video',
   [
     'Edit videos on this computer and show the result to the user: cut a part out, join clips (with transitions), change speed, crop or change the shape (16:9, 9:16, 1:1…), fade in and out, put titles and words on the picture, burn in subtitles, add music (looped, faded, quieter while people speak), add a logo, change the format or size. Pictures can be clips too (shown for a while, optionally drifting closer). Each call makes one new video from the clips, in order; the sources are never changed.',
-    'Refer to videos, pictures and sounds by their ids from the media list (v1, i2, a1), and to subtitles made with make_subtitles by their id (s1). The result gets a new id, given in the result: use it for the next edit of that result (for example "make it shorter" after an edit: edit the new one).',
+    'Refer to videos, pictures and sounds by their ids from the media list (v1, i2, a1), and to subtitles, made with make_subtitles or sent by the user, by theirs (s1). The result gets a new id, given in the result: use it for the next edit of that result (for example "make it shorter" after an edit: edit the new one).',
     "Times are seconds: a clip's start and end are in its source; the times of texts, overlays and music are on the finished video. Keep titles short and tasteful; one or two looks per video. Leave output out to keep the first clip's size (30 fps, MP4).",
   ].join(' '),
   {
@@ -115,7 +115,7 @@ export const editVideoDef = functionTool(
     overlays: list(overlay, 'Pictures over the video (a logo, a watermark).'),
     subtitles: {
       description:
-        'The id of subtitles made with make_subtitles (their times follow the clips of that video, cut or sped up), or lines of your own with times on the finished video.',
+        'The id of subtitles (their times follow the clips of that video, cut or sped up), or lines of your own with times on the finished video.',
       anyOf: [text(), list(record({ start: number(), end: number(), text: text() }, ['start', 'end', 'text']))],
     },
     music,

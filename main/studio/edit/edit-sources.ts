@@ -1,11 +1,11 @@
-import { readFileSync, statSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { asText, fieldsOf } from '../../../shared/basics/values'
 import type { MediaItem } from '../../../shared/media/media-item'
-import { parseSrt } from '../../../shared/media/srt'
 import type { EditClip, EditMusic, EditOverlay, EditSpec } from '../../../shared/studio/edit-spec'
 import type { StudioFile } from '../../../shared/studio/jobs'
 import { translate } from '../../../shared/texts/translate'
 import { kindWords } from '../../chat'
+import { readSubtitles } from '../subtitles/read-subtitles'
 import { studioFileOf, type VideoContext } from '../tool-context'
 import { clipOf, cuesOf, type Fields, musicOf, overlayOf } from './edit-fields'
 
@@ -71,11 +71,8 @@ export class EditSources {
       const words = translate('「{0}」不是能用的字幕', value)
       return this.refuse(`subtitles "${value}" are not subtitles in the media list`, words)
     }
-    const source = this.find(item.of)?.id
-    return {
-      subtitles: parseSrt(readFileSync(path, 'utf8')),
-      subtitlesOf: clips.find(({ src }) => src === source)?.src,
-    }
+    const source = item.of ? this.find(item.of)?.id : onlyVideoOf(clips)
+    return { subtitles: readSubtitles(path), subtitlesOf: clips.find(({ src }) => src === source)?.src }
   }
 
   private find(name: unknown): MediaItem | null {
@@ -98,6 +95,12 @@ export class EditSources {
   private refuse(model: string, user: string): undefined {
     this.problems.push({ model, user })
   }
+}
+
+/** A subtitle file that the user has belongs to the video it is put on. */
+function onlyVideoOf(clips: EditClip[]): string | undefined {
+  const [video, ...others] = new Set(clips.flatMap(({ kind, src }) => (kind === 'video' ? [src] : [])))
+  return others.length > 0 ? undefined : video
 }
 
 function whyNoClip({ id, kind, ref, from, undone, pending }: MediaItem): Problem | undefined {

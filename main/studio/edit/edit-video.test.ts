@@ -26,6 +26,7 @@ async function edit(args: Record<string, unknown> | null, made: Partial<StudioRe
   truncateSync(attachments.attachmentPathOfRef((await turn.send('huge.mp4', bytes)).ref) ?? '', 2 ** 31 + 1)
   await turn.send('a.mp3', bytes)
   await turn.send('a.png', bytes)
+  await turn.send('a.srt', Buffer.from('\ufeff1\r\n00:01:00,000 --> 00:01:02,000\r\n再见', 'utf16le'), { kind: 'subs' })
   return { ...(await turn.call('edit_video', args)), spec: jobs[0]?.spec }
 }
 
@@ -93,6 +94,11 @@ test('what a model writes loosely is read as far as it makes sense', async () =>
     subtitles: [{ text: 'kept', start: 0, end: 1 }],
     output: { format: 'mp4', width: 640 },
   })
+})
+
+test('a subtitle file of another program follows the only video', async () => {
+  const { spec } = await edit({ clips: [{ src: 'v1', start: 50 }, 'i1'], subtitles: 'a.srt' })
+  expect(spec).toMatchObject({ subtitles: [{ start: 60, end: 62, text: '再见' }], subtitlesOf: 'v1' })
 })
 
 test('the model is told of words that would begin after the end', async () => {

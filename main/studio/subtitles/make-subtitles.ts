@@ -1,14 +1,14 @@
 import { existsSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
 import { asText, numberBetween } from '../../../shared/basics/values'
 import type { MediaItem } from '../../../shared/media/media-item'
-import { parseSrt, writeSrt } from '../../../shared/media/srt'
+import { writeSrt } from '../../../shared/media/srt'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { SubtitleCue, VideoToolMeta } from '../../../shared/tools/tool-cards'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { storeFile } from '../../shell'
 import { safeFileName, studioStageLabel, type VideoContext, videoToolError } from '../tool-context'
+import { readSubtitles } from './read-subtitles'
 import { splitSubtitleLines } from './subtitle-lines'
 
 const { text, number } = toolArgument
@@ -86,11 +86,10 @@ function sourceOf(src: string, { index, attachments }: VideoContext): { source: 
   return path && existsSync(path) ? { source, path } : refusal('找不到素材文件（可能已经被删除）')
 }
 
-/** The lines as the user has corrected them. */
-async function readOn({ id, ref }: MediaItem, first: unknown, { attachments }: VideoContext): Promise<ToolResult> {
+function readOn({ id, ref }: MediaItem, first: unknown, { attachments }: VideoContext): ToolResult {
   const path = attachments.attachmentPathOfRef(ref)
   if (!path || !existsSync(path)) return refusal('找不到素材文件（可能已经被删除）')
-  const cues = parseSrt(await readFile(path, 'utf8'))
+  const cues = readSubtitles(path)
   const from = numberBetween(first, 1, 1, Math.max(1, cues.length))
   const lines = linesForModel(cues, from - 1, linesReadOn)
   const meta: VideoToolMeta = { kind: 'video', op: 'subs' }

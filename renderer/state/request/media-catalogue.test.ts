@@ -11,7 +11,8 @@ import type { ToolMeta } from '../../../shared/tools/tool'
 import { collectMediaCatalogue, collectSlideDecks } from './media-catalogue'
 
 const sent = (text: string, ...names: string[]): Message => {
-  const kindOf = (name: string): Attachment['kind'] => (name.endsWith('.mp4') ? 'video' : 'image')
+  const kindOf = (name: string): Attachment['kind'] =>
+    name.endsWith('.mp4') ? 'video' : name.endsWith('.srt') ? 'file' : 'image'
   const attachments = names.map(name => ({ id: name, kind: kindOf(name), name, mime: '', size: 1, file: name }))
   return newSentMessage({ text, attachments })
 }
@@ -52,9 +53,9 @@ test('media keep their numbers, failed ones too, and new ones go on from what a 
   const messages = [
     sent('in this style', 'a.png', 'b.png'),
     answered(made(...jobs), tool({ kind: 'slides', error: 'no', brought }), figure),
-    sent('and', 'c.png', 'v.mp4'),
+    sent('and', 'c.png', 'v.mp4', 'v.srt'),
   ]
-  expect(ids(messages)).toEqual(['i1', 'i2', 'i3', 'i4', 'i5', 'i6', 'i7', 'i8', 'v1'])
+  expect(ids(messages)).toEqual(['i1', 'i2', 'i3', 'i4', 'i5', 'i6', 'i7', 'i8', 'v1', 's1'])
   expect(collectMediaCatalogue(messages)).toMatchObject([
     { look: true },
     { look: true },
@@ -65,6 +66,7 @@ test('media keep their numbers, failed ones too, and new ones go on from what a 
     { from: 'draw', args: { svg: '<svg/>' } },
     { from: 'user' },
     { from: 'user' },
+    { from: 'user', kind: 'subs' },
   ])
 })
 

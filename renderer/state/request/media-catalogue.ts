@@ -11,6 +11,7 @@ import {
 } from '../../../shared/chat/conversation'
 import { type GenPart, promptStart } from '../../../shared/chat/generation'
 import type { MediaItem } from '../../../shared/media/media-item'
+import { isSubtitleFile } from '../../../shared/media/srt'
 import type { ToolMeta } from '../../../shared/tools/tool'
 import type {
   DrawToolMeta,
@@ -71,8 +72,9 @@ const styleReferencePattern =
 
 function sentMedia({ text, attachments = [] }: SentMessage): NewItem[] {
   const look = styleReferencePattern.test(text)
-  return attachments.flatMap(({ kind, file, name, facts }) =>
-    file && kind !== 'file'
+  return attachments.flatMap(({ kind: sort, file, name, facts }) => {
+    const kind = isSubtitleFile(name) ? 'subs' : sort
+    return file && kind !== 'file'
       ? [
           {
             kind,
@@ -83,8 +85,8 @@ function sentMedia({ text, attachments = [] }: SentMessage): NewItem[] {
             ...(look && kind === 'image' && { look }),
           },
         ]
-      : [],
-  )
+      : []
+  })
 }
 
 function generatedMedia(part: GenPart): NewItem[] {
