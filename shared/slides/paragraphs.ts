@@ -13,12 +13,18 @@ const marked = /(\*\*[^*]+\*\*|(?<![\w*])\*(?=[^\s*])[^*\n]*[^\s*]\*(?![\w*])|(?
 export function stressRuns(text: string, stressColor?: string, base: Omit<TextRun, 'text'> = {}): TextRun[] {
   const runs = text.split(marked).flatMap((piece, i): TextRun[] => {
     if (piece.startsWith('`') && i % 2 === 1) return [{ ...base, text: piece.slice(1, -1), mono: true }]
-    const words = piece.replace(/ *<br *\/?> */gi, '\n')
+    const words = withWholeNumbers(piece.replace(/ *<br *\/?> */gi, '\n'))
     if (i % 2 === 0) return words ? [{ ...base, text: words }] : []
     if (!piece.startsWith('**')) return [{ ...base, text: words.slice(1, -1), ...slanted(words) }]
     return [{ ...base, text: words.slice(2, -2), bold: true, ...(stressColor && { color: stressColor }) }]
   })
   return runs.length > 0 ? runs : [{ ...base, text: '' }]
+}
+
+/** No line ends within "140 000". */
+export function withWholeNumbers(words: string): string {
+  const grouped = /(?<![\p{Nd}.,])\p{Nd}{1,3}(?: \p{Nd}{3})+(?!\p{Nd})/gu
+  return words.replace(grouped, number => number.replaceAll(' ', '\u00a0'))
 }
 
 /** Chinese, Arabic and Hebrew have no italics. */

@@ -37,6 +37,7 @@ test('amounts are known with their units in any language, and stand clear of the
     [['5月20日', '6月1日', '3月'], 'l'],
     [['2 Tage', '3 Tage', '3 Tage und 6 Einzelcoachings'], 'l'],
     [['1.200 €', '980 €', 'auf Anfrage'], 'r'],
+    [['R$ 14,20', 'R$ 15,60', 'US$ 3'], 'r'],
   ]
   const table = {
     cols: columns.map(() => 90),

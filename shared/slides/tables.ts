@@ -148,7 +148,8 @@ const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u
 function isAmount(cell: string, hasSharedUnit: boolean): boolean {
   const letters = lettersIn(cell)
   const isDate = /(?<![\d.,])(?:19|20)\d\d(?:$|[年년])|\d ?[月월]|年[生级級度目]/.test(cell)
-  const isNumber = /^(?:[^\p{L}\p{Nd}]|[\p{L}\p{M}]{1,4}\.? ){0,3}\p{Nd}|^\p{L}{1,3}\$?\d+([.,’ \u00a0\u202f]\d|$)/u
+  const isNumber =
+    /^(?:[^\p{L}\p{Nd}]|[\p{L}\p{M}]{1,4}[.\p{Sc}]? ){0,3}\p{Nd}|^\p{L}{1,3}\$?\d+([.,’ \u00a0\u202f]\d|$)/u
   return isNumber.test(cell) && (letters <= 8 || (hasSharedUnit && letters <= 20)) && !isDate
 }
 

@@ -39,7 +39,7 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
   const { quiet, picked } = theme.chart ?? {}
   if (quiet) return index % 2 === 0 ? quiet : mixColor(quiet, theme.text, 0.7)
   if (picked) return usual
-  if (signalOf(chart, theme)) return mixColor(mainColor(theme), theme.bg, 0.7)
+  if (signalOf(chart, theme)) return mainColor(theme)
   return theme.chart && luminance(theme.bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
 }
 

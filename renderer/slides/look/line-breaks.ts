@@ -1,7 +1,7 @@
 // Words that no designer would leave at the end of a line, or alone on the last one.
 import type { TableElement, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
-import { paragraphShape, runsText, stressRuns } from '../../../shared/slides/paragraphs'
+import { paragraphShape, runsText, stressRuns, withWholeNumbers } from '../../../shared/slides/paragraphs'
 import { columnLooks, tableLine, tableRowLook } from '../../../shared/slides/tables'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from '../layouts/pieces/measurer'
@@ -78,7 +78,7 @@ function withCells(table: TableElement, theme: DeckTheme, m: TextMeasurer): Tabl
   const settled = (cell: string, column: number, bold: boolean) => {
     const { left = 0, right = 0 } = looks[column] ?? {}
     const place = { size: table.size, line: tableLine(table, theme), bold, w: (table.cols[column] ?? 0) - left - right }
-    const whole = unbroken(ending, cell)
+    const whole = withWholeNumbers(unbroken(ending, cell))
     const runs = stressRuns(whole)
     const held = heldSpaces({ runs }, place, { theme, m })
     const spaces = Array.from(runsText(runs).matchAll(/ /g), ({ index }) => held.has(index))

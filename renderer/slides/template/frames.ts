@@ -79,8 +79,8 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     ),
     table,
     chart: hasChartsLast(parts, house.oldSlides)
-      ? { ...chartColorsOf(parts, layoutOf), isLast: true }
-      : chartColorsOf(parts, layoutOf),
+      ? { ...chartColorsOf(parts, layoutOf, ofMaster), isLast: true }
+      : chartColorsOf(parts, layoutOf, ofMaster),
     backings: backingsOf(parts, layoutOf),
     isAllBold: isAllBold(parts, layoutOf),
     isFootless: isFootless(house, parts),

@@ -117,9 +117,9 @@ async function readDesign(
     const beneath = { ...design, slide: undefined, isForm: false, places: [] }
     const feet = drawn && design.isForm ? await readDesign(beneath, sheet, parts, wanted, draw) : undefined
     // Over a usable layout, they are in its places.
-    if (!drawn || !feet?.footer) return drawn
+    if (!drawn || !feet) return drawn
     const { footer, number = drawn.number, date } = feet
-    return { ...drawn, usualFeet: undefined, footer, number, date }
+    return footer ? { ...drawn, usualFeet: undefined, footer, number, date } : { ...drawn, number }
   }
   const isInner = !/^(title|secHead)$/.test(layout.type)
   // Most covers have neither, though their layout may have places for them.

@@ -23,7 +23,14 @@ test.each([
 ])('of charts with %s, new ones take the colours', (_, charts, colors) => {
   const parts = { slides: [{ part: '', xml: '', rels: {}, layout: '', charts }] } as unknown as TemplateParts
   const layout = { context: { pal: { scheme: {}, map: {} } } } as unknown as TemplateLayout
-  const found = chartColorsOf(parts, () => layout)
+  const found = chartColorsOf(parts, () => layout, [layout])
   if (colors) expect(found).toMatchObject(colors)
   else expect(found).toBeUndefined()
+})
+
+test('in a template without slides, the pale grey of the house is for the bars that step back', () => {
+  const scheme = { accent1: '#00A3DA', accent5: '#77767A', accent6: '#D5D3CC' }
+  const layout = { context: { pal: { scheme, map: {} } } } as unknown as TemplateLayout
+  const parts = { slides: [] } as unknown as TemplateParts
+  expect(chartColorsOf(parts, () => layout, [layout])).toEqual({ isNew: true, quiet: '#D5D3CC' })
 })

@@ -1,5 +1,5 @@
 // A template's own charts say in which colours its people draw series, and what they do to the bars that step back.
-import { chroma, hueDistance, luminance } from '../../../../shared/slides/colors'
+import { chroma, contrast, hueDistance, luminance } from '../../../../shared/slides/colors'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { ChartColors } from '../../../../shared/slides/themes'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
@@ -9,8 +9,9 @@ import { attribute, child, descendants, type Node, rootOf } from '../nodes'
 export function chartColorsOf(
   { slides }: TemplateParts,
   layoutOf: (part: string) => TemplateLayout,
+  layouts: TemplateLayout[],
 ): ChartColors | undefined {
-  if (slides.length === 0) return { isNew: true }
+  if (slides.length === 0) return { isNew: true, quiet: layouts[0] && paleGreyIn(layouts[0].context.pal) }
   const found = slides.flatMap(({ charts = [], layout }) => {
     const { pal } = layoutOf(layout).context
     return charts.flatMap(xml => {
@@ -20,6 +21,14 @@ export function chartColorsOf(
   })
   const colors = Object.assign({}, ...found.toReversed())
   return Object.keys(colors).length > 0 ? colors : undefined
+}
+
+/** A house that has one among its colours keeps it for what steps back. */
+function paleGreyIn({ scheme }: TemplatePalette): string | undefined {
+  const accents = [1, 2, 3, 4, 5, 6].flatMap(n => scheme[`accent${n}`] ?? [])
+  return accents.find(
+    color => chroma(color) <= 15 && contrast(color, '#FFFFFF') >= 1.35 && contrast(color, '#FFFFFF') < 2,
+  )
 }
 
 function hasNamesBelow(chart: Element): boolean {

@@ -33,7 +33,7 @@ export function linesOf(rows: Element[][], style: Node, { pal, k }: PartContext)
   const between = [...starts.slice(0, -1).map(cell => at(cell, 'lnB')), ...starts.slice(1).map(cell => at(cell, 'lnT'))]
   const inside = inStyle('wholeTbl', 'insideH')
   const found = {
-    above: chosen([at(head, 'lnT')], ...inStyle('wholeTbl', 'top')),
+    above: chosen([at(head, 'lnT')], ...inStyle('firstRow', 'top'), ...inStyle('wholeTbl', 'top')),
     underHead: chosen([at(head, 'lnB'), at(starts[0], 'lnT')], ...inStyle('firstRow', 'bottom'), ...inside),
     rows: chosen(between, ...inside, ...inStyle('band1H', 'top', 'bottom')),
     below: chosen([at(last, 'lnB')], ...inStyle('wholeTbl', 'bottom')),
