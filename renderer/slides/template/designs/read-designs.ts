@@ -119,7 +119,8 @@ async function readDesign(
     // Over a usable layout, they are in its places.
     if (!drawn || !feet) return drawn
     const { footer, number = drawn.number, date } = feet
-    return footer ? { ...drawn, usualFeet: undefined, footer, number, date } : { ...drawn, number }
+    if (footer) return { ...drawn, usualFeet: undefined, footer, number, date }
+    return drawn.number ? { ...drawn, number } : drawn
   }
   const isInner = !/^(title|secHead)$/.test(layout.type)
   // Most covers have neither, though their layout may have places for them.
