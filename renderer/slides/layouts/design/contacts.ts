@@ -8,17 +8,36 @@ import { placeWords } from './placed-words'
 export const isContact = ({ text = '', bullets }: ColumnContent) =>
   !bullets && text.length < 120 && mailAddress.test(text)
 
-/** "Ann Lee, 0123 456, ann@example.org" has a line for each, where it takes several anyway and its place has them. */
+/**
+ * "Ann Lee, 0123 456, ann@example.org" has a line for each, where it takes several anyway and its place has them. In a place
+ * where three lines would be tiny, they are one.
+ */
 export function contactInLines<Content extends ColumnContent>(
   content: Content,
   look: PlaceLook,
   context: LayoutContext,
 ): Content {
+  if (!isContact(content)) return content
+  if (content.text?.includes('\n')) return contactOnOneLine(content, look, context)
   const parts = content.text?.split(/,\s+/) ?? []
-  if (!isContact(content) || parts.length < 2 || content.text?.includes('\n')) return content
+  if (parts.length < 2) return content
   const lines = { ...content, text: parts.join('\n') }
   const [usual, apart] = [placeWords(content, look, context), placeWords(lines, look, context)]
   const text = usual.at(usual.step)
   const isLine = context.m.text(text.paras, text.w, text).h < 1.5 * text.line
   return isLine || apart.step > usual.step ? content : lines
+}
+
+function contactOnOneLine<Content extends ColumnContent>(
+  content: Content,
+  look: PlaceLook,
+  context: LayoutContext,
+): Content {
+  const joined = { ...content, text: content.text?.trim().replace(/,?\s*\n\s*/g, ', ') }
+  const [lines, line] = [content, joined].map(one => {
+    const words = placeWords(one, look, context)
+    return words.at(words.step)
+  })
+  if (!lines || !line || lines.size >= 0.9 * line.size) return content
+  return context.m.text(line.paras, line.w, line).h < 1.5 * line.line ? joined : content
 }
