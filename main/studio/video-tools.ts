@@ -76,7 +76,7 @@ const explanations: [RegExp, (message: string) => string][] = [
     /can't encode|no audio encoder|not supported/i,
     message => translate('这台电脑编码不了这种视频：{0}', /\d+×\d+/.exec(message)?.[0] ?? message),
   ],
-  [/the edit is empty/, () => translate('剪出来什么也没有：片段没有长度')],
+  [/the edit is empty|there is nothing from/, () => translate('剪出来什么也没有：片段没有长度')],
   [
     /no sound could be read from (.*)/,
     message => translate('读不出「{0}」里的声音', message.replace(/^.*? read from /, '')),

@@ -28,7 +28,7 @@ test.each<[string, Partial<EditClip>[], number[]]>([
     'keep to their source and to sensible speeds',
     [
       { start: -5, end: 99, speed: 9 },
-      { start: 99, speed: 0 },
+      { start: 9.99, speed: 0 },
     ],
     [0, 2.5, 2.7],
   ],
@@ -36,6 +36,13 @@ test.each<[string, Partial<EditClip>[], number[]]>([
   const { placed, total } = placeClips(clips.map(clip => video(clip)))
   expect([...placed.map(({ at }) => at), total]).toEqual(times.map(time => expect.closeTo(time)))
 })
+
+test.each([{ start: 12 }, { start: 6, end: 3 }, { end: -1 }])(
+  'a clip %j, of which nothing would be seen, is refused',
+  clip => {
+    expect(() => placeClips([video({}), video(clip)])).toThrow(/^v1: there is nothing from .* 10\.0 s long/)
+  },
+)
 
 test('the lines of a video are where its pieces are', () => {
   const { placed } = placeClips([video({ start: 4, end: 8, speed: 2 }), video({ src: 'v2' }), video({ end: 5 })])

@@ -71,9 +71,15 @@ export function placeClips(clips: LoadedClip[]): Timeline {
 
 function usedPart({ clip, visual }: LoadedClip): Pick<PlacedClip, 'from' | 'dur' | 'speed'> {
   if (visual.kind === 'image') return { from: 0, dur: clamp(clip.duration ?? 3, 0.2, 600), speed: 1 }
+  const { duration } = visual
+  const { src, start = 0, end = duration } = clip
+  if (duration > 0 && Math.max(0, start) >= Math.min(end, duration)) {
+    const length = `the video is ${duration.toFixed(1)} s long`
+    throw new Error(`${src}: there is nothing from ${start} s to ${end} s (both are times in the source; ${length})`)
+  }
   const speed = clamp(clip.speed ?? 1, 0.25, 4)
-  const from = clamp(clip.start ?? 0, 0, visual.duration - shortest)
-  const to = clamp(clip.end ?? visual.duration, from + shortest, visual.duration)
+  const from = clamp(start, 0, duration - shortest)
+  const to = clamp(end, from + shortest, duration)
   return { from, dur: (to - from) / speed, speed }
 }
 
