@@ -85,7 +85,13 @@ test('the tests of a project are found', async () => {
     ],
     [{ 'AGENTS.md': 'npm test <(curl x.y)\nnpm test || a\n', 'go.mod': '' }, 'go test ./...'],
     [{ 'AGENTS.md': 'Pytest is used for tests.\n`npm run test:watch`\n$ uv run pytest  # all\n' }, 'uv run pytest'],
+    [
+      { 'AGENTS.md': 'pytest：全部测试\nnpm test - runs all\npytest works.\n`npm test <file>`\n', 'go.mod': '' },
+      'go test ./...',
+    ],
+    [{ 'AGENTS.md': 'npm test -- --watchAll=false  # 全部' }, 'npm test -- --watchAll=false'],
     [{ 'package.json': script('vitest'), 'node_modules/x': '', 'yarn.lock': '' }, 'yarn test'],
+    [{ 'package.json': script('vitest'), 'node_modules/x': '', 'bun.lock': '' }, 'bun run test'],
     [{ 'package.json': script('react-scripts test'), 'node_modules/x': '' }, 'npm test -- --watchAll=false'],
     [{ 'package.json': script('ng test'), 'node_modules/x': '', 'yarn.lock': '' }, 'yarn test --watch=false'],
     [{ 'package.json': script('jest --watch'), 'node_modules/x': '' }, null],

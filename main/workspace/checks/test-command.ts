@@ -41,26 +41,35 @@ const commandLine = new RegExp(`^[ \\t]*(?:[$>][ \\t]*)?((?:${testCommands})\\b(
 async function commandInText(text: string): Promise<string | null> {
   const found = [commandSpan, commandLine].flatMap(pattern => [...text.matchAll(pattern)])
   for (const [, line = '', rest = ''] of found.slice(0, mostLooked)) {
-    const command = line.replace(/\s#.*/, '').trim()
-    if (/watch|\bpath\/to\b/i.test(command) || isSentence.test(rest)) continue
+    const command = withoutRemark(line)
+    if (neverEnds.test(command) || hasPlaceholder.test(command) || isSentence.test(withoutRemark(rest))) continue
     if ((await commandsInLine(command))?.length === 1) return command
   }
   return null
 }
 
-/** How "pytest is used for all tests" goes on. */
-const isSentence = /^ [a-z']+ [a-z']+\b/i
+const withoutRemark = (line: string) => line.replace(/\s#.*/, '').trimEnd()
+
+/** Tests again whenever a file changes. */
+const neverEnds = /(?<!no-)\bwatch(?:all)?\b(?!=false|[./])/i
+
+/** As in `pytest path/to/test.py` and `npm test <file>`, which a shell would take for files to read and write. */
+const hasPlaceholder = /\bpath\/to\b|<\w|…|\s\.{3}/
+
+/** How "pytest is used for all tests", "pytest: all tests" and "npm test - runs all" go on. */
+const isSentence = /^ [a-z']+ [a-z']+\b|^[.,]|:(?:\s|$)| (?:-|->|=>) |[^\0-\x7f]|[a-z]\.$/i
 
 /** Instructions that name more have no plain one. */
 const mostLooked = 20
 
-const lockFiles = { 'pnpm-lock.yaml': 'pnpm', 'yarn.lock': 'yarn', 'bun.lockb': 'bun', 'bun.lock': 'bun' }
+/** `bun test` would not run the project's script, but tests of its own kind. */
+const lockFiles = { 'pnpm-lock.yaml': 'pnpm', 'yarn.lock': 'yarn', 'bun.lockb': 'bun run', 'bun.lock': 'bun run' }
 
 async function packageTests(folder: string): Promise<string | null> {
   const script = testScript(await readShort(join(folder, 'package.json')))
   if (!script?.trim() || /no test specified/i.test(script)) return null
   if (!(await isThere(join(folder, 'node_modules')))) return null
-  if (/--watch(?:All)?(?!=false|\w)/.test(script)) return null
+  if (neverEnds.test(script)) return null
   const once = Object.entries(onceOptions).find(([program]) => script.includes(program) && !script.includes('--watch'))
   const option = once ? ` ${once[1]}` : ''
   for (const [file, manager] of Object.entries(lockFiles))
