@@ -1,7 +1,7 @@
 import { setImmediate as pause } from 'node:timers/promises'
 import { oneLine } from '../../../shared/basics/values'
 import type { WebPage } from '../../../shared/workspace'
-import { keyboardSigns, passageTokens } from './passage-tokens'
+import { eastAsian, keyboardSigns, passageTokens } from './passage-tokens'
 import { type Passage, splitPassages } from './split-passages'
 
 /** A page as quotes are looked for in it. */
@@ -65,10 +65,9 @@ async function readPassages({ text, pdf }: WebPage): Promise<PassageIndex> {
 }
 
 /** Letters and marks beside which a space says nothing: some texts have it between Chinese and numbers, others don't. */
-const eastAsian =
-  '[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\u3001-\u303f\uff01-\uff60]'
-const hasNoGap = new RegExp(eastAsian, 'u')
-const gaps = new RegExp(`(?<=${eastAsian}) | (?=${eastAsian})`, 'gu')
+const gapless = `[${eastAsian}\u3001-\u303f\uff01-\uff60]`
+const hasNoGap = new RegExp(gapless, 'u')
+const gaps = new RegExp(`(?<=${gapless}) | (?=${gapless})`, 'gu')
 
 /** The lines of a PDF are those of its layout. */
 function joinLines(text: string): string {

@@ -1,4 +1,5 @@
-const eastAsian = '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}'
+/** Scripts whose words have no gaps, for a class of a pattern. */
+export const eastAsian = '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}'
 const letter = 'a-z0-9\\u00c0-\\u024f\\u0370-\\u03ff\\u0400-\\u04ff'
 const runs = new RegExp(`([${eastAsian}]+)|[${letter}](?:[${letter}.,%'-]*[${letter}%])?`, 'gu')
 

@@ -42,7 +42,7 @@ test.each([
   ['sequenceDiagram\nA->>B: 200 OK; a=#quot;x#quot;\nB->>A: ok;', 'A->>B: 200 OK#59; a=#quot;x#quot;\nB->>A: ok;'],
   [
     'xychart-beta\ntitle 销量\nx-axis [1月, "2月"]\ny-axis 万元 0 --> 9\nbar [3, 4]',
-    'title "销量"\nx-axis ["1月",  "2月"]\ny-axis "万元" 0 --> 9\nbar [3, 4]',
+    'title "销量"\nx-axis ["1月", "2月"]\ny-axis "万元" 0 --> 9\nbar [3, 4]',
   ],
   [
     'quadrantChart\nx-axis Low (cheap) --> High\nquadrant-1 做\nA (1): [0.3, 0.6]',

@@ -32,19 +32,11 @@ function flowChart(code: string): string {
 }
 
 function chart(code: string): string {
-  const named = quoteAfter(
-    quoteAfter(code, 'title\\s+', '$'),
-    '(?:bar|line|[xy]-axis)\\s+(?![\\d.]+\\s*-->)',
-    '(?:\\[|[\\d.]+\\s*-->|$)',
-  )
+  const titled = quoteAfter(code, 'title\\s+', '$')
+  const named = quoteAfter(titled, '(?:bar|line|[xy]-axis)\\s+(?![\\d.]+\\s*-->)', '(?:\\[|[\\d.]+\\s*-->|$)')
+  const withQuotes = (name: string) => (name.includes('"') ? name.trim() : quoted(name))
   return named.replace(/^(\s*x-axis\b.*\[)([^\]\n]*)(?=\])/gm, (_, start: string, names: string) => {
-    return (
-      start +
-      names
-        .split(',')
-        .map(name => (name.includes('"') ? name : quoted(name)))
-        .join(', ')
-    )
+    return start + names.split(',').map(withQuotes).join(', ')
   })
 }
 

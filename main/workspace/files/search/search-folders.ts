@@ -1,5 +1,6 @@
 import { closeSync, constants, openSync, readSync, statSync } from 'node:fs'
 import { basename, extname, join, sep } from 'node:path'
+import { textExtensions } from '../../../../shared/basics/file-types'
 import { searchable } from '../../../../shared/edits/plain-signs'
 import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
 import { entriesIn } from '../../../shell/disk/look'
@@ -82,7 +83,7 @@ class FolderSearch {
       if (this.fitsName(entry.name)) this.result.hits.push(onOneLine(path) + (entry.isDirectory() ? sep : ''))
       if (entry.isDirectory()) {
         if (!skippedFolders.has(entry.name) && !entersWorktrees(folder, path)) this.walk(path, level + 1)
-      } else if (textFileExtensions.has(extname(entry.name).toLowerCase())) {
+      } else if (searchedExtensions.has(extname(entry.name).slice(1).toLowerCase())) {
         if (entry.isFile() || leadsToFile(path, this.request.roots)) this.searchText(path)
       } else if (isDocument(entry.name)) this.result.documents.push(path)
     }
@@ -159,19 +160,14 @@ export function isDocument(path: string): boolean {
 }
 
 /** Others hold no text that is worth searching. */
-const textFileExtensions = new Set(
-  [
-    '', // Makefile, .gitignore
-    '.txt .md .markdown .csv .tsv .json .jsonl .xml .yaml .yml .toml .ini .cfg .conf .log .tex .bib .rst .org',
-    '.py .ipynb .js .jsx .ts .tsx .mjs .cjs .html .htm .css .scss .less .vue .svelte .c .h .cpp .cc .hpp .cs .java .kt',
-    '.swift .go .rs .rb .php .lua .r .m .jl .sql .sh .bash .zsh .ps1 .bat .cmd .dockerfile .makefile .cmake .gradle',
-    '.properties .v .sv .vhd .vhdl .proto .graphql .srt .vtt .ics .vcf .env .gitignore .editorconfig .lock',
-    '.jsonc .json5 .mdx .adoc .mts .cts .pyi .pyx .hh .hxx .cxx .inl .inc .mm .kts .dart .scala .groovy .ex .exs .erl .hs',
-    '.clj .cljs .elm .fs .fsx .vb .pas .pl .pm .tcl .nim .zig .sol .f90 .asm .s .el .cu .ino .gd .glsl .wgsl .svg .sass',
-    '.styl .astro .pug .ejs .hbs .njk .j2 .twig .tpl .tmpl .template .xsl .xsd .dtd .xaml .plist .resx .csproj .sln',
-    '.strings .po .pot .tf .hcl .nix .mk .m4 .fish .psm1 .psd1 .service .desktop .diff .patch .prisma .cls .sty',
-  ].flatMap(line => line.split(' ')),
-)
+const searchedExtensions = new Set([
+  '', // Makefile, .gitignore
+  ...textExtensions,
+  ...`ics vcf env gitignore editorconfig lock jsonc json5 mdx adoc mts cts pyi pyx hh hxx cxx inl inc mm kts
+  dart scala groovy ex exs erl hs clj cljs elm fs fsx vb pas pl pm tcl nim zig sol f90 asm s el cu ino gd glsl
+  wgsl svg sass styl astro pug ejs hbs njk j2 twig tpl tmpl template xsl xsd dtd xaml plist resx csproj sln
+  strings po pot tf hcl nix mk m4 fish psm1 psd1 service desktop diff patch prisma cls sty`.split(/\s+/),
+])
 
 /** Whether a whole name fits a pattern in which `*` stands for anything and `?` for one character. */
 export function fitsPattern(name: string, pattern: string): boolean {
