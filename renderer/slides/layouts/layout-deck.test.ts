@@ -476,7 +476,7 @@ test('a quote has marks once, and a chart says what it measures, once', () => {
   ])
 })
 
-test("a quote in a company's template has the marks of the deck's language, and who says it on the sign that waits for a title", () => {
+test("a quote in a company's template begins where its titles do, with the marks of the deck's language, and who says it on the sign that waits for a title", () => {
   const body = { x: 50, y: 100, w: 860, h: 380 }
   const content: TemplateFrame = {
     part: 'a',
@@ -488,13 +488,13 @@ test("a quote in a company's template has the marks of the deck's language, and 
   }
   const quoteIn = (quote: string, notes: string) => {
     const { slides } = lay([{ layout: 'quote', quote, notes }], {}, { fonts: { head: {}, body: {} }, content })
-    return [wordsOf(slides[0], 'Mark'), wordsOf(slides[0], 'Quote')]
+    expect(slides[0]?.els.find(({ name }) => name === 'Quote')).toMatchObject({ x: content.title?.x })
+    return wordsOf(slides[0], 'Quote')
   }
-  expect(quoteIn('Sklo!', 'Stará pec už nestačí, a proto chceme novou pro celou huť, která je úspornější.')).toEqual([
-    undefined,
+  expect(quoteIn('Sklo!', 'Stará pec už nestačí, a proto chceme novou pro celou huť, která je úspornější.')).toBe(
     '„Sklo!“',
-  ])
-  expect(quoteIn('Glass!', 'The old furnace is not enough for what we want to do.')).toEqual(['“', 'Glass!'])
+  )
+  expect(quoteIn('Glass!', 'The old furnace is not enough for what we want to do.')).toBe('“Glass!”')
   const sign: SlideElement = { t: 'rect', x: 40, y: 15, w: 880, h: 70, fill: '#000000' }
   const namesIn = (author: string, title?: string, quote?: TemplateFrame, under = [sign]) => {
     const template = { fonts: { head: {}, body: {} }, content: { ...content, under }, quote }

@@ -28,7 +28,7 @@ const quoteMarkFace: FontTriple = {
 const markW = 58
 
 export const layoutQuote: Layout<'quote'> = (slide, context) => {
-  const { m, theme, page, frame } = context
+  const { m, theme, page, frame, contentFrame } = context
   const { background } = slide
   if (frame?.role === 'quote' && frame.title) return quoteInTemplate(slide, frame.title, context)
   if (theme.quote && !background) return quoteInField(slide, theme.quote, context)
@@ -37,10 +37,14 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const ink = background ? onPhoto : own ? { ...theme, text: own.color, muted: own.color } : theme
   const title = slide.title && !background ? slideTitle(slide.title, context) : undefined
   const area = (frame || title) && !background ? areaUnder(title, context) : { ...page, x: 120, w: page.w - 240 }
-  const room = narrowed(area, 900)
+  // A company has all that it writes begin where its titles do.
+  const edge =
+    frame?.title && (frame.title.align ?? 'l') === 'l' && !frame.title.turn && !background ? contentFrame.x : undefined
+  const room = { ...narrowed(area, 900), ...(edge !== undefined && { x: edge }) }
   const bare = withoutOwnMarks(slide.quote)
   // Readers of „Czech“ or «French» would take a large “ for a mistake in their company's slides.
-  const isMarked = !own && !beginsWithMark(bare) && (!frame || /^[“「]/.test(inQuotes(bare, context)))
+  const isMarked =
+    !own && edge === undefined && !beginsWithMark(bare) && (!frame || /^[“「]/.test(inQuotes(bare, context)))
   const quoted = isMarked ? bare : inQuotes(slide.quote, context)
   const words = quoted.replace(/(?<=\p{L})-(?=\p{L})/gu, '\u2011') // in large letters, half a word stands out
   const inOwnStyle = (block: TextBlock): TextBlock => {
@@ -50,7 +54,13 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const [wide] = shrink(
     { from: title ? 32 : frame ? 44 : 36, to: 18 },
     size =>
-      inOwnStyle(m.words(words, room.w, { ...spaced(size, 1.45), font: own?.font ?? 'head', stress: ink.accent })),
+      inOwnStyle(
+        m.words(words, room.w, {
+          ...spaced(size, edge === undefined ? 1.45 : 1.3),
+          font: own?.font ?? 'head',
+          stress: ink.accent,
+        }),
+      ),
     block => {
       const { h, size, line } = block
       // One short line alone on a page is meant to be large.
@@ -63,7 +73,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const narrow = isLine ? m.width(wide.paras, wide) : narrowestFor(wide, m)
   // In a company's template, the mark at the left counts, too.
   const shift = frame && isMarked ? markW / 2 : 0
-  const inset = (room.w - narrow) / 2
+  const inset = edge === undefined ? (room.w - narrow) / 2 : 0
   const [x, w] = [room.x + inset + shift, isLine ? Math.max(room.w - inset, 1.06 * narrow) : room.w - inset]
   const quote = m.text(wide.paras, w, wide)
   const author = inOwnStyle(m.text(plain(slide.author && `— ${slide.author}`), w, { size: 18, line: 25 }))
@@ -79,7 +89,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
     isMarked && textAt('Mark', mark, x - markW, y - 22, ink.accent),
     // Should it need one more line in another typeface, it grows upwards and not into its author.
     textAt('Quote', { ...quote, valign: 'bottom' }, x, y, ink.text),
-    textAt('Author', author, x, y + quote.h + 26, ink.muted),
+    textAt('Author', author, x, y + quote.h + 26, edge === undefined ? ink.muted : ink.text),
   )
   return { els, bare: !!background }
 }
