@@ -52,7 +52,7 @@ export async function runVideoTool(
 
 /** The user knows the files by their names, not by the ids that begin a failure. */
 function withNames(explanation: string, message: string, { index }: VideoContext): string {
-  const ids = message.split('; ').flatMap(failure => /^([iv]\d+): /.exec(failure)?.[1] ?? [])
+  const ids = message.split('; ').flatMap(failure => /^([aiv]\d+): /.exec(failure)?.[1] ?? [])
   const names = ids.flatMap(id => index.find(id)?.name ?? [])
   return names.length > 0 ? translate('{0}：{1}', names.join(translate('、')), explanation) : explanation
 }

@@ -355,3 +355,12 @@ test.each([
   expect([meta.error, stored(), turn.index.items.length]).toEqual([error, before, 1])
   expect((await next.call('edit_video', { src: 'i1', duration: 0.2 })).ok).toBe(true)
 })
+
+test.each([{ start: 3 }, { offset: 1.5 }])('music %j, of which nothing would be heard, is refused', async times => {
+  const turn = turnOn(studio)
+  await turn.send('sky.png', plain('a.png', 'blue'))
+  await turn.send('tune.mp3', makeMedia('a.mp3', tone(1000, 1)))
+  const { text, meta } = await turn.call('edit_video', { src: 'i1', duration: 2, music: { src: 'a1', ...times } })
+  expect(text).toContain('the video is 2.0 s long, the music 1.')
+  expect(meta.error).toContain('tune.mp3')
+})
