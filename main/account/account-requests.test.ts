@@ -123,19 +123,26 @@ test('without a service, a way to it or an answer from it, the user is told so a
   expect(await ask.accountLogout()).toEqual({ available: true, signedIn: false })
 })
 
-test('a token that can no longer be opened ends in a sign-out; a late refusal spares the next sign-in', async () => {
+test('a token that can no longer be opened ends in a sign-out; a late answer changes nothing of the next sign-in', async () => {
   writeFileSync(join(dir, 'account.json'), JSON.stringify({ email: 'a@b.test', token: 'AAAA', enc: true }))
   const { ask, signIn } = await connect()
   expect((await ask.accountCheck()).signedIn).toBe(false)
 
-  await signIn('first@mail.test')
-  const held = new Promise<ServerResponse>(hold => (practice.trouble = hold))
-  const late = ask.accountCheck()
-  const reply = await held
-  practice.trouble = null
-  await signIn('second@mail.test')
-  answerWith(401, { error: 'unauthorized' })(reply)
-  expect(await late).toMatchObject({ signedIn: true, email: 'second@mail.test' })
+  const cases: [() => Promise<unknown>, number, object][] = [
+    [ask.accountCheck, 401, { error: 'unauthorized' }],
+    [ask.accountLedger, 200, { entries: [], more: false, open: true, balance: 7 }],
+  ]
+  for (const [request, status, body] of cases) {
+    await signIn('first@mail.test')
+    const held = new Promise<ServerResponse>(hold => (practice.trouble = hold))
+    const late = request()
+    const reply = await held
+    practice.trouble = null
+    await signIn('second@mail.test')
+    answerWith(status, body)(reply)
+    await late
+    expect(await ask.accountState()).toMatchObject({ email: 'second@mail.test', billing: { balance: 0 } })
+  }
 })
 
 test('an administrator’s lists are asked for as the service wants it, and codes are saved for a shop', async () => {

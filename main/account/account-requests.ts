@@ -46,6 +46,17 @@ const systems: Partial<Record<NodeJS.Platform, string>> = { win32: 'Windows', da
 
 export function answerAccount({ platform, version }: Program, account: Account, service: AccountService): void {
   const view = (): AccountView => account.view(service.url !== '')
+  /** Keeps what an answer tells of the billing, unless someone else has signed in before it came. */
+  async function learnBilling<Answer>(
+    asked: Promise<Answer>,
+    billingIn: (answer: Answer) => Partial<AccountBilling> | false,
+  ): Promise<Answer> {
+    const { token } = account
+    const answer = await asked
+    const billing = account.token === token && billingIn(answer)
+    if (billing) account.patchBilling(billing)
+    return answer
+  }
   answerRequests(platform.channels, accountRequests, {
     accountState: view,
     async accountCheck() {
@@ -74,21 +85,18 @@ export function answerAccount({ platform, version }: Program, account: Account, 
       return view()
     },
     async accountModels() {
-      const { open, data } = await service.get('/v1/models', answers.models, { query: { media: 1 } })
-      if (open !== undefined && view().billing?.open !== open) account.patchBilling({ open })
+      const asked = service.get('/v1/models', answers.models, { query: { media: 1 } })
+      const { open, data } = await learnBilling(asked, told => told.open !== undefined && { open: told.open })
       return { baseURL: `${service.url}/v1`, open: open === true, models: data }
     },
-    async accountLedger(_, before) {
-      const page = await service.get('/v1/billing', answers.ledger, { query: { limit: 30, before } })
-      account.patchBilling({ open: page.open, balance: page.balance, buyUrl: page.buyUrl ?? '' })
-      return page
+    accountLedger(_, before) {
+      const asked = service.get('/v1/billing', answers.ledger, { query: { limit: 30, before } })
+      return learnBilling(asked, ({ open, balance, buyUrl = '' }) => ({ open, balance, buyUrl }))
     },
     async accountRedeem(_, code) {
-      const { amount, balance } = await service.post('/v1/billing/redeem', { code }, answers.redeemed, {
-        context: 'redeem',
-      })
+      const asked = service.post('/v1/billing/redeem', { code }, answers.redeemed, { context: 'redeem' })
+      const { amount, balance } = await learnBilling(asked, told => ({ balance: told.balance }))
       log('account: a recharge card was redeemed')
-      account.patchBilling({ balance })
       return { amount, balance }
     },
     async payCreate(_, amount) {
@@ -96,10 +104,9 @@ export function answerAccount({ platform, version }: Program, account: Account, 
       log('account: an order to pay')
       return order
     },
-    async payStatus(_, id) {
-      const payment = await service.get('/v1/pay/order', answers.payment, { query: { id }, context: 'pay' })
-      if (payment.status === 'paid') account.patchBilling({ balance: payment.balance })
-      return payment
+    payStatus(_, id) {
+      const asked = service.get('/v1/pay/order', answers.payment, { query: { id }, context: 'pay' })
+      return learnBilling(asked, ({ status, balance }) => status === 'paid' && { balance })
     },
   })
 }
