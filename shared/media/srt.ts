@@ -2,7 +2,7 @@
 import type { SubtitleCue } from '../tools/tool-cards'
 import { formatSrtTime } from './media-time'
 
-export const isSubtitleFile = (name: string) => /\.(srt|vtt)$/i.test(name)
+export const isSubtitleFile = (name: string) => /\.(srt|vtt|ass|ssa)$/i.test(name)
 
 export function writeSrt(cues: SubtitleCue[]): string {
   return cues

@@ -15,7 +15,7 @@ const bytes = Uint8Array.of(1)
 const out = { bytes, ext: 'webm', duration: 75.4, width: 64, height: 64, codecs: 'VP9' } as const
 
 /** With a studio that only takes note of its job. */
-async function edit(args: Record<string, unknown> | null, made: Partial<StudioResult> = {}) {
+async function edit(args: Record<string, unknown> | null, made: Partial<StudioResult> = {}, styled = bytes) {
   const jobs: EditJob[] = []
   const runStudio = async (job: EditJob) => jobs.push(job) && { out, looks: [], ...made }
   const turn = turnOn({ attachments, window: { runStudio } } as unknown as Studio)
@@ -27,6 +27,7 @@ async function edit(args: Record<string, unknown> | null, made: Partial<StudioRe
   await turn.send('a.mp3', bytes)
   await turn.send('a.png', bytes)
   await turn.send('a.srt', Buffer.from('\ufeff1\r\n00:01:00,000 --> 00:01:02,000\r\n再见', 'utf16le'), { kind: 'subs' })
+  await turn.send('a.ass', styled, { kind: 'subs' })
   return { ...(await turn.call('edit_video', args)), spec: jobs[0]?.spec }
 }
 
@@ -99,6 +100,17 @@ test('what a model writes loosely is read as far as it makes sense', async () =>
 test('a subtitle file of another program follows the only video', async () => {
   const { spec } = await edit({ clips: [{ src: 'v1', start: 50 }, 'i1'], subtitles: 'a.srt' })
   expect(spec).toMatchObject({ subtitles: [{ start: 60, end: 62, text: '再见' }], subtitlesOf: 'v1' })
+  const styled = [
+    '[Script Info]\r\n[Events]\r\nFormat: Layer, Start, End, Style, Name, MarginL, MarginR, MarginV, Effect, Text',
+    'Dialogue: 0,0:01:05.50,0:01:07.00,Default,,0,0,0,,{\\an8\\fad(9,9)}Well, yes\\NNo',
+    'Dialogue: 0,0:00:01.00,0:00:02.00,Sign,,0,0,0,,{\\p1}m 0 0 l 9 9{\\p0}',
+    'Dialogue: 0,0:01:02.00,0:01:03.00,Default,Anna,0,0,0,,First',
+  ]
+  const other = await edit({ src: 'v1', subtitles: 'a.ass' }, {}, Buffer.from(styled.join('\r\n')))
+  expect(other.spec?.subtitles).toEqual([
+    { start: 62, end: 63, text: 'First' },
+    { start: 65.5, end: 67, text: 'Well, yes\nNo' },
+  ])
 })
 
 test('the model is told of words that would begin after the end', async () => {
