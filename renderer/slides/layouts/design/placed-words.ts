@@ -182,6 +182,10 @@ function parasOf(
     const { text, sub } = typeof point === 'string' ? { text: point, sub: [] } : point
     return [{ text, level: 0 as const }, ...sub.map(text => ({ text, level: 1 as const }))]
   })
+  // The model has numbered them itself: a mark before that would be one more.
+  const heads = written.filter(({ level }) => level === 0)
+  const hasOwnNumbers =
+    look.kind === 'content' && heads.length > 1 && heads.every(({ text }, i) => text.trim().startsWith(`${i + 1}. `))
   // Where all is bold, nothing would be stressed.
   const isBold = (level: 0 | 1) => !!(look.levels[level] ?? first)?.bold
   const isStressed =
@@ -206,11 +210,12 @@ function parasOf(
     const isTurned = !!own.turnedAlign && !context.isLeftwards && !runsLeftwards(text)
     const before = i > 0 ? (own.before + after + apart) * measures.scale : 0
     after = own.after
+    const isBare = isUnmarked || (hasOwnNumbers && level === 0)
     return {
       runs,
       ...(level && { level }),
       before,
-      ...(isUnmarked && { isUnmarked }),
+      ...(isBare && { isUnmarked: true }),
       ...(isTurned && { isTurned }),
       // A number stands at the side of the words around it, but that of the page stays where it is.
       inherited: shapeOf(
@@ -219,7 +224,7 @@ function parasOf(
           : isTurned
             ? { ...own, align: own.turnedAlign }
             : own,
-        isUnmarked,
+        isBare,
         number,
         measures,
       ),

@@ -43,8 +43,11 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const room = { ...narrowed(area, 900), ...(edge !== undefined && { x: edge }) }
   const bare = withoutOwnMarks(slide.quote)
   // Readers of „Czech“ or «French» would take a large “ for a mistake in their company's slides.
-  const isMarked =
-    !own && edge === undefined && !beginsWithMark(bare) && (!frame || /^[“「]/.test(inQuotes(bare, context)))
+  // Where titles stand in the middle, so does all that is said alone on a page.
+  const isCentred = !background && !!title && frame?.title?.align === 'c'
+  const align = isCentred ? 'c' : undefined
+  const isAsTitled = isCentred || edge !== undefined
+  const isMarked = !own && !isAsTitled && !beginsWithMark(bare) && (!frame || /^[“「]/.test(inQuotes(bare, context)))
   const quoted = isMarked ? bare : inQuotes(slide.quote, context)
   const words = quoted.replace(/(?<=\p{L})-(?=\p{L})/gu, '\u2011') // in large letters, half a word stands out
   const inOwnStyle = (block: TextBlock): TextBlock => {
@@ -57,8 +60,10 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
       inOwnStyle(
         m.words(words, room.w, {
           ...spaced(size, edge === undefined ? 1.45 : 1.3),
-          font: own?.font ?? 'head',
+          // Thin letters would be foreign where all text is bold.
+          font: own?.font ?? (isCentred && theme.isAllBold ? 'body' : 'head'),
           stress: ink.accent,
+          align,
         }),
       ),
     block => {
@@ -74,9 +79,12 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   // In a company's template, the mark at the left counts, too.
   const shift = frame && isMarked ? markW / 2 : 0
   const inset = edge === undefined ? (room.w - narrow) / 2 : 0
-  const [x, w] = [room.x + inset + shift, isLine ? Math.max(room.w - inset, 1.06 * narrow) : room.w - inset]
+  const [x, w] = isCentred
+    ? [room.x + inset - 0.03 * narrow, 1.06 * narrow]
+    : [room.x + inset + shift, isLine ? Math.max(room.w - inset, 1.06 * narrow) : room.w - inset]
   const quote = m.text(wide.paras, w, wide)
-  const author = inOwnStyle(m.text(plain(slide.author && `— ${slide.author}`), w, { size: 18, line: 25 }))
+  const speaker = slide.author && `— ${slide.author}`
+  const author = inOwnStyle(m.text(plain(speaker, align), isCentred ? room.w : w, { size: 18, line: 25 }))
   const label = m.text(background ? plain(slide.title) : [], w, { size: 14, line: 20, bold: true, letter: 0.5 })
   const mark = { ...heading, face: quoteMarkFace, size: 96, line: 100, w: 54, h: 90, paras: plain('“') }
   // Without a title, they are in the middle of the page rather than of the room below one.
@@ -89,7 +97,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
     isMarked && textAt('Mark', mark, x - markW, y - 22, ink.accent),
     // Should it need one more line in another typeface, it grows upwards and not into its author.
     textAt('Quote', { ...quote, valign: 'bottom' }, x, y, ink.text),
-    textAt('Author', author, x, y + quote.h + 26, edge === undefined ? ink.muted : ink.text),
+    textAt('Author', author, isCentred ? room.x : x, y + quote.h + 26, isAsTitled ? ink.text : ink.muted),
   )
   return { els, bare: !!background }
 }
