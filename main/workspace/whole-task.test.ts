@@ -88,7 +88,7 @@ test.each([true, false])('a picture of the folder is seen by a model that sees: 
 })
 
 test('a picture of the folder can be named where an id belongs, and belongs to the conversation from then on', async () => {
-  const space = new Workspace({ 'trip/cat.png': 'cat', 'data/settings.json': '{}' })
+  const space = new Workspace({ 'trip/cat.png': 'cat', 'cat.srt': '', 'data/settings.json': '{}' })
   const given: unknown[] = []
   const show = familyOf(
     {
@@ -100,10 +100,19 @@ test('a picture of the folder can be named where an id belongs, and belongs to t
     { namesMedia: true },
   )
   const cat = { image: 'trip/cat.png', title: 'trip/cat.png', html: '<img src="trip/cat.png">', refs: ['no.png'] }
-  const script = [`#call show ${JSON.stringify(cat)}`, '#call show {"logo": "../out.png"} #then #say Done.']
+  const film = { src: 'no.mp4', subtitles: 'cat.srt' }
+  const calls = [cat, film].map(args => `#call show ${JSON.stringify(args)}`)
+  const script = [...calls, '#call show {"logo": "../out.png"} #then #say Done.']
   const { chat, cards } = await work(space, script, 'ask', false, [show])
-  expect(given).toEqual([{ image: 'i1', title: 'trip/cat.png', html: '<img src="i1">', refs: ['no.png'] }])
-  expect(cards).toMatchObject([{ ok: true, meta: { brought: [{ id: 'i1', from: 'folder' }] } }, { ok: false }])
+  expect(given).toEqual([
+    { image: 'i1', title: 'trip/cat.png', html: '<img src="i1">', refs: ['no.png'] },
+    { src: 'no.mp4', subtitles: 's1' },
+  ])
+  expect(cards).toMatchObject([
+    { ok: true, meta: { brought: [{ id: 'i1', from: 'folder' }] } },
+    { ok: true, meta: { brought: [{ id: 's1', kind: 'subs' }] } },
+    { ok: false },
+  ])
   const [, ref = ''] = /"ref":"([^"]+)"/.exec(JSON.stringify(cards[0])) ?? []
   expect(readFileSync(chat.program.attachments.attachmentPathOfRef(ref) ?? '', 'utf8')).toBe('cat')
 })

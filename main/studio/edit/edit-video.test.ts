@@ -105,10 +105,11 @@ test('a subtitle file of another program follows the only video', async () => {
     'Dialogue: 0,0:01:05.50,0:01:07.00,Default,,0,0,0,,{\\an8\\fad(9,9)}Well, yes\\NNo',
     'Dialogue: 0,0:00:01.00,0:00:02.00,Sign,,0,0,0,,{\\p1}m 0 0 l 9 9{\\p0}',
     'Dialogue: 0,0:01:02.00,0:01:03.00,Default,Anna,0,0,0,,First',
+    'Dialogue: 0,0:01:02.00,0:01:03.00,Other,Anna,0,0,0,,第一',
   ]
   const other = await edit({ src: 'v1', subtitles: 'a.ass' }, {}, Buffer.from(styled.join('\r\n')))
   expect(other.spec?.subtitles).toEqual([
-    { start: 62, end: 63, text: 'First' },
+    { start: 62, end: 63, text: 'First\n第一' },
     { start: 65.5, end: 67, text: 'Well, yes\nNo' },
   ])
 })

@@ -6,7 +6,19 @@ import { decodeTextBytes } from '../../shell/disk/text-encoding'
 /** As the user has corrected them, or as another program wrote them. */
 export function readSubtitles(path: string): SubtitleCue[] {
   const text = decodeTextBytes(readFileSync(path))
-  return parseSrt(/^\[Events\]/im.test(text) ? srtOfStyled(text) : text).sort((a, b) => a.start - b.start)
+  const cues = parseSrt(/^\[Events\]/im.test(text) ? srtOfStyled(text) : text)
+  return oneAtATime(cues.sort((a, b) => a.start - b.start))
+}
+
+/** Files in two languages have two lines for the same time. */
+function oneAtATime(cues: SubtitleCue[]): SubtitleCue[] {
+  const shown: SubtitleCue[] = []
+  for (const cue of cues) {
+    const last = shown.at(-1)
+    if (last?.start === cue.start && last.end === cue.end) last.text += `\n${cue.text}`
+    else shown.push({ ...cue })
+  }
+  return shown
 }
 
 /** Of an ASS or SSA file, without its styles and drawings. */
