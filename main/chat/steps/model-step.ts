@@ -81,6 +81,7 @@ function leaveOutLateCalls({ tools, result }: ModelStep): void {
 /** The model is asked once more for the same answer: the user has seen a part of it, which won't go on. */
 export function takeBackAnswer(turn: RunningTurn, { shown, cards }: ModelStep): void {
   if (shown) turn.emit({ type: 'retract', text: shown })
+  turn.separateNext ||= shown.startsWith('\n\n') // the gap before it has gone too
   const meta = { kind: 'other', error: translate('已停止') }
   for (const id of cards) turn.emit({ type: 'tool_end', id, ok: false, meta })
 }

@@ -221,14 +221,18 @@ test('a conversation that is too long loses its beginning, once', async () => {
   expect(events[0]).toMatchObject({ type: 'context_learned', tokens: 2000 })
   expect(noticesIn(events)[0]).toMatch(/省去 \d+ 条较早的消息/)
   expect(textIn(events)).toBe('Short enough.')
-  const full = '#say Half, #window 2000 #say then whole.'
-  expect(textIn(await chat.ask('', { messages: [...old, { role: 'user', content: full }] }))).toBe('Half,then whole.')
+  const reviewed = await startChat({
+    families: [familyOf({ write: null }, { review: async () => '[Tavrin: a test fails]' })],
+  })
+  const full = '#say Done. #then #say Half, #window 2000 #say then whole. #then #say Mended.'
+  const anew = await reviewed.ask('', { messages: [...old, { role: 'user', content: full }] })
+  expect(textIn(anew)).toBe('Done.\n\nHalf,then whole.\n\nMended.')
 
   const hopeless = await chat.ask('#window 1 #say Never.', {
     messages: [...old, { role: 'user', content: '#window 1' }],
   })
   expect(hopeless.at(-1)).toMatchObject({ type: 'error', kind: 'context' })
-  expect(chat.service.requests).toHaveLength(6)
+  expect(chat.service.requests).toHaveLength(4)
 })
 
 test('a conversation with more tokens than the account may use in a minute is shortened, too', async () => {
