@@ -1,4 +1,9 @@
-import { findQuantization, type KilnorSizeOnDisk, type KilnorState } from '../../../../shared/models/kilnor'
+import {
+  findQuantization,
+  type KilnorInstallJob,
+  type KilnorSizeOnDisk,
+  type KilnorState,
+} from '../../../../shared/models/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { ActionButton } from '../../../content/ActionButton'
 import { areRefusalsRemoved, kilnorReadiness, loadSeconds } from '../../../content/local/readiness'
@@ -12,7 +17,7 @@ import { SettingRow } from '../../../kit/forms/SettingRow'
 import { type ConfirmQuestion, ipcClient, patchSettings } from '../../../state'
 import { useSettings } from '../../use-settings'
 import { LocalCardHead } from '../LocalCardHead'
-import { reveal } from './actions'
+import { reveal, startInstall } from './actions'
 import { Callout } from './Callout'
 import { RefusalRemovalToggle } from './RefusalRemovalToggle'
 import { kilnorModelName } from './texts'
@@ -34,6 +39,7 @@ export function KilnorStatusCard({ state, onChangeSize }: { state: KilnorState; 
       <LocalCardHead title={size ? kilnorModelName(size) : 'Kilnor'} detail={factsOf(state, uncensored)} />
       <StatusLine state={state} />
       <Trouble state={state} />
+      {state.job && <UnfinishedChange job={state.job} />}
       <UpdateNews state={state} />
       <SettingRow
         label={translate('闲置多久后卸载模型')}
@@ -120,6 +126,31 @@ function Trouble({ state: { pathProblem, loadError, phase } }: { state: KilnorSt
   return <Callout kind="warning" text={translate('上次加载没有成功')} hint={loadError} />
 }
 
+/** Another size takes hours to download. Whoever comes back after that must not take the old one for the new. */
+function UnfinishedChange({ job: { update, stopped, error, hint, options } }: { job: KilnorInstallJob }) {
+  if (update || !error) return null
+  return (
+    <Callout
+      kind={stopped ? 'calm' : 'error'}
+      text={joinFacts(kilnorModelName(options), translate(stopped ? '安装停下了' : '安装没有完成'))}
+      hint={joinFacts(error, hint)}
+    >
+      <Button size="sm" onClick={() => startInstall(options)}>
+        {translate(stopped ? '继续' : '再试一次')}
+      </Button>
+      {!stopped && <SetupLogButton />}
+    </Callout>
+  )
+}
+
+function SetupLogButton() {
+  return (
+    <Button size="sm" variant="ghost" onClick={() => reveal('setup-log')}>
+      {translate('安装日志')}
+    </Button>
+  )
+}
+
 function UpdateNews({ state: { job, latest } }: { state: KilnorState }) {
   if (job?.update && job.stopped) {
     return (
@@ -132,9 +163,7 @@ function UpdateNews({ state: { job, latest } }: { state: KilnorState }) {
     return (
       <Callout kind="error" text={translate('更新没有完成：{0}', job.error)} hint={job.hint}>
         <UpdateButton label={translate('再试一次')} />
-        <Button size="sm" variant="ghost" onClick={() => reveal('setup-log')}>
-          {translate('安装日志')}
-        </Button>
+        <SetupLogButton />
       </Callout>
     )
   }

@@ -116,7 +116,7 @@ test('an install that broke off goes on as it was, or with other choices', async
 })
 
 test('the status card offers what fits the engine’s state, and comes back after a change of size', async () => {
-  const { become } = await open({ ...installed, phase: 'idle', loadError: 'no memory' })
+  const { main, become } = await open({ ...installed, phase: 'idle', loadError: 'no memory' })
   expect(screen.queryByText('no memory')).not.toBeNull()
   expect(buttons().slice(0, 2)).toEqual(['现在加载', '关掉 Kilnor'])
   await become({ ...installed, phase: 'ready', own: true, loadError: 'no memory', projection: 'missing' })
@@ -124,6 +124,10 @@ test('the status card offers what fits the engine’s state, and comes back afte
   expect(buttons().slice(0, 3)).toEqual(['卸载模型', '30 分钟', '现在更新'])
   await become({ ...installed, latest: 'v2', job: { ...job, update: true, error: 'no network' } })
   expect(screen.queryByText('更新没有完成：no network')).not.toBeNull()
+  await become({ ...installed, job: { ...job, error: 'disk full' } })
+  expect(screen.queryByText(/Coder.*安装没有完成/)).not.toBeNull()
+  await press('再试一次')
+  expect(main.callsOf('kilnorInstall')).toEqual([[options]])
 
   await press('换一个大小')
   await become({ ...installed, phase: 'installing', job: { ...job, running: true } })
