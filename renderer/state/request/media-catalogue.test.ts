@@ -82,6 +82,16 @@ test('what was made from a video says so, also inside the work of a sub-agent', 
   })
 })
 
+test('subtitles that were made keep their number beside those that were sent before it was given', () => {
+  const madeOne = (id: string) => answered(tool({ kind: 'video', op: 'subs', id, src: `${id}.srt` }))
+  const items = collectMediaCatalogue([sent('these', 'v.srt'), madeOne('s1'), madeOne('s2')])
+  expect(items.map(({ id, from }) => [id, from])).toEqual([
+    ['s3', 'user'],
+    ['s1', 'subs'],
+    ['s2', 'subs'],
+  ])
+})
+
 test('a deck that an agent made is known in later turns, so that its id is not given again', () => {
   const deck = (id: string) => tool({ kind: 'slides', id, spec: `${id}.json` })
   const agent = tool({ kind: 'agent' }, { sub: { parts: [deck('d2')] } })

@@ -55,10 +55,18 @@ class Catalogue {
   private readonly counts = new Map<string, number>()
 
   /** Without an id the item gets the next one of its kind. */
-  add(item: NewItem, id = `${letters[item.kind]}${(this.counts.get(letters[item.kind]) ?? 0) + 1}`): void {
+  add(item: NewItem, id = this.nextId(item.kind)): void {
     const [, letter, number] = /^([vais])(\d+)$/.exec(id) ?? []
     if (letter) this.counts.set(letter, Math.max(this.counts.get(letter) ?? 0, Number(number)))
+    // Older conversations gave subtitles that were sent no number, and theirs to the first that were made.
+    const sent = this.items.find(earlier => earlier.id === id && earlier.kind === 'subs' && earlier.from === 'user')
+    if (sent) sent.id = this.nextId('subs')
     this.items.push({ id, ...item })
+    if (sent) this.counts.set('s', Number(sent.id.slice(1)))
+  }
+
+  private nextId(kind: MediaItem['kind']): string {
+    return `${letters[kind]}${(this.counts.get(letters[kind]) ?? 0) + 1}`
   }
 
   idOf(ref: string | undefined): string | undefined {
