@@ -19,6 +19,7 @@ export function themeOn(ground: OwnGround | undefined, theme: DeckTheme): DeckTh
     ...ground,
     accent,
     accentOfWords: undefined,
+    stress: theme.stress && contrast(theme.stress, bg) >= 2 ? theme.stress : undefined,
     accentOfShapes: theme.accentOfShapes && shown(1.8)(theme.accentOfShapes),
     muted: mixColor(text, bg, 0.75),
     surface: mixColor(text, bg, 0.12),

@@ -312,6 +312,8 @@ export interface TemplateFrames {
   isSquare?: boolean
   /** Its slides have no word in a regular weight. */
   isAllBold?: boolean
+  /** How its people mark a few words among others. */
+  stress?: StressLook
   /** Its many slides have neither a footer nor a page number. */
   isFootless?: boolean
   /** Boxes for figures, parts and remarks. */
@@ -348,6 +350,14 @@ export interface TemplateFrames {
   end?: TemplateFrame
   /** For pages that the model fills with a colour itself. */
   hued?: HuedPage[]
+}
+
+export interface StressLook {
+  color: string
+  /** They mark no words in it. */
+  isForFigures: boolean
+  /** Hardly any slide has more than one such line or table: not all figures and headings may have it. */
+  isForOne: boolean
 }
 
 /** One of the template's slides or layouts on a colour of its own. */

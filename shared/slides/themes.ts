@@ -41,6 +41,8 @@ export interface DeckTheme {
   isAllBold?: boolean
   /** A template's own bullets, of points and of sub-points. */
   marks?: (BulletMark | undefined)[]
+  /** A bar that counts has it, as what a template's people mark by hand: where they mark much, it's the accent. */
+  stress?: string
   /** Its slides have neither a footer nor a page number. */
   isFootless?: boolean
   /** A template's own accent, where words need another tone of it: shapes have it as it is. */

@@ -39,13 +39,21 @@ export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number
   const { quiet, picked } = theme.chart ?? {}
   if (quiet) return index % 2 === 0 ? quiet : mixColor(quiet, theme.text, 0.7)
   if (picked) return usual
+  const beside = besideStress(theme, usual)
+  if (beside) return beside
   if (signalOf(chart, theme)) return mainColor(theme)
   return theme.chart && luminance(theme.bg) > 0.5 ? houseTone(theme, index % 2) : quietColor(theme, index % 2)
 }
 
+/** The first in the template's own charts or, on a light page, the usual one, that is no tone of the colour for what counts. */
+function besideStress({ stress, chart, bg }: DeckTheme, usual: string): string | undefined {
+  const isOther = (color: string) => !!stress && hueDistance(color, stress) > 0.08 && colorDistance(color, stress) > 70
+  return [...(chart?.series ?? []), ...(luminance(bg) > 0.5 ? [usual] : [])].find(isOther)
+}
+
 /** What a highlight names has it. */
 export const pickedColor = (chart: ColoredChart, theme: DeckTheme) =>
-  theme.chart?.picked ?? signalOf(chart, theme) ?? mainColor(theme)
+  theme.chart?.picked ?? theme.stress ?? signalOf(chart, theme) ?? mainColor(theme)
 
 /** The template's own charts do, or, where it has none, its colours are made for it. */
 export const marksOneBar = (theme: DeckTheme) =>

@@ -64,9 +64,13 @@ export function themeOn(
     isSquare,
     isAllBold,
     isFootless,
+    stress,
   }: TemplateFrames,
 ): DeckTheme {
-  const theme = templateTheme(deck, colors, { fonts, panel, panels })
+  const theme = withStress(
+    deck.style?.accent ? undefined : stress,
+    templateTheme(deck, colors, { fonts, panel, panels }),
+  )
   const own = {
     // What fills a template's page is drawn as a part of it, or nothing does.
     paper: '#FFFFFF',
@@ -105,6 +109,17 @@ export function themeOn(
         bar: { fill: bars.head, ink: bars.onHead, gap: bars.gap, inTurns: bars.inTurns, outlines: bars.outlines },
       }),
   }
+}
+
+/** Words and bars that count have the colour in which the template's people mark theirs. All other shapes keep their own. */
+function withStress(stress: TemplateFrames['stress'], theme: DeckTheme): DeckTheme {
+  const { bg, text, accent, accentOfShapes = accent, accentOfData } = theme
+  const { color = accent, isForFigures, isForOne } = stress ?? {}
+  const isSeen = contrast(color, bg) >= asWritten && colorDistance(color, text) > 60
+  if (!isSeen || accentOfData || colorDistance(color, accent) < 60) return theme
+  if (isForOne) return { ...theme, stress: color }
+  const words = { accent: color, accentOfWords: color, isAccentForFigures: isForFigures }
+  return { ...theme, ...words, accentOfShapes, stress: color }
 }
 
 /** A bullet has the colour that the template gives it, unless that is the page's. */

@@ -16,11 +16,14 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
   const boxes = new Map<string, Box[]>()
   // The words under a title go together.
   const groupOf = (text: TextElement) => (besideTitle.includes(text.name ?? '') ? text.color : kindOf(text))
-  const { accentOfWords, panel, steps } = slide.theme ?? {}
+  const { accentOfWords, panel, steps, stress, bg = white } = slide.theme ?? {}
   // White on a company's gold is little, and yet how it writes in its boxes.
   const chosen = (name = '') => [accentOfWords, ...(isOnPage(name) ? [] : [panel?.ink, steps?.ink])]
+  // What a template's people mark in red on white is no choice for its blue boxes.
+  const leastOf = (color: string) =>
+    color === stress ? Math.min(forLargeWords, 0.95 * contrast(color, bg)) : asWritten
   const isAsWritten = (color: string, places: Box[], name?: string) =>
-    chosen(name).includes(color) && shareOf(color, places, asWritten, ground) >= 0.85
+    chosen(name).includes(color) && shareOf(color, places, leastOf(color), ground) >= 0.85
   const lines = new Map(textsOnGround(slide).map(text => [text, linesOn(looked, text)]))
   for (const [text, own] of lines) boxes.set(groupOf(text), [...(boxes.get(groupOf(text)) ?? []), ...own])
   slide.els = slide.els.map(element => {

@@ -25,6 +25,7 @@ import { inksBeside, titlesStyle } from './old-slides/headings'
 import { huedLayouts, huedPages } from './old-slides/hued-pages'
 import { numberPlate } from './old-slides/plates'
 import { quotesOn } from './old-slides/quotation-marks'
+import { stressOn } from './old-slides/stressed-words'
 import { colorsOfBars, tableLookOf } from './old-slides/tables'
 import { countBeside, titleCount } from './old-slides/title-numbers'
 import { typefacesOf } from './old-slides/typefaces'
@@ -84,6 +85,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     backings: backingsOf(parts, layoutOf),
     isAllBold: isAllBold(parts, layoutOf),
     isFootless: isFootless(house, parts),
+    stress: stressOn(parts, layoutOf),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, writtenLines(parts, layoutOf)),
     ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
     ...usualOnes,

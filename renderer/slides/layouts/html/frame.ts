@@ -32,7 +32,10 @@ export async function mountHtmlFrame(
 const colorNames = ['accent', 'accent2', 'text', 'muted', 'surface', 'line', 'bg'] as const
 
 function htmlSlideBaseStyle(theme: DeckTheme, { w, h }: Box): string {
-  const named = { ...theme, accent: theme.accentOfData ?? theme.accent }
+  const named = {
+    ...theme,
+    accent: theme.accentOfData ?? (theme.stress === theme.accent ? theme.accentOfShapes : undefined) ?? theme.accent,
+  }
   const colors = colorNames.map(name => `--${name}: ${named[name]}`).join('; ')
   return `
     :root { ${colors} }

@@ -79,7 +79,7 @@ export interface PanelInk {
 
 /** What can be read on the box. */
 export function inkOn(i: number, theme: DeckTheme): PanelInk {
-  const { text, muted, accent, accentOfWords, bg, panel, subhead } = theme
+  const { text, muted, accent, accentOfWords, stress, bg, panel, subhead } = theme
   if (!panel) return { text, muted, accent, head: subhead?.color ?? text }
   const fill = fillOf(i, theme)
   if (panel.ink) return { text: panel.ink, muted: panel.ink, accent: panel.ink, head: panel.ink }
@@ -88,19 +88,21 @@ export function inkOn(i: number, theme: DeckTheme): PanelInk {
   return {
     text: ink,
     muted: readable(muted, 4.5),
-    accent: readable(accent, accent === accentOfWords ? 2 : 3),
+    accent: readable(accent, accent === accentOfWords && accent !== stress ? 2 : 3),
     head: subhead ? readable(subhead.color, 3) : ink,
   }
 }
 
 /** On a strong colour, stressed words and bullets have the colour of all words there. */
 export function panelWords(theme: DeckTheme, ...words: Layer[]): SlideElement[] {
-  const { panel, text } = theme
+  const { panel, text, accent, stress } = theme
   const { fills = [], ink } = panel ?? {}
   // Where the template has no words in its boxes, their colour tells what can be read on them.
   const isStrong = fills.length > 0 && fills.every(fill => contrast(text, fill) < 4.5)
   const onStrong = isStrong ? inkOn(0, theme).text : undefined
-  const usual = ink ?? onStrong
+  // What is marked in red on white may be lost on a blue box.
+  const isDim = accent === stress && fills.some(fill => contrast(accent, fill) < 3)
+  const usual = ink ?? onStrong ?? (isDim ? text : undefined)
   const isLost = (color = text) => !!ink || color === text || fills.every(fill => contrast(color, fill) < 3)
   return layers(...words).map(element => {
     if (!usual || element.t !== 'text') return element
