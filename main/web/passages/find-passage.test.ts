@@ -48,6 +48,12 @@ test.each<[string, string, string, object]>([
     { passage: '灯塔由花岗岩建成，高 45 米。', page: 2 },
   ],
   [
+    'hyphens that only show where a word may be parted do not count',
+    '',
+    'sh\u00adips in one win\u00adter',
+    { passage: "The keeper's “log” names 212 ships in one winter.", page: 2 },
+  ],
+  [
     'of a quote that leaves words out, the longest piece counts',
     '',
     '“… The keeper’s log […] 212 ships in one winter”',

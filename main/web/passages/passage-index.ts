@@ -74,7 +74,8 @@ function joinLines(text: string): string {
   return text.replace(/(\S)\n(?=\S)/gu, (_, before) => (hasNoGap.test(before) ? before : `${before} `))
 }
 
-/** Without what copies of a text differ in: letter case, white space and the forms of some signs. */
+/** Without what copies of a text differ in: letter case, white space, the forms of signs, and what a PDF joins or parts. */
 export function plainWords(text: string): string {
-  return keyboardSigns(oneLine(text)).replace(gaps, '').toLowerCase()
+  const words = keyboardSigns(oneLine(text)).replace(gaps, '')
+  return words.replaceAll('\u00ad', '').normalize('NFKC').toLowerCase()
 }
