@@ -13,7 +13,6 @@ import type { DrawGround, Ground } from '../../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, children, flag, rootOf } from '../nodes'
 import { onGround } from '../old-slides/grounds'
-import { isNeverCounted } from '../old-slides/never-counted'
 import { allAsWritten, asWritten, inStyle } from '../old-slides/typefaces'
 import { paletteOf } from '../palette'
 import { panelLook } from '../panels'
@@ -178,10 +177,8 @@ async function readDesign(
     ...feetOn(ground, {
       footer: footer && { ...footer, sample: standingWords(footer.sample) },
       number:
-        !layout.num?.isFilled && isNeverCounted(parts.slides)
-          ? undefined
-          : (atFoot('number', numberPlaces(placeholders)[0]) ??
-            (isNumbered ? undefined : usualNumber(content, layouts, media, ground))),
+        atFoot('number', numberPlaces(placeholders)[0]) ??
+        (isNumbered ? undefined : usualNumber(content, layouts, media, ground)),
       date: atFoot('date', datePlaces(placeholders)[0]),
     }),
   }

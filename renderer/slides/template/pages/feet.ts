@@ -7,7 +7,6 @@ import { countedFoot } from '../old-slides/counted-foot'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import type { ExampleSlide, SlideWord } from '../old-slides/example-slide'
 import { firstWord } from '../old-slides/headings'
-import { wholeTalk } from '../old-slides/never-counted'
 import { footerOf, isOfTalk } from '../old-slides/own-looks'
 import { paletteOf } from '../palette'
 import type { House } from './house'
@@ -15,11 +14,7 @@ import type { House } from './house'
 type Feet = Pick<TemplateFrame, 'foot' | 'num' | 'date'>
 
 /** What a house's slides have at their feet, for a frame on one of its layouts. */
-export function feetIn({
-  slides,
-  oldSlides,
-  isUncounted,
-}: House): (frame: TemplateFrame, layout: TemplateLayout) => Feet {
+export function feetIn({ slides, oldSlides }: House): (frame: TemplateFrame, layout: TemplateLayout) => Feet {
   const isShown = (type: string) => slides.some(({ words }) => words.some(({ ph }) => ph === type))
   const footer = footerOf(slides)
   // "Apply to all" writes the title of a talk into every layout.
@@ -34,7 +29,7 @@ export function feetIn({
     const foot = frame.foot && { ...frame.foot, ...typed }
     if (!foot) return uprightFoot(frame, layout, slides, footer.words)
     const standing = foot.words === talk ? undefined : foot.words
-    const usual = hadNone && (slides.length >= wholeTalk || isOfficeBlue(paletteOf(layout).accents[0])) ? '' : undefined
+    const usual = hadNone && isOfficeBlue(paletteOf(layout).accents[0]) ? '' : undefined
     const words = standing ?? footer.words ?? usual
     return { ...foot, ...(standing === undefined && footer), words, isUnused: !isShown('ftr') }
   }
@@ -44,14 +39,7 @@ export function feetIn({
     const foot = footOf(frame, layout)
     if (frame.role === 'cover') return feetOfCover(oldSlides[0], layout, foot)
     if (counted && (foot || frame.role === 'content')) return { foot: counted, num: undefined, date: undefined }
-    return {
-      foot,
-      num:
-        frame.num?.isFilled || isNumbered || !isUncounted
-          ? frame.num && { ...frame.num, isUnused: !isNumbered }
-          : undefined,
-      date: dateOf(oldSlides, layout),
-    }
+    return { foot, num: frame.num && { ...frame.num, isUnused: !isNumbered }, date: dateOf(oldSlides, layout) }
   }
 }
 

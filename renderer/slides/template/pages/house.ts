@@ -5,7 +5,6 @@ import { readLayouts, type TemplateLayout } from '../layouts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { type ExampleSlide, readExampleSlide } from '../old-slides/example-slide'
 import { lineLook } from '../old-slides/line-look'
-import { isNeverCounted } from '../old-slides/never-counted'
 import { withoutContent } from '../old-slides/own-looks'
 import { type Examples, isGeneric, sortExamples } from '../old-slides/sort-examples'
 
@@ -25,8 +24,6 @@ export interface House {
   colored: Set<string>
   /** None of its slides has a word in a colour. */
   isPlain: boolean
-  /** A whole talk was given without page numbers. */
-  isUncounted: boolean
   /** For a line under the title, which its slides have in a box of their own. */
   line?: PlaceLook
 }
@@ -52,7 +49,6 @@ export function readHouse(parts: TemplateParts, page: Box): House {
     examples: sortExamples(slides),
     colored: new Set(colored.map(({ master }) => master.part)),
     isPlain: isWrittenPlainly(designs, parts),
-    isUncounted: isNeverCounted(parts.slides),
     line,
   }
 }
