@@ -63,11 +63,11 @@ test("a slide of any layout has its title, the line under it and its foot in the
 
 test.each([
   ['no number on any of its slides', [], undefined, []],
-  ['no number on any of its slides, and the deck asks for a footer', [], 'Spring', ['Footer']],
-  ['a number on each of its slides', [placeholder('sldNum')], undefined, ['Slide Number']],
+  ['no number on any of its slides, and the deck asks for a footer', [], 'Spring', ['Footer', 'Slide Number']],
+  ['a number on one of its slides', [placeholder('sldNum')], undefined, ['Slide Number']],
 ])('a talk that was given with %s says what stands at the feet of new slides', async (_, feet, footer, shown) => {
   const own = [...plain.obj, placeholder('ftr', [300, 510, 300, 20]), placeholder('sldNum', [880, 510, 40, 20])]
-  const slides = Array.from({ length: 10 }, () => ({ shapes: [placeholder('title'), ...feet] }))
+  const slides = Array.from({ length: 10 }, (_, i) => ({ shapes: [placeholder('title'), ...(i === 3 ? feet : [])] }))
   const asked = { ...deck, footer }
   const template = inThemeOf(asked, await framesOf(design('m', { obj: own }), slides))
   const { slides: laid } = layoutDeck(asked, pickDeckTheme(asked), new Map(), {
