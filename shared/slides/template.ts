@@ -195,10 +195,10 @@ export interface NamedDesign {
   parts?: number[][]
   /** Each begins with much larger letters than the rest has. */
   hasFigures?: boolean
-  /** Its people have drawn them over a usable layout. */
-  isForm?: boolean
-  /** How many of these a slide has, where it has fewer. */
+  /** How many of its parts a slide has, where it has fewer. */
   shown?: number
+  /** Its people have drawn such parts over a usable layout. */
+  isForm?: boolean
   /** It shows only what somebody said, and who that was: these are its places. */
   isForQuotes?: boolean
   /** It stands for a layout that nobody is told of. */
@@ -467,7 +467,7 @@ export interface FrameBox extends Box {
   bold?: boolean
   italic?: boolean
   /** Of the title of a cover: who speaks and when follows in the same text. */
-  isWhole?: boolean
+  hasSpeaker?: boolean
   /** Of the title of a cover: the one that its people gave it there. */
   typeface?: string
   /** From one line to the next: a share of the usual distance. */

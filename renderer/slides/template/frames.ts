@@ -62,6 +62,8 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     titles: titlesStyle(chosen, examples.contents),
   }
   const table = tableLookOf(parts, layoutOf, ofMaster)
+  const chart = chartColorsOf(parts, layoutOf, ofMaster)
+  const lines = writtenLines(parts, layoutOf)
   const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
   const [pages, others] = await Promise.all([
     usualPages(usual, ofMaster, ready, house, draw),
@@ -79,14 +81,13 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
       parts.media,
     ),
     table,
-    chart: hasChartsLast(parts, house.oldSlides)
-      ? { ...chartColorsOf(parts, layoutOf, ofMaster), isLast: true }
-      : chartColorsOf(parts, layoutOf, ofMaster),
+    chart: hasChartsLast(parts, house.oldSlides) ? { ...chart, isLast: true } : chart,
     backings: backingsOf(parts, layoutOf),
     isAllBold: isAllBold(parts, layoutOf),
     isFootless: isFootless(house, parts),
     stress: stressOn(parts, layoutOf),
-    quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, writtenLines(parts, layoutOf)),
+    quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, lines),
+    subhead: subheadLook(ofMaster, house.oldSlides) ?? underlinedHeads(lines),
     ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
     ...usualOnes,
     hued: [...huedPages(house.oldSlides, usualOnes.content), ...huedLayouts(layouts, usualOnes.content)],
@@ -170,7 +171,6 @@ async function boxesOf(
     | 'strong'
     | 'finish'
     | 'figures'
-    | 'subhead'
     | 'steps'
     | 'bubble'
     | 'bars'
@@ -197,7 +197,6 @@ async function boxesOf(
     strong: panels?.ink ? undefined : strongCards(oldSlides, page),
     finish: boxFinish(shapes, page),
     figures: figureShapes(shapes, page),
-    subhead: subheadLook(ofMaster, oldSlides) ?? underlinedHeads(writtenLines(parts, layoutOf)),
     steps: stepLook(shapes, page),
     bubble: quoteLook(shapes, page),
     bars: bars ?? heads,

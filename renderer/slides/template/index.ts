@@ -1,3 +1,2 @@
-export { inFewerParts } from './designs/fewer-parts'
 export { readDesigns, readPlainFrame, sheetOf } from './designs/read-designs'
 export { readTemplateFrames } from './frames'

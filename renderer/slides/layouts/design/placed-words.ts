@@ -102,21 +102,17 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Wor
     const isOneLine = !spread && text.paras.length === 1 && measured.h < 1.5 * text.line
     return (measured.h <= h + 2 || isOneLine) && holdsWords(text, context)
   }
-  const isWhole = (step: number) => {
-    const text = at(step)
-    return fits(step) && m.text(text.paras, w, text).h < 1.5 * text.line
-  }
   const { paras } = at(0)
   const said = runsText(paras.flatMap(({ runs }) => runs))
   const isLabel = (isLow && said.length <= longestLabel) || (look.kind !== 'title' && figure.test(said))
   // A Chinese title has its breaks where its writer wants them: one more would cut a phrase.
   const keepsLines = look.kind === 'title' && paras.length > 1 && hasChinese(said)
-  const isAsWritten = (step: number) => {
+  const lines = isLabel ? 1 : keepsLines ? paras.length : 0
+  const isWhole = (step: number) => {
     const text = at(step)
-    return fits(step) && m.text(text.paras, w, text).h < (paras.length + 0.5) * text.line
+    return fits(step) && m.text(text.paras, w, text).h < (lines + 0.5) * text.line
   }
-  const isKept = isLabel ? isWhole : keepsLines ? isAsWritten : undefined
-  const whole = shrinkings.findIndex(({ scale }, step) => scale >= leastLabelScale && isKept?.(step))
+  const whole = lines > 0 ? shrinkings.findIndex(({ scale }, step) => scale >= leastLabelScale && isWhole(step)) : -1
   const found = whole < 0 ? shrinkings.findIndex((_, step) => fits(step)) : whole
   const step = found < 0 ? shrinkings.length - 1 : found
   const size = own * (shrinkings[step]?.scale ?? 1)

@@ -42,11 +42,11 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
     frame?.title && (frame.title.align ?? 'l') === 'l' && !frame.title.turn && !background ? contentFrame.x : undefined
   const room = { ...narrowed(area, 900), ...(edge !== undefined && { x: edge }) }
   const bare = withoutOwnMarks(slide.quote)
-  // Readers of „Czech“ or «French» would take a large “ for a mistake in their company's slides.
   // Where titles stand in the middle, so does all that is said alone on a page.
   const isCentred = !background && !!title && frame?.title?.align === 'c'
   const align = isCentred ? 'c' : undefined
   const isAsTitled = isCentred || edge !== undefined
+  // Readers of „Czech“ or «French» would take a large “ for a mistake in their company's slides.
   const isMarked = !own && !isAsTitled && !beginsWithMark(bare) && (!frame || /^[“「]/.test(inQuotes(bare, context)))
   const quoted = isMarked ? bare : inQuotes(slide.quote, context)
   const words = quoted.replace(/(?<=\p{L})-(?=\p{L})/gu, '\u2011') // in large letters, half a word stands out

@@ -45,13 +45,13 @@ export function templateTitleSlide(given: TitleWords, box: FrameBox, context: La
     y: own.y + (own.y > box.y && !own.turn ? over : 0),
     h: Math.min(own.h, end - own.y),
     // Under a title that had to be set smaller, words as large as the template's would be one, too.
-    size: own.size && Math.min(own.size, Math.max(12, Math.round((box.isWhole ? 1 : 0.7) * title.size))),
+    size: own.size && Math.min(own.size, Math.max(12, Math.round((box.hasSpeaker ? 1 : 0.7) * title.size))),
   }
   const small = fitSmallWords(words, sub, context)
   const isCramped =
     !fits || over > 0 || title.size < 0.75 * (box.size ?? 0) || small.size < Math.min(15, sub.size ?? 15) || !small.fits
   const shared =
-    (isCramped || box.isWhole) && frame?.room && !labels
+    (isCramped || box.hasSpeaker) && frame?.room && !labels
       ? inOneRoom(words, title, { box, sub, room: frame.room }, context)
       : undefined
   if (!fits && !shared) context.warn(tooLongForTemplate)
@@ -122,12 +122,12 @@ function inOneRoom(words: TitleWords, { paras }: TextBlock, { box, sub, room }: 
     const title = context.m.text(paras, reserve * box.w, look)
     // What is nearly one line would leave a hole where another program sets it as one.
     if (context.m.text(paras, 1.04 * box.w, look).h < title.h) continue
-    const gap = box.isWhole ? title.line : Math.round(0.2 * size)
+    const gap = box.hasSpeaker ? title.line : Math.round(0.2 * size)
     const small = fitSmallWords(words, { ...sub, h: room.h - title.h - gap }, context, 0.3)
     if (title.h > 3 * title.line + 1 || small.size < 15 || !small.fits) continue
     const last = bottomOf(room) - small.h
     // Both stay as close to their places as they can.
-    const held = box.isWhole ? title.h + gap + small.h : title.h
+    const held = box.hasSpeaker ? title.h + gap + small.h : title.h
     const top = box.y + Math.max(0, box.h - held) * shareAbove[box.anchor ?? 'bottom']
     const y = limited(top, room.y, last - gap - title.h)
     const below = { ...sub, y: limited(sub.y, y + title.h + gap, last), h: small.h, anchor: 'top' as const }

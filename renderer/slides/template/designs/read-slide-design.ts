@@ -15,7 +15,6 @@ import { attribute, child, children, descendants, firstOf, flag, type Node, root
 import { forget, standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
-import { spreadParts } from './fewer-parts'
 import { inDirection, readLevel } from './place-look'
 import { holdsPicture, showing, withPicture } from './slide-pictures'
 import {
@@ -27,6 +26,7 @@ import {
   withoutBlankStart,
   withWords,
 } from './slide-words'
+import { spreadParts } from './spread-parts'
 
 /** A design that is drawn on one of the template's own slides. */
 export interface SlideDesign {

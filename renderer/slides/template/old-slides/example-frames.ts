@@ -87,8 +87,8 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y)) ?? (isBelow ? own : undefined)
   const { box, typeface, isInParts } = title
   // Many a cover has the title, the speaker and the day in one text.
-  const isWhole = isInParts && below.length === 0 && labels.length === 0 && !box.turn
-  const heading = role === 'cover' ? { ...box, typeface, ...(isWhole && { isWhole }) } : box
+  const hasSpeaker = isInParts && below.length === 0 && labels.length === 0 && !box.turn
+  const heading = role === 'cover' ? { ...box, typeface, ...(hasSpeaker && { hasSpeaker }) } : box
   return { ...frameOf(slide), isBare: slide.isBare, role, title: heading, sub, mark: mark?.box, labels }
 }
 

@@ -220,8 +220,8 @@ export function besideTitle(
   const isWhole = !own && !heading.turn && heading.y < 0.3 * most && bottomOf(heading) > ground.page.h - leastSub
   const title = isWhole ? { ...aligned, h: most - heading.y, anchor: 'bottom' as const } : aligned
   if (title.turn) return [title, own && (own.turn ? own : underSlant(own, seenBox(title)))]
-  if (title.isWhole) {
-    const { isWhole, typeface, ...rest } = title
+  if (title.hasSpeaker) {
+    const { hasSpeaker, typeface, ...rest } = title
     const room = { ...boxOf(title), h: Math.min(bottomOf(title), ground.page.h - 24) - title.y }
     return [title, { ...rest, y: title.y + leastSub, h: room.h - leastSub }, room]
   }

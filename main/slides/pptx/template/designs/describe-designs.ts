@@ -30,10 +30,10 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
     `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!hasLine && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line under its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well, but content of under a third looks half empty.`,
     hasLine &&
       "  All its slides say their one point in a bar under the title: give every slide with content a subtitle for that (one short sentence, which the title doesn't say), also one in a design.",
-    ends.length > 0 &&
-      `  Take ${ends.join(' and ')}, and no other design: so its people set them. What they say now stands in quotes, and none of it stays.`,
+    ends.length > 0 && `  Take ${ends.join(' and ')}, and no other design: so its people set them.`,
     forms.length > 0 &&
-      `  On ${forms.join(', ')} its people have drawn such pages themselves: for figures, steps, dates, two sides or requests take the one with as many parts as you have, or with more ("" for all of its last ones), before any other design, layout or html. What they say now stands in quotes, and none of it stays.`,
+      `  For figures, steps, dates, two sides and requests its people have drawn ${forms.join(', ')}: take the one with as many parts as you have, or with more ("" for all of its last ones), before any other design, layout or html.`,
+    ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
     designs.some(({ isForQuotes }) => isForQuotes) &&
       '  What somebody said goes on the slide that its people have for that: {layout: "quote", quote, author}, without a title.',
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { fill, placeholder, shape, sheet, words, xfrm } from '../../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
+import { inFewerParts } from '../../deck/fewer-parts'
 import { readTemplateFrames } from '../frames'
 import { design, near, paint, plain, rels } from '../template.fixture'
-import { inFewerParts } from './fewer-parts'
 import { readDesigns } from './read-designs'
 
 test('two parts on a slide that was drawn for three share its width, and the last keeps its colour', async () => {

@@ -1,6 +1,5 @@
-import type { DeckSpec, PlaceContent } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
-import type { NamedDesign, TemplateParts } from '../../../../shared/slides/template'
+import type { NamedDesign } from '../../../../shared/slides/template'
 import {
   areaOf,
   bottomOf,
@@ -13,49 +12,6 @@ import {
 } from '../../layouts/pieces/geometry'
 import { child, whole } from '../nodes'
 import { correct } from './correct-place'
-
-/** A slide that leaves the last parts of its design empty is in one with as many parts as it has. */
-export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
-  const { deck, template } = job
-  const fewer = new Map<string, NamedDesign>()
-  const slides = deck.slides.map(slide => {
-    const design = slide.layout === 'design' && template?.designs?.find(({ name }) => name === slide.design)
-    const [smaller, places] = (design && withoutEmptyParts(slide.places ?? [], design)) || []
-    if (!smaller) return slide
-    fewer.set(smaller.name, smaller)
-    return { ...slide, design: smaller.name, places }
-  })
-  if (!template || fewer.size === 0) return job
-  return {
-    ...job,
-    deck: { ...deck, slides },
-    template: { ...template, designs: [...(template.designs ?? []), ...fewer.values()] },
-  }
-}
-
-/** The last part is often in a colour of its own: it is the one before it that is left out. */
-function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] | undefined {
-  const { parts = [], places, name } = design
-  const [title, ...rest] = places
-  const contentOf = (order: number) => contents[rest.findIndex(place => place.order === order)] ?? {}
-  const filled = parts.map(part => part.some(order => Object.values(contentOf(order)).some(Boolean)))
-  const count = filled.lastIndexOf(true) + 1
-  const last = parts.at(-1)
-  if (!title || !last || count < 2 || count === parts.length || filled.indexOf(false) < count) return undefined
-  const shown = [...parts.slice(0, count - 1), last]
-  const others = rest.filter(({ order }) => !parts.flat().includes(order))
-  const placeOf = (order: number) => places.filter(place => place.order === order)
-  return [
-    {
-      ...design,
-      name: `${name} in ${count} parts`,
-      places: [title, ...shown.flat().flatMap(placeOf), ...others],
-      parts: [...shown, ...parts.slice(count - 1, -1)],
-      shown: count,
-    },
-    [...parts.slice(0, count).flat(), ...others.map(({ order }) => order)].map(contentOf),
-  ]
-}
 
 interface Leaf {
   node: Element
