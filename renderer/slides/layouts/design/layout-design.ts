@@ -19,7 +19,7 @@ import type { Layout, LayoutContext, Placed } from '../context'
 import { curledParas } from '../own-signs'
 import { areaOf, bottomOf, liesInside, overlapOf } from '../pieces/geometry'
 import { mirrored, readsLeftwards } from '../pieces/mirrored'
-import { withoutOwnMarks } from '../pieces/quotation'
+import { isQuoted, withoutOwnMarks } from '../pieces/quotation'
 import { type Layer, layers } from '../pieces/shapes'
 import { describeElement } from '../pieces/warnings'
 import { briefColumns } from './brief-columns'
@@ -64,7 +64,7 @@ export function layoutDesign(
         context,
       )
     : undefined
-  const isQuote = titled && !design.filled && (hasMarks || /^["\p{Pi}„「『]/u.test(title ?? ''))
+  const isQuote = titled && !design.filled && (hasMarks || isQuoted(title ?? ''))
   const spreadOf = (own: PlacedWords) => {
     const asked = askedFor(own, words)
     const spread = isQuote && own.look.kind === 'title' ? enlargedQuote(own, context) : spreads?.get(own.look)

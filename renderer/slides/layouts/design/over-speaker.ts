@@ -2,8 +2,7 @@ import type { TextElement } from '../../../../shared/slides/elements'
 import type { PlaceLook } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
 import { areaOf, liesInside } from '../pieces/geometry'
-
-const isQuoted = /^["\p{Pi}„「『]/u
+import { isQuoted } from '../pieces/quotation'
 
 /** A quote that is shorter than the old one ends where that did, so that whoever said it stands right below. */
 export function overSpeaker(
@@ -12,7 +11,7 @@ export function overSpeaker(
 ): Map<PlaceLook, TextElement> {
   const [quote, speaker, ...others] = design?.places ?? []
   const text = quote && texts.get(quote)
-  if (!text || !speaker || others.length > 0 || !isQuoted.test(quote.sample) || text.valign === 'bottom') return texts
+  if (!text || !speaker || others.length > 0 || !isQuoted(quote.sample) || text.valign === 'bottom') return texts
   // In a box, it stands in its middle.
   const isBoxed = design?.behind?.some(
     one => 'y' in one && areaOf(one) < 0.7 * areaOf(page) && liesInside(quote.box, one, 4),

@@ -11,6 +11,9 @@ export function withoutOwnMarks(words: string): string {
   return text && text.match(/["\p{Pi}\p{Pf}„」』]/u)?.[0] !== end ? stars + text + rest : words
 }
 
+/** Marks that close a quotation may also begin a word: "’s Avonds". */
+export const isQuoted = (words: string) => /^[\s*]*["\p{Pi}„「『]/u.test(words)
+
 export const beginsWithMark = (words: string) => isMark.test(words.replace(/^[*\s]+/, ''))
 
 export function inQuotes(words: string, { languages, quotes }: Pick<LayoutContext, 'languages' | 'quotes'>): string {

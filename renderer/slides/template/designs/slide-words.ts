@@ -2,6 +2,7 @@ import type { TextElement, TextRun } from '../../../../shared/slides/elements'
 import { speaks } from '../../../../shared/slides/names'
 import { runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { sum } from '../../layouts/pieces/geometry'
+import { linesIn } from '../drawing/text'
 import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
@@ -67,12 +68,7 @@ export function subPointIn(shape: Element): Spoken & { level: number } {
 
 /** Of a title with who speaks after a free line: how many lines it all takes. */
 export function linesWithSpeaker(shape: Element): number {
-  const said = children(child(shape, 'txBody'), 'p').map(paragraph =>
-    children(paragraph, 'r', 'br')
-      .map(part => (part.localName === 'br' ? '\n' : (child(part, 't')?.textContent ?? '')))
-      .join(''),
-  )
-  const lines = said.join('\n').trim().split(/ *\n/)
+  const lines = linesIn(child(shape, 'txBody')).join('\n').trim().split(/ *\n/)
   return lines.at(-2) === '' && speaks(lines.at(-1)) ? lines.length : 0
 }
 

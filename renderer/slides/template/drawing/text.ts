@@ -75,6 +75,14 @@ export function textOf(run: Element): string {
   return child(run, 't')?.textContent ?? ''
 }
 
+/** All that a text body says, with its free lines. */
+export function linesIn(body: Node): string[] {
+  return children(body, 'p').flatMap(paragraph => {
+    const parts = children(paragraph, 'r', 'fld', 'br').map(part => (part.localName === 'br' ? '\n' : textOf(part)))
+    return parts.join('').split('\n')
+  })
+}
+
 /** How far the words of a shape are turned in it, and which of their letters aren't. */
 const directions: Record<string, { turn: number; upright?: Upright }> = {
   horz: { turn: 0 },

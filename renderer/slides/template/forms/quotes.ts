@@ -2,16 +2,15 @@ import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateFaces } from '../../../../shared/slides/template'
 import type { QuoteLook, QuoteWords } from '../../../../shared/slides/themes'
 import { areaOf } from '../../layouts/pieces/geometry'
+import { isQuoted } from '../../layouts/pieces/quotation'
 import type { ExampleSlide } from '../old-slides/example-slide'
 import type { DrawnShape } from './drawn-shapes'
 import type { WrittenLine } from './written-lines'
 
-const isQuoted = /^[\s*]*[\p{Pi}"„「『]/u
-
 /** How a template's people write it on the page itself, where that isn't how they write all else. */
 export function quoteWords(slides: ExampleSlide[], head: TemplateFaces, lines: WrittenLine[]): QuoteWords | undefined {
   const words = slides.flatMap(({ pieces }) => pieces.flatMap(piece => piece.words))
-  const quote = words.find(({ text, ph }) => isQuoted.test(text) && text.length > 24 && !/title/i.test(ph))
+  const quote = words.find(({ text, ph }) => isQuoted(text) && text.length > 24 && !/title/i.test(ph))
   if (!quote?.box.color || !quote.box.italic) return amongPoints(lines)
   const { color, italic, face } = quote.box
   return { color, italic, font: head.latin && face?.latin === head.latin ? 'head' : 'body' }
@@ -29,7 +28,7 @@ function amongPoints(lines: WrittenLine[]): QuoteWords | undefined {
 export function quoteLook(sheets: DrawnShape[][], page: Box): QuoteLook | undefined {
   const isBubble = ({ shape }: DrawnShape) => /^wedge(Round)?RectCallout$/.test(shape)
   const isQuote = (one: DrawnShape) =>
-    !!one.fill && !!one.words && areaOf(one) > 0.06 * areaOf(page) && isQuoted.test(one.words.text)
+    !!one.fill && !!one.words && areaOf(one) > 0.06 * areaOf(page) && isQuoted(one.words.text)
   const quotes = sheets.flat().filter(one => isQuote(one) && (isBubble(one) || /^(rect|roundRect)$/.test(one.shape)))
   const quote = quotes.find(isBubble) ?? quotes[0]
   if (!quote?.fill || !quote.words) return undefined

@@ -1,15 +1,12 @@
+import { countedLine } from '../../../../shared/slides/counted-line'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { ExampleSlide } from './example-slide'
 
-/** Where most slides have their number and what the talk is about in one line, typed by hand: "3   Our year", "Our year · 3". */
+/** Where most slides have their number and what the talk is about in one line, typed by hand. */
 export function countedFoot(slides: ExampleSlide[]): FrameBox | undefined {
   const lines = slides.flatMap(({ pieces, layout }) =>
     pieces.flatMap(({ words: [word, ...others], whole }) => {
-      const {
-        number,
-        gap = '',
-        said,
-      } = (numberFirst.exec(word?.text ?? '') ?? numberLast.exec(word?.text ?? ''))?.groups ?? {}
+      const { number, gap = '', said, isLast } = countedLine(word?.text ?? '') ?? {}
       const isAtFoot = !!word && !word.ph && word.box.y > 0.85 * layout.context.page.h
       const text = whole?.els.find(one => one.t === 'text')
       if (!number || !isAtFoot || others.length > 0 || !text) return []
@@ -17,7 +14,6 @@ export function countedFoot(slides: ExampleSlide[]): FrameBox | undefined {
       const [first, last] = [runs[0], runs.at(-1)]
       const { bold = false, color = text.color } = last ?? {}
       const counted = { gap, bold: first?.bold ?? false, color: first?.color ?? text.color }
-      const isLast = !word.text.startsWith(number)
       return { number, said, box: { ...word.box, bold, color, counted: { ...counted, ...(isLast && { isLast }) } } }
     }),
   )
@@ -26,6 +22,3 @@ export function countedFoot(slides: ExampleSlide[]): FrameBox | undefined {
   const isCounting = new Set(alike.map(({ number }) => number)).size === alike.length
   return isCounting && alike.length >= 3 && alike.length >= slides.length / 2 ? line?.box : undefined
 }
-
-const numberFirst = /^(?<number>\d{1,3})(?<gap>\s*[|·•–—/-]?\s+)(?<said>\D.*)$/
-const numberLast = /^(?<said>.*[^\s|·•–—/-])(?<gap>\s*[|·•–—/]\s*|\s{2,})(?<number>\d{1,3})$/

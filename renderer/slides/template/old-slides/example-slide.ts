@@ -25,6 +25,7 @@ import {
   faceOf,
   highlightOf,
   insideInsets,
+  linesIn,
   sizeOf,
   textOf,
 } from '../drawing/text'
@@ -259,13 +260,6 @@ function slideWord(
       fill: placeholder && colorChild(child(shape, 'spPr', 'solidFill'), context.pal)?.c,
     },
   ]
-}
-
-function linesIn(body: Node): string[] {
-  return children(body, 'p').flatMap(paragraph => {
-    const parts = children(paragraph, 'r', 'fld', 'br').map(part => (part.localName === 'br' ? '\n' : textOf(part)))
-    return parts.join('').split('\n')
-  })
 }
 
 /** Many a hand moves a title up with empty lines after it. A new one stands as high without these. */

@@ -1,4 +1,5 @@
 import { childOf, elementsOf } from '../../../../../shared/office/xml'
+import { countedLine } from '../../../../../shared/slides/counted-line'
 import type { Box } from '../../../../../shared/slides/elements'
 import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../../shared/slides/names'
 import { isStamp } from '../../../../../shared/slides/old-talk'
@@ -125,12 +126,11 @@ function isPageNumber({ words, box, isCounted }: Leaf, slide: number, read: Read
   return isCounted || (isCount(words) && read.filter(isLater).length >= 2)
 }
 
-/** "3   Our year" and "Our year · 3": elsewhere, the same stands with another number. */
+/** Elsewhere, the same stands with another number. */
 function isCountedLine({ words, box }: Leaf, others: Leaf[][]): boolean {
-  const around = (text: string) =>
-    /^\d{1,3}(\s*[|·•–—/-]?\s+\D.*)$/.exec(text)?.[1] ?? /^(.*\S(?:\s*[|·•–—/]\s*|\s{2,}))\d{1,3}$/.exec(text)?.[1]
-  const said = around(words)
-  const isAlike = (other: Leaf) => other.words !== words && around(other.words) === said && other.box.y === box.y
+  const said = countedLine(words)?.said
+  const isAlike = (other: Leaf) =>
+    other.words !== words && countedLine(other.words)?.said === said && other.box.y === box.y
   return !!said && others.filter(leaves => leaves.some(isAlike)).length >= 2
 }
 
