@@ -248,7 +248,7 @@ export interface TemplatePart {
 }
 
 /** What people do on each of the template's slides, because its layouts don't. */
-export type TitleStyle = Pick<LevelLook, 'bold' | 'italic'>
+export type TitleStyle = Pick<LevelLook, 'bold' | 'italic' | 'align'>
 
 export interface SlideHabits {
   /** By the paths of layouts. */

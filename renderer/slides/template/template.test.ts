@@ -328,6 +328,23 @@ test('where layouts give words no look, titles have that of the finished slides,
   expect(content).toMatchObject({ part: 'm/obj', title: { bold: true, color: '#A03000' } })
 })
 
+test("where no slide has its title in the layout's place, new ones stand in the middle as the slides' own do", async () => {
+  const grey = placeholder('title', [40, 20, 880, 60]).replace(
+    '<a:p>',
+    `<a:lstStyle><a:lvl1pPr algn="l"><a:defRPr>${fill('404040')}</a:defRPr></a:lvl1pPr></a:lstStyle><a:p>`,
+  )
+  const titleOn = async (align: string) => {
+    const typed = words('Why owls hunt at night', [40, 20, 880, 60], 30).replace(
+      '<a:p>',
+      `<a:p><a:pPr algn="${align}"/>`,
+    )
+    const shapes = [typed, words('They hear a mouse under the snow.', [40, 100, 880, 380])]
+    const slides = Array(6).fill({ shapes, layout: 'm/blank' })
+    return (await framesOf(design('m', { obj: [grey, placeholder('body')], blank: [] }), slides)).content.title
+  }
+  expect([(await titleOn('ctr'))?.align, (await titleOn('l'))?.align]).toEqual(['c', 'l'])
+})
+
 test('a place for the day counts where a slide shows it, a cover asks for it by name, and numbers keep their dashes', async () => {
   const field = '― </a:t></a:r><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld><a:r><a:t> ―'
   const feet = [placeholder('dt', [40, 500, 100, 20]), placeholder('sldNum', [860, 500, 60, 20], field)]

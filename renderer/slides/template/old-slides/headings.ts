@@ -60,11 +60,26 @@ export function inksBeside({ part, title, body }: TemplateLayout, slides: Design
 }
 
 /** Where people make each title bold or slanted by hand. */
-export function titlesStyle({ title }: TemplateLayout, slides: DesignedSlide[]): TitleStyle {
+export function titlesStyle(layout: TemplateLayout, slides: DesignedSlide[]): TitleStyle {
+  const { title } = layout
   const titles = slides.flatMap(slide => headingOf(slide) ?? [])
   const areMost = (style: 'bold' | 'italic') =>
     !title?.[style] && titles.length >= 3 && titles.filter(({ box }) => box[style]).length >= 0.8 * titles.length
-  return { ...(areMost('bold') && { bold: true }), ...(areMost('italic') && { italic: true }) }
+  return {
+    ...(areMost('bold') && { bold: true }),
+    ...(areMost('italic') && { italic: true }),
+    ...lookBeside(layout, slides),
+  }
+}
+
+/** Where no slide has its title in the layout's place, new ones stand in the middle as most of the slides' own do. */
+function lookBeside({ part, title }: TemplateLayout, slides: DesignedSlide[]): TitleStyle {
+  const titles = slides.flatMap(slide => headingOf(slide) ?? [])
+  const isInPlace = ({ layout, words }: DesignedSlide) =>
+    layout.part === part && words.some(({ ph }) => titleTypes.includes(ph))
+  const centred = titles.filter(({ box }) => box.align === 'c')
+  const isBeside = titles.length >= 5 && centred.length >= 0.7 * titles.length && !slides.some(isInPlace)
+  return isBeside && title?.align !== 'c' ? { align: 'c' } : {}
 }
 
 export function longest(words: SlideWord[]): SlideWord | undefined {

@@ -42,7 +42,8 @@ export function readierOf(
     const isOwn = isInner && !frame.copy?.xml
     const points = layout.pointsWith(house.media)
     const looks = allAsWritten(layout.looksWith(house.media), faces)
-    const styled = looks.title && { ...looks, title: inStyle(looks.title, titles) }
+    // Words in a layout's own place would stand where that has them.
+    const styled = looks.title && { ...looks, title: titles?.align ? undefined : inStyle(looks.title, titles) }
     const heading =
       settled.title && (isInner || frame.part === usual.part)
         ? { ...settled.title, ...titles, ...(isInCapitals && { caps: true }) }
