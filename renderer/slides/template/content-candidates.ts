@@ -12,6 +12,8 @@ import { type Examples, isGeneric, lookCover } from './old-slides/sort-examples'
 
 interface Candidate {
   frame: TemplateFrame
+  /** The frame to draw on, where its slide alone had been moved. */
+  inLine?: TemplateFrame
   /** What speaks for it before it is looked at. */
   bonus: number
 }
@@ -34,15 +36,15 @@ export function contentCandidates(layouts: TemplateLayout[], { contents }: Examp
   const ink = inkOnPage(contents)
   const ofSlides = contents.flatMap((slide): Candidate[] => {
     const bonus = bonusOf(slide.layout) + 0.05
-    const designed = contentFrame(slide, usual, text, ink)
-    const own = designed && inUsualPlace(designed, slide, contents)
-    const plain = { frame: inUsualPlace(plainFrame(slide, 'content'), slide, contents), bonus }
+    const placed = (frame: TemplateFrame) => ({ frame, inLine: inUsualPlace(frame, slide, contents) })
+    const own = contentFrame(slide, usual, text, ink)
+    const plain = { ...placed(plainFrame(slide, 'content')), bonus }
     const shared = slide.looks.filter(look => contents.some(other => other !== slide && other.looks.some(isLike(look))))
     // Ornaments of a title are worth that it holds fewer words.
     const ornaments = (own?.untitled ? 0.15 : 0) - (slide.isBare ? 0.2 : 0)
     const isDesigned = slide.looks.length > 0 || !!slide.bg
     const design = isDesigned ? 0.3 + 0.03 * Math.min(5, shared.length) - 0.1 * lookCover(slide) + ornaments : 0.05
-    return own ? [{ frame: own, bonus: bonus + design }, plain] : [plain]
+    return own ? [{ ...placed(own), bonus: bonus + design }, plain] : [plain]
   })
   return [...ofLayouts, ...ofSlides]
 }

@@ -49,9 +49,10 @@ export function inkedToBeRead(look: PlaceLook, ground: Ground, { texts, titles =
 export function fadedUnder(look: PlaceLook, ground: Ground, behind: SlideElement[]): PlaceLook {
   const { kind, highlight, levels } = look
   const { anchor, h } = look.box
-  const box = seenBox(anchor === 'top' ? { ...look.box, h: h / 2 } : look.box)
+  const box = seenBox(look.box)
   // A plate over the picture is what they stand on, though their place may be higher.
-  const under = behind.findLast(one => isPainted(one) && areaOf(overlapOf(box, one)) > 0.9 * areaOf(box))
+  const written = seenBox(anchor === 'top' ? { ...look.box, h: h / 2 } : look.box)
+  const under = behind.findLast(one => isPainted(one) && areaOf(overlapOf(written, one)) > 0.9 * areaOf(written))
   const { color } = levels[0] ?? {}
   if (!['title', 'text', 'content'].includes(kind) || highlight || under?.t !== 'image' || !color) return look
   const main = ground.main(box)

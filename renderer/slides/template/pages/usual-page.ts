@@ -12,12 +12,12 @@ export async function chooseUsualPage(
   draw: DrawGround,
 ): Promise<{ usual: TemplateFrame; roomier: TemplateFrame[] }> {
   const settled = await Promise.all(
-    contentCandidates(layouts, examples).map(async ({ frame, bonus }) => {
+    contentCandidates(layouts, examples).map(async ({ frame, inLine = frame, bonus }) => {
       const ready = await settle(frame, paletteOf(layoutOf(frame.part)), draw)
       const ground = await draw(frame.under)
       const suits = suitability(ready, ground) * titleLeft(frame, ready, ground)
       const isFit = bonus >= 0 && suits >= 0.6 && isCalm(ready.body, ground)
-      return { frame, body: ready.body, score: bonus + suits, isFit }
+      return { frame: inLine, body: ready.body, score: bonus + suits, isFit }
     }),
   )
   const ranked = settled.toSorted((a, b) => b.score - a.score)
