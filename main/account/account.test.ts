@@ -20,9 +20,7 @@ const secrets: Secrets = {
 
 test('requests to the account’s relay carry its sign-in, and its answers keep the balance', async () => {
   vi.stubEnv('TAVRIN_ACCOUNT_URL', 'https://account.test/')
-  const { applyReplyBalance, connectAccount, dropStaleSignIn, isAccountRelay, relayAuthHeaders } = await import(
-    './relay'
-  )
+  const { connectAccount, dropStaleSignIn, isAccountRelay, newsOfBalance, relayAuthHeaders } = await import('./relay')
   const addresses = ['https://account.test/v1/', 'https://account.test', 'https://account.test/v12', '']
   expect(addresses.map(isAccountRelay)).toEqual([true, false, false, false])
   expect(relayAuthHeaders()).toEqual({})
@@ -33,7 +31,9 @@ test('requests to the account’s relay carry its sign-in, and its answers keep 
   connectAccount(account)
   expect(relayAuthHeaders()).toEqual({ Authorization: 'Bearer plain', 'X-Tavrin-Media': '2' })
 
-  applyReplyBalance({ balance: 5 })
+  const [hearNews, hearOthers] = ['https://account.test/v1', 'https://other.test/v1'].map(newsOfBalance)
+  hearNews?.({ balance: 5 })
+  hearOthers?.({ balance: 6 })
   expect(account.view(true)).toMatchObject({ signedIn: true, billing: { balance: 5, buyUrl: 'x', pay: [] } })
   expect(account.view(true)).not.toHaveProperty('token')
   expect(readFileSync(path, 'utf8')).not.toContain('plain')
@@ -44,6 +44,11 @@ test('requests to the account’s relay carry its sign-in, and its answers keep 
   dropStaleSignIn(relayAuthHeaders())
   expect([relayAuthHeaders(), account.view(true).signedIn, existsSync(path)]).toEqual([{}, false, false])
   expect(changed).toHaveBeenCalledTimes(2)
+
+  account.begin({ email: 'next@b.test', admin: false, createdAt: 0, token: 'tv-of-the-next' })
+  hearNews?.({ balance: 7 })
+  expect(account.balance).toBeUndefined()
+  account.forget()
 })
 
 test('a sign-in outlasts a key store that stayed locked for once, and a disk that takes nothing', () => {

@@ -8,7 +8,7 @@ import { answerCatalog } from './catalog-requests'
 import { accountServiceUrl, connectAccount } from './relay'
 import { AccountService } from './service'
 
-export { applyReplyBalance, dropStaleSignIn, isAccountRelay, relayAuthHeaders } from './relay'
+export { dropStaleSignIn, isAccountRelay, newsOfBalance, relayAuthHeaders } from './relay'
 
 /** So long after the start a stored sign-in is checked. */
 const checkDelayMs = Number(process.env.TAVRIN_ACCOUNT_CHECK_MS) || 4000

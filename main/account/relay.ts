@@ -1,3 +1,4 @@
+import { isRecord } from '../../shared/basics/values'
 import { log } from '../shell'
 import type { Account } from './account'
 
@@ -22,11 +23,18 @@ export function relayAuthHeaders(): Record<string, string> {
   return token ? { Authorization: `Bearer ${token}`, 'X-Tavrin-Media': '2' } : {}
 }
 
-/** Takes over the new balance that comes with the relay's answers, under the name "tavrin". */
-export function applyReplyBalance(reply: unknown): void {
-  const balance = (reply as { balance?: unknown } | null | undefined)?.balance
-  if (typeof balance !== 'number' || balance === account?.balance) return // every piece of an answer may repeat it
-  account?.patchBilling({ balance })
+/**
+ * To be called when a request goes out, at the latest when its answer begins. What it returns takes over the new balance
+ * that comes with the relay's answers, under the name "tavrin", unless someone else has signed in meanwhile.
+ */
+export function newsOfBalance(baseURL: string): (news: unknown) => void {
+  const token = isAccountRelay(baseURL) && account?.token
+  return news => {
+    if (!token || account?.token !== token || !isRecord(news)) return
+    const { balance } = news
+    // Every piece of an answer may repeat it.
+    if (typeof balance === 'number' && balance !== account.balance) account.patchBilling({ balance })
+  }
 }
 
 /**

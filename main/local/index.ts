@@ -75,15 +75,12 @@ export function setup(program: Program): ChatModels {
     streamOllamaChat,
     askOllama: (request, options) => ollamaChatOnce(fetch, request, options),
     warm: (origin, model) => void models.warm(origin, model, settings.current.local.keepAlive),
-    watchLoad: (request, emit) => {
-      const { baseURL, preset, model } = request
-      if (preset === kilnorPresetId) kilnor.model.answering.add(request)
+    keepKilnorFor: ({ preset }, work) => (preset === kilnorPresetId ? kilnor.model.keepFor(work) : work),
+    watchLoad: ({ baseURL, preset, model }, emit) => {
       const origin = isMediaModel(model) ? null : ollamaOrigin(baseURL, preset)
       return origin ? new LoadWatch(models, origin, model, emit) : null
     },
-    keepLoaded: request => {
-      const { baseURL, preset, model } = request
-      kilnor.model.answering.delete(request)
+    keepLoaded: ({ baseURL, preset, model }) => {
       const origin = isMediaModel(model) ? null : ollamaOrigin(baseURL, preset)
       const { keepAlive } = settings.current.local
       // Five minutes are what Ollama does by itself.

@@ -251,6 +251,7 @@ test('a whole turn runs in Ollama, with the context that fits', async () => {
   const noEngine = {
     ensureKilnorModel: async () => {},
     isKilnorReady: async () => false,
+    keepKilnorFor: <Result>(_: object, work: Promise<Result>) => work,
     kilnorRequestFields: () => ({}),
   }
   const local = { ...fit, ...noEngine, streamOllamaChat, watchLoad: () => null, askOllama: () => Promise.reject() }

@@ -3,7 +3,7 @@ import type { OneShotRequest } from '../../shared/channels/chat'
 import { effortProfileFor, isClaude5Plus } from '../../shared/models/effort-profiles'
 import { ollamaOrigin } from '../../shared/models/endpoints'
 import { translate } from '../../shared/texts/translate'
-import { isAccountRelay } from '../account'
+import { isAccountRelay, newsOfBalance } from '../account'
 import type { Program } from '../shell'
 import { publicMessages } from './chat-completions/chat-completions-body'
 import { answerIn, type OneAnswer } from './chat-completions/one-answer'
@@ -56,7 +56,8 @@ async function askFor(request: OneShotRequest, services: OneShotServices, timeou
       nativeRefusedModels.add(hostModelKey(baseURL, model))
     }
   }
-  return askChatCompletions(question, services, timeoutMs, preset === 'kilnor' ? local.kilnorRequestFields() : {})
+  const fields = preset === 'kilnor' ? local.kilnorRequestFields() : {}
+  return local.keepKilnorFor({ preset }, askChatCompletions(question, services, timeoutMs, fields))
 }
 
 /** Thinking counts towards the limit of an answer, and some models think unless they are told not to. */
@@ -92,6 +93,7 @@ async function askChatCompletions(
     ...serviceFields,
     ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
   }
+  const hearNews = newsOfBalance(baseURL)
   const response = await postCompletion(request, body, { fetch: program.platform.net.fetch, timeoutMs })
-  return answerIn(await response.text(), baseURL)
+  return answerIn(await response.text(), hearNews)
 }

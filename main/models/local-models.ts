@@ -10,6 +10,8 @@ export interface LocalModels {
   ensureKilnorModel(options: { signal: AbortSignal; progress?(report: KilnorProgress): void }): Promise<void>
   /** Our own engine can answer at once. */
   isKilnorReady(): Promise<boolean>
+  /** Until this work for a request has ended, our own engine, if it is asked, doesn't let go of its memory. */
+  keepKilnorFor<Result>(request: { preset?: string | undefined }, work: Promise<Result>): Promise<Result>
   /** Go into the body of every request to our own engine. */
   kilnorRequestFields(): object
   /** Our own engine lets go of its memory. */

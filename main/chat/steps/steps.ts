@@ -30,7 +30,8 @@ export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
   setMaxListeners(1000, start.signal) // every family, call and agent that is waited for listens to it
   const turn = new RunningTurn(engine, start)
   engine.turns.began(turn)
-  const end = await work(engine, turn).finally(() => engine.turns.ended(turn))
+  const working = engine.local.keepKilnorFor(turn.request, work(engine, turn))
+  const end = await working.finally(() => engine.turns.ended(turn))
   turn.emit(end)
 }
 

@@ -1,6 +1,6 @@
 import type { RequestOptions } from '../../../desktop'
 import type { ProviderEntry } from '../../../shared/models/providers'
-import { applyReplyBalance, isAccountRelay } from '../../account'
+import { newsOfBalance } from '../../account'
 import { authHeaders, buildMultipart, joinApiUrl, type MultipartFile, refusalOf } from '../../models'
 import type { MediaTask } from '../services'
 import { parseGenAnswer, pickPath } from './answers'
@@ -17,10 +17,11 @@ export async function callService(
   request: RequestOptions = {},
 ): Promise<unknown> {
   const headers = { ...request.headers, ...authHeaders(service) }
+  const hearNews = newsOfBalance(service.baseURL)
   const response = await workshop.platform.net.fetch(joinApiUrl(service.baseURL, path), { ...request, headers, signal })
   if (!response.ok) throw await refusalOf(response, service.baseURL, headers)
   const answer = parseGenAnswer(response.status, await response.text())
-  if (isAccountRelay(service.baseURL)) applyReplyBalance(pickPath(answer, 'tavrin'))
+  hearNews(pickPath(answer, 'tavrin'))
   return answer
 }
 

@@ -1,5 +1,5 @@
 import { finiteNumber } from '../../../shared/basics/values'
-import { applyReplyBalance, isAccountRelay } from '../../account'
+import { newsOfBalance } from '../../account'
 import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'
 import { hostModelKey } from '../service/refusals'
@@ -49,18 +49,20 @@ export class ChatCompletionsAnswer {
   private hadText = false
   /** Some services send all that was said so far beside each delta, and a few leave the deltas empty. */
   private beside: Delta | null = null
+  private readonly hearNews: (news: unknown) => void
 
   constructor(private readonly call: AnsweredCall) {
     this.writer = new AnswerWriter(call)
     this.text = new AnswerText(call, this.writer)
     this.calls = new ToolCallAssembly(call, this.writer)
+    this.hearNews = newsOfBalance(call.request.baseURL)
   }
 
   async read(json: unknown): Promise<void> {
     if (typeof json !== 'object' || json === null) return
     const chunk = json as Chunk
     if (chunk.error) throw errorIn(chunk)
-    if (chunk.tavrin && isAccountRelay(this.call.request.baseURL)) applyReplyBalance(chunk.tavrin)
+    this.hearNews(chunk.tavrin)
     const choice = listOf(chunk.choices)[0]
     this.readUsage([chunk.usage, choice?.usage, chunk.usageMetadata, chunk.response?.usage, chunk.x_groq?.usage])
     if (choice?.finish_reason) this.call.result.finish = String(choice.finish_reason)

@@ -1,6 +1,5 @@
 import { jsonIn } from '../../../shared/basics/values'
 import type { RequestUsage } from '../../../shared/chat/usage'
-import { applyReplyBalance, isAccountRelay } from '../../account'
 import { normalizeUsage } from '../service/request-usage'
 import { errorIn } from './chat-completions-answer'
 import { contentText } from './content-pieces'
@@ -21,9 +20,9 @@ interface Chunk {
 
 /**
  * An answer that was read to its end. Services stream or not, whatever they were asked: then each line holds a piece.
- * Throws `HttpError` for a refusal inside.
+ * Throws `HttpError` for a refusal inside. `hearNews` gets what our relay tells of the user's account.
  */
-export function answerIn(body: string, baseURL: string): OneAnswer {
+export function answerIn(body: string, hearNews: (news: unknown) => void): OneAnswer {
   const whole = jsonIn(body)
   const chunks = whole ? [whole] : body.split('\n').flatMap(line => jsonIn(line.replace(/^data:\s*/, '')) ?? [])
   const answer: OneAnswer = { text: '', usage: null }
@@ -35,7 +34,7 @@ export function answerIn(body: string, baseURL: string): OneAnswer {
     atOnce = contentText(choices?.[0]?.message?.content) || atOnce
     answer.breaksOff ||= choices?.[0]?.finish_reason === 'length'
     answer.usage = normalizeUsage(usage) ?? answer.usage
-    if (tavrin && isAccountRelay(baseURL)) applyReplyBalance(tavrin)
+    hearNews(tavrin)
   }
   return { ...answer, text: answer.text || atOnce }
 }

@@ -2,7 +2,7 @@ import { lookUp } from '../../../shared/basics/look-up'
 import { asText, fieldsOf, isRecord, jsonIn, listOf } from '../../../shared/basics/values'
 import { nativeComputerActions } from '../../../shared/tools/computer'
 import type { ToolCall } from '../../../shared/tools/tool'
-import { applyReplyBalance, isAccountRelay } from '../../account'
+import { newsOfBalance } from '../../account'
 import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'
 import { normalizeUsage } from '../service/request-usage'
@@ -49,6 +49,7 @@ export class MessagesAnswer {
   /** Arguments of the calls that the service runs itself. */
   private readonly served = new Map<unknown, Record<string, unknown>>()
   private usage: object | undefined
+  private readonly hearNews: (news: unknown) => void
 
   constructor(
     private readonly call: AnsweredCall,
@@ -59,12 +60,12 @@ export class MessagesAnswer {
     this.cards = new ToolCards(call, hasComputer ? nativeComputerActions : [])
     this.links = new CitationLinks(call.citations, sent.messages)
     this.ids = new CallIds(call.messages)
+    this.hearNews = newsOfBalance(call.request.baseURL)
   }
 
   read(sent: unknown): void {
     const event = fieldsOf(sent)
-    const relay = isAccountRelay(this.call.request.baseURL)
-    if (event.tavrin && relay) applyReplyBalance(event.tavrin)
+    this.hearNews(event.tavrin)
     lookUp(this.steps, event.error ? 'error' : asText(event.type))?.(event) // relays leave out the type of an error
   }
 

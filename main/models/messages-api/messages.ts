@@ -2,7 +2,7 @@ import { asText, fieldsOf, jsonIn, listOf } from '../../../shared/basics/values'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import { isClaude5Plus } from '../../../shared/models/effort-profiles'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import { applyReplyBalance, isAccountRelay } from '../../account'
+import { newsOfBalance } from '../../account'
 import type { OneAnswer } from '../chat-completions/one-answer'
 import type { AnsweredCall, ModelCall, ModelClient } from '../model-call'
 import { postRequest, type RequestBody, type Sending } from '../service/post-request'
@@ -73,9 +73,10 @@ export async function completeMessages(
     ...(system.length > 0 && { system }),
     ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
   }
+  const hearNews = newsOfBalance(baseURL)
   const response = await postMessage(request, body, { fetch, timeoutMs })
   const answer = fieldsOf(parseAnswer(await response.text()))
-  if (isAccountRelay(baseURL)) applyReplyBalance(answer.tavrin)
+  hearNews(answer.tavrin)
   const blocks = listOf(answer.content).map(fieldsOf)
   const texts = blocks.map(({ type, text }) => (type === 'text' ? asText(text) : ''))
   const breaksOff = answer.stop_reason === 'max_tokens'

@@ -3,6 +3,7 @@ import type { Net } from '../../../desktop'
 import { asText, isRecord, jsonIn } from '../../../shared/basics/values'
 import type { ProviderEntry } from '../../../shared/models/providers'
 import type { LanguageSetting } from '../../../shared/settings/settings'
+import { newsOfBalance } from '../../account'
 import {
   answerIn,
   authHeaders,
@@ -60,7 +61,8 @@ export async function transcribeViaChat(net: Pick<Net, 'fetch'>, request: Servic
   ]
   // Some models that can hear answer in streams only.
   const body = { model, stream: true, stream_options: { include_usage: true }, messages: [{ role: 'user', content }] }
+  const hearNews = newsOfBalance(provider.baseURL)
   const response = await postCompletion(provider, body, { fetch: net.fetch, timeoutMs, signal })
-  const { text, usage } = answerIn(await response.text(), provider.baseURL)
+  const { text, usage } = answerIn(await response.text(), hearNews)
   return { text: stripThinkBlocks(text).trim(), usage }
 }

@@ -1,6 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { asText, isRecord } from '../../../../shared/basics/values'
-import type { ChatRequest } from '../../../../shared/chat/chat'
 import { translate } from '../../../../shared/texts/translate'
 import { errorMessage, KilnorLoadError, type KilnorProgress } from '../../../models'
 import { log } from '../../../shell'
@@ -15,8 +14,8 @@ export class KilnorModel {
   isLoading = false
   /** Why the last load failed. */
   error: string | undefined
-  /** The requests that it works for. */
-  readonly answering = new Set<ChatRequest>()
+  /** How many turns and single questions it works for. */
+  private answering = 0
   private current: { since: number; done: Promise<void> } | undefined
   /** Turns that wait, to be told when the server is up. */
   private readonly waiting = new Set<() => void>()
@@ -53,6 +52,12 @@ export class KilnorModel {
     await Promise.race([done, stopped]).finally(() => this.waiting.delete(started))
   }
 
+  /** The model stays until this work for a request to it has ended. */
+  keepFor<Result>(work: Promise<Result>): Promise<Result> {
+    this.answering++
+    return work.finally(() => this.answering--)
+  }
+
   /** Callers share one load. Fails with a `KilnorLoadError`. */
   load(): Promise<void> {
     if (this.current) return this.current.done
@@ -70,7 +75,12 @@ export class KilnorModel {
   private async bringIn(since: number): Promise<void> {
     const { server, installation, loadTimes, around } = this.engine
     const size = installation.record?.model ?? ''
+    const { stops } = server
+    const assertNotStopped = () => {
+      if (server.stops > stops && !server.error) throw new KilnorLoadError(translate('Kilnor 的模型没有加载'))
+    }
     if (!(await server.start())) {
+      assertNotStopped()
       const unexplained = translate('Kilnor 没能启动，详情在日志里（设置 → 模型服务 → Kilnor → 运行日志）。')
       throw new KilnorLoadError(server.error ?? unexplained)
     }
@@ -88,6 +98,7 @@ export class KilnorModel {
       ({ status, body }) => (status === 200 ? null : refusalIn(body)),
       error => this.explainLoadFailure(error, printed),
     )
+    if (failure) assertNotStopped()
     this.error = failure?.message
     if (failure) throw failure
     loadTimes.keep(size, Date.now() - since)
@@ -131,7 +142,7 @@ export class KilnorModel {
    */
   async makeRoom(): Promise<boolean> {
     if (!this.engine.server.health?.loaded || this.current) return true
-    if (this.answering.size > 0) return false
+    if (this.answering > 0) return false
     log('kilnor: let its model go for an Ollama model', await this.unload())
     return true
   }

@@ -77,7 +77,10 @@ test('Ollama and the engine take turns on the graphics card', async () => {
   onTestFinished(ollama.stop)
   const toOllama = { preset: 'ollama', baseURL: `${ollama.origin}/v1`, model: 'small' }
   const { chat, ask, state, request } = await openProgram(practice, {
-    providers: [service('ollama', toOllama.baseURL)],
+    providers: [
+      service('ollama', toOllama.baseURL),
+      service('kilnor', `http://127.0.0.1:${practice.env.TAVRIN_KILNOR_PORT}/v1`),
+    ],
   })
   for (const turn of [toOllama, request, toOllama, request]) {
     expect(textIn(await chat.ask('Hi', turn))).toMatch(/^Hello/)
@@ -89,14 +92,38 @@ test('Ollama and the engine take turns on the graphics card', async () => {
   await chat.ask('Hi', request)
   expect([await warming, ollama.loaded.size]).toEqual([true, 0])
 
-  practice.wishes.holdAt = 'answer'
-  const answered = practice.told('/v1/chat/completions').length
-  const answering = await chat.send('Hi', request)
-  await expect.poll(() => practice.told('/v1/chat/completions')).toHaveLength(answered + 1)
-  expect([await chat.page.invoke('local:warm', toOllama), (await state()).phase]).toEqual([false, 'ready'])
-  practice.wishes.holdAt = undefined
-  expect(textIn(await chat.until(answering))).toMatch(/^Hello/)
-  expect(await chat.page.invoke('local:warm', toOllama)).toBe(true)
+  const questions = [
+    () => chat.ask('Hi', request).then(textIn),
+    () => chat.page.invoke('chat:complete', { ...request, apiKey: '', messages: [] }),
+  ]
+  for (const question of questions) {
+    await ask('load')
+    practice.wishes.holdAt = 'answer'
+    const answered = practice.told('/v1/chat/completions').length
+    const answer = question()
+    await expect.poll(() => practice.told('/v1/chat/completions')).toHaveLength(answered + 1)
+    expect([await chat.page.invoke('local:warm', toOllama), (await state()).phase]).toEqual([false, 'ready'])
+    practice.wishes.holdAt = undefined
+    expect(await answer).toMatch(/^Hello/)
+    expect(await chat.page.invoke('local:warm', toOllama)).toBe(true)
+  }
+})
+
+test('a load that the user stops is no failure of the engine', async () => {
+  const practice = await practiceEngine()
+  putInPlace(practice)
+  const { chat, ask, state, request } = await openProgram(practice)
+  for (const [holdAt, phase] of [
+    ['start', 'starting'],
+    ['load', 'loading'],
+  ]) {
+    practice.wishes.holdAt = holdAt
+    const waiting = chat.ask('Hi', request)
+    await expect.poll(async () => (await state()).phase).toBe(phase)
+    expect(await ask('stop')).toBe(true)
+    expect((await waiting).at(-1)).toMatchObject({ type: 'error', message: 'Kilnor 的模型没有加载' })
+    expect(await state()).toMatchObject({ phase: 'stopped', error: undefined, loadError: undefined })
+  }
 })
 
 const halfTraceback = 'Traceback (most recent call last):\n  File "server.py", line 1\n    load('

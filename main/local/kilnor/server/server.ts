@@ -33,6 +33,8 @@ export class KilnorServer {
   health: KilnorHealth | null = null
   /** Why it is down. */
   error: string | undefined
+  /** How often it was stopped: whoever waits for it then needs no other reason. */
+  stops = 0
   readonly output = new ServerOutput()
   private ours: OurProcess | undefined
   /** Process id of a server that an earlier run has left. */
@@ -189,6 +191,7 @@ export class KilnorServer {
 
   private async bringDown(): Promise<boolean> {
     const { ours, adopted } = this
+    if (ours || adopted) this.stops++
     if (ours) {
       log('kilnor: stopping its server')
       ours.stoppedByUs = true
