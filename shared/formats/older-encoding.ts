@@ -1,69 +1,129 @@
-export type OlderEncoding =
-  'windows-1252' | 'windows-1250' | 'windows-1251' | 'gb18030' | 'big5' | 'shift_jis' | 'euc-jp' | 'euc-kr'
+type LetterEncoding = `windows-${1250 | 1251 | 1252 | 1253 | 1254 | 1255 | 1256 | 1257 | 874}`
+type PairEncoding = 'gb18030' | 'big5' | 'shift_jis' | 'euc-jp' | 'euc-kr'
+export type OlderEncoding = LetterEncoding | PairEncoding
 
-/** Fewer letters than these say too little: the text is Chinese, or western. */
-const fewestLetters = 20
-/** The characters of a few Chinese words, again and again in a log or table, may all be Korean syllables too. */
-const fewestSyllables = 15
+/** The letters beyond ASCII of each language, the most frequent first. */
+const languages: [LetterEncoding, ...string[]][] = [
+  ['windows-1252', 'äüöß', 'éàêèçùâôûîëœ', 'óíáéñúü¿¡', 'ãçáéíóêõúàâô', 'àèùòìé', 'åøæé', 'äöåé', 'õäöüšž'],
+  ['windows-1252', 'ëéïöüè', 'ðþáíéóöæúý', 'óéàèíúçòï'],
+  ['windows-1250', 'łżąóśęćńź', 'áíéěýžčřšůúťňďó', 'áýžčéúťšíľôňďóäĺŕ', 'éáőöüóíűú', 'čšžćđ', 'ăţşîâ'],
+  ['windows-1251', 'оеаинтсрвлкмдпуяыьгзбчйжхшюцщэфъё', 'оаніивтрседуплямкбзюгьжхчїцйєшщф'],
+  ['windows-1251', 'аоиенрвсдтклпумзбјчгшцњжљхђћџфќѓ', 'аныірвеосдялкпцумтбзўгчьхжюйэшфё'],
+  ['windows-1253', 'αιετονκρσηπςυίμδλθωέάήόγχώύξφβζψ'],
+  ['windows-1254', 'ışüğçöâ'],
+  ['windows-1255', 'ויהלאתבשרכדמעחםנזפסןקגצטףךץ'],
+  ['windows-1256', 'اليموتنةرعدقأحهفبسكجإشخضصىذزطءغئظثآؤ', 'ادیرموهنتبکقسشلعحزجخآفگصضطئچذپظثغ'],
+  ['windows-1256', 'ایورکےہمنسدتلقںبعحجئفشصخپزگآھچذظضطغثٹڈڑ'],
+  ['windows-1257', 'ėųąžšįęūč', 'īāēšņūļģķžč', 'õäöüšž'],
+  ['windows-874', 'ารนกอ่มิงทะัด้สลเคยีวตแหจปบใุขชธืไพ็ำศโูถภึษ์ญผๆฏฐณซฟฝฮฉ'],
+]
+
+const within = (byte: number, first: number, last: number) => byte >= first && byte <= last
+
+interface PairTable {
+  encoding: PairEncoding
+  isSign: (lead: number, trail: number) => boolean
+  common: [number, number]
+}
+
+/** Two bytes a character: the first tells whether it is a sign or kana, a common character or a rare one. */
+const pairs: PairTable[] = [
+  { encoding: 'gb18030', isSign: lead => lead === 0xa1 || lead === 0xa3, common: [0xb0, 0xd7] },
+  { encoding: 'big5', isSign: lead => within(lead, 0xa1, 0xa3), common: [0xa4, 0xc6] },
+  {
+    encoding: 'shift_jis',
+    isSign: (lead, trail) => lead === 0x81 || (lead === 0x82 ? trail >= 0x9f : lead === 0x83 && trail <= 0x96),
+    common: [0x88, 0x97],
+  },
+  { encoding: 'euc-jp', isSign: lead => lead === 0xa1 || lead === 0xa4 || lead === 0xa5, common: [0xb0, 0xcf] },
+  { encoding: 'euc-kr', isSign: lead => lead === 0xa1 || lead === 0xa3, common: [0xb0, 0xc8] },
+]
 
 /**
  * The encoding of a text that isn't UTF-8, as Windows writes it in the countries of the world. Nearly any bytes read as
- * any of them, but not with the letters that their texts are full of.
+ * any of them: the one wins in whose languages they are the least unlikely. Costs are logarithms, a little more for
+ * encodings that are met less often.
  */
 export function olderEncodingOf(bytes: Uint8Array): OlderEncoding {
-  const { letters, kana, kanaOfUnix, hangul, syllables, taiwanese, common } = countPairs(bytes)
-  const { single, longer, high, small, eastern } = countBytes(bytes)
-  if (letters >= fewestLetters) {
-    if (kana > 0.2 * letters) return 'shift_jis'
-    if (Math.min(taiwanese, common) > 0.15 * letters) return 'big5'
-    if (kanaOfUnix > 0.2 * letters) return 'euc-jp'
-    if (longer > single && small > 0.7 * high) return 'windows-1251'
-    if (hangul > 0.95 * letters && syllables.size >= fewestSyllables) return 'euc-kr'
-  }
-  if (single <= longer) return 'gb18030'
-  return eastern > Math.max(2, 0.05 * single) ? 'windows-1250' : 'windows-1252'
+  const words = distinctWords(bytes)
+  const counts = countLetters(words)
+  alphabets ??= readAlphabets()
+  const costs = [
+    ...alphabets.map(({ encoding, costs }) => ({
+      encoding,
+      cost: counts.reduce((sum, count, i) => sum + count * (costs[i] ?? 0), encoding === 'windows-1252' ? 0 : 3),
+    })),
+    ...pairs.map(pair => ({ encoding: pair.encoding, cost: costOfPairs(words, pair) })),
+  ]
+  return costs.reduce((best, next) => (next.cost < best.cost ? next : best)).encoding
 }
 
-/** Read as the letters of two bytes that eastern Asia writes. */
-function countPairs(bytes: Uint8Array) {
-  const counts = { letters: 0, kana: 0, kanaOfUnix: 0, hangul: 0, taiwanese: 0, common: 0 }
-  const syllables = new Set<number>()
-  for (let i = 0; i < bytes.length; i++) {
-    const [lead = 0, trail = 0] = [bytes[i], bytes[i + 1]]
-    if (lead <= 0x80) continue
-    i++
-    counts.letters++
-    if (lead === 0x82 ? trail >= 0x9f : lead === 0x83 && trail >= 0x40 && trail <= 0x96) counts.kana++
-    if (lead >= 0xa4 && lead <= 0xc6 && trail >= 0x40 && trail <= 0x7e) counts.taiwanese++
-    if (trail <= 0xa0) continue
-    if (lead === 0xa4 || lead === 0xa5) counts.kanaOfUnix++
-    if (lead >= 0xa4 && lead <= 0xc6) counts.common++
-    if (lead < 0xb0 || lead > 0xc8) continue
-    counts.hangul++
-    if (syllables.size < fewestSyllables) syllables.add((lead << 8) | trail)
-  }
-  return { ...counts, syllables }
+let alphabets: { encoding: LetterEncoding; costs: number[] }[] | undefined
+
+function readAlphabets() {
+  const high = Uint8Array.from({ length: 0x80 }, (_, i) => 0x80 + i)
+  return languages.flatMap(([encoding, ...ofLanguages]) => {
+    const characters = [...new TextDecoder(encoding).decode(high, { stream: true })] // else Node.js takes western letters for Latin-1
+    return ofLanguages.map(letters => ({ encoding, costs: characters.map(character => costOf(character, letters)) }))
+  })
 }
 
-/** Some of those of Polish, Czech and their neighbours. Western Europe has ³, ¿ or ù there, and not within words. */
-const easternLetters = new Set([0x9a, 0x9e, 0x9f, 0xb3, 0xb9, 0xba, 0xbe, 0xbf, 0xec, 0xf9])
+/** Each letter of an alphabet is a little rarer than the one before. */
+function costOf(character: string, letters: string): number {
+  const small = character.toLowerCase()
+  const rank = letters.indexOf(small)
+  if (rank < 0) return /[‘’“”„«»–—…·]/.test(character) ? 5 : 9
+  const ratio = 0.05 ** (1 / letters.length)
+  return -Math.log((1 - ratio) * ratio ** rank) + (character === small ? 0 : 0.5)
+}
+
+const enoughWords = 5000
+
+/** With letters beyond ASCII, each once: the same few in every line of a log say no more than in one. */
+function distinctWords(bytes: Uint8Array): Uint8Array {
+  const words = new Set<string>()
+  let [word, isPlain] = ['', true]
+  for (let i = 0; i <= bytes.length && words.size < enoughWords; i++) {
+    const byte = bytes[i] ?? 0
+    if (byte >= 0x40) {
+      word += String.fromCharCode(byte)
+      if (byte > 0x7f) isPlain = false
+    } else {
+      if (!isPlain) words.add(word)
+      ;[word, isPlain] = ['', true]
+    }
+  }
+  return Uint8Array.from([...words].join(' '), letter => letter.charCodeAt(0))
+}
+
 const isLetter = (byte = 0) => (byte | 0x20) >= 0x61 && (byte | 0x20) <= 0x7a
 
-/** An ä or é stands alone among plain letters, where Russian words and Chinese characters are of several high bytes. */
-function countBytes(bytes: Uint8Array) {
-  const counts = { single: 0, longer: 0, high: 0, small: 0, eastern: 0 }
+/** How often each high byte stands for a letter: those below 0xc0 are signs such as ³ and ° at the end of a plain word. */
+function countLetters(bytes: Uint8Array): number[] {
+  const counts = Array.from({ length: 0x80 }, () => 0)
   for (let i = 0; i < bytes.length; i++) {
-    const start = i
-    for (let byte = bytes[i] ?? 0; byte > 0x7f; byte = bytes[++i] ?? 0) {
-      counts.high++
-      if (byte >= 0xe0) counts.small++ // in Russian
-    }
-    if (i - start === 1) {
-      counts.single++
-      if (easternLetters.has(bytes[start] ?? 0) && isLetter(bytes[start - 1]) && isLetter(bytes[i])) counts.eastern++
-    } else if (i > start) counts.longer++
+    const [before = 0, byte = 0, after = 0] = [bytes[i - 1], bytes[i], bytes[i + 1]]
+    const isInWord = byte >= 0xc0 || before > 0x7f || after > 0x7f || (isLetter(before) && isLetter(after))
+    if (byte > 0x7f && isInWord) counts[byte - 0x80] = (counts[byte - 0x80] ?? 0) + 1
   }
   return counts
+}
+
+/** A second byte may be an ASCII letter, which the alphabets don't count. */
+function costOfPairs(bytes: Uint8Array, { encoding, isSign, common }: PairTable): number {
+  let cost = encoding === 'euc-kr' ? 10 : 4
+  for (let i = 0; i < bytes.length; i++) {
+    const [lead = 0, trail = 0] = [bytes[i], bytes[i + 1]]
+    if (lead <= 0x7f) continue
+    i++
+    if (trail < 0x40) cost += 15
+    else if (trail < 0xa1 && /^(gb|euc)/.test(encoding)) cost += 10
+    else {
+      if (trail < 0x80) cost -= 3
+      cost += isSign(lead, trail) ? 4 : !within(lead, ...common) ? 11 : encoding === 'euc-kr' ? 6 : 7
+    }
+  }
+  return cost
 }
 
 /** What Windows calls "Unicode": Excel exports such texts, and its older PowerShell writes every output so. */

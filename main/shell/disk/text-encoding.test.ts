@@ -15,6 +15,13 @@ test.each<[TextEncoding, string]>([
     'windows-1250',
     'Strażnik zapalał światło o zmierzchu i zapisał przez zimę 212 statków, które minęły przylądek żółtą łodzią.',
   ],
+  ['windows-1250', 'Az őr minden este meggyújtotta a fényt, és télen 212 hajót számolt össze. Ő volt az első tűzőr.'],
+  ['windows-1253', 'Ο φάρος είναι από γρανίτη και έχει ύψος 45 μέτρα.'],
+  ['windows-1254', 'Bekçi her akşam ışığı yaktı ve kış boyunca 212 gemi saydı.'],
+  ['windows-1255', 'המגדלור בנוי מגרניט וגובהו 45 מטרים.'],
+  ['windows-1256', 'بنيت المنارة من الجرانيت ويبلغ ارتفاعها 45 مترا.'],
+  ['windows-1257', 'Prižiūrėtojas kiekvieną vakarą įžiebdavo šviesą ir per žiemą suskaičiavo 212 laivų.'],
+  ['windows-874', 'ประภาคารสร้างด้วยหินแกรนิต สูง 45 เมตร'],
   [
     'windows-1252',
     '¿Cuántos m³? Años después, el guardián anotó más: también llegó aquí el café, según él. ¿Qué pasó allí? Nació así.',
