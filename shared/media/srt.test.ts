@@ -19,10 +19,12 @@ test('files of other programs give what can be used of them', () => {
     '2\n00:00:03,000 --> 00:00:04,000',
     '00:00:05 --> 00:00:06,000\nno number',
     'WEBVTT\n\nNOTE a remark\n\n01:02.500 --> 01:04.000 line:0\n<v Anna>Is <i>3 < 4</i>?\n{\\an8}<b>Yes</b>',
+    '01:05.000 --> 01:06.000 align:start\n \nTom<01:05.400><c> &amp; Jerry&#39;s</c>',
   ]
   expect(parseSrt(file.join('\n\n').replaceAll('\n', '\r\n'))).toEqual([
     { start: 1.5, end: 2.123, text: 'First' },
     { start: 5, end: 6, text: 'no number' },
     { start: 62.5, end: 64, text: 'Is 3 < 4?\nYes' },
+    { start: 65, end: 66, text: "Tom & Jerry's" },
   ])
 })

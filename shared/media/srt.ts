@@ -1,4 +1,5 @@
 /** Subtitle files. */
+import { decodeEntities } from '../office/xml'
 import type { SubtitleCue } from '../tools/tool-cards'
 import { formatSrtTime } from './media-time'
 
@@ -12,21 +13,24 @@ export function writeSrt(cues: SubtitleCue[]): string {
 
 /** Of WebVTT files too. Blocks without times or without text are passed over. */
 export function parseSrt(file: string): SubtitleCue[] {
-  const blocks = file.replaceAll('\r', '').split(/\n\s*\n/)
+  const blocks = file
+    .replaceAll('\r', '')
+    .replace(gapBeforeWords, '$1')
+    .split(/\n\s*\n/)
   return blocks.flatMap(block => {
     const lines = block.split('\n').filter(line => line.trim())
     const timing = lines.findIndex(line => line.includes('-->'))
     const [start, end] = lines[timing]?.split('-->') ?? []
-    const text = lines
-      .slice(timing + 1)
-      .join('\n')
-      .replace(markup, '')
-      .trim()
+    const written = lines.slice(timing + 1).join('\n')
+    const text = decodeEntities(written.replace(markup, '').replace(/&(?:nbsp|[lr]rm);/g, ' ')).trim()
     return start !== undefined && end !== undefined && text
       ? { start: secondsIn(start), end: secondsIn(end), text }
       : []
   })
 }
+
+/** Captions that a video site has recognised begin with a blank line. After a cue without words the next one follows. */
+const gapBeforeWords = /(-->.*\n)(?:[^\S\n]*\n)+(?!(?:.*\n)?.*-->)(?=.*\S)/g
 
 /** "<i>", "</font>", "<v Anna>", "{\\an8}": a picture shows words alone. */
 const markup = /<\/?(?:[biuc]|font|ruby|rt|v|lang)\b[^<>]*>|<[\d:.]+>|\{\\[^{}]*\}/gi

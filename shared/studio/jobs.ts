@@ -60,6 +60,8 @@ export interface StudioResult {
   unopened?: string[]
   /** The keys of clips whose sound can't be decoded, and that are silent. */
   unheard?: string[]
+  /** No line of the subtitles falls into the parts that were taken of their video. */
+  unseenSubtitles?: boolean
 }
 
 export interface StudioOutput {

@@ -71,8 +71,11 @@ export class EditSources {
       const words = translate('「{0}」不是能用的字幕', value)
       return this.refuse(`subtitles "${value}" are not subtitles in the media list`, words)
     }
+    const cues = readSubtitles(path)
+    if (cues.length === 0)
+      return this.refuse(`${item.id} has no lines that can be read`, translate('「{0}」不是能用的字幕', value))
     const source = item.of ? this.find(item.of)?.id : onlyVideoOf(clips)
-    return { subtitles: readSubtitles(path), subtitlesOf: clips.find(({ src }) => src === source)?.src }
+    return { subtitles: cues, subtitlesOf: clips.find(({ src }) => src === source)?.src }
   }
 
   private find(name: unknown): MediaItem | null {

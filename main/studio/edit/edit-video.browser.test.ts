@@ -256,6 +256,11 @@ test('subtitles follow their video when it is cut and sped up, and the voice kee
   const { at, count } = await framesOf(bytes)
   expect(counting(0, count).filter(frame => colourName(at(frame, 0.5, 0.91)) !== 'blue')).toEqual(counting(6, 6))
   expect(8 * strengthOf(await soundOf(bytes), 440, 0.3)).toBeCloseTo(0.7, 1)
+  const without = await turn.call('edit_video', { src: 'v1', end: 0.8, subtitles: 's1' })
+  expect([without.text, without.meta.note]).toEqual([
+    expect.stringContaining('no subtitles are seen'),
+    expect.any(String),
+  ])
 })
 
 test('a subtitle stands above what appears below it, from its beginning on, and white words are seen on white', async () => {

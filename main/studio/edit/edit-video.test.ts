@@ -42,6 +42,7 @@ test.each<[Record<string, unknown> | null, string | RegExp]>([
     /^Error: clip src "v9" is not in the media list; v2 was undone by the user; a1 is sound, not .*\)\. Use ids from the media list\.$/,
   ],
   [clips('v3', 'v4', 'v5'), /v3 is still being made.*; v4: its file is gone; v5 is larger than 2 GB/],
+  [{ src: 'v1', subtitles: 'a.ass' }, /^Error: s2 has no lines that can be read\.$/],
   [{ clips: [null] }, 'clip src "" is not in'],
   [
     { src: 'v1', overlays: [{ src: 'v1' }], music: { src: 'i1' }, subtitles: 'a1' },
@@ -104,13 +105,17 @@ test('a subtitle file of another program follows the only video', async () => {
     '[Script Info]\r\n[Events]\r\nFormat: Layer, Start, End, Style, Name, MarginL, MarginR, MarginV, Effect, Text',
     'Dialogue: 0,0:01:05.50,0:01:07.00,Default,,0,0,0,,{\\an8\\fad(9,9)}Well, yes\\NNo',
     'Dialogue: 0,0:00:01.00,0:00:02.00,Sign,,0,0,0,,{\\p1}m 0 0 l 9 9{\\p0}',
-    'Dialogue: 0,0:01:02.00,0:01:03.00,Default,Anna,0,0,0,,First',
+    ' Dialogue: 0,0:01:02.00,0:01:03.00,Default,Anna,0,0,0,,First',
     'Dialogue: 0,0:01:02.00,0:01:03.00,Other,Anna,0,0,0,,第一',
+    'Dialogue: 0,0:01:06.00,0:01:08.00,Sign,,0,0,0,,Bakery',
+    'Dialogue: 1,0:01:06.00,0:01:08.00,Sign,,0,0,0,,{\\blur3}Bakery',
   ]
   const other = await edit({ src: 'v1', subtitles: 'a.ass' }, {}, Buffer.from(styled.join('\r\n')))
   expect(other.spec?.subtitles).toEqual([
     { start: 62, end: 63, text: 'First\n第一' },
-    { start: 65.5, end: 67, text: 'Well, yes\nNo' },
+    { start: 65.5, end: 66, text: 'Well, yes\nNo' },
+    { start: 66, end: 67, text: 'Well, yes\nNo\nBakery' },
+    { start: 67, end: 68, text: 'Bakery' },
   ])
 })
 

@@ -104,7 +104,7 @@ function answer(
 ): ToolResult {
   const { bytes, ext, codecs, duration } = made.out
   const format = `${ext.toUpperCase()} · ${codecs}`
-  const notes = notesOf(made)
+  const notes = notesOf(made, spec)
   const note = notes.map(({ user }) => user).join(' · ') || undefined
   return {
     ok: true,
@@ -130,7 +130,10 @@ function wordsAfterTheEnd({ texts, subtitles = [], subtitlesOf }: EditSpec, dura
 }
 
 /** Where the result is not what was asked for. */
-function notesOf({ out, unopened = [], unheard = [] }: StudioResult): { user: string; model: string }[] {
+function notesOf(
+  { out, unopened = [], unheard = [], unseenSubtitles }: StudioResult,
+  { subtitles = [] }: EditSpec,
+): { user: string; model: string }[] {
   const [black, silent] = [unopened, unheard].map(keys => keys.join(', '))
   return [
     out.note === 'h264-unavailable' && {
@@ -153,6 +156,10 @@ function notesOf({ out, unopened = [], unheard = [] }: StudioResult): { user: st
     silent && {
       user: translate('{0} 的声音格式不支持，那里没有声音', silent),
       model: `the sound of ${silent} is of a kind that cannot be decoded here, so it is silent there.`,
+    },
+    unseenSubtitles && {
+      user: translate('字幕的时间都不在这个视频里'),
+      model: `no subtitles are seen: their first line is at ${subtitles[0]?.start} s, their last at ${subtitles.at(-1)?.start} s, and that part isn't in the video.`,
     },
   ].filter(note => typeof note === 'object')
 }

@@ -31,7 +31,13 @@ export async function runEditJob(job: EditJob, run: RunningJob): Promise<StudioR
     if (timeline.total <= 0.05) throw new Error('the edit is empty (no clip has any length)')
     pictures = new ClipPictures(timeline.placed)
     const made = await record({ ...job, run, footage, timeline, pictures })
-    return { ...made, unopened: [...pictures.unopened], unheard: [...footage.unheard] }
+    const { subtitles = [], subtitlesOf } = job.spec
+    return {
+      ...made,
+      unopened: [...pictures.unopened],
+      unheard: [...footage.unheard],
+      unseenSubtitles: !!subtitlesOf && cuesOnTimeline(subtitles, subtitlesOf, timeline.placed).length === 0,
+    }
   } finally {
     pictures?.close()
     footage.close()
