@@ -18,7 +18,7 @@ test('ffmpeg reads exactly the pixels that were meant, wherever in its table of 
   ] as const) {
     const gif = new GifWriter(width, height)
     const frames = [noise(width * height), noise(width * height).fill(255)]
-    for (const frame of frames) gif.addFrame(frame, 7)
+    for (const frame of [...frames, ...frames.slice(1)]) gif.addFrame(frame, 7) // the last one only stays longer
     const meant = frames.flatMap(frame => {
       const { palette, indices } = quantizeFrame(frame, width, height)
       return [...indices].flatMap(index => [...palette.subarray(3 * index, 3 * index + 3), 255])

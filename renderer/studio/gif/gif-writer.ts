@@ -7,6 +7,7 @@ const loopForEver = [bytesOf(0x21, 0xff, 11), asciiBytes('NETSCAPE2.0'), bytesOf
 /** An animated GIF in which every frame has 256 colours of its own. */
 export class GifWriter {
   private readonly parts: Uint8Array[]
+  private last: { rgba: Uint8ClampedArray; delay: number; written: Uint8Array } | undefined
 
   constructor(
     private readonly width: number,
@@ -15,11 +16,18 @@ export class GifWriter {
     this.parts = [asciiBytes('GIF89a'), le16(width), le16(height), zeroBytes(3), ...loopForEver]
   }
 
-  /** `delay` is in hundredths of a second. */
+  /** `delay` is in hundredths of a second. One that shows the same as the last makes that stay: photos are shown for long. */
   addFrame(rgba: Uint8ClampedArray, delay: number): void {
-    const { width, height } = this
+    const { width, height, last } = this
+    if (last && last.delay + delay <= longestDelay && isSame(last.rgba, rgba)) {
+      last.delay += delay
+      last.written.set(le16(last.delay))
+      return
+    }
     const { palette, indices } = quantizeFrame(rgba, width, height)
-    const control = [bytesOf(0x21, 0xf9, 4, 0), le16(delay), zeroBytes(2)]
+    const written = le16(delay)
+    this.last = { rgba, delay, written }
+    const control = [bytesOf(0x21, 0xf9, 4, 0), written, zeroBytes(2)]
     const descriptor = [bytesOf(0x2c), zeroBytes(4), le16(width), le16(height), bytesOf(0x87)]
     this.parts.push(...control, ...descriptor, palette, lzwEncode(indices))
   }
@@ -27,6 +35,15 @@ export class GifWriter {
   finish(): Bytes {
     return concatBytes([...this.parts, bytesOf(0x3b)])
   }
+}
+
+const longestDelay = 0xffff
+
+function isSame(a: Uint8ClampedArray, b: Uint8ClampedArray): boolean {
+  const [first, second] = [a, b].map(
+    ({ buffer, byteOffset, length }) => new Uint32Array(buffer, byteOffset, length / 4),
+  )
+  return !!first && !!second && first.every((pixel, i) => pixel === second[i])
 }
 
 /** Delays are whole hundredths. Each frame makes up for the rounding of those before it, so the length stays right. */
