@@ -2,6 +2,7 @@ import type { Align, ChartSpec, Crop, Dash, SlideTransition, VerticalAlign } fro
 import type { FontTriple } from './fonts'
 import type { OwnGround } from './own-ground'
 import type { PathSegment } from './paths'
+import type { TalkLines } from './talk-lines'
 import type { BulletMark, DeckTheme } from './themes'
 
 export interface Size {
@@ -35,6 +36,8 @@ export interface LayoutResult {
   theme: DeckTheme
   /** The template's own slides that lie under some of ours, by their part names. */
   copies?: Record<string, TemplateCopy>
+  /** What the template's masters said about their talk, and what they say now. */
+  talk?: TalkLines
 }
 
 export interface LaidSlide {

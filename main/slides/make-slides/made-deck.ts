@@ -63,6 +63,7 @@ export async function makeDeck(
     author: deck.author,
     template,
     copies: copied.copies,
+    talk: laid.talk,
   })
   const previews = await Promise.all(shots.map(shot => storeFile(context, 'slide.jpg', shot)))
   const spec = await storeFile(context, 'slides.json', Buffer.from(JSON.stringify(normalized.deck)))

@@ -13,4 +13,5 @@ export interface DeckWriteInput {
   /** To be written into. */
   template?: Pick<LoadedTemplate, 'bytes'>
   copies?: LayoutResult['copies']
+  talk?: LayoutResult['talk']
 }

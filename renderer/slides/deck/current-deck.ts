@@ -15,6 +15,7 @@ import { designsOf } from './deck-designs'
 import { collectDeckMedia, mediaSizes } from './deck-media'
 import { inFewerParts } from './fewer-parts'
 import { forFile } from './for-file'
+import { withNewTalk } from './new-talk'
 import { onOwnForms } from './on-own-forms'
 import { inThemeOf } from './template-theme'
 
@@ -23,7 +24,7 @@ let current: { laid: LayoutResult; templateMedia: Record<string, string> } | nul
 
 /** Everything that takes waiting comes first: the layout itself measures and places in one go. */
 export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
-  const { deck, template } = inFewerParts(onOwnForms(job))
+  const { deck, template, talk } = withNewTalk(inFewerParts(onOwnForms(job)))
   const page = template ? pageLike(template.size) : usualPage
   const painter = new GroundPainter(page, template?.media ?? {})
   const frames = template && (await readTemplateFrames(template, page, under => painter.on(deckThemes.clarity, under)))
@@ -37,7 +38,7 @@ export async function layOut(job: JobPayload<'layout'>): Promise<LayoutResult> {
   const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: themed, designs })
   await lookOver(laid, deck, painter)
   current = { laid, templateMedia: template?.media ?? {} }
-  return forFile(laid)
+  return { ...forFile(laid), talk }
 }
 
 function slideHtml(index: number, partsOnly: boolean): string {

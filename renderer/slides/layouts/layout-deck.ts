@@ -1,7 +1,7 @@
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LaidSlide, LayoutResult, Size, TemplateCopy } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
-import { languagesIn, numberLanguageIn, writesApart } from '../../../shared/slides/language'
+import { numberLanguageIn, writesApart } from '../../../shared/slides/language'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { DeckDesigns, DesignFrame, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
@@ -18,6 +18,7 @@ import { readable } from './pieces/table-size'
 import { hasWiderGap, usualGap } from './point-gaps'
 import { largerTitles, type TitledPage, titlesAside } from './title-sizes'
 import { ownZeroOf } from './values/numerals'
+import { languagesOf } from './values/talk'
 import { wholeSlide } from './whole-slide'
 
 export interface LayoutOptions {
@@ -48,7 +49,7 @@ export function layoutDeck(
     drawings,
     logo,
     cjk: isChinese(deck),
-    languages: languagesIn([{ els: [], notes: wordsOf(deck) }]),
+    languages: languagesOf(deck),
     quotes: template?.quotes,
     isLeftwards: isLeftwards(deck),
     today,
@@ -188,9 +189,6 @@ function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {
   const w = Math.min(150, (30 * natural.w) / natural.h)
   return { src, w, h: (w * natural.h) / natural.w }
 }
-
-/** All that it says, without the names of its fields and the marks of pages. */
-const wordsOf = ({ slides }: DeckSpec) => JSON.stringify(slides).replace(/<[^<>]*>|"\w+":/g, ' ')
 
 /** Whoever writes no capitals on slides wants none at their feet. */
 function titleAsOnCover({ title, slides: [cover] }: DeckSpec): string {

@@ -19,7 +19,7 @@ import { renewFeet } from './renew-feet'
 export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buffer): Promise<OfficePackage> {
   const file = await OfficePackage.open(template)
   const presentation = await openPresentation(file)
-  await forgetOldTalk(file, presentation)
+  await forgetOldTalk(file, presentation, { talk: input.talk })
   const copies = new Map(Object.entries(input.copies ?? {}))
   const links = new Map<string, Link[]>()
   for (const { slide, instead = [] } of copies.values())

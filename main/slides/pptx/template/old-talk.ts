@@ -2,6 +2,7 @@ import { elementPattern } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
 import { namesHouse } from '../../../../shared/slides/names'
 import { isOfOneDay, isStamp } from '../../../../shared/slides/old-talk'
+import { type TalkLines, tellsOfTalk, withTalkLines } from '../../../../shared/slides/talk-lines'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { inListedOrder, openPart, type Presentation, tagsOf } from './presentation'
 
@@ -13,17 +14,18 @@ const countsPages = (shape: string) => /<a:fld\b[^<>]*\stype="slidenum"/.test(sh
 
 /**
  * Some write the title of their talk on the master itself, so that it stands on every slide, or its day and place. Programs
- * have no other way to stamp each slide as a draft. `keepsFeet`: a meeting that stands there with the page number stays,
- * to tell where a new deck has its own.
+ * have no other way to stamp each slide as a draft. `keepsFeet`: a meeting that stands there with the page number or with
+ * who speaks stays, to tell where a new deck has its own. `talk`: what becomes of such lines.
  */
 export async function forgetOldTalk(
   file: OfficePackage,
   presentation: Presentation,
-  { keepsFeet = false } = {},
+  { keepsFeet = false, talk }: { keepsFeet?: boolean; talk?: TalkLines } = {},
 ): Promise<void> {
   const [first] = inListedOrder(presentation, 'slide', 'p:sldId')
   const title = first && titleOn(await file.text(first))
   const isOfTalk = (shape: string) => {
+    if ((keepsFeet || talk) && tellsOfTalk(shape)) return false
     const words = isPlace(shape) ? '' : wordsIn(shape)
     const isOfMeeting = isOfOneDay(words) && !(keepsFeet && countsPages(shape))
     return !!words && (words === title || isOfMeeting || (isAslant(shape) && isStamp(words)))
@@ -32,7 +34,8 @@ export async function forgetOldTalk(
     for (const part of [master, ...inListedOrder(await openPart(file, master), 'slideLayout', 'p:sldLayoutId')]) {
       const xml = await file.text(part)
       const rest = xml.replace(shapes, shape => (isOfTalk(shape) ? shape.replace(said, '') : shape))
-      if (rest !== xml) file.putXml(part, rest)
+      const renewed = withTalkLines(rest, talk ?? {})
+      if (renewed !== xml) file.putXml(part, renewed)
     }
 }
 

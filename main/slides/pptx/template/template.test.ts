@@ -418,6 +418,7 @@ test('the title and the day of the old talk go from the layouts, too, in footers
       'Owl meeting, May 2018 (</a:t></a:r><a:fld type="slidenum"><a:t>7</a:t></a:fld><a:r><a:t>)',
       [40, 480, 200, 20],
     ),
+    words('O. Owl</a:t></a:r></a:p><a:p><a:r><a:t>Owl meeting 2018', [800, 10, 100, 20]),
     ...['Draft', 'Hoot!'].map(stamp),
     placeholder('ftr', undefined, 'Owls 2025'),
     placeholder('body', undefined, 'Text'),
@@ -426,10 +427,10 @@ test('the title and the day of the old talk go from the layouts, too, in footers
   const more = { ...part('ppt/slideLayouts/a.xml', layout, toMaster), 'ppt/slides/slide1.xml': cover }
   const { read } = await written(
     [{ els: [{ ...text, name: 'Footer', paras: [{ runs: [{ text: 'Mice & more' }] }] }] }],
-    { template: { bytes: template({ more }) } },
+    { template: { bytes: template({ more }) }, talk: { 'O. Owl': 'M. Mouse', 'Owl meeting 2018': '' } },
   )
   expect(read('ppt/slideLayouts/a.xml').match(/(?<=<a:t>)[^<]+/g)).toEqual([
-    ...['Owls since 1998', '© 2018 Owl Ltd', 'Confidential', 'Hoot!'],
+    ...['Owls since 1998', '© 2018 Owl Ltd', 'Confidential', 'M. Mouse', 'Hoot!'],
     ...['Mice &amp; more', 'Text'],
   ])
 })

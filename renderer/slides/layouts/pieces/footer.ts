@@ -1,12 +1,12 @@
 import { ellipsize } from '../../../../shared/basics/values'
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
-import { isPerson } from '../../../../shared/slides/names'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, FrameBox, PlaceLook } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
 import { countedRuns, numberAtFoot, placeholderText, wordsAtFoot } from '../design/feet'
-import { dateIn, dateLike, dayLike } from '../values/dates'
+import { dateLike, dayLike } from '../values/dates'
+import { dayOf, talkOn } from '../values/talk'
 import { limited } from './geometry'
 import { type Layer, layers, rect } from './shapes'
 import { given, plain, textAt } from './text'
@@ -52,15 +52,8 @@ export function footerElements(
 
 /** Where the old deck named its meeting at the foot, the new one names its own, if its cover does. */
 function eventOf(slides: SlideSpec[]): string | undefined {
-  const [cover] = slides
-  if (cover?.layout === 'title' && cover.venue) return given(cover.venue, cover.date ?? dayOf(slides)).join(', ')
-  // On a cover in the company's own design, its lines are only words.
-  const texts = (cover?.layout === 'design' && cover.places) || []
-  const lines = texts.flatMap(one => ('text' in one && one.text?.split('\n')) || [])
-  const at = lines.findIndex(line => /(?<!\d)20\d\d(?!\d)/.test(line))
-  const [before = '', dated = ''] = [lines[at - 1], lines[at]]
-  if (/\p{L}{3}.*\P{L}\p{L}{3}/u.test(dated)) return dated
-  return dated && before && !isPerson(before) ? given(before, dated).join(', ') : undefined
+  const { occasion, date } = talkOn(slides)
+  return occasion && given(occasion, date).join(', ')
 }
 
 function withNumber(words: TextPara[], number: number, { counted, around }: FrameBox): TextPara[] {
@@ -95,12 +88,6 @@ function standingWords(title: string, { frame, m }: LayoutContext): string | und
 }
 
 const sizeIn = ({ levels }: PlaceLook) => levels[0]?.size ?? 0
-
-/** The day of the talk: that of the cover, or the first that its words name. */
-function dayOf(slides: SlideSpec[]): string | undefined {
-  const [day] = slides.flatMap(slide => ((slide.layout === 'title' || slide.layout === 'design') && slide.date) || [])
-  return day ?? dateIn(JSON.stringify(slides[0] ?? '').replaceAll('\\n', ' '))
-}
 
 /** On each slide, where the template's own show one. Who names no day gives the talk today. */
 export function dayElement(slides: SlideSpec[], context: LayoutContext): Layer {

@@ -31,6 +31,19 @@ export function dayLike(sample: string, day: Date): string | undefined {
   return language ? inWords(language, day) : dateLike(sample, inWords('en', day))
 }
 
+/** As short as figures make it. `language`: of the text around it. */
+export function inFigures(date: string, language: string): string | undefined {
+  const [day, year, month] = [/(?<!\d)\d{1,2}(?!\d)/.exec(date)?.[0], /\d{4}/.exec(date)?.[0], monthIn(date)]
+  if (!day || !year || !month) return undefined
+  const isBritish = language === 'en-US' && /^\d/.test(date)
+  const format = new Intl.DateTimeFormat(isBritish ? 'en-GB' : language, {
+    day: 'numeric',
+    month: 'numeric',
+    year: 'numeric',
+  })
+  return format.format(new Date(Number(year), month - 1, Number(day)))
+}
+
 /** From 1. */
 function monthIn(date: string): number | undefined {
   const word = wordIn(date)

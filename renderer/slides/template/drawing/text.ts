@@ -114,12 +114,17 @@ export function shapeTextElement(
     const [bold, italic] = [firstOf([look, own], boldOf), firstOf([look, own], one => flag(one, 'i'))]
     return { text: textOf(run), bold, italic, color: colorOf(look, context) ?? inheritedColor }
   }
-  const lines = children(body, 'p').flatMap(paragraph =>
-    linesOf(paragraph).map(runs => ({ runs, align: firstOf([child(paragraph, 'pPr'), level], alignOf) ?? 'l' })),
-  )
+  const lines = children(body, 'p').flatMap(paragraph => {
+    const settings = [child(paragraph, 'pPr'), level]
+    const align = firstOf(settings, alignOf) ?? 'l'
+    const points = firstOf(settings, one => whole(child(one, 'spcBef', 'spcPts'), 'val')) ?? 0
+    return linesOf(paragraph).map((runs, i) => ({ runs, align, before: i === 0 ? points * 127 * context.k : 0 }))
+  })
   const first = lines[0]?.runs[0]
   if (!first) return undefined
-  const paras = lines.map(({ runs, align }): TextPara => ({ runs: runs.map(runOf), align }))
+  const paras = lines.map(({ runs, align, before }, i): TextPara => {
+    return { runs: runs.map(runOf), align, ...(i > 0 && before > 0 && { before }) }
+  })
   const looks = [child(first, 'rPr'), own, master]
   const size = firstOf(looks, look => sizeOf(look, context)) ?? twoDecimals(18 * 12700 * context.k)
   const paragraph = children(body, 'p').find(one => one.contains(first))

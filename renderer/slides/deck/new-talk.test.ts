@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { sheet, words } from '../../../shared/office/template.fixture'
+import type { DeckSpec } from '../../../shared/slides/deck'
+import type { TemplateParts } from '../../../shared/slides/template'
+import { withNewTalk } from './new-talk'
+
+const lines = ['O. Owl', 'Barn Workshop 2001', '14-June-01'].join('</a:t></a:r></a:p><a:p><a:r><a:t>')
+const counted = 'Page </a:t></a:r><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld><a:r><a:t>'
+const head = [lines, counted, 'Barn Ltd'].map((said, i) => words(said, [800, 20 * i, 100, 20], 10))
+const master = { part: 'm', rels: {}, xml: sheet('sldMaster', head) }
+const template = { theme: '', master, layouts: [], others: [], slides: [] } as unknown as TemplateParts
+
+const czech = { layout: 'bullets', title: 'O co žádáme', bullets: ['Sovy jsou v noci vzhůru a myši se jich bojí'] }
+const german = { layout: 'bullets', title: 'Eulen', bullets: ['Die Eulen sind nachts wach und das ist für uns gut'] }
+
+test.each([
+  [
+    { layout: 'design', title: 'Sovy', places: [{ text: 'Jana Vrbová\nSkupina\nRada města\n22. ledna 2026' }] },
+    czech,
+    ['J. Vrbová', 'Rada města', '22. 1. 2026', 'Strana '],
+  ],
+  [
+    { layout: 'title', title: 'Eulen', authors: 'Jan Kauz', venue: 'Eulentag', date: '3.5.2026' },
+    german,
+    ['J. Kauz', 'Eulentag', '3.5.2026', 'Seite '],
+  ],
+  [{ layout: 'title', title: 'Eulen' }, german, ['Seite ']],
+])('what stands on every slide about the old talk is about the new one, in its language', (cover, slide, said) => {
+  const deck = { title: 'Owls', slides: [cover, slide] } as unknown as DeckSpec
+  const { template: renewed, talk } = withNewTalk({ deck, template })
+  expect(renewed?.master.xml.match(/(?<=<a:t>)[^<]+/g)).toEqual([...said, '‹#›', 'Barn Ltd'])
+  expect(Object.keys(talk ?? {})).toEqual(['O. Owl', 'Barn Workshop 2001', '14-June-01', 'Page'])
+})
