@@ -132,11 +132,17 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
 /** Most cells do, and none says more in words. Those that only say that there is nothing don't count. */
 export function holdsAmounts(cells: string[]): boolean {
   const told = cells.filter(cell => !isNothing.test(cell))
+  // "24 panels, 2 authors" is a list of things, as "panels 24, authors 2" is.
+  const things = told.flatMap(cell => thingCounted.exec(cell) ?? [])
+  if (things.length > 1 && things.length === told.length && new Set(things).size === things.length) return false
   const units = told.map(cell => cell.replace(/[\p{Nd}.,’\s]/gu, ''))
   const isShared = (unit: string | undefined) => !!unit && units.filter(other => other === unit).length > 1
   const others = told.filter((cell, i) => !isAmount(cell, isShared(units[i])))
   return others.length < told.length / 2 && others.every(cell => lettersIn(cell) <= 16)
 }
+
+/** What begins a cell before its number, unless it is a currency: "Panels 24", "CHF 24". */
+const thingCounted = /^(?!\p{Lu}{1,3}\P{L})\p{L}[^\p{Nd}]+(?=\p{Nd})/u
 
 /** "–", "n/a", "k. A." */
 const isNothing = /^(?:[^\p{L}\p{N}]+|\p{L}\.?[/ ]?\p{L}\.?)$/u
