@@ -1,6 +1,6 @@
-import { chroma, hueDistance } from '../../../../shared/slides/colors'
-import type { TemplateParts } from '../../../../shared/slides/template'
-import { isMainColorUsed, isWrittenPlainly, schemeColors, usedColors } from '../../../../shared/slides/used-colors'
+import { chroma, hueDistance } from './colors'
+import type { TemplateParts } from './template'
+import { isMainColorUsed, isWrittenPlainly, schemeColors, usedColors } from './used-colors'
 
 export interface MainColors {
   accent?: string

@@ -132,6 +132,10 @@ export interface PlaceLook {
   secondLine?: number
   /** Of the title of a cover: after a free line, who speaks stands there, too. */
   hasSpeaker?: boolean
+  /** A field is drawn around it alone, and its words stand in the middle of that. */
+  isInField?: boolean
+  /** Its lines are breaks of one paragraph. */
+  hasOneParagraph?: boolean
   /** On the template's slides, the first of several paragraphs there is bold, and the others aren't. */
   isFirstBold?: boolean
   /** Its own fill and outline, which show with what stands there. */
@@ -223,12 +227,18 @@ export interface DesignPlace {
   prompt?: string
   /** About how many letters fit, in the size that they have there. */
   letters: number
+  /** Two lines would be small there. */
+  isLine?: boolean
+  /** Of a title that runs downwards: how many letters and columns it has at most. */
+  upright?: { letters: number; columns: number }
   /** Of a place for a picture: its width by its height. */
   ratio?: number
   /** It counts the parts of its slide: 1, 2, 3. */
   isCount?: boolean
   /** A picture that is hardly more than a stamp, or letters that few can read. */
   isSmall?: boolean
+  /** The size of such letters, in points of our page. */
+  points?: number
   /** Where nothing stands there, there is a hole in the page. */
   isNeeded?: boolean
 }
@@ -248,7 +258,7 @@ export interface TemplatePart {
 }
 
 /** What people do on each of the template's slides, because its layouts don't. */
-export type TitleStyle = Pick<LevelLook, 'bold' | 'italic' | 'align'>
+export type TitleStyle = Pick<LevelLook, 'bold' | 'italic' | 'align' | 'color'>
 
 export interface SlideHabits {
   /** By the paths of layouts. */
@@ -300,6 +310,8 @@ export interface TemplateFrames {
   quotes?: HouseMarks
   count?: TitleCount
   fonts: { head: TemplateFaces; body: TemplateFaces }
+  /** As the model was told. */
+  colors?: DeckTheme['told']
   /** Of points and of sub-points. */
   marks?: (BulletMark | undefined)[]
   /** Of its tables. */

@@ -1,5 +1,13 @@
-import { contrast, isHexColor, luminance, mixColor } from './colors'
-import { type Align, type DeckStyle, type ThemeName, type TitleLook, themeNames, titleLooks } from './deck'
+import { colorDistance, contrast, hueDistance, isHexColor, luminance, mixColor } from './colors'
+import {
+  type Align,
+  type ColorRole,
+  type DeckStyle,
+  type ThemeName,
+  type TitleLook,
+  themeNames,
+  titleLooks,
+} from './deck'
 import type { Gradient, Shadow } from './elements'
 import { type FontTriple, monoFont, resolveFont, sansFont, serifFont } from './fonts'
 import type { PathSegment } from './paths'
@@ -45,6 +53,8 @@ export interface DeckTheme {
   stress?: string
   /** Its slides have neither a footer nor a page number. */
   isFootless?: boolean
+  /** The two that a model knows a template by. */
+  told?: { accent?: string; accent2?: string }
   /** A template's own accent, where words need another tone of it: shapes have it as it is. */
   accentOfShapes?: string
   /** That of a template with colours only for data: its words and all other shapes have none. */
@@ -81,6 +91,23 @@ export interface DeckTheme {
   backings?: Backings
   /** The rules of its tables, where these have no coloured header. */
   rule?: string
+}
+
+/**
+ * The colours by the names that a model has for them. Those of a template are the two that it was told, unless the deck has
+ * another main one: the second is then the one that it was told first. Where the template's people mark what counts, it's that.
+ */
+export function colorsByName(theme: DeckTheme): Record<ColorRole, string> {
+  const { bg, told = {}, stress, accentOfData, accentOfShapes } = theme
+  const accent = accentOfData ?? (stress === theme.accent ? accentOfShapes : undefined) ?? theme.accent
+  const seen = (color: string | undefined, least: number) => (color && contrast(color, bg) >= least ? color : undefined)
+  // White words may stand on the first.
+  const first = seen(told.accent, 2)
+  const isTold = !!first && hueDistance(first, accent) < 0.06
+  const marked = stress === accent ? undefined : stress
+  const second = seen(isTold ? told.accent2 : told.accent, 1.3)
+  const other = isTold && colorDistance(first, theme.accent2) < 30 ? accent : theme.accent2
+  return { ...theme, accent: isTold ? first : accent, accent2: marked ?? second ?? other }
 }
 
 /** What lies right behind a template's own charts and tables, the lowest first. */

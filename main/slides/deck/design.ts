@@ -74,6 +74,10 @@ export function normalizeDesign(
     const layout = hasRoom && isRecord(content) && placedLayout(content, where)
     return layout || inSize(contentFor(content, rest[i], where), isRecord(content) ? content : {}, slide)
   })
+  if (rest.length === 0 && contents.some(content => !isEmpty(content))) {
+    place.note(`"${design.name}" holds nothing but a title — choose a design with a place for the rest`)
+    contents.length = 0
+  }
   const room = isDrawnOn && contents.length < rest.length ? rest.findIndex(takesLayouts) : -1
   if (room >= 0 && !isEmpty(contents[room] ?? {})) contents.splice(room, 0, {})
   const places = withoutEmptyEnd(

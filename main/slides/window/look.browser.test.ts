@@ -288,7 +288,7 @@ test('a word that is too long for its place is set smaller, and not broken', asy
   )
 })
 
-test('Chinese and Japanese headings break between words, and no point ends in a line of two characters', async () => {
+test('Chinese, Japanese and Thai headings break between words, and no point ends in a line of two characters', async () => {
   const long = '工房から出る割れたガラスを集めて、新しい器を作ります。そして店で売ります。'
   const points = Array.from({ length: 12 }, (_, i): SlideSpec => {
     return { layout: 'bullets', title: '点', bullets: [`${'新'.repeat(i)}${long}`] }
@@ -296,12 +296,14 @@ test('Chinese and Japanese headings break between words, and no point ends in a 
   const { texts } = await lay([
     { layout: 'section', title: '捨てられる瓶を、百年使える器へ変えていく工房の新しい計画' },
     { layout: 'section', title: '去年青坪风场弃风电量和晚高峰电价都在上涨，二期储能电站该开工' },
+    { layout: 'section', title: 'เด็กนักเรียนชั้นประถมปีที่สามทุกคน ว่ายน้ำเป็นก่อนสิ้นปีการศึกษาหน้า' },
     ...points,
   ])
   const linesOf = (name: string) =>
     texts.filter(text => text.name === name).map(({ paras: [para] }) => runsText(para?.runs ?? []).split('\n'))
   expect(linesOf('Title')[0]).toEqual(['捨てられる瓶を、百年使える器へ', '変えていく工房の新しい計画'])
   expect(linesOf('Title')[1]).toEqual(['去年青坪风场弃风电量和晚高峰电价', '都在上涨，二期储能电站该开工'])
+  expect(linesOf('Title')[2]?.at(-1)).toBe('ว่ายน้ำเป็นก่อนสิ้นปีการศึกษาหน้า')
   const rests = linesOf('Content').flatMap(([, rest]) => rest ?? [])
   expect(rests.length).toBeGreaterThan(0)
   expect(rests.every(rest => rest.length >= 4 && long.endsWith(rest))).toBe(true)

@@ -46,6 +46,7 @@ export function themeOn(
   {
     content,
     fonts,
+    colors: told,
     marks,
     table,
     chart,
@@ -74,6 +75,7 @@ export function themeOn(
   const own = {
     // What fills a template's page is drawn as a part of it, or nothing does.
     paper: '#FFFFFF',
+    told: deck.style?.accent ? undefined : told,
     marks: marks?.map(mark => mark && shownOn(theme.bg, mark)),
     table: table ? tableOn(theme, isRuled(deck, table) ? ruled(theme, table) : table) : likeBoxes(theme, panels),
     chart: chartOn(theme, colors, chart),

@@ -1,5 +1,5 @@
-// Programs break Chinese and Japanese after any character. A heading reads better with its breaks between words, and no
-// text should end in a line of one or two characters.
+// Programs break Chinese and Japanese after any character, and Thai also between parts of one word. A heading reads better
+// with its breaks between words, and no text should end in a line of one or two characters.
 import type { TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
@@ -49,8 +49,9 @@ function evenLines(
 ): TextPara | undefined {
   const words = runsText(para.runs)
   const count = linesIn(para, text, theme, m)
-  if (!isEastAsian(words) || count < 2) return para
-  const phrases = phrasesOf(words)
+  const isThai = thai.test(words)
+  if (!(isEastAsian(words) || isThai) || count < 2) return para
+  const phrases = isThai ? words.split(/(?<=\s)(?=\S)/) : phrasesOf(words)
   const widths = phrases.map(phrase => m.width([{ runs: [{ text: phrase }] }], text))
   const { indent } = paragraphShape(para, text, theme)
   const most = Math.max(count, Math.min(count + 1, Math.floor(text.h / text.line)))
@@ -107,6 +108,9 @@ export function cut(runs: TextRun[], from: number, to: number): TextRun[] {
     return text ? { ...run, text } : []
   })
 }
+
+/** These languages have spaces only between phrases: Thai, Lao, Burmese and Khmer. */
+const thai = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/
 
 const kana = /[\u3040-\u30ff]/
 

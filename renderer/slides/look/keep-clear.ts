@@ -61,7 +61,8 @@ export class Clearance {
     const words = slide.els.find((element, place) => isOwnWords(element) && isDisturbed(element, place))
     if (words) return words
     const covering = slide.els.find(
-      (element, place) => isBlock(element, this.laid.page) && isOpen(element, place) && drawn.isUnder(element),
+      (element, place) =>
+        isBlock(element, this.laid.page) && isOpen(element, place) && drawn.isUnder(seenPart(element)),
     )
     return slide.els.find(one => covering?.t === 'rect' && isOwnWords(one) && liesInside(one, covering, 2)) ?? covering
   }
@@ -169,6 +170,10 @@ const isBlock = (element: SlideElement, page: Box): element is Extract<SlideElem
   !['Sheet', 'Shade', 'Veil'].includes(element.name ?? '') &&
   element.w < page.w - 2 &&
   Math.min(element.w, element.h) > 8
+
+/** Nobody sees where a chart ends: there is some air around its words. */
+const seenPart = (element: Extract<SlideElement, Box>): Box =>
+  element.t === 'chart' ? withMargin(element, -10) : element
 
 const isOwnWords = (element: SlideElement): element is Words =>
   !element.tpl &&

@@ -1,4 +1,5 @@
 import type { Box } from '../../../shared/slides/elements'
+import { mainColors } from '../../../shared/slides/main-colors'
 import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import type { DrawGround } from '../look/ground'
 import { backingsOf } from './forms/backings'
@@ -74,6 +75,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     habits,
     quotes: quotesOn(slides),
     count: titleCount(examples.contents) ?? countBeside(house.oldSlides, page, usualOnes.content.num),
+    colors: mainColors(parts),
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(
       chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks),

@@ -87,7 +87,8 @@ function freeRectangle({ size, designs = [], slides }: LoadedTemplate['parts']):
   const [left, right, top, bottom] = [room.x, room.x + room.w, room.y, room.y + room.h].map(at =>
     Math.round(at * scale),
   )
-  return `free for html ${free.w > 0.7 * size.cx ? 'under' : 'beside'} a title: x ${left}–${right}, y ${top}–${bottom}`
+  const isUnder = free.w > 0.7 * size.cx && !designs.some(({ places }) => places.some(({ upright }) => upright))
+  return `free for html ${isUnder ? 'under' : 'beside'} a title: x ${left}–${right}, y ${top}–${bottom}`
 }
 
 /** In small numbers: "4:3". */

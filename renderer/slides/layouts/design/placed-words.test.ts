@@ -77,7 +77,7 @@ test("points in a design are drawn as the file has each level, with lines a fift
   expect(document.body.innerHTML).toContain('font-variant-caps:small-caps;letter-spacing:3px')
 })
 
-test('words are as large as was asked, but not smaller than the design has them', async () => {
+test('words are as large as was asked, and smaller than the design has them only where that saves a line', async () => {
   const sizeOf = async (asked: number) => {
     const [[, , , size] = []] = await shownInPlace(look(1, 'sz="2000"', 'Georgia'), ['Large'], asked)
     return Number.parseFloat(size ?? '')
@@ -95,7 +95,7 @@ test('a date that is a little too long for its block is smaller, and two lines i
     h: all.line * paras.reduce((lines, para) => lines + Math.ceil(width([para], all) / w), 0),
   })
   const context = { m: { width, text }, theme: pickDeckTheme({}) } as unknown as LayoutContext
-  const shown = (words: string, h = 50) => {
+  const shown = (words: string, h = 50, size?: number) => {
     const look: PlaceLook = {
       kind: 'text',
       name: '',
@@ -105,14 +105,15 @@ test('a date that is a little too long for its block is smaller, and two lines i
       levels: [level],
       sample: '',
     }
-    const { at, step } = placeWords({ text: words }, look, context)
-    return at(step)
+    const { at, step, asked } = placeWords({ text: words, size }, look, context)
+    return at(step, asked)
   }
   expect(shown('June 2027').size).toBe(20)
   expect(shown('September 2026')).toMatchObject({ size: 18.5, inherits: { isSpread: true } })
   const { size, line } = shown('Old houses\nSibiu, 2026', 40)
   expect(size).toBeLessThan(20)
   expect(line / size).toBeCloseTo(1.2)
+  expect(['Fifteen letters', 'Ten letter'].map(words => shown(words, 90, 16).size)).toEqual([16, 20])
 })
 
 test('paragraphs of a remark in a narrow panel stay together, where those of a wide place are spread', async () => {

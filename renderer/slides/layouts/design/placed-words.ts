@@ -8,6 +8,7 @@ import { withFaces } from '../../deck/template-theme'
 import { lowered, usualPitch } from '../../stage/lowered'
 import type { LayoutContext } from '../context'
 import { type TextStyle, wordsOfText } from '../pieces/text'
+import { uprightTitle } from '../values/upright-words'
 
 /** Words for one place, in each of the sizes that they may have there. */
 export interface PlacedWords {
@@ -47,9 +48,13 @@ const figure = /^\p{Nd}[\p{Nd}.,]*\s?[^\s\p{Nd}]{1,3}$/u
 
 type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress'>
 
-export function placeWords(content: ColumnContent, look: PlaceLook, context: WordsContext): PlacedWords {
+export function placeWords(written: ColumnContent, look: PlaceLook, context: WordsContext): PlacedWords {
   const { m } = context
   const [first] = look.levels
+  const isUprightTitle = look.kind === 'title' && !!look.box.downwards && !!written.text
+  const content = isUprightTitle
+    ? { ...written, text: uprightTitle(written.text ?? '', look.box.w / (first?.size ?? 18)) }
+    : written
   const style = fontOf(first, context)
   const face = style.face ?? context.theme[style.font ?? 'body']
   const natural = Math.max(usualPitch, leastPitch(face))
@@ -61,7 +66,7 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Wor
     // The highlight of a line would cover the one above, and the letters of a title touch it.
     const pitch = look.kind === 'title' && typeof first?.pitch === 'number' ? first.pitch : 1.1
     // Two lines in a place for no more would touch, where those of a long text only stand closer.
-    const isSqueezed = isLow && scale < 1
+    const isSqueezed = (isLow || isUprightTitle) && scale < 1
     const most = look.highlight || isSqueezed ? 0 : Math.max(0, pitch - leastTitlePitch)
     const shrinking = { scale, closer: Math.min(usual, Math.round(100 * most) / 100) }
     const paras = parasOf(content, look, { ...shrinking, apart: spread?.apart ?? 0, natural }, context)
@@ -104,7 +109,9 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Wor
   }
   const { paras } = at(0)
   const said = runsText(paras.flatMap(({ runs }) => runs))
-  const isLabel = (isLow && said.length <= longestLabel) || (look.kind !== 'title' && figure.test(said))
+  const sampled = look.sample && { ...at(0), paras: [{ ...paras[0], runs: [{ text: look.sample }] }] }
+  const isForLines = !!sampled && m.text(sampled.paras, w, sampled).h > 1.5 * sampled.line
+  const isLabel = (isLow && !isForLines && said.length <= longestLabel) || (look.kind !== 'title' && figure.test(said))
   // A Chinese title has its breaks where its writer wants them: one more would cut a phrase.
   const keepsLines = look.kind === 'title' && paras.length > 1 && hasChinese(said)
   const lines = isLabel ? 1 : keepsLines ? paras.length : 0
@@ -116,12 +123,16 @@ export function placeWords(content: ColumnContent, look: PlaceLook, context: Wor
   const found = whole < 0 ? shrinkings.findIndex((_, step) => fits(step)) : whole
   const step = found < 0 ? shrinkings.length - 1 : found
   const size = own * (shrinkings[step]?.scale ?? 1)
+  const smaller = { scale: (content.size ?? own) / own, apart: 0 }
+  // Few ask for that, and then because a word was broken or a line was one too many.
+  const linesOf = (text: TextElement) => Math.round(m.text(text.paras, w, text).h / text.line)
+  const isBetter = smaller.scale < 1 && step === 0 && linesOf(at(0, smaller)) < linesOf(at(0))
   const larger = Array.from({ length: Math.max(0, Math.ceil((content.size ?? 0) - own)) }, (_, less) => {
     return { scale: ((content.size ?? 0) - less) / own, apart: 0 }
   })
   return {
     look,
-    asked: larger.find(spread => fits(0, spread)),
+    asked: isBetter ? smaller : larger.find(spread => fits(0, spread)),
     step,
     at,
     isList: look.kind !== 'title' && (!!content.bullets || at(0).paras.length > 1),
@@ -171,7 +182,8 @@ function parasOf(
     const { font, face } = fontOf(level, context)
     return face ?? context.theme[font === 'head' ? 'head' : 'body']
   }
-  const points = bullets ?? text.split(/\r?\n/).filter(line => line.trim())
+  const lines = text.split(/\r?\n/).filter(line => line.trim())
+  const points = bullets ?? (look.hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines)
   // One text among points is a sentence of its own.
   const isUnmarked = !bullets && look.kind === 'content' && !!look.levels[0]?.mark
   const written = points.flatMap(point => {

@@ -47,7 +47,8 @@ export function startingTogether(
 
 const isAside = (one: Box, other: Box) => rightOf(other) <= one.x + 2 || other.x >= rightOf(one) - 2
 
-const isInMiddle = ({ box, kind }: PlaceLook) => box.anchor === 'middle' && !box.turn && kind === 'text'
+const isInMiddle = ({ box, kind, isInField }: PlaceLook) =>
+  box.anchor === 'middle' && !box.turn && kind === 'text' && !isInField
 
 /** Of the same kind, and beside it or also under a head. */
 function belongs({ box, levels }: PlaceLook, other: PlaceLook, all: PlaceLook[]): boolean {

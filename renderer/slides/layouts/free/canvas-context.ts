@@ -7,7 +7,7 @@ import {
   type ElementType,
 } from '../../../../shared/slides/deck'
 import type { Box, RectElement } from '../../../../shared/slides/elements'
-import type { DeckTheme } from '../../../../shared/slides/themes'
+import { colorsByName, type DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
 import { boxOf, limited } from '../pieces/geometry'
 import type { Layer } from '../pieces/shapes'
@@ -47,7 +47,7 @@ export function boxFor(
 
 export function canvasColor(value: string | undefined, theme: DeckTheme): string | undefined {
   const role = colorRoles.find(name => name === value)
-  return role ? theme[role] : isHexColor(value) ? value.toUpperCase() : undefined
+  return role ? colorsByName(theme)[role] : isHexColor(value) ? value.toUpperCase() : undefined
 }
 
 export type BoxPaint = Pick<RectElement, 'fill' | 'stroke' | 'strokeW' | 'dash' | 'radius'>

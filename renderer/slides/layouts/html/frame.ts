@@ -1,5 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { DeckTheme } from '../../../../shared/slides/themes'
+import { colorsByName, type DeckTheme } from '../../../../shared/slides/themes'
 import { atMost, firstEvent } from '../../../kit/waiting'
 import { loadableIn } from '../../bridge'
 import { css, placedAt } from '../../markup'
@@ -32,10 +32,7 @@ export async function mountHtmlFrame(
 const colorNames = ['accent', 'accent2', 'text', 'muted', 'surface', 'line', 'bg'] as const
 
 function htmlSlideBaseStyle(theme: DeckTheme, { w, h }: Box): string {
-  const named = {
-    ...theme,
-    accent: theme.accentOfData ?? (theme.stress === theme.accent ? theme.accentOfShapes : undefined) ?? theme.accent,
-  }
+  const named = colorsByName(theme)
   const colors = colorNames.map(name => `--${name}: ${named[name]}`).join('; ')
   return `
     :root { ${colors} }

@@ -6,6 +6,7 @@ import type { FrameBox } from '../../../../shared/slides/template'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext, Logo } from '../context'
 import { asOtherTitles, placeWords } from '../design/placed-words'
+import { uprightTitle } from '../values/upright-words'
 import { fitPlaceholder, type PlaceholderOptions, reserve, shrink } from './fit'
 import { bottomOf, boxOf, isUpright, liesInside, limited, overlapOf, seenBox } from './geometry'
 import { white } from './ink'
@@ -86,7 +87,8 @@ function titleInTemplate(text: string, place: FrameBox, context: LayoutContext):
   const own = (place.turn ?? 0) % 90 === 0 ? place : onSlant(place, page)
   // Beside the content, a title has a narrow column of its own, or stands upright there.
   const lines = own.w < 300 || own.downwards ? 7 : isUpright(page) ? 3 : 2
-  const paras = [headingIn(own, text, theme.accent)]
+  const written = own.downwards ? uprightTitle(text, own.w / (own.size ?? 28)) : text
+  const paras = [headingIn(own, written, theme.accent)]
   const [box, block, fits] = fitLongTitle(context, paras, own, {
     size: 28,
     min: 16,

@@ -5,6 +5,7 @@ import { isAnySans, resolveCssFont } from './css-font'
 import { cornerRadius, parseBoxShadow, parseCssColor, parseLinearGradient } from './css-paint'
 import { dateIn, dateLike, dayLike } from './dates'
 import { parsePathData } from './path-data'
+import { uprightTitle } from './upright-words'
 
 test.each([
   ['rgb(300, 10, 20)', { hex: '#FF0A14', a: 1 }],
@@ -117,4 +118,15 @@ test.each([
 ])('today is written as %s, and found again in other words', (sample, written) => {
   const today = dayLike(sample, new Date(2026, 9, 2))
   expect([today, dateIn(`Room 12 | ${today}, 2026/27`)]).toEqual([written, written])
+})
+
+test.each([
+  ['昨年の冬は\n18,400箱', '昨年の冬は\n一万八千四百箱'],
+  ['2025年の3種類', '二〇二五年の三種類'],
+  ['12,345人の3D', '12,345人の3D'],
+  ['第3回 2', '第３回 ２'],
+  ['売上の\n半分は\n12月', '売上の\n半分は十二月'],
+  ['とても長い一行目と\nそれより長い二行目と\n三行目', 'とても長い一行目と\nそれより長い二行目と\n三行目'],
+])('the title %j runs downwards as %j', (text, written) => {
+  expect(uprightTitle(text, 10)).toBe(written)
 })

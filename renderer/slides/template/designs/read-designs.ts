@@ -153,7 +153,7 @@ async function readDesign(
   const places = placed.map(look => {
     if (look.kind === 'room') return look
     if (behind) return inkedOn(behind, look, ground, paletteOf(layout))
-    const ink = habits?.inks[look.kind === 'title' ? 'title' : 'text']
+    const ink = look.kind === 'title' ? (habits?.titles?.color ?? habits?.inks.title) : habits?.inks.text
     return covers.length === 0 && layout.type !== 'title' ? inkedLike(ink, look, ground) : look
   })
   const atFoot = (kind: PlaceLook['kind'], place: Placeholder | undefined) =>

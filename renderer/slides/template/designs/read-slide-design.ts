@@ -19,6 +19,7 @@ import { inDirection, readLevel } from './place-look'
 import { holdsPicture, showing, withPicture } from './slide-pictures'
 import {
   asLevel,
+  hasOneParagraph,
   linesWithSpeaker,
   spokenIn,
   subPointIn,
@@ -27,6 +28,7 @@ import {
   withWords,
 } from './slide-words'
 import { spreadParts } from './spread-parts'
+import { settleInFields } from './words-in-fields'
 
 /** A design that is drawn on one of the template's own slides. */
 export interface SlideDesign {
@@ -67,6 +69,7 @@ export function readSlideDesign(
   for (const { order } of design.places) withoutBlankStart(leaves[order]?.node)
   for (const [order, correction] of corrections) correct(leaves[order]?.node, correction, context.k)
   const orders = design.places.map(({ order }) => order)
+  const inFields = settleInFields(leaves, orders)
 
   /** A copy of what stays, with something done to each shape in which there are to be words. */
   function kept(contents: Contents, change: (shape: Element, text: TextElement) => void, shade?: RectElement): Element {
@@ -110,7 +113,9 @@ export function readSlideDesign(
     },
     places: design.places.flatMap(({ kind, order }) => {
       const leaf = leaves[order]
-      return leaf ? lookOf(leaf, kind, layout, context, media, above) : []
+      if (!leaf) return []
+      const look = lookOf(leaf, kind, layout, context, media, above)
+      return inFields.has(order) ? { ...look, isInField: true } : look
     }),
     gaps: gapsIn(leaves, orders, design.gone ?? []),
     under: withoutWords([]),
@@ -321,6 +326,7 @@ function lookOf(
     box: inDirection(box, attribute(settings, 'vert')),
     levels,
     ...(lines > 0 && { hasSpeaker: true }),
+    ...(kind !== 'title' && hasOneParagraph(node) && { hasOneParagraph: true }),
     ...(others && { next: lookOf(asLevel(node, others)), isNext: others.isOther }),
     highlight: highlightOf(child(spokenIn(node).run, 'rPr'), context) || undefined,
   }

@@ -23,6 +23,12 @@ const spokenRun = (paragraph: Node) => children(paragraph, 'r').find(run => chil
 
 const isSpoken = (paragraph: Element) => !!spokenRun(paragraph)
 
+/** All its lines are one, with breaks between them. */
+export function hasOneParagraph(shape: Element): boolean {
+  const spoken = children(child(shape, 'txBody'), 'p').filter(isSpoken)
+  return spoken.length === 1 && !!child(spoken[0], 'br')
+}
+
 /** The words under a figure or a title in one box with it, which are much smaller, or alone not bold. */
 export function underFigure(shape: Element): (Spoken & { isOther(i: number, count: number): boolean }) | undefined {
   const lines = children(child(shape, 'txBody'), 'p').flatMap(paragraph => {

@@ -72,14 +72,14 @@ export function titlesStyle(layout: TemplateLayout, slides: DesignedSlide[]): Ti
   }
 }
 
-/** Where no slide has its title in the layout's place, new ones stand in the middle as most of the slides' own do. */
+/** Where no slide has its title in the layout's place, new ones stand in the middle as most of the slides' own do, in their ink. */
 function lookBeside({ part, title }: TemplateLayout, slides: DesignedSlide[]): TitleStyle {
   const titles = slides.flatMap(slide => headingOf(slide) ?? [])
   const isInPlace = ({ layout, words }: DesignedSlide) =>
     layout.part === part && words.some(({ ph }) => titleTypes.includes(ph))
   const centred = titles.filter(({ box }) => box.align === 'c')
   const isBeside = titles.length >= 5 && centred.length >= 0.7 * titles.length && !slides.some(isInPlace)
-  return isBeside && title?.align !== 'c' ? { align: 'c' } : {}
+  return isBeside && title?.align !== 'c' ? { align: 'c', color: inkOf(titles) } : {}
 }
 
 export function longest(words: SlideWord[]): SlideWord | undefined {

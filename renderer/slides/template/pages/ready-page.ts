@@ -1,6 +1,7 @@
+import type { Box } from '../../../../shared/slides/elements'
 import type { FrameLooks, PlaceLook, TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
 import { bottomOf, liesInside } from '../../layouts/pieces/geometry'
-import type { Palette } from '../../look/colors-on'
+import { forWords, type Palette } from '../../look/colors-on'
 import type { DrawGround } from '../../look/ground'
 import { looksIn } from '../designs/frame-looks'
 import type { TemplateLayout } from '../layouts'
@@ -44,9 +45,16 @@ export function readierOf(
     const looks = allAsWritten(layout.looksWith(house.media), faces)
     // Words in a layout's own place would stand where that has them.
     const styled = looks.title && { ...looks, title: titles?.align ? undefined : inStyle(looks.title, titles) }
+    const under = await draw(settled.under)
+    const isRead = (color: string | undefined, place: Box) => !!color && under.readable(color, place, forWords) > 0.85
     const heading =
       settled.title && (isInner || frame.part === usual.part)
-        ? { ...settled.title, ...titles, ...(isInCapitals && { caps: true }) }
+        ? {
+            ...settled.title,
+            ...titles,
+            color: isRead(titles?.color, settled.title) ? titles?.color : settled.title.color,
+            ...(isInCapitals && { caps: true }),
+          }
         : settled.title
     return {
       ...settled,
@@ -54,7 +62,7 @@ export function readierOf(
       points: isOfLayout ? pointsIn(settled, points && asWritten(points, faces)) : undefined,
       looks: withLine(
         frame.role === 'content' ? house.line : undefined,
-        isOwn ? looksIn(settled, styled ?? looks, await draw(settled.under)) : undefined,
+        isOwn ? looksIn(settled, styled ?? looks, under) : undefined,
       ),
     }
   }

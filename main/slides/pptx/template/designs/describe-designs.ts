@@ -15,7 +15,7 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   const lines = new Map<string, string[]>()
   for (const design of usable.slice(0, mostDesigns)) {
     const { name } = design
-    const holds = describePlaces(design)
+    const holds = describePlaces(withTitleOf(design, designs))
     lines.set(holds, [...(lines.get(holds) ?? []), JSON.stringify(name)])
   }
   const isOfSlides = usable.some(({ slide, end, isForm }) => slide && !end && !isForm)
@@ -27,7 +27,7 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   return [
     isOfSlides &&
       "  It is a finished deck, whose designs are drawn on its slides. In quotes stands what they say now: none of it stays, so fill every place that the new slide needs, also small ones such as the number of a part. A design with a picture, a chart or a table is made around it: take it only if you have one to put there (the old picture is gone, so send the user's or make one; a cover that had one takes layout title), and another design if not.",
-    `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!hasLine && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line under its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well, but content of under a third looks half empty.`,
+    `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points, content and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!hasLine && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line under its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well (never pad), but content of under a third looks half empty.`,
     hasLine &&
       "  All its slides say their one point in a bar under the title: give every slide with content a subtitle for that (one short sentence, which the title doesn't say), also one in a design.",
     ends.length > 0 && `  Take ${ends.join(' and ')}, and no other design: so its people set them.`,
@@ -65,25 +65,42 @@ const kinds: Record<DesignPlaceKind, string> = {
   room: 'free room',
 }
 
+/** A finished slide has its title as its layout has it. */
+function withTitleOf(design: NamedDesign, designs: NamedDesign[]): NamedDesign {
+  const titleIn = ({ places }: NamedDesign) => places.find(({ kind }) => kind === 'title')
+  const inherited = designs.find(one => !one.slide && design.slide && one.part === design.part)
+  const upright = inherited && titleIn(inherited)?.upright
+  return upright
+    ? { ...design, places: design.places.map(place => (place.kind === 'title' ? { ...place, upright } : place)) }
+    : design
+}
+
 function describePlaces({ places, parts = [] }: NamedDesign): string {
   const [first = []] = parts
   const inParts = places.filter(({ order }) => parts.flat().includes(order))
   // The model fills them in this order.
-  if (inParts.some(({ order }, i) => order !== parts.flat()[i])) return places.map(describePlace).join(' · ')
-  const part = places.filter(({ order }) => first.includes(order)).map(describePlace)
+  if (inParts.some(({ order }, i) => order !== parts.flat()[i]))
+    return places.map(place => describePlace(place, places.length)).join(' · ')
+  const part = places.filter(({ order }) => first.includes(order)).map(place => describePlace(place))
   return places
     .flatMap(place => {
       if (place === inParts[0]) return `for each of ${parts.length} parts ${part.join(', ')}`
-      return inParts.includes(place) ? [] : describePlace(place)
+      return inParts.includes(place) ? [] : describePlace(place, places.length)
     })
     .join(' · ')
 }
 
-function describePlace({ kind, prompt, letters, ratio, isCount, isSmall, isNeeded }: DesignPlace): string {
+/** `among`: so many on its page. Only where there are few, somebody writes a line as two. */
+function describePlace(place: DesignPlace, among = Infinity): string {
+  const { kind, prompt, letters, ratio, isCount, isSmall, points, isLine, isNeeded, upright } = place
+
   if (isCount) return `its number ${JSON.stringify(prompt)}`
-  const small = isSmall ? ', small' : ''
+  const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
   if (ratio)
     return `${isNeeded ? 'your ' : ''}${kinds[kind]} (${ratio.toFixed(2)} wide to 1 high${small}; the rest is cut off)`
-  const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${letters}${small})`
+  const said = upright
+    ? `runs downwards: ${upright.columns} columns of ${upright.letters}`
+    : `${letters}${isLine && kind === 'text' && among <= 3 ? ', one line' : ''}${small}`
+  const room = ['title', 'text', 'figure', 'content'].includes(kind) && `(${said})`
   return [kinds[kind], prompt && JSON.stringify(ellipsize(prompt, 40)), room].filter(Boolean).join(' ')
 }

@@ -4,7 +4,7 @@ import { leavesOf, treeOf } from './leaves'
 import type { ReadPlace } from './places'
 
 /**
- * The room between title and foot of a design that has no place for content, but perhaps a line under the title or for
+ * The room beside the title, or between that and the foot, of a design that has no place for content, but perhaps a line under the title or for
  * a source. `body`: where its sisters have theirs. `feet`: the places for date, footer and number.
  */
 export function freeRoom(
@@ -14,7 +14,10 @@ export function freeRoom(
   { cx, cy }: TemplateParts['size'],
 ): Box | undefined {
   const title = places.find(({ kind }) => kind === 'title')?.box
-  if (!title || title.w < 0.4 * cx || places.some(({ kind }) => kind !== 'title' && kind !== 'text')) return undefined
+  if (!title || places.some(({ kind }) => kind !== 'title' && kind !== 'text')) return undefined
+  const isBeside = !!body && body.h > 0.4 * cy && (title.x >= body.x + body.w || title.x + title.w <= body.x)
+  if (isBeside && places.length === 1) return body
+  if (title.w < 0.4 * cx) return undefined
   const boxes = places.map(({ box }) => box)
   const isHigh = ({ y, h }: Box) => y + h < 0.35 * cy
   const isLow = ({ y }: Box) => y > 0.7 * cy

@@ -49,6 +49,15 @@ export function lettersIn(box: Box, size: number, prompt: string, isTitle = fals
   return letters > 40 ? Math.round(letters / 10) * 10 : Math.max(2, Math.floor(letters))
 }
 
+/** What stands in a title's columns, of which two are enough, or three on a page for nothing else. */
+export function uprightLetters({ w, h }: Box, size: number): NonNullable<DesignPlace['upright']> {
+  const em = size * 127
+  return { letters: Math.floor((0.95 * h) / em), columns: Math.max(1, Math.min(3, Math.floor((0.6 * w) / (1.4 * em)))) }
+}
+
+/** Longer than a word or two, so that somebody might write it in two. */
+export const isLongLine = (box: Box, size: number, letters: number) => letters > 16 && letterRows(box, size).lines === 1
+
 /** Marks the pictures that are like stamps, and texts in letters that few can read: on pages with little else, sooner. */
 export function withSmallOnes(places: ReadPlace[], page: Record<'cx' | 'cy', number>): ReadPlace[] {
   const title = places.find(({ kind }) => kind === 'title')?.size ?? 0
@@ -58,5 +67,8 @@ export function withSmallOnes(places: ReadPlace[], page: Record<'cx' | 'cy', num
     kind === 'picture'
       ? box.w * box.h < 0.06 * page.cx * page.cy
       : kind === 'text' && (points(size) < 12 || (isCover && points(size) <= 14 && size <= 0.45 * title))
-  return places.map(place => (isSmall(place) ? { ...place, isSmall: true } : place))
+  return places.map(place => {
+    const size = place.kind === 'picture' ? undefined : { points: Math.round(points(place.size)) }
+    return isSmall(place) ? { ...place, isSmall: true, ...size } : place
+  })
 }

@@ -12,7 +12,16 @@ import { runsLeftwards } from '../../../../../shared/slides/paragraphs'
 import { isPrompt } from '../../../../../shared/slides/prompts'
 import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { freeRoom } from './free-room'
-import { frameOf, letterRows, lettersIn, numberIn, type ReadPlace, withSmallOnes } from './places'
+import {
+  frameOf,
+  isLongLine,
+  letterRows,
+  lettersIn,
+  numberIn,
+  type ReadPlace,
+  uprightLetters,
+  withSmallOnes,
+} from './places'
 import { inReadingOrder } from './reading-order'
 
 /** A master with the name of its look. */
@@ -38,13 +47,15 @@ export function readDesigns(masters: NamedMaster[], size: TemplateParts['size'])
       part,
       ...(content && { content }),
       places: places.map(place => {
-        const { kind, order, letters, ratio, isSmall, prompt, box, isGrown } = place
+        const { kind, order, letters, ratio, isSmall, points, isLine, upright, prompt, box, isGrown } = place
         return {
           kind,
           order,
           letters,
           ...(ratio && { ratio }),
-          ...(isSmall && { isSmall }),
+          ...(isSmall && { isSmall, points }),
+          ...(isLine && { isLine }),
+          ...(upright && { upright }),
           ...((kind === 'room' || isGrown) && { box }),
           ...(isTelling(place) && { prompt }),
         }
@@ -197,11 +208,17 @@ function placeOf(
   const prompt = paragraphs.length === 1 && paragraphs[0] ? textInside(paragraphs[0]).trim() : ''
   const known = kinds[type] ?? 'content'
   const isFigure = known === 'text' && size >= 3600 && letterRows(box, size).perLine <= 14
+  const letters = lettersIn(box, size, prompt, isTitle)
+  const vert = [shape, above].flatMap(
+    one => attributeOf(childOf(one, 'p:txBody', 'a:bodyPr')?.attributes ?? '', 'vert') ?? [],
+  )[0]
   return {
     kind: isFigure ? 'figure' : known,
     order,
     prompt: prompt || undefined,
-    letters: lettersIn(box, size, prompt, isTitle),
+    letters,
+    ...(known === 'text' && !isFigure && isLongLine(box, size, letters) && { isLine: true }),
+    ...(isTitle && vert === 'eaVert' && { upright: uprightLetters(box, size) }),
     ...(known === 'picture' && { ratio: box.w / box.h }),
     box,
     size,

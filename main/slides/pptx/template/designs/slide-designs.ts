@@ -9,7 +9,7 @@ import { HousePictures, type ReadSlide } from './house-pictures'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
 import { iconsOfOldWords } from './old-icons'
 import { inParts } from './parts-alike'
-import { lettersIn, type ReadPlace, withSmallOnes } from './places'
+import { isLongLine, lettersIn, type ReadPlace, withSmallOnes } from './places'
 import { isUnstyled } from './read-designs'
 import { inReadingOrder } from './reading-order'
 
@@ -182,12 +182,15 @@ function placeOf(
   const kinds: Record<string, DesignPlaceKind> = {
     words: isTitle ? 'title' : isNumber && size >= 1600 ? 'figure' : 'text',
   }
+  const letters = lettersIn(box, size, words)
+  const known = kinds[kind] ?? (kind as DesignPlaceKind)
   return [
     {
-      kind: kinds[kind] ?? (kind as DesignPlaceKind),
+      kind: known,
       order,
       prompt: kind === 'words' ? lines : undefined,
-      letters: lettersIn(box, size, words),
+      letters,
+      ...(known === 'text' && isLongLine(box, size, letters) && { isLine: true }),
       ...(kind === 'picture' && { ratio: box.w / box.h }),
       ...(kind !== 'words' && box.w * box.h > 0.08 * page.cx * page.cy && { isNeeded: true }),
       box,

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { type At, fill, prefixes, shape, xfrm } from '../../../../shared/office/template.fixture'
+import { child, children, rootOf } from '../nodes'
+import { settleInFields } from './words-in-fields'
+
+const words = (settings: string) =>
+  `<p:txBody><a:bodyPr ${settings}><a:spAutoFit/></a:bodyPr><a:p><a:pPr algn="ctr"/><a:r><a:t>Old</a:t></a:r></a:p></p:txBody>`
+
+test('new words stay in a frame drawn around the old ones, and alone in the middle of their field', () => {
+  const framed = `<a:ln><a:solidFill/></a:ln>`
+  const drawn: [At, string, string][] = [
+    [[0, 0, 400, 300], fill('FF0000'), ''],
+    [[100, 0, 200, 100], fill('00FF00'), ''],
+    [[100, 20, 200, 60], '', words('anchor="t"')],
+    [[50, 150, 300, 60], '', words('anchor="t"')],
+    [[50, 220, 300, 60], framed, words('wrap="none" anchor="t"')],
+  ]
+  const tree = rootOf(
+    `<p:t ${prefixes}>${drawn.map(([at, look, said]) => shape(xfrm(at) + look, said)).join('')}</p:t>`,
+  )
+  const leaves = children(tree).map((node, i) => {
+    const [x = 0, y = 0, w = 0, h = 0] = drawn[i]?.[0] ?? []
+    return { node, box: { x, y, w, h } }
+  })
+  expect([...settleInFields(leaves, [2, 3, 4])]).toEqual([2])
+  const settings = leaves.slice(2).map(({ node }) => child(node, 'txBody', 'bodyPr'))
+  expect(settings.map(one => one?.getAttribute('anchor'))).toEqual(['ctr', 't', 't'])
+  expect(settings[2]?.getAttribute('wrap')).toBe('square')
+})
