@@ -47,7 +47,7 @@ function variablesOf(theme: DeckTheme): Record<string, string> {
   const uses: [value: string, variables: string][] = [
     [theme.body.css, 'fontFamily'],
     [`${diagramSize}px`, 'fontSize'],
-    ['transparent', 'background'],
+    [`${theme.bg}00`, 'background'], // unseen, but words are dark or light to suit it
     [theme.surface, 'primaryColor mainBkg'],
     [theme.accent, 'primaryBorderColor nodeBorder'],
     [theme.text, 'primaryTextColor secondaryTextColor tertiaryTextColor textColor titleColor'],
@@ -57,6 +57,14 @@ function variablesOf(theme: DeckTheme): Record<string, string> {
     [theme.bg, 'pieStrokeColor pieOuterStrokeColor rowOdd'],
     [theme.surface, 'rowEven'],
     [theme.onAccent, 'pieSectionTextColor'],
+    // Gantt charts, trees of files, packets, event models and railroads have colours of their own, for white pages only.
+    [theme.text, 'taskTextColor taskTextOutsideColor taskTextDarkColor treeViewLabelColor'],
+    [theme.text, 'packetTitleColor packetLabelColor railroadTerminalTextColor'],
+    [theme.muted, 'treeViewLineColor packetStartByteColor packetEndByteColor emSwimlaneLabelColor'],
+    [theme.surface, 'packetBlockFillColor railroadTerminalFill emSwimlaneBackgroundOdd'],
+    [theme.line, 'excludeBkgColor doneTaskBkgColor doneTaskBorderColor packetBlockStrokeColor'],
+    ['#1F2937', 'emTextColor'],
+    ['#FFFFFF', 'critTextColor'],
     ['1', 'pieOpacity'],
     [theme.series.join(), 'xyChartPlotColorPalette'],
   ]
@@ -72,6 +80,7 @@ function seriesVariables({ series, bg, onAccent }: DeckTheme): [string, string][
     const color = series[i % series.length] ?? bg
     return [
       [`pie${i + 1}`, color],
+      [`venn${i + 1}`, color],
       [`git${i}`, color],
       [`gitBranchLabel${i}`, onAccent],
       [`cScaleInv${i}`, color],
