@@ -129,8 +129,8 @@ export class KilnorServer {
     const printed = this.output.fromNow()
     // A server of ours that is only slow to answer is waited for: a second one would find its port taken.
     const ours = this.ours ?? this.launch(installed)
-    for (const until = Date.now() + longestStart; Date.now() < until; await pause(500)) {
-      if (this.ours !== ours) return false
+    for (const until = Date.now() + longestStart; Date.now() < until; await Promise.race([pause(500), ours.ended])) {
+      if (this.ours !== ours || ours.stoppedByUs) return false
       if (!(await this.checkHealth())) continue
       log('kilnor: its server answers')
       return true
