@@ -23,28 +23,35 @@ export class DesktopEntries implements InstalledApps {
   }
 }
 
-/** One program under each of its names, which are in many languages. */
+/** The languages in which users and models name programs. */
+const spoken = new Set(['', 'en', 'zh', Intl.DateTimeFormat().resolvedOptions().locale.slice(0, 2)])
+
+/** One program under each of its names. Those in other languages only count whole: "vim" is in many a long word. */
 function appsOf(id: string, text: string): InstalledApp[] {
   const [, entry = ''] = text.split(/^\[Desktop Entry\]\s*$/m)
   const [own = ''] = entry.split(/^\[/m)
-  const lines = [...own.matchAll(/^([\w-]+)(?:\[[^\]\n]*\])?[ \t]*=[ \t]*(.+?)\s*$/gm)]
-  const value = (key: string) => lines.find(([, name]) => name === key)?.[2] ?? ''
-  const [launch = '', ...args] = wordsOf(value('Exec'))
-  const isHidden = ['NoDisplay', 'Hidden'].some(key => value(key) === 'true')
-  if (!launch || isHidden || value('Type') !== 'Application') return []
-  const key = (value('StartupWMClass') || id).toLowerCase()
-  const [, plain = ''] = /^Name[ \t]*=[ \t]*(.+?)\s*$/m.exec(own) ?? []
-  const names = new Set([plain, ...lines.flatMap(([, name, text = '']) => (name === 'Name' ? text : []))])
-  names.delete('')
-  const about = lines.flatMap(([, name, text]) =>
-    /^(?:GenericName|Keywords|Categories)$/.test(name ?? '') ? text : [],
+  const lines = [...own.matchAll(/^([\w-]+)(?:\[([^\]\n]*)\])?[ \t]*=[ \t]*(.+?)\s*$/gm)].map(
+    ([, key, language = '', value = '']) => ({ key, language: language.slice(0, 2), value }),
   )
-  return [...names].map(name => ({ name, key, exe: launch, launch, args, about: about.join(';') }))
+  const valuesOf = (...keys: string[]) => lines.filter(({ key = '' }) => keys.includes(key)).map(({ value }) => value)
+  const [command = ''] = valuesOf('Exec')
+  const [launch = '', ...args] = wordsOf(command)
+  // What is for a terminal would have no window.
+  if (!launch || valuesOf('NoDisplay', 'Hidden', 'Terminal').includes('true')) return []
+  if (!valuesOf('Type').includes('Application')) return []
+  const [key = id] = valuesOf('StartupWMClass')
+  const app = { key: key.toLowerCase(), exe: launch, launch, args }
+  const calledAlso = valuesOf('Name', 'GenericName')
+  const about = [...calledAlso, ...valuesOf('Keywords', 'Categories')].join(';')
+  const named = lines.filter(line => line.key === 'Name' && spoken.has(line.language))
+  const names = new Set(named.sort((one, other) => one.language.length - other.language.length).map(line => line.value))
+  return [...names].map((name, i) => ({ ...app, name, about, ...(i === 0 && { calledAlso }) }))
 }
 
-/** A command without the places that it has for files. */
+/** A command without the places that it has for files. Its quotes are those of a text that is escaped once more. */
 function wordsOf(command: string): string[] {
-  return [...command.matchAll(/"((?:[^"\\]|\\.)*)"|[^\s"]+/g)]
-    .filter(([word]) => !/^%[a-z]$/i.test(word))
-    .map(([word, quoted]) => (quoted?.replace(/\\(.)/g, '$1') ?? word).replaceAll('%%', '%'))
+  return [...command.replaceAll('\\\\', '\\').matchAll(/"((?:[^"\\]|\\.)*)"|[^\s"]+/g)]
+    .map(([word, quoted]) => quoted?.replace(/\\(.)/g, '$1') ?? word)
+    .filter(word => !/^%[a-z]$/i.test(word))
+    .map(word => word.replaceAll('%%', '%'))
 }

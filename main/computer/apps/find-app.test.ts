@@ -66,12 +66,26 @@ test('on Linux a program is found by its name in any language, with what starts 
     'Exec=easel',
   )
   entry('secret', 'Name=Secret', 'NoDisplay=true', 'Exec=secret')
+  entry('a-shell', 'Name=Loom', 'Terminal=true', 'Exec=loom -nw')
+  entry(
+    'loom',
+    'Name=Loom',
+    'GenericName=Weaver',
+    'Name[lt]=Audimo programa',
+    String.raw`Exec=sh -c "loom \\"\\$@\\"" "%F"`,
+  )
+  entry('weaver-settings', 'Name=Weaver Settings', 'Exec=settings')
   const entries = new DesktopEntries([join(appData, 'share')])
   const found = (name: string) => findApp(name, [], entries)
   expect(await found('计算器')).toMatchObject({ key: 'org.sums', launch: '/opt/my sums/run', args: ['--at=5%'] })
   expect(await found('office words')).toMatchObject({ key: 'office-words', launch: 'office', args: ['--words'] })
   expect(await found('cells')).toMatchObject({ key: 'office-cells', name: 'Office Cells', running: false })
-  expect([await found('secret'), await found('画图软件')]).toEqual([undefined, undefined])
+  expect([await found('secret'), await found('画图软件'), await found('dim')]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ])
+  expect(await found('weaver')).toMatchObject({ key: 'loom', name: 'Loom', args: ['-c', 'loom "$@"'] })
   for (const name of ['画图软件', 'malprogramm'])
     expect(await standIns([name], entries)).toMatchObject({ apps: ['Easel'] })
   expect((await standIns(['Ledger'], entries)).apps).toContain('Sums')

@@ -12,7 +12,9 @@ export interface FoundApp extends AppIdentity {
 }
 
 export interface InstalledApp extends AppIdentity, Required<Pick<FoundApp, 'launch'>>, Pick<FoundApp, 'args'> {
-  /** Its kinds and what it is called besides its name, where the system knows that. */
+  /** Its names in all languages, and those of its kind, such as "Text Editor". */
+  calledAlso?: string[]
+  /** Its kinds and all that it is called, where the system knows that. */
   about?: string
 }
 
@@ -48,7 +50,10 @@ export async function findApp(
 
   const open = best(running, group => likeness(group.app.key, group.app.name, group.app.key) || Number(inTitle(group)))
   if (open) return { ...open.app, running: true }
-  const app = best(await installed.list(), ({ key, name }) => likeness(key, name))
+  const isWanted = (other: string) => normalizeAppName(other) === wanted
+  const app = best(await installed.list(), ({ key, name, calledAlso }) =>
+    Math.max(likeness(key, name), calledAlso?.some(isWanted) ? 3 : 0),
+  )
   if (app) return { ...app, running: false }
   if (!known?.start || !installed.onWindows) return undefined
   const exe = win32.join(process.env.SystemRoot || 'C:\\Windows', 'System32', known.start)
