@@ -199,8 +199,12 @@ export interface NamedDesign {
   parts?: number[][]
   /** Each begins with much larger letters than the rest has. */
   hasFigures?: boolean
+  /** They stand in several rows, which fewer would leave uneven. */
+  isGrid?: boolean
   /** How many of its parts a slide has, where it has fewer. */
   shown?: number
+  /** A slide has nothing in the line under them, so that they stand a little lower. */
+  isWithoutLine?: boolean
   /** Its people have drawn such parts over a usable layout. */
   isForm?: boolean
   /** It shows only what somebody said, and who that was: these are its places. */
@@ -235,6 +239,10 @@ export interface DesignPlace {
   ratio?: number
   /** It counts the parts of its slide: 1, 2, 3. */
   isCount?: boolean
+  /** Of a finished slide: its layout has this place, too, which any page there may leave empty. */
+  isOfLayout?: boolean
+  /** A line or two below all parts of its slide. */
+  isUnderParts?: boolean
   /** A picture that is hardly more than a stamp, or letters that few can read. */
   isSmall?: boolean
   /** The size of such letters, in points of our page. */

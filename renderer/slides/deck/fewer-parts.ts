@@ -1,16 +1,21 @@
 import type { DeckSpec, PlaceContent } from '../../../shared/slides/deck'
 import type { NamedDesign, TemplateParts } from '../../../shared/slides/template'
 
-/** A slide that leaves the last parts of its design empty is in one with as many parts as it has. */
+/**
+ * A slide that leaves the last parts of its design empty is in one with as many parts as it has, and one without the line
+ * below them has them a little lower.
+ */
 export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
   const { deck, template } = job
   const fewer = new Map<string, NamedDesign>()
   const slides = deck.slides.map(slide => {
     const design = slide.layout === 'design' && template?.designs?.find(({ name }) => name === slide.design)
-    const [smaller, places] = (design && withoutEmptyParts(slide.places ?? [], design)) || []
-    if (!smaller) return slide
-    fewer.set(smaller.name, smaller)
-    return { ...slide, design: smaller.name, places }
+    if (!design) return slide
+    const [smaller, places] = withoutEmptyParts(slide.places ?? [], design) ?? [design, slide.places ?? []]
+    const own = withoutLine(smaller, places)
+    if (own === design) return slide
+    fewer.set(own.name, own)
+    return { ...slide, design: own.name, places }
   })
   if (!template || fewer.size === 0) return job
   return {
@@ -20,12 +25,20 @@ export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplatePa
   }
 }
 
+const isFilled = (content: PlaceContent = {}) => Object.values(content).some(Boolean)
+
+function withoutLine(design: NamedDesign, contents: PlaceContent[]): NamedDesign {
+  const [, ...places] = design.places
+  const isEmpty = places.some(({ isUnderParts }, i) => isUnderParts && !isFilled(contents[i]))
+  return isEmpty ? { ...design, name: `${design.name} without its line`, isWithoutLine: true } : design
+}
+
 /** The last part is often in a colour of its own: it is the one before it that is left out. */
 function withoutEmptyParts(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] | undefined {
   const { parts = [], places, name } = design
   const [title, ...rest] = places
   const contentOf = (order: number) => contents[rest.findIndex(place => place.order === order)] ?? {}
-  const filled = parts.map(part => part.some(order => Object.values(contentOf(order)).some(Boolean)))
+  const filled = parts.map(part => part.some(order => isFilled(contentOf(order))))
   const count = filled.lastIndexOf(true) + 1
   const last = parts.at(-1)
   if (!title || !last || count < 2 || count === parts.length || filled.indexOf(false) < count) return undefined

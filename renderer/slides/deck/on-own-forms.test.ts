@@ -16,36 +16,72 @@ function form(name: string, prompts: string[], more: Partial<NamedDesign> = {}):
 
 const designs = [
   form('figures', ['310', '4,5 %', '44'], { hasFigures: true }),
+  form('dates', ['3 May', '12 June', '1 July', '8 July']),
+  form('columns', ['Barn', 'Wood', 'Tower']),
   form('steps', ['1', '2', '3', '4'], { hasFigures: true }),
   form('sides', ['Today', 'Later']),
 ]
 
-test("figures, steps and two sides go on the company's own slides for such, unless their words don't fit there", () => {
-  const metricsOf = (...values: string[]) => ({
-    layout: 'metrics',
-    title: 'Owls',
-    metrics: values.map(value => ({ value, label: 'seen' })),
+const line = { kind: 'text' as const, order: 90, letters: 60 }
+const withPlace = (design: NamedDesign, more: Partial<typeof line> & { isUnderParts?: true }) => ({
+  ...design,
+  places: [...design.places, { ...line, ...more }],
+})
+
+function placedOn(designs: NamedDesign[], slides: object[]) {
+  const job = { deck: { slides } as unknown as DeckSpec, template: { designs } as unknown as TemplateParts }
+  return onOwnForms(job).deck.slides.map(slide => {
+    return slide.layout === 'design' ? [slide.design, ...(slide.places ?? []).flatMap(Object.values)] : slide.layout
   })
+}
+
+const metricsOf = (...values: string[]) => ({
+  layout: 'metrics',
+  title: 'Owls',
+  metrics: values.map(value => ({ value, label: 'seen' })),
+})
+
+test("figures, steps, dates and columns go on the company's own slides for such, unless their words don't fit there", () => {
   const steps = ['Look', 'Count', 'Report'].map(label => ({ label }))
+  const dates = ['3 June', '4 June', '9 July'].map(label => ({ label, text: 'A walk' }))
   const columns = ['Barn', 'Wood'].map(heading => ({ heading, points: ['Mice', 'Voles'] }))
+  const cards = ['Nests', 'Food', 'Quiet'].map(title => ({ title, text: 'For all' }))
   const slides = [
     metricsOf('12', '9', '3'),
     { layout: 'pipeline', title: 'How', steps },
+    { layout: 'timeline', title: 'When', steps: dates },
     { layout: 'comparison', title: 'Where', columns },
+    { layout: 'cards', title: 'What', cards },
     metricsOf('12', '9', '3', '1'),
     metricsOf('12 million', '9', '3 of the old ones'),
     { ...metricsOf('12', '9', '3'), caption: 'All of May' },
   ]
-  const job = { deck: { slides } as unknown as DeckSpec, template: { designs } as unknown as TemplateParts }
-  const placed = onOwnForms(job).deck.slides.map(slide => {
-    return slide.layout === 'design' ? [slide.design, ...(slide.places ?? []).flatMap(Object.values)] : slide.layout
-  })
-  expect(placed).toEqual([
+  expect(placedOn(designs, slides)).toEqual([
     ['figures', '12', 'seen', '9', 'seen', '3', 'seen'],
     ['steps', '1', 'Look', '2', 'Count', '3', 'Report'],
+    ['dates', '3 June', 'A walk', '4 June', 'A walk', '9 July', 'A walk'],
     ['sides', 'Barn', 'Mice\nVoles', 'Wood', 'Mice\nVoles'],
+    ['columns', 'Nests', 'For all', 'Food', 'For all', 'Quiet', 'For all'],
     'metrics',
     'metrics',
     'metrics',
   ])
+})
+
+test('a line under the parts may be missing, and a place beside them may not', () => {
+  const [figures] = designs
+  if (!figures) return
+  const [slide, remarked] = [metricsOf('12', '9', '3'), { ...metricsOf('12', '9', '3'), caption: 'All of May' }]
+  const counts = ['12', 'seen', '9', 'seen', '3', 'seen']
+  const placed = [{ isUnderParts: true as const }, {}].map(more =>
+    placedOn([withPlace(figures, more)], [slide, remarked]),
+  )
+  expect(placed).toEqual([
+    [
+      ['figures', ...counts],
+      ['figures', ...counts, 'All of May'],
+    ],
+    ['metrics', ['figures', ...counts, 'All of May']],
+  ])
+  expect(placedOn([{ ...figures, isGrid: true }], [metricsOf('12', '9')])).toEqual(['metrics'])
 })

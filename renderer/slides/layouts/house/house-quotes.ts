@@ -11,10 +11,11 @@ export function asHouseQuote(
   context: Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'languages'>,
 ): SlideOf<'design'> | undefined {
   const design = filled.get(name)
-  const [place, below] = design?.places ?? []
+  const isTitled = design?.places[0]?.kind === 'title'
+  const [place, below] = design?.places.slice(isTitled ? 1 : 0) ?? []
   if (slide.layout !== 'quote' || !design || !place || !below) return undefined
   const { title, background, kicker, quote, author, notes, transition } = slide
-  if (title || background || kicker || !author) return undefined
+  if ((title && !isTitled) || background || kicker || !author) return undefined
   const isInCapitals = place.sample === place.sample.toUpperCase() && place.sample !== place.sample.toLowerCase()
   const said = inQuotes(quote, context)
   // Where the company has two lines, the name stands alone in the first.
@@ -22,5 +23,5 @@ export function asHouseQuote(
   const places = [{ text: isInCapitals ? said.toUpperCase() : said }, { text: speaker }]
   const there = { ...context, theme: design.frame.theme ?? context.theme }
   const isFitting = places.every((content, i) => placeWords(content, i > 0 ? below : place, there).step === 0)
-  return isFitting ? { layout: 'design', design: name, title: '', places, notes, transition } : undefined
+  return isFitting ? { layout: 'design', design: name, title: title ?? '', places, notes, transition } : undefined
 }

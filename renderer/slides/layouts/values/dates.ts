@@ -44,6 +44,13 @@ export function inFigures(date: string, language: string): string | undefined {
   return format.format(new Date(Number(year), month - 1, Number(day)))
 }
 
+/** A day, a month or a time, as people write them over what happens then: "15 sept.", "10月1日", "03.30". */
+export const isDay = (text: string) =>
+  /\d月|^\d{1,2}[.:h]\d{2}$|^\d{1,2}[./]\d{1,2}\.?$/.test(text) ||
+  (/\d/.test(text) &&
+    !!wordIn(text) &&
+    languages.some(language => monthsOf(language).some(month => month?.startsWith(wordIn(text) ?? ''))))
+
 /** From 1. */
 function monthIn(date: string): number | undefined {
   const word = wordIn(date)

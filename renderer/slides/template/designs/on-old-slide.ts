@@ -53,7 +53,8 @@ export async function onOldSlide(
   const num = showsLayout && layout.num?.isFilled ? layout.num : undefined
   const frame = { ...(await frameOf(layout, slide, places, draw)), num }
   // On another ground, it is a page of its own kind.
-  const isUsual = colorDistance(frame.colors?.background ?? '', content?.colors?.background ?? '') < 60
+  const usual = content?.colors?.background ?? ''
+  const isUsual = [frame.colors?.background ?? '', ground.main(ground.page)].some(one => colorDistance(one, usual) < 60)
   const missing = isUsual ? missingFeet(slide, content, ground, isOuter) : undefined
   const line = showsLayout ? layout.line : undefined
   return { ...slide, places, usualFeet: line ? { foot: line } : missing, frame }

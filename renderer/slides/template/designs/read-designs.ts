@@ -117,7 +117,9 @@ async function readDesign(
     const feet = drawn && design.isForm ? await readDesign(beneath, sheet, parts, wanted, draw) : undefined
     // Over a usable layout, they are in its places.
     if (!drawn || !feet) return drawn
-    const { footer, number = drawn.number, date } = feet
+    // Where its place is on something else, no page shows it.
+    const isNumbered = !content || !!content.num || !!content.looks?.number
+    const { footer, number = drawn.number, date } = isNumbered ? feet : { ...feet, number: undefined }
     if (footer) return { ...drawn, usualFeet: undefined, footer, number, date }
     return drawn.number ? { ...drawn, number } : drawn
   }

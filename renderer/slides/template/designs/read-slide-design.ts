@@ -15,6 +15,7 @@ import { attribute, child, children, descendants, firstOf, flag, type Node, root
 import { forget, standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
+import { lowerParts } from './lower-parts'
 import { inDirection, readLevel } from './place-look'
 import { holdsPicture, showing, withPicture } from './slide-pictures'
 import {
@@ -64,6 +65,7 @@ export function readSlideDesign(
     return [...ground, ...treeElements(node, slideMapping(context.k), { ...context, rels })].map(showing(pictures))
   }
   const unused = spreadParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
+  lowerParts(leavesOf(tree, slideMapping(context.k)), design, context.k)
   const gone = [...(design.gone ?? []), ...unused]
   const leaves = leavesOf(tree, slideMapping(context.k))
   for (const { order } of design.places) withoutBlankStart(leaves[order]?.node)

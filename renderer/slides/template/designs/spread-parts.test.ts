@@ -7,7 +7,7 @@ import { readTemplateFrames } from '../frames'
 import { design, near, paint, plain, rels } from '../template.fixture'
 import { readDesigns } from './read-designs'
 
-test('two parts on a slide that was drawn for three share its width, and the last keeps its colour', async () => {
+test('two parts on a slide that was drawn for three share its width, and the last keeps its colour, and all stand lower without the line below them', async () => {
   const cards = ['E0E0E0', 'E0E0E0', 'F0C040'].flatMap((color, i) => [
     shape(`${xfrm([40 + 300 * i, 120, 280, 200])}<a:prstGeom prst="rect"/>${fill(color)}`),
     words('Owls', [60 + 300 * i, 140, 240, 60]),
@@ -55,4 +55,19 @@ test('two parts on a slide that was drawn for three share its width, and the las
     template,
   }
   expect(inFewerParts(whole as unknown as typeof fewer)).toBe(whole)
+  const [form] = template.designs
+  const designs = [{ ...form, places: places.map(one => ({ ...one, isUnderParts: one.order === 10 })) }]
+  const unsaid = {
+    ...whole,
+    deck: { ...deck, slides: [{ ...slides[0], places: ['a', 'b', 'c'].map(text => ({ text })) }] },
+  }
+  const lower = inFewerParts({ ...unsaid, template: { ...template, designs } } as unknown as typeof fewer)
+  const lowered = await readDesigns(
+    lower.template,
+    { names: ['slide 1 without its line'], frames, page: usualPage },
+    paint,
+  )
+  const [, card] = [...lowered.values()][0]?.places ?? []
+  // Half of what the line reached further down.
+  expect(card?.outer.y).toBeCloseTo(140 + (440 - 390) / 2)
 })

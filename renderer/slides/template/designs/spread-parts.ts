@@ -13,7 +13,7 @@ import {
 import { child, whole } from '../nodes'
 import { correct } from './correct-place'
 
-interface Leaf {
+export interface DrawnLeaf {
   node: Element
   box?: Box
 }
@@ -22,7 +22,11 @@ interface Leaf {
  * Moves the parts that are shown to where they fill the room of all, and makes them as wide as that needs. What belongs to
  * the other parts is no longer there: the orders of that. `k`: points of the page an EMU.
  */
-export function spreadParts(leaves: Leaf[], { parts = [], shown = parts.length }: NamedDesign, k: number): number[] {
+export function spreadParts(
+  leaves: DrawnLeaf[],
+  { parts = [], shown = parts.length }: NamedDesign,
+  k: number,
+): number[] {
   const words = parts.map(part => spanOf(part.flatMap(order => leaves[order]?.box ?? [])))
   if (shown === parts.length || !words.every(box => !!box)) return []
   const isIn = (box: Box | undefined, by: Box) => !!box && areaOf(overlapOf(box, by)) > 0.9 * areaOf(box)
@@ -83,7 +87,7 @@ const isBeside = (line: Box, parts: Box) =>
   line.x < rightOf(parts) && rightOf(line) > parts.x && line.y < bottomOf(parts) && bottomOf(line) > parts.y
 
 /** A group's shapes lie in a space of its own. */
-function scaleIn(node: Element): number {
+export function scaleIn(node: Element): number {
   const group = node.parentElement
   const frame = group?.localName === 'grpSp' ? child(group, 'grpSpPr', 'xfrm') : undefined
   if (!group || !frame) return 1
@@ -95,9 +99,10 @@ function scaleIn(node: Element): number {
 function slotsFor(boxes: Box[], shown: number): Box[] {
   const [first, last] = [boxes[0], boxes[shown - 1]]
   if (!first || !last) return []
+  const asDrawn = [...boxes.slice(0, shown - 1), ...boxes.slice(shown), last]
+  if (isGrid(boxes)) return asDrawn.slice(0, shown)
   // Arrows reach into each other.
   const isRow = boxes.every(box => box === first || Math.abs(middleAcross(box) - middleAcross(first)) > 0.5 * first.w)
-  const asDrawn = [...boxes.slice(0, shown - 1), ...boxes.slice(shown), last]
   // Discs that grow stand over words in one line.
   const isLevel = isRow && boxes.every(box => Math.abs(bottomOf(box) - bottomOf(first)) < 8)
   const yAt = (i: number) => ((isLevel ? boxes : asDrawn)[i] ?? first).y
@@ -111,6 +116,13 @@ function slotsFor(boxes: Box[], shown: number): Box[] {
     const at = isLeftwards ? shown - 1 - i : i
     return { ...box, x: whole.x + at * (w + gap), y: yAt(i), w }
   })
+}
+
+/** Several rows of several parts, which stay where they are. */
+function isGrid(boxes: Box[]): boolean {
+  const isAside = (lengthOf: (box: Box) => number) => (box: Box) =>
+    boxes.some(other => other !== box && Math.abs(lengthOf(other) - lengthOf(box)) < 4)
+  return boxes.every(isAside(middleAcross)) && boxes.every(isAside(({ y }) => y))
 }
 
 /** A wheel, a star or a picture, which would be out of shape if it got wider. */

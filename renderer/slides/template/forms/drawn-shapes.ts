@@ -3,7 +3,8 @@ import { chroma, hueDistance, mixColor } from '../../../../shared/slides/colors'
 import type { Align } from '../../../../shared/slides/deck'
 import type { Box, Gradient, Shadow } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import { boxOf } from '../../layouts/pieces/geometry'
+import { boxOf, liesInside } from '../../layouts/pieces/geometry'
+import { customPath } from '../drawing/custom-path'
 import type { TemplateFill } from '../drawing/fills'
 import { opacityOf, readLine, shadowOf, shapeFill } from '../drawing/paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, slideMapping } from '../drawing/placement'
@@ -12,6 +13,7 @@ import { shapeTextElement } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, descendants, placeholderMark, rootOf, withoutAlternatives } from '../nodes'
+import { arrowField } from './freeform-arrows'
 
 export interface DrawnShape extends Box {
   /** One of PowerPoint's ready-made shapes. */
@@ -79,7 +81,9 @@ function shapesIn(tree: Element | undefined, mapping: Mapping, context: PartCont
 function readShape(node: Element, box: Placement, context: PartContext): DrawnShape {
   const [spPr, style] = [child(node, 'spPr'), child(node, 'style')]
   const preset = child(spPr, 'prstGeom')
-  const shape = attribute(preset, 'prst') ?? ''
+  const freeform = child(spPr, 'custGeom')
+  const arrow = freeform && arrowField(customPath(freeform, box, context.k), box)
+  const shape = attribute(preset, 'prst') ?? arrow?.shape ?? ''
   const [fill, line] = [shapeFill(spPr, style, context), readLine(spPr, style, context)]
   const grad = gradientOf(fill)
   const color = fill?.kind === 'solid' && !opacityOf(fill.col) ? fill.col.c : middleOf(grad)
@@ -95,10 +99,15 @@ function readShape(node: Element, box: Placement, context: PartContext): DrawnSh
     strokeW: line?.w,
     dash: line?.dash,
     radius: shape === 'roundRect' ? cornerRadius(preset, box) : undefined,
-    tip: preset ? measuresOf(preset, box).cut(shape === 'parallelogram' ? 25000 : 50000) : 0,
+    tip: preset ? measuresOf(preset, box).cut(shape === 'parallelogram' ? 25000 : 50000) : (arrow?.tip ?? 0),
     words: wordsIn(node, box, context),
     isArrow: isPointed || /arrow$/i.test(shape),
   }
+}
+
+/** What stands on it in a text box of its own, which may go over several such shapes. */
+export function wordsOver(shape: DrawnShape, shapes: DrawnShape[]): ShapeWords | undefined {
+  return shapes.find(one => !one.fill && !one.stroke && one.words && liesInside(shape, one, 0.5 * shape.h))?.words
 }
 
 /** Only one that covers what lies under it. */

@@ -2,7 +2,7 @@ import { contrast, luminance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { HeadLook, PanelLook } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, sum } from '../../layouts/pieces/geometry'
-import { type DrawnShape, outlinesBelow } from './drawn-shapes'
+import { type DrawnShape, outlinesBelow, wordsOver } from './drawn-shapes'
 
 /** Boxes in a strong colour with light words, where most that a template's people write in boxes stands in such. */
 export function filledBoxes(sheets: DrawnShape[][], page: Box, paper: string): PanelLook | undefined {
@@ -25,20 +25,28 @@ function isBox({ shape, fill, stroke, words, ...box }: DrawnShape, page: Box): b
   return /^(rect|roundRect)$/.test(shape) && !!words && (!!fill || !!stroke) && box.y > 0.1 * page.h && isSized
 }
 
-/** Bars with light words that stand on top of a larger box, as its heading, or close over it. */
+/** Bars with light words that stand on top of a larger box, as its heading, or close over it, or any within its frame. */
 export function headsOfBoxes(sheets: DrawnShape[][]): HeadLook | undefined {
   const heads = sheets.flatMap((shapes, sheet) =>
     shapes.flatMap(over => {
-      const { fill, words, ...bar } = over
+      const { fill, words = wordsOver(over, shapes), ...bar } = over
       const isOver = (box: Box) =>
         box.y - bottomOf(bar) > -6 &&
         box.y - bottomOf(bar) < Math.max(6, 0.25 * bar.h) &&
         Math.abs(box.x - bar.x) < 6 &&
         Math.abs(box.w - bar.w) < 12 &&
         box.h > 1.5 * bar.h
-      const isHead =
-        !!fill && !!words && words.text.length < 40 && bar.w > 3 * bar.h && contrast(words.color, fill) >= 3
-      const box = isHead && luminance(words.color) > luminance(fill) && shapes.find(isOver)
+      const isInTop = (box: DrawnShape) =>
+        box !== over &&
+        !!box.stroke &&
+        Math.abs(box.y - bar.y) < 2 &&
+        Math.abs(box.x - bar.x) < 2 &&
+        Math.abs(box.w - bar.w) < 4 &&
+        box.h > 3 * bar.h
+      const isShort = !!words && (words.text.length < 40 || !over.words)
+      const isHead = !!fill && isShort && bar.w > 3 * bar.h && contrast(words.color, fill) >= 3
+      const isLight = isHead && luminance(words.color) > luminance(fill)
+      const box = isHead && shapes.find(one => (isLight && isOver(one)) || isInTop(one))
       return box
         ? {
             head: fill,

@@ -2,7 +2,7 @@ import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box } from '../../../../shared/slides/elements'
 import type { StepLook } from '../../../../shared/slides/themes'
 import { bottomOf, middleAcross, rightOf } from '../../layouts/pieces/geometry'
-import { type DrawnShape, outlinesBelow } from './drawn-shapes'
+import { type DrawnShape, outlinesBelow, wordsOver } from './drawn-shapes'
 
 /**
  * How a template's people draw steps. Several shapes alike are steps only where something leads from one to the next.
@@ -36,12 +36,18 @@ const isNumber = (text: string) => /^0?\d$/.test(text)
 
 const areCounted = (row: DrawnShape[]) => row.every(({ words }, i) => Number(words?.text) === i + 1)
 
-/** Many a hand puts the number on a disc into a text box of its own. */
+/**
+ * Many a hand puts the number on a disc into a text box of its own, and what stands in a row of arrows into one that goes
+ * over all of them.
+ */
 function withWordsOnThem(shapes: DrawnShape[]): DrawnShape[] {
-  return shapes.map(shape => {
+  return shapes.map((shape, i) => {
     const isOn = (one: DrawnShape) =>
       !one.fill && !one.stroke && !!one.words && isNumber(one.words.text) && isMiddleOf(shape, one)
-    return shape.words || !shape.fill ? shape : { ...shape, words: shapes.find(isOn)?.words }
+    const isSame = (one: DrawnShape) => !one.words && one.x === shape.x && one.y === shape.y && one.w === shape.w
+    if (shape.words || !shape.fill || shapes.findIndex(isSame) < i) return shape
+    const over = slanted.test(shape.shape) ? wordsOver(shape, shapes) : undefined
+    return { ...shape, words: shapes.find(isOn)?.words ?? (over && { ...over, text: '' }) }
   })
 }
 
@@ -117,6 +123,8 @@ function lookOf(row: DrawnShape[], shapes: DrawnShape[]): StepLook {
   const [first, second] = row
   const { shape = 'rect', radius, stroke, strokeW, tip = 0, h = 60, words } = first ?? {}
   const isSlanted = slanted.test(shape)
+  // Each lies on the tip of the one before, and seems to have a notch.
+  const isLaid = shape === 'homePlate' && !!first && !!second && second.x < rightOf(first) - 0.5 * tip
   const fills = row.flatMap(({ fill }) => fill ?? [])
   const kinds = [...new Set(fills)]
   const timesOf = (fill: string) => fills.filter(other => other === fill).length
@@ -129,7 +137,13 @@ function lookOf(row: DrawnShape[], shapes: DrawnShape[]): StepLook {
   const counted = first && areCounted(row) && (rail || isSlanted)
   const between = shapes.find(one => one.isArrow && !one.fill)
   return {
-    shape: isSlanted ? (second?.shape as StepLook['shape']) : shape === 'ellipse' ? 'ellipse' : 'box',
+    shape: isLaid
+      ? 'chevron'
+      : isSlanted
+        ? (second?.shape as StepLook['shape'])
+        : shape === 'ellipse'
+          ? 'ellipse'
+          : 'box',
     hasFlatStart: shape === 'homePlate',
     fills: kinds.length === row.length && kinds.length > 2 ? kinds : usual ? [usual] : [],
     last: isLastStressed ? last : undefined,

@@ -23,6 +23,7 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
   const usual =
     usable.find(({ places }) => places.some(({ kind }) => kind === 'content' || kind === 'room')) ?? usable[1]
   const hasSmall = usable.some(({ places }) => places.some(({ kind, isSmall }) => isSmall && kind !== 'picture'))
+  const quote = designs.find(({ isForQuotes }) => isForQuotes)
   const ends = usable.flatMap(({ name, end }) => (end ? `for the ${ownPages[end]} ${JSON.stringify(name)}` : []))
   return [
     isOfSlides &&
@@ -34,8 +35,8 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
     forms.length > 0 &&
       `  For figures, steps, dates, two sides and requests its people have drawn ${forms.join(', ')}: take the one with as many parts as you have, or with more ("" for all of its last ones), before any other design, layout or html.`,
     ends.length + forms.length > 0 && '  What these designs say now stands in quotes, and none of it stays.',
-    designs.some(({ isForQuotes }) => isForQuotes) &&
-      '  What somebody said goes on the slide that its people have for that: {layout: "quote", quote, author}, without a title.',
+    quote &&
+      `  What somebody said goes on the slide that its people have for that: {layout: "quote", quote, author${quote.places[0]?.kind === 'title' ? ', title}' : '}, without a title'}.`,
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
   ].flatMap(line => line || [])
 }

@@ -7,6 +7,16 @@ const part = (name: string, kind: string) => ({ part: name, rels: {}, xml: sheet
 const sheets = [{ theme: '', master: part('master', 'sldMaster'), layouts: [part('layout', 'sldLayout')] }]
 const title = placeholder('title', [40, 30, 880, 60], 'Our year')
 
+const formsOn = (drawn: string[][], rels = {}) => {
+  const slides = drawn.map((shapes, i) => ({
+    part: `s${i + 1}`,
+    layout: 'layout',
+    rels,
+    xml: sheet('sld', [title, ...shapes]),
+  }))
+  return readOwnForms(sheets, slides, { cx: 12192000, cy: 6858000 })
+}
+
 test('a slide on which people have drawn several parts alike is a design for new ones of that kind', () => {
   const figures = [0, 1, 2].flatMap(i => [
     words(`${i + 3}00`, [40 + 300 * i, 120, 280, 60]),
@@ -24,13 +34,7 @@ test('a slide on which people have drawn several parts alike is a design for new
   ])
   const few = [list, note, words('In May', [40, 400, 200, 60])]
   const drawn = [[list], [...figures, note], [list], few, wheels, steps, [list]]
-  const slides = drawn.map((shapes, i) => ({
-    part: `s${i + 1}`,
-    layout: 'layout',
-    rels: {},
-    xml: sheet('sld', [title, ...shapes]),
-  }))
-  const forms = readOwnForms(sheets, slides, { cx: 12192000, cy: 6858000 })
+  const forms = formsOn(drawn)
   expect(forms.map(({ slide, places }) => [slide, places.length])).toEqual([
     ['s2', 8],
     ['s5', 7],
@@ -39,4 +43,21 @@ test('a slide on which people have drawn several parts alike is a design for new
   expect(describeDesigns(forms).join('\n')).toMatch(
     /have drawn "slide 2", "slide 5", "slide 6":.*\n.*\n.*"slide 2": title "Our year"(?:.*\n)+.*for each of 3 parts its number "1", text/,
   )
+})
+
+test('pictures that are the same at each part, of one kind or beneath them all belong to such a slide, and those of its old words do not', () => {
+  const owls = [0, 1, 2].flatMap(i => [
+    words('Listen', [40 + 300 * i, 200, 280, 30], 24),
+    words('to the owls at night', [40 + 300 * i, 240, 280, 80]),
+  ])
+  const row = (...told: string[]) =>
+    told.map((one, i) => picture(`p${i}`, [40 + 300 * i, 100, 100, 60]).replace('name=""', `name="" descr="${one}"`))
+  const beneath = picture('p0', [20, 90, 920, 300]).replace('name=""', 'name="" descr="Wood"')
+  const pages = [row('', '', ''), row('Nest', 'Nest', 'Nest'), row('Barn owl', 'Tawny owl', 'Eagle owl'), [beneath]]
+  const plain = words('More owls', [40, 120, 800, 300])
+  const keptOn = (pictures: string[], rels: Record<string, string>) =>
+    formsOn([[plain], [...pictures, ...owls], [plain], [plain], [plain]], rels).length
+  const apart = { p0: '0.png', p1: '1.png', p2: '2.png' }
+  expect(pages.map(pictures => keptOn(pictures, apart))).toEqual([0, 1, 0, 1])
+  expect(keptOn(row('', '', ''), { p0: '0.png', p1: '0.png', p2: '0.png' })).toBe(1)
 })

@@ -29,6 +29,17 @@ test('a slide with nothing but what somebody said, and who, is where quotes go',
   const beside = (text: string) => quoteOn(told(text), said('“The owls came back in May.”'), speaker)
   expect(beside('Loaves of rye').map(({ places }) => places.map(({ order }) => order))).toEqual([[1, 2]])
   expect(beside('A woman with a loaf')).toEqual([])
+  const ground = told('Water').replace(
+    /<a:off[^>]*><a:ext[^>]*>/,
+    '<a:off x="0" y="0"/><a:ext cx="12192000" cy="6858000"/>',
+  )
+  expect(quoteOn(ground, said('“The owls came back in May.”'), speaker)[0]?.places.length).toBe(2)
+  const titled = quoteOn(
+    placeholder('title', [40, 30, 880, 60], 'Voices'),
+    said('”The owls came back in May.”'),
+    speaker,
+  )
+  expect(titled[0]?.places.map(({ kind }) => kind)).toEqual(['title', 'text', 'text'])
   const others = [
     [said('The owls came back in May.'), speaker],
     [said('“The owls came back in May.”')],

@@ -5,11 +5,11 @@ import type { Leaf } from './leaves'
 import { leavesInPlace } from './own-ends'
 import { designsOn } from './slide-designs'
 
-const quoted = /^["\p{Pi}„「『][\s\S]{12,}["\p{Pi}\p{Pf}」』][.。]?$/u
+const quoted = /^["\p{Pi}\p{Pf}„「『][\s\S]{12,}["\p{Pi}\p{Pf}」』][.。]?$/u
 
 const longestSpeaker = 100
 
-/** The slide on which a company's people show what somebody said: nothing but these words, and below them who that was. */
+/** The slide on which a company's people show what somebody said: nothing but these words, with or without a title, and below them who that was. */
 export function readOwnQuote(
   sheets: TemplateDesign[],
   slides: TemplateParts['slides'],
@@ -22,7 +22,7 @@ export function readOwnQuote(
     return { ...design, places, leaves }
   })
   const found = designs.find(({ leaves, places }) => {
-    const [said, speaker, ...more] = places
+    const [said, speaker, ...more] = isUnderTitle(leaves, places) ? places.slice(1) : places
     const [above, below] = [said, speaker].map(place => leaves[place?.order ?? -1])
     return (
       !!above &&
@@ -37,10 +37,15 @@ export function readOwnQuote(
     )
   })
   if (!found) return []
-  const { leaves: _, ...design } = found
-  const places = design.places.map(place => ({ ...place, kind: 'text' as const }))
+  const { leaves, ...design } = found
+  const isTitled = isUnderTitle(leaves, design.places)
+  const places = design.places.map((place, i) => (isTitled && i === 0 ? place : { ...place, kind: 'text' as const }))
   return [{ ...design, places, name: `${design.name}, a quote`, isForQuotes: true, isUntold: true }]
 }
+
+/** Many a slide has a title over it. */
+const isUnderTitle = (leaves: Leaf[], places: NamedDesign['places']) =>
+  places.length > 2 && !!leaves[places[0]?.order ?? -1]?.isTitle
 
 /** What the house makes or does, from the upper edge of the page to the lower one. It may be whoever was quoted. */
 function isSidePicture(leaf: Leaf | undefined, { cx, cy }: TemplateParts['size']): boolean {

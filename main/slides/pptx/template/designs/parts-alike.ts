@@ -1,21 +1,44 @@
-import type { NamedDesign, TemplateParts } from '../../../../../shared/slides/template'
+import { countingOf } from '../../../../../shared/slides/counting'
+import type { DesignPlace, NamedDesign, TemplateParts } from '../../../../../shared/slides/template'
 import type { ReadSlide } from './house-pictures'
 import type { Leaf } from './leaves'
 
 /** With what belongs together on its slide, if that has several parts alike. */
 export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplateParts['size']): NamedDesign {
   const leaves = read.find(({ slide }) => slide.part === design.slide)?.leaves ?? []
-  const held = design.places.slice(1).flatMap(({ order }) => leaves[order] ?? [])
+  const all = design.places.slice(1).flatMap(({ order }) => leaves[order] ?? [])
+  const drawn = all.filter(({ isPlaced }) => !isPlaced)
+  // What fills the layout's own places says something beside the parts that were drawn.
+  const held = design.isForm && drawn.length >= 4 ? drawn : all
   const parts = partsAmong(held, size)?.map(part => part.map(leaf => leaves.indexOf(leaf)))
   if (!parts) return design
   const [first = 0, ...others] = parts[0]?.map(order => leaves[order]?.size ?? 0) ?? []
   const counts = parts.map(([order = 0]) => order)
-  const isCounted = counts.every((order, i) => leaves[order]?.words === `${i + 1}`)
-  const places = design.places.map(place =>
-    isCounted && counts.includes(place.order) ? { ...place, letters: 2, isCount: true } : place,
+  const isCounted = !!countingOf(counts.map(order => leaves[order]?.words ?? ''))
+  const end = Math.max(...parts.flat().map(order => bottomOf(leaves[order])))
+  const isUnderParts = ({ order, isOfLayout }: DesignPlace) => {
+    const { y = 0, h = size.cy } = leaves[order]?.box ?? {}
+    return !isOfLayout && !parts.flat().includes(order) && y >= end && h < 0.15 * size.cy
+  }
+  const places = design.places.map(place => ({
+    ...place,
+    ...(isCounted && counts.includes(place.order) && { letters: 2, isCount: true }),
+    ...(isUnderParts(place) && { isUnderParts: true }),
+  }))
+  const boxes = counts.flatMap(order => leaves[order]?.box ?? [])
+  const isGrid = (['x', 'y'] as const).every(side =>
+    boxes.every(box => boxes.some(other => other !== box && Math.abs(other[side] - box[side]) < 0.01 * size.cx)),
   )
-  return { ...design, places, parts, ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }) }
+  return {
+    ...design,
+    places,
+    parts,
+    ...(isGrid && { isGrid }),
+    ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
+  }
 }
+
+const bottomOf = (leaf: Leaf | undefined) => (leaf ? leaf.box.y + leaf.box.h : 0)
 
 /** What belongs together, where all that the slide says, but for one line, stands in several places alike. */
 function partsAmong(held: Leaf[], { cx, cy }: TemplateParts['size']): Leaf[][] | undefined {

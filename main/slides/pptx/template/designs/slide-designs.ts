@@ -8,6 +8,7 @@ import type { DesignPlaceKind, NamedDesign, TemplateDesign, TemplateParts } from
 import { HousePictures, type ReadSlide } from './house-pictures'
 import { type Leaf, leavesOf, treeOf, withOneTitle } from './leaves'
 import { iconsOfOldWords } from './old-icons'
+import { isOrnament } from './ornaments'
 import { inParts } from './parts-alike'
 import { isLongLine, lettersIn, type ReadPlace, withSmallOnes } from './places'
 import { isUnstyled } from './read-designs'
@@ -53,7 +54,7 @@ export function designsOn(
   return read.flatMap(({ slide, leaves }, i): NamedDesign[] => {
     if (!pictures.keepsGround(i)) return []
     const isKnown = (leaf: Leaf) =>
-      leaf.picture === undefined || pictures.has(leaf, i) || (last > 0 && isPlate(leaf, leaves))
+      leaf.picture === undefined || pictures.has(leaf, i) || (last > 0 && isOrnament(leaf, leaves, slide.rels))
     const isKept = (leaf: Leaf) =>
       leaf.kind === 'words' ? house.has(leaf.words) : ['drawn', 'picture'].includes(leaf.kind) && isKnown(leaf)
     const isStamped = (leaf: Leaf) =>
@@ -98,24 +99,6 @@ export function designsOn(
   })
 }
 
-/** One of several drawings alike, each with a few words in its very middle, as in a wheel. */
-function isPlate({ kind, box }: Leaf, leaves: Leaf[]): boolean {
-  const isOn = (plate: Box) => (leaf: Leaf) =>
-    leaf.kind === 'words' &&
-    leaf.words.length <= 12 &&
-    leaf.box.w < plate.w &&
-    Math.abs(middleOf(leaf.box).x - middleOf(plate).x) < 0.05 * plate.w &&
-    Math.abs(middleOf(leaf.box).y - middleOf(plate).y) < 0.1 * plate.h
-  const isAlike = (other: Leaf) =>
-    other.kind === 'picture' &&
-    Math.abs(other.box.w - box.w) < 0.05 * box.w &&
-    Math.abs(other.box.h - box.h) < 0.05 * box.h
-  const alike = kind === 'picture' ? leaves.filter(isAlike) : []
-  return alike.length > 1 && alike.every(plate => leaves.some(isOn(plate.box)))
-}
-
-const middleOf = ({ x, y, w, h }: Box) => ({ x: x + w / 2, y: y + h / 2 })
-
 /** Typed by hand or not, it grows with the slides: at the same place, another has as many more as it comes later. */
 function isPageNumber({ words, box, isCounted }: Leaf, slide: number, read: ReadSlide[]): boolean {
   const isCount = (text: string) => /^\d{1,3}$/.test(text)
@@ -126,11 +109,14 @@ function isPageNumber({ words, box, isCounted }: Leaf, slide: number, read: Read
   return isCounted || (isCount(words) && read.filter(isLater).length >= 2)
 }
 
+/** In Chinese, too, where the number may be a word. */
+const saidBeside = (words: string) =>
+  countedLine(words.replace(/(?<=[\s|·•–—])[一二三四五六七八九十]{1,3}$/, '1'))?.said
+
 /** Elsewhere, the same stands with another number. */
 function isCountedLine({ words, box }: Leaf, others: Leaf[][]): boolean {
-  const said = countedLine(words)?.said
-  const isAlike = (other: Leaf) =>
-    other.words !== words && countedLine(other.words)?.said === said && other.box.y === box.y
+  const said = saidBeside(words)
+  const isAlike = (other: Leaf) => other.words !== words && saidBeside(other.words) === said && other.box.y === box.y
   return !!said && others.filter(leaves => leaves.some(isAlike)).length >= 2
 }
 
@@ -172,7 +158,7 @@ function houseWords(slides: Leaf[][], { cy }: TemplateParts['size']): Set<string
 }
 
 function placeOf(
-  { kind, box, words, lines, size, isTitle }: Leaf,
+  { kind, box, words, lines, size, isTitle, isPlaced }: Leaf,
   order: number,
   page: TemplateParts['size'],
 ): ReadPlace[] {
@@ -193,6 +179,7 @@ function placeOf(
       ...(known === 'text' && isLongLine(box, size, letters) && { isLine: true }),
       ...(kind === 'picture' && { ratio: box.w / box.h }),
       ...(kind !== 'words' && box.w * box.h > 0.08 * page.cx * page.cy && { isNeeded: true }),
+      ...(isPlaced && !isTitle && { isOfLayout: true }),
       box,
       size,
       isOwn: true,

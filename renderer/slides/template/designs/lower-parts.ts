@@ -1,0 +1,27 @@
+import type { NamedDesign } from '../../../../shared/slides/template'
+import { bottomOf, liesInside, overlapOf, spanOf } from '../../layouts/pieces/geometry'
+import { correct } from './correct-place'
+import { type DrawnLeaf, scaleIn } from './spread-parts'
+
+/**
+ * Moves the parts of a slide, and what is drawn for them, half as far down as the line below them reached that a new slide
+ * doesn't have. `k`: points of the page an EMU.
+ */
+export function lowerParts(leaves: DrawnLeaf[], { parts = [], places, isWithoutLine }: NamedDesign, k: number): void {
+  const boxOf = (order: number) => leaves[order]?.box ?? []
+  const [line] = places.flatMap(({ order, isUnderParts }) => (isUnderParts ? boxOf(order) : []))
+  const words = spanOf(parts.flat().flatMap(boxOf))
+  if (!isWithoutLine || !line || !words || overlapOf({ ...line, y: words.y }, words).w < 0.5 * line.w) return
+  const others = places.flatMap(({ order }) => (parts.flat().includes(order) ? [] : order))
+  const drawn = leaves.flatMap(({ node, box }, order) => {
+    const isTheirs =
+      !!box &&
+      !others.includes(order) &&
+      liesInside(box, { ...words, h: line.y - words.y }, 0.1 * words.w) &&
+      bottomOf(box) > words.y
+    return isTheirs && bottomOf(box) <= line.y + 0.5 * line.h ? { node, box } : []
+  })
+  const end = Math.max(...drawn.map(({ box }) => bottomOf(box)))
+  const down = (bottomOf(line) - end) / 2
+  if (down > 0) for (const { node } of drawn) correct(node, { down }, k * scaleIn(node))
+}

@@ -1,0 +1,12 @@
+const signs = ['一二三四五六七八九', '①②③④⑤⑥⑦⑧⑨', '壹贰叁肆伍陆柒捌玖', 'ABCDEFGHI', 'abcdefghi']
+
+const ways: ((i: number) => string)[] = [
+  i => `${i + 1}`,
+  i => `${i + 1}`.padStart(2, '0'),
+  ...signs.map(line => (i: number) => line[i] ?? `${i + 1}`),
+]
+
+/** How these texts count what they stand before, each with nothing but its number. */
+export function countingOf(texts: string[]): ((i: number) => string) | undefined {
+  return texts.length > 1 ? ways.find(numberOf => texts.every((text, i) => text === numberOf(i))) : undefined
+}
