@@ -1,9 +1,9 @@
 import { readFile, stat } from 'node:fs/promises'
 import { usualPage } from '../../../../shared/slides/elements'
-import { pageLike } from '../../../../shared/slides/template'
+import { type NamedDesign, pageLike } from '../../../../shared/slides/template'
 import type { AttachmentStore } from '../../../shell'
 import { describeDesigns } from './designs/describe-designs'
-import { asOnSlides } from './designs/free-room'
+import { asOnSlides, largestOnSlides } from './designs/free-room'
 import type { LoadedTemplate } from './read-template'
 import type { TemplateFacts } from './template-thread'
 import { TemplateTooSlow, workOnTemplate } from './work-on-template'
@@ -79,15 +79,16 @@ export function describeTemplate(id: string, { name, parts, masters, colors, fon
 
 /** For those who draw a slide's content themselves: what a usual title and foot leave, in points of our page. */
 function freeRectangle({ size, designs = [], slides }: LoadedTemplate['parts']): string | undefined {
-  const rooms = designs.flatMap(({ places }) => places.flatMap(({ kind, box }) => (kind === 'room' && box) || []))
-  const [free] = [...designs.flatMap(({ content }) => content ?? []), ...rooms]
-  if (!free) return undefined
-  const room = asOnSlides(free, { size, slides })
+  const roomIn = ({ places }: NamedDesign) => places.find(({ kind }) => kind === 'room')?.box
+  const design = designs.find(({ content }) => content) ?? designs.find(roomIn)
+  const free = design && (design.content ?? roomIn(design))
+  const room = free ? asOnSlides(free, { size, slides }) : largestOnSlides({ size, slides })
+  if (!room) return undefined
   const scale = pageLike(size).w / size.cx
   const [left, right, top, bottom] = [room.x, room.x + room.w, room.y, room.y + room.h].map(at =>
     Math.round(at * scale),
   )
-  const isUnder = free.w > 0.7 * size.cx && !designs.some(({ places }) => places.some(({ upright }) => upright))
+  const isUnder = (free ?? room).w > 0.7 * size.cx && !design?.places.some(({ upright }) => upright)
   return `free for html ${isUnder ? 'under' : 'beside'} a title: x ${left}–${right}, y ${top}–${bottom}`
 }
 

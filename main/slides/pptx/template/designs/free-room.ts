@@ -1,6 +1,6 @@
 import type { Box } from '../../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../../shared/slides/template'
-import { leavesOf, treeOf } from './leaves'
+import { type Leaf, leavesOf, treeOf } from './leaves'
 import type { ReadPlace } from './places'
 
 /**
@@ -34,13 +34,33 @@ export function freeRoom(
 
 const isBetween = (value: number, from: number, to: number) => value >= from && value <= to
 
+/** Where most slides of a finished deck have their largest thing under the title. */
+export function largestOnSlides({ slides, size: { cx, cy } }: Pick<TemplateParts, 'slides' | 'size'>): Box | undefined {
+  const isLarge = ({ isTitle, box }: Leaf) => !isTitle && areaOf(box) > 0.2 * cx * cy && box.h < 0.85 * cy
+  const largest = slides.slice(1).flatMap(({ xml }) => {
+    const large = leavesOf(treeOf(xml)).filter(isLarge)
+    return large.toSorted((one, other) => areaOf(other.box) - areaOf(one.box))[0]?.box ?? []
+  })
+  if (largest.length < 3) return undefined
+  const middle = (side: (box: Box) => number) =>
+    largest.map(side).toSorted((one, other) => one - other)[Math.floor(largest.length / 2)] ?? 0
+  const [x, y] = [middle(box => box.x), middle(box => box.y)]
+  return { x, y, w: middle(box => box.x + box.w) - x, h: middle(box => box.y + box.h) - y }
+}
+
+const areaOf = ({ w, h }: Box) => w * h
+
 /** The same from where most slides have what people placed there by hand, who go by each other and not by the layout. */
 export function asOnSlides(room: Box, { slides, size: { cx, cy } }: Pick<TemplateParts, 'slides' | 'size'>): Box {
   const placed = slides.flatMap(({ xml }) => {
     const boxes = leavesOf(treeOf(xml)).flatMap(leaf => (leaf.isPlaced || leaf.box.y > 0.85 * cy ? [] : leaf.box))
     return boxes.length > 0 ? [boxes] : []
   })
-  const usual = (own: number, length: number, sides: number[]) => {
+  const usual = (own: number, length: number, sides: number[], isEnd = false) => {
+    // What the layouts leave free may lie under a band that most slides keep clear of.
+    const inner = sides.toSorted((one, other) => (isEnd ? other - one : one - other))[Math.floor(0.3 * sides.length)]
+    const isFurther = (side: number) => (isEnd ? own - side : side - own) > 0.06 * length
+    if (inner !== undefined && sides.length >= 5 && isFurther(inner)) return inner
     const near = (side: number) => sides.filter(other => Math.abs(other - side) < 0.002 * length).length
     const [most = own] = sides.toSorted((one, other) => near(other) - near(one))
     const isUsual = near(most) >= Math.max(3, sides.length / 2) && Math.abs(most - own) < 0.06 * length
@@ -60,6 +80,7 @@ export function asOnSlides(room: Box, { slides, size: { cx, cy } }: Pick<Templat
     room.x + room.w,
     cx,
     placed.map(boxes => Math.max(...boxes.map(box => box.x + box.w))),
+    true,
   )
   return { x, y, w: right - x, h: room.y + room.h - y }
 }

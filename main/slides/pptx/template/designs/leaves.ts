@@ -105,7 +105,8 @@ const linesIn = (body: XmlElement | undefined) =>
       elementsOf(paragraph)
         .map(one => (one.name === 'a:br' ? '\n' : textInside(one)))
         .join('')
-        .trim(),
+        .trim()
+        .replace(/^(?=.)/, numberIn(childOf(paragraph, 'a:pPr'), 'lvl') > 0 ? '– ' : ''),
     )
     .filter(Boolean)
 

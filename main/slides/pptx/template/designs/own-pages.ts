@@ -1,4 +1,12 @@
-import { allInside, childOf, elementsOf, parseXml, textInside, type XmlElement } from '../../../../../shared/office/xml'
+import {
+  allInside,
+  attributeOf,
+  childOf,
+  elementsOf,
+  parseXml,
+  textInside,
+  type XmlElement,
+} from '../../../../../shared/office/xml'
 import type { ColumnContent, SlideSpec, TableSpec } from '../../../../../shared/slides/deck'
 import type { DesignPlaceKind, NamedDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { toldDesigns } from './describe-designs'
@@ -59,7 +67,7 @@ function asItStands(name: string, slide: Slide, parts: TemplateParts): Page {
     const isDrawn = kind === 'words' || kind === 'picture' ? !isPlaced : kind === 'drawn'
     if (!shape || isDrawn || isAtFoot || isCounted) return []
     const contents: Record<string, ColumnContent> = {
-      words: { text: words && linesIn(shape) },
+      words: words ? pointsIn(shape) : { text: '' },
       picture: { image: parts.media[slide.rels[picture] ?? ''] },
       table: { table: tableIn(shape) },
       // Or a diagram, which can't be filled.
@@ -87,15 +95,28 @@ function shapesIn(tree: XmlElement | undefined): XmlElement[] {
   })
 }
 
-function linesIn(shape: XmlElement): string {
-  const lines = allInside(shape, 'a:p').map(paragraph =>
-    elementsOf(paragraph)
-      .map(piece => (piece.name === 'a:br' ? ' ' : textInside(piece)))
-      .join('')
-      .trim(),
-  )
-  return lines.filter(Boolean).join('\n')
+/** With what stands under them. */
+function pointsIn(shape: XmlElement): ColumnContent {
+  const points: { text: string; sub: string[] }[] = []
+  for (const paragraph of allInside(shape, 'a:p')) {
+    const text = lineIn(paragraph)
+    const level = Number(attributeOf(childOf(paragraph, 'a:pPr')?.attributes ?? '', 'lvl')) || 0
+    const above = level > 0 ? points.at(-1) : undefined
+    if (above && text) above.sub.push(text)
+    else if (text) points.push({ text, sub: [] })
+  }
+  return points.some(({ sub }) => sub.length > 0) ? { bullets: points } : { text: linesIn(shape) }
 }
+
+function linesIn(shape: XmlElement): string {
+  return allInside(shape, 'a:p').map(lineIn).filter(Boolean).join('\n')
+}
+
+const lineIn = (paragraph: XmlElement) =>
+  elementsOf(paragraph)
+    .map(piece => (piece.name === 'a:br' ? ' ' : textInside(piece)))
+    .join('')
+    .trim()
 
 function tableIn(shape: XmlElement): TableSpec {
   const [header, ...rows] = allInside(shape, 'a:tr').map(row => allInside(row, 'a:tc').map(linesIn))

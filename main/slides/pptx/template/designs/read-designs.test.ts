@@ -40,3 +40,23 @@ test.each([
   const [steps] = readDesigns(sheets, { cx: 12192000, cy: 6858000 })
   expect(steps?.places.flatMap(({ prompt }) => prompt ?? [])).toEqual(order)
 })
+
+test('what a place holds is told as its people use it: a title downwards by its columns, small letters with their size', () => {
+  const styles = ['title', 'body'].map(
+    kind => `<p:${kind}Style><a:lvl1pPr><a:defRPr sz="3000"/></a:lvl1pPr></p:${kind}Style>`,
+  )
+  const master = sheet('sldMaster', [], { after: `<p:txStyles>${styles.join('')}</p:txStyles>` })
+  const upright = placeholder('title', [780, 40, 140, 320]).replace('<a:bodyPr', '<a:bodyPr vert="eaVert"')
+  const small = placeholder('subTitle', [40, 400, 300, 16]).replace(
+    '<a:p>',
+    '<a:lstStyle><a:lvl1pPr><a:defRPr sz="1100"/></a:lvl1pPr></a:lstStyle><a:p>',
+  )
+  const vertical = sheet('sldLayout', [upright], { name: 'Vertical Title' })
+  const layouts = [
+    { part: 'cover', rels: {}, xml: sheet('sldLayout', [upright, small], { name: 'Cover' }) },
+    { part: 'unused', rels: {}, xml: vertical.replace('<p:sldLayout ', '<p:sldLayout type="vertTitleAndTx" ') },
+  ]
+  const sheets = [{ look: '', theme: themeXml, master: { part: 'm', xml: master, rels: {} }, layouts }]
+  const told = describeDesigns(readDesigns(sheets, { cx: 12192000, cy: 6858000 })).slice(1)
+  expect(told).toEqual(['  - "Cover": title (runs downwards: 2 columns of 10) · text (40, one line, small: 11 pt)'])
+})

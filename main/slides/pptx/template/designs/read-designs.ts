@@ -86,7 +86,7 @@ function layoutsOf({ master, layouts }: NamedMaster, size: TemplateParts['size']
   return layouts.flatMap(({ part, xml }) => {
     const layout = elementsOf(parseXml(xml))[0]
     const name = attributeOf(childOf(layout, 'p:cSld')?.attributes ?? '', 'name')?.trim()
-    if (!name) return []
+    if (!name || (upright.test(xml) && !eastAsian.test(xml))) return []
     const places = placeholdersIn(layout)
       .filter(({ type }) => !standing.includes(type))
       .flatMap(one => placeOf(one, ofMaster, styles, size) ?? [])
@@ -121,6 +121,10 @@ function grown(place: ReadPlace, all: ReadPlace[], { cx, cy }: TemplateParts['si
   const taller = { ...box, h: end - box.y }
   return { ...place, box: taller, letters: lettersIn(taller, size, prompt), isGrown: true }
 }
+
+/** Office adds two of these to every template. Only who writes Chinese, Japanese or Korean uses them. */
+const upright = /<p:sldLayout [^<>]*type="vert/
+const eastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/
 
 /** What has the title of a cover or of a chapter has no content. */
 const titlePages = ['title', 'secHead']

@@ -16,6 +16,9 @@ import { inReadingOrder } from './reading-order'
 
 const most = 14
 
+/** More of them, unlike each other, are the labels of a drawing or the cells of a table that somebody typed by hand. */
+const mostPlaces = 15
+
 /**
  * A finished deck may have all its looks on its slides, and layouts that are next to empty, or whose words have no look.
  * Its slides are then the designs: the model says what takes the place of their words.
@@ -30,6 +33,7 @@ export function readSlideDesigns(
   return designsOn(read, size, sheets)
     .slice(0, most)
     .map(design => inParts(design, read, size))
+    .map(design => (design.parts || design.places.length <= mostPlaces ? design : { ...design, isUntold: true }))
 }
 
 /**
