@@ -42,7 +42,12 @@ function Progress({ asked }: { asked: { runId: string | null } }) {
 
   const { place } = moved
   const live = place.runId === null ? undefined : workflows[place.runId]
-  const scene = sceneAt(place, runs, live, useDetail(place, live))
+  const [seen, setSeen] = useState<{ place: Place; cursor: number; item?: string }>({ place, cursor: 0 })
+  const scene = sceneAt(place, runs, live, useDetail(place, live), seen.place === place ? seen : undefined)
+  const { item } = scene
+  if (seen.place !== place || seen.cursor !== scene.cursor || seen.item !== item) {
+    setSeen({ place, cursor: scene.cursor, item })
+  }
   const { level, run, cursor, showScript, script } = scene
   const main = useRef<HTMLElement>(null)
   const go = (move: Move) => {

@@ -1,4 +1,5 @@
 /** Where the user is in the progress dialog, and where each move leads. */
+import { clamp } from '../../../shared/basics/values'
 import type {
   WorkflowAction,
   WorkflowAgentRow,
@@ -50,6 +51,8 @@ export interface Scene extends Place {
   texts?: WorkflowAgentView
   /** Items of the level. */
   count: number
+  /** What tells the highlighted one from the others. */
+  item?: string
 }
 
 /** The conversation's own runs, and what is still going on in others. */
@@ -73,12 +76,17 @@ export function startPlace(asked: string | null, runs: WorkflowRunView[]): Place
   }
 }
 
-/** A run from before the program's last start has no live view, only its stored detail. */
+/**
+ * A run from before the program's last start has no live view, only its stored detail. While the user stays, the
+ * highlight is where it was in the scene before, on the same item though others come and go above: a key must not stop
+ * what has only just moved there.
+ */
 export function sceneAt(
   place: Place,
   runs: WorkflowRunView[],
   live?: WorkflowRunView,
   detail?: WorkflowRunDetail,
+  before?: Pick<Scene, 'cursor' | 'item'>,
 ): Scene {
   const { level, filter } = place
   const run = live ?? detail
@@ -87,17 +95,25 @@ export function sceneAt(
   const agents = everyone.filter(
     ({ phase, status }) => phase === title && (filter === 'all' || filterOf[status] === filter),
   )
-  const count = { runs: runs.length, run: run?.phases.length ?? 0, phase: agents.length, agent: 0 }[level]
+  const items: string[] = {
+    runs: runs.map(({ id }) => id),
+    run: run?.phases.map(phase => phase.title) ?? [],
+    phase: agents.map(({ id }) => id),
+    agent: [],
+  }[level]
+  const same = before?.item === undefined ? -1 : items.indexOf(before.item)
+  const cursor = same >= 0 ? same : clamp(before?.cursor ?? place.cursor, 0, Math.max(0, items.length - 1))
   return {
     ...place,
-    cursor: Math.max(0, Math.min(place.cursor, count - 1)),
+    cursor,
+    count: items.length,
+    item: items[cursor],
     runs,
     run,
     script: detail?.script,
     agents,
     agent: everyone.find(({ id }) => id === place.agentId),
     texts: detail?.agent?.id === place.agentId ? detail?.agent : undefined,
-    count,
   }
 }
 

@@ -96,6 +96,18 @@ test('news is asked for once the last answer is there, and the cursor stays in a
   expect([answers.length, await press()]).toEqual([2, 'audit / Check: c'])
 })
 
+test('the highlight stays on its run and its agent while others before them come and go', async () => {
+  const older = runView('older', { startedAt: audit.startedAt - 1 })
+  const main = await open(null, [audit, older])
+  expect(await press('ArrowDown')).toBe('工作流: older')
+  await tell(audit, older, runView('newest', { startedAt: audit.startedAt + 1 }))
+  expect(await press()).toBe('工作流: older')
+  await press('ArrowUp', 'Enter', 'ArrowDown', 'Enter', 'ArrowDown', 'ArrowDown')
+  main.answers.workflowGet = () => ({ ...detail, agentList: agentList.slice(2) })
+  await tell({ ...audit })
+  expect(await press()).toBe('audit / Check: d')
+})
+
 test('a run from before a restart is read from the disk and can be saved; a failure leaves the form open', async () => {
   const main = await open('audit', [], { ...detail, status: 'stopped' })
   expect(screen.queryByLabelText('暂停（p）')).toBeNull()
