@@ -334,6 +334,8 @@ export interface ImageElement extends ElementBase, Box {
   radius?: number
   /** Only a template's pictures have these. `clip`: what shows of it, as SVG writes an outline. */
   clip?: string
+  /** It is laid side by side. `scale`: how many points a pixel takes; `at`: where the first one lies, as CSS writes it. */
+  tile?: { scale: number; at: string }
   /** It lies turned in its box, by degrees clockwise, after it was flipped. This is its own size, and that of `clip`. */
   turned?: Size & { by: number; flipH: boolean; flipV: boolean }
   alpha?: number

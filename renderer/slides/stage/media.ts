@@ -5,7 +5,7 @@ import { css, filling, placedAt, tag } from '../markup'
 /** The whole picture lies behind a box that shows only what the crop leaves. */
 export function imageHtml(image: ImageElement, src: string): string {
   const [left, top, right, bottom] = image.crop ?? [0, 0, 0, 0]
-  const { alpha, duotone, turned } = image
+  const { alpha, duotone, turned, tile } = image
   const own = turned
     ? { x: image.x + (image.w - turned.w) / 2, y: image.y + (image.h - turned.h) / 2, ...turned }
     : image
@@ -19,6 +19,10 @@ export function imageHtml(image: ImageElement, src: string): string {
   }
   const style = css({ ...placedAt(own), overflow: 'hidden', ...shape })
   const filter = duotone && `duotone-${duotone.join('-').replaceAll('#', '')}`
+  if (tile) {
+    const laid = { background: `${tile.at} image-set(url("${src}") ${1 / tile.scale}x)` }
+    return tag('div', { style }, tag('div', { style: css({ ...filling, ...laid }) }))
+  }
   const place = css({ ...placedAt({ x: -left * w, y: -top * h, w, h }), filter: filter && `url(#${filter})` })
   return tag('div', { style }, filter ? inTwoColors(filter, duotone) : '', tag('img', { src, alt: '', style: place }))
 }

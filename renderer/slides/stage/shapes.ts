@@ -18,13 +18,16 @@ export function shapeHtml(shape: Shape): string {
   const { strokeAlpha, strokeW = 1, shadow } = shape
   const stroke = shape.stroke && rgbaColor(shape.stroke, strokeAlpha)
   const dashed = stroke && shape.dash
-  // An outline lies half within the edge and half without, as PowerPoint draws it.
-  const ring = `0 0 0 ${px(strokeW / 2)} ${stroke}`
-  const shadows = [stroke && !dashed && `inset ${ring}, ${ring}`, shadow && cssShadow(shadow)]
+  // An outline lies half within the edge and half without, as PowerPoint draws it. Drawn in two, it would show a seam.
+  const out = stroke && !dashed ? strokeW / 2 : 0
+  const { x, y, w, h } = shape
+  const shadows = [out > 0 && `inset 0 0 0 ${px(strokeW)} ${stroke}`, shadow && cssShadow(shadow)]
+  const background = (!dashed || !!shape.grad) && backgroundOf(shape)
   const style = css({
-    ...placedAt(shape),
-    background: (!dashed || !!shape.grad) && backgroundOf(shape),
-    'border-radius': shape.t === 'ellipse' ? '50%' : shape.radius,
+    ...placedAt({ x: x - out, y: y - out, w: w + 2 * out, h: h + 2 * out }),
+    ...(out > 0 && { 'box-sizing': 'border-box', padding: out }),
+    background: background && out > 0 ? `${background} content-box` : background,
+    'border-radius': shape.t === 'ellipse' ? '50%' : shape.radius && shape.radius + out,
     'box-shadow': shadows.filter(Boolean).join(', ') || undefined,
   })
   return tag('div', { style }, dashed ? dashedOutline(shape) : '')

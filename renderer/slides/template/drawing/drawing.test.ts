@@ -127,6 +127,11 @@ describe('decorations', () => {
       ),
       [{ alpha: 0.25, duotone: ['#000000', '#ED7D31'], crop: [0, 0.25, 0, 0.25], clip: 'M 100 0 200 100 0 100 Z' }],
     ],
+    [
+      'a small picture laid side by side',
+      preset('rect', '<a:blipFill><a:blip r:embed="photo"/><a:tile sx="50000" sy="50000" algn="ctr"/></a:blipFill>'),
+      [{ tile: { scale: 0.375, at: 'center' } }],
+    ],
   ])('%s', async (_, xml, elements) => expect(await drawn(xml)).toMatchObject(elements))
 })
 

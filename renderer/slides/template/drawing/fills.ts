@@ -11,5 +11,5 @@ export type TemplateFill =
 export interface PictureFill {
   kind: 'pic'
   part: string
-  look: Pick<ImageElement, 'crop' | 'alpha' | 'duotone'>
+  look: Pick<ImageElement, 'crop' | 'alpha' | 'duotone' | 'tile'>
 }

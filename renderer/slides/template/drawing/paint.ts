@@ -47,7 +47,7 @@ export function pictureIn(holder: Node, rels: PartContext['rels']): string | und
   return part && !/\.(emf|wmf|svg)$/i.test(part) ? part : undefined
 }
 
-export function readPicture(blipFill: Node, { rels, pal }: PartContext): PictureFill | undefined {
+export function readPicture(blipFill: Node, { rels, pal, k }: PartContext): PictureFill | undefined {
   const blip = child(blipFill, 'blip')
   const part = pictureIn(blipFill, rels)
   if (!part) return undefined
@@ -64,12 +64,35 @@ export function readPicture(blipFill: Node, { rels, pal }: PartContext): Picture
   const [dark, light] = child(blip, 'grayscl')
     ? ['#000000', '#FFFFFF']
     : children(child(blip, 'duotone')).flatMap(color => resolveColor(color, pal)?.c ?? [])
+  const tile = child(blipFill, 'tile')
   const look = {
+    ...(tile && {
+      tile: {
+        scale: pixel * k * (share(tile, 'sx') || 1),
+        at: lookUp(tilePlaces, attribute(tile, 'algn')) ?? tilePlaces.tl,
+      },
+    }),
     ...(crop.some(Boolean) && { crop }),
     ...(faded && { alpha: share(faded, 'amt') }),
     ...(dark && light && { duotone: [dark, light] as [string, string] }),
   }
   return { kind: 'pic', part, look }
+}
+
+/** In EMU, where a picture doesn't say how fine it is. */
+const pixel = 9525
+
+/** As CSS calls them. */
+const tilePlaces = {
+  tl: 'left top',
+  t: 'center top',
+  tr: 'right top',
+  l: 'left center',
+  ctr: 'center',
+  r: 'right center',
+  bl: 'left bottom',
+  b: 'center bottom',
+  br: 'right bottom',
 }
 
 interface Side {
