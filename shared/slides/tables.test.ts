@@ -39,6 +39,7 @@ test('amounts are known with their units in any language, and stand clear of the
     [['1.200 €', '980 €', 'auf Anfrage'], 'r'],
     [['R$ 14,20', 'R$ 15,60', 'US$ 3'], 'r'],
     [['패널 24장', '작가 2명', '작품집 200권'], 'l'],
+    [['3 kg', '3 kg', '3 kg'], 'c'],
   ]
   const table = {
     cols: columns.map(() => 90),

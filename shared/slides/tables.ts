@@ -113,7 +113,9 @@ export function columnLooks(table: ColumnsOfTable): ColumnLook[] {
   const names = namesColumn(table)
   const columns = cols.map((_, column) => {
     const cells = rows.flatMap(({ header, cells }) => (header ? [] : cells[column]?.replace(/[*`]/g, '').trim() || []))
-    if (column !== names && holdsAmounts(cells)) return 'amounts'
+    // The same everywhere is no amount to compare.
+    const isSame = cells.length > 2 && new Set(cells).size === 1 && lettersIn(cells[0] ?? '') < 5
+    if (column !== names && holdsAmounts(cells)) return isSame ? 'marks' : 'amounts'
     const length = cells.join('').replace(eastAsian, 'mm').length / cells.length
     return column === names || length > 3.5 ? 'words' : 'marks'
   })

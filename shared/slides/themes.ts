@@ -118,6 +118,8 @@ export interface Backing {
   stroke?: string
   strokeW?: number
   radius?: number
+  /** It is no box, but a sheet of paper or the like. */
+  sheet?: Plate
   /** How much further it reaches than what stands on it. */
   further: Record<'left' | 'top' | 'right' | 'bottom', number>
 }
@@ -135,7 +137,23 @@ export interface ChartColors {
   isLast?: boolean
   /** The names of its series stand under it, and not over it. */
   hasNamesBelow?: boolean
+  remark?: ChartRemark
 }
+
+/** What explains a chart beside it. */
+export interface ChartRemark {
+  /** None: it stands on the page itself. */
+  box?: { plate: Plate; fill?: string; inset: Record<'x' | 'y', number> }
+  words: RemarkWords
+  /** The one that counts, large over the words. */
+  figure?: RemarkWords
+  rule?: TableRule & { isOver: boolean }
+  /** Shares of the chart's height, and of the width of both. */
+  top: number
+  width: number
+}
+
+export type RemarkWords = Omit<TableNote, 'align'> & { font: 'head' | 'body' }
 
 export interface TableLook {
   /** Behind the names of the columns. */

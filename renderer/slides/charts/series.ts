@@ -19,7 +19,12 @@ export function bars({ chart, isPlain, theme, x: left, slot, ticks, written, yOf
       const words = labelWords(ofOne && !!highlighted(chart) && fill === pickedColor(chart, theme), theme, 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
       const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * smallSize) < 0.8 * smallSize)
-      const look = { ...words, size: smallSize, anchor: 'middle', halo: isOnLine ? theme.bg : undefined } as const
+      const look = {
+        ...words,
+        size: smallSize,
+        anchor: 'middle',
+        halo: isOnLine && !isPlain ? theme.bg : undefined,
+      } as const
       return { bar, number: written ? chartText(written(value), x + width / 2, baseline, look) : '' }
     }),
   )

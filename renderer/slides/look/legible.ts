@@ -2,6 +2,7 @@
 import { chroma, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { Box, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import { mainFigureName } from '../layouts/content/chart-remark'
 import { bottomOf, liesInside, rightOf, sum } from '../layouts/pieces/geometry'
 import { veilColor, white } from '../layouts/pieces/ink'
 import { rect } from '../layouts/pieces/shapes'
@@ -16,9 +17,13 @@ export function makeLegible(looked: Looked, isOurs: (color: string) => boolean):
   const boxes = new Map<string, Box[]>()
   // The words under a title go together.
   const groupOf = (text: TextElement) => (besideTitle.includes(text.name ?? '') ? text.color : kindOf(text))
-  const { accentOfWords, panel, steps, stress, bg = white } = slide.theme ?? {}
+  const { accentOfWords, panel, steps, stress, chart, bg = white } = slide.theme ?? {}
   // White on a company's gold is little, and yet how it writes in its boxes.
-  const chosen = (name = '') => [accentOfWords, ...(isOnPage(name) ? [] : [panel?.ink, steps?.ink])]
+  const chosen = (name = '') => [
+    accentOfWords,
+    ...(isOnPage(name) ? [] : [panel?.ink, steps?.ink]),
+    ...(name === mainFigureName ? [chart?.remark?.figure?.color] : []),
+  ]
   // What a template's people mark in red on white is no choice for its blue boxes.
   const leastOf = (color: string) =>
     color === stress ? Math.min(forLargeWords, 0.95 * contrast(color, bg)) : asWritten

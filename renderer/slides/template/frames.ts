@@ -3,6 +3,7 @@ import { mainColors } from '../../../shared/slides/main-colors'
 import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import type { DrawGround } from '../look/ground'
 import { backingsOf } from './forms/backings'
+import { remarkBesideCharts } from './forms/chart-remarks'
 import { drawnShapes } from './forms/drawn-shapes'
 import { figureShapes } from './forms/figure-shapes'
 import { filledBoxes, headsOfBoxes } from './forms/filled-boxes'
@@ -42,6 +43,11 @@ import { isSquare, paletteOf, panelColor } from './palette'
 import { panelLook, withoutLoudFills } from './panels'
 import { withEvenMargins } from './settle/body-room'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
+
+function withRemark(chart: TemplateFrames['chart'], parts: TemplateParts, layoutOf: House['layoutOf']) {
+  const remark = remarkBesideCharts(parts, layoutOf)
+  return remark ? { ...chart, remark } : chart
+}
 
 type Ready = (plain: TemplateFrame) => Promise<TemplateFrame>
 
@@ -83,7 +89,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
       parts.media,
     ),
     table,
-    chart: hasChartsLast(parts, house.oldSlides) ? { ...chart, isLast: true } : chart,
+    chart: withRemark(hasChartsLast(parts, house.oldSlides) ? { ...chart, isLast: true } : chart, parts, layoutOf),
     backings: backingsOf(parts, layoutOf),
     isAllBold: isAllBold(parts, layoutOf),
     isFootless: isFootless(house, parts),

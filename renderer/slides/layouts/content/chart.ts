@@ -2,13 +2,14 @@ import type { Box, Size, SlideElement } from '../../../../shared/slides/elements
 import { breakBetweenWords } from '../../look/east-asian-lines'
 import type { Layout, LayoutContext } from '../context'
 import { fitText } from '../pieces/fit'
-import { bottomOf, isUpright, rightOf, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, isUpright, limited, rightOf, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { insideOutline } from '../pieces/outlined'
 import { inkOn, insetOf, panelAt } from '../pieces/panels'
 import { bar, type Layer, layers, withStep } from '../pieces/shapes'
 import { underTitle, upToTitle } from '../pieces/slide-title'
 import { heading, paragraph, type TextBlock, textAt, titleSize } from '../pieces/text'
+import { remarkOfHouse } from './chart-remark'
 
 export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, takeaway, caption: note }, context) => {
   const { theme } = context
@@ -18,7 +19,16 @@ export const layoutChart: Layout<'chart'> = ({ title: name, subtitle, chart, tak
   const room = insideOutline(free, context)
   // Beside several series, a colour would say that a figure is of one of them.
   const inOwnTone = chart.series.length > 1
-  const isLast = !!theme.chart?.isLast
+  const { isLast = false, remark: own } = theme.chart ?? {}
+  if (takeaway && own && !isUpright(room) && room.w >= 520) {
+    const w = Math.round(room.w * limited(own.width, 0.27, 0.36))
+    const chartW = room.w - w - 30
+    const caption = captionBlock(note, chartW, context)
+    const box = { ...room, w: chartW, h: room.h - withGap(10, caption) }
+    const words = remarkOfHouse(takeaway, chart, own, { ...box, x: rightOf(room) - w, w }, context)
+    const drawn: Layer = { t: 'chart', ...box, chart }
+    return { els: layers(title, drawn, caption.at(box.x, bottomOf(box) + 10), withStep(1, context, words)) }
+  }
   if (takeaway && theme.panel && !isUpright(room) && room.w >= 520) {
     const w = Math.round(room.w * 0.3)
     const chartW = room.w - w - 24

@@ -1,4 +1,5 @@
 import type { Layout, LayoutContext } from '../context'
+import { heightOfCard } from '../pieces/backings'
 import { largestSize } from '../pieces/fit'
 import { isUpright, limited, sum, withGap } from '../pieces/geometry'
 import { insideOutline } from '../pieces/outlined'
@@ -22,7 +23,8 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const { x, y } = room
   const w = Math.min(room.w, 1300)
   const caption = remarkUnderTable(slide.caption, w, context, title)
-  const most = room.h - withGap(caption.gap, caption)
+  const card = context.design?.filled ? 0 : heightOfCard(context.theme)
+  const most = room.h - withGap(caption.gap, caption) - card
   const inTemplate = !!context.frame && !isUpright(room)
   // A page that is wider than high has words in proportion to its height.
   const scale = context.page.h / 540
@@ -37,7 +39,7 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
     ? asInOffice(withRowsOfHouse(table, context.theme, most), rowHeight(table, most, context), most)
     : withHigherRows(table, (isUpright(room) ? 0.5 : 0.78) * most)
   const h = Math.min(tall.h, most)
-  return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + caption.gap)) }
+  return { els: layers(title, { ...tall, x, y, h }, caption.at(x, y + h + card + caption.gap)) }
 }
 
 /** Unless the house has tables of its own, few rows are higher, so that the page below them isn't left empty. */

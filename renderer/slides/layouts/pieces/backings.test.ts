@@ -28,6 +28,9 @@ test("a chart gets smaller for the house's card behind it, and a table keeps its
     { t: 'table', x: 66, y: 146, w: 468, cols: [184, 284] },
   ])
   expect(withBackings([columns], onCard, 450)).toEqual([columns])
+  const remark = { t: 'rect', ...at, y: 470, h: 40 } as SlideElement
+  expect(withBackings([columns, remark], onCard)).toHaveLength(3)
+  expect(withBackings([columns, { ...remark, y: 440 } as SlideElement], onCard)).toHaveLength(2)
   // The shadow would show between the words.
   expect(withBackings([rows], { ...house, table: {} })).toEqual([rows])
   const boxed: SlideElement[] = [{ t: 'rect', ...at, fill: '#EEEEEE' }, chart]

@@ -2,12 +2,13 @@ import type { Box, Size, SlideElement, TableElement } from '../../../../shared/s
 import type { Backing, DeckTheme } from '../../../../shared/slides/themes'
 import { areaOf, bottomOf, boxOf, liesInside } from './geometry'
 import { narrower } from './on-cards'
+import { plateAt } from './plates'
 import { rect } from './shapes'
 
 const sides = ['left', 'top', 'right', 'bottom'] as const
 
 /** Charts and tables stand on what the house's own ones do, unless there is a box below them already. */
-export function withBackings(els: SlideElement[], { backings, table }: DeckTheme, lowest = Infinity): SlideElement[] {
+export function withBackings(els: SlideElement[], { backings, table }: DeckTheme, last = Infinity): SlideElement[] {
   const isBare = (one: SlideElement & { t: 'chart' | 'table' }) =>
     !els.some(other => (other.t === 'rect' || other.t === 'path') && !!other.fill && liesInside(one, other, 4))
   return els.flatMap(one => {
@@ -17,13 +18,17 @@ export function withBackings(els: SlideElement[], { backings, table }: DeckTheme
     const placed = one.t === 'chart' ? { ...one, ...roomOn(looks, one) } : one
     const cards = looks.map(look => behind(look, placed))
     if (one.t === 'chart') return [...cards, placed]
-    const held = looks.every(({ further }) => sides.every(side => further[side] > 4)) && inside(looks, one)
+    const held = isCard(looks) && inside(looks, one)
     if (held) {
-      const isAbove = els.every(other => !('h' in other) || other === one || other.y < bottomOf(one))
       // Where its columns have nothing to spare, it reaches the sides of its card.
       const across = held.w < one.w ? {} : { left: 0, right: 0 }
       const card = looks.map(look => behind({ ...look, further: { ...look.further, ...across } }, held))
-      return isAbove && card.every(box => 'h' in box && bottomOf(box) <= lowest + 1) ? [...card, held] : one
+      const lowest = bottomOf(one) + heightOfCard({ backings })
+      const isFree = (other: SlideElement) => !('h' in other) || other.y < bottomOf(one) || other.y > lowest - 1
+      return els.every(other => other === one || isFree(other)) &&
+        card.every(box => 'h' in box && bottomOf(box) <= last + 1)
+        ? [...card, held]
+        : one
     }
     // A shadow is for tables whose rows are all filled: their words stand on that.
     const { band, between } = table ?? {}
@@ -31,13 +36,22 @@ export function withBackings(els: SlideElement[], { backings, table }: DeckTheme
   })
 }
 
+/** It reaches further than the table on all sides. */
+const isCard = (looks: Backing[]) => looks.every(({ further }) => sides.every(side => further[side] > 4))
+
+/** How much higher a table is with the card on which it stands. */
+export function heightOfCard({ backings: { table: looks = [] } = {} }: Pick<DeckTheme, 'backings'>): number {
+  const free = (side: 'top' | 'bottom') => Math.max(0, ...looks.map(({ further }) => further[side]))
+  return isCard(looks) ? free('top') + free('bottom') : 0
+}
+
 /** Whether a chart or a table stands on something that a layout draws there, and not on the bare page. */
 export function isOnCard(one: SlideElement, under: SlideElement[], page: Size): boolean {
-  const isCard = (other: SlideElement) =>
+  const isUnder = (other: SlideElement) =>
     (other.t === 'rect' || other.t === 'draw' || other.t === 'image') && areaOf(other) < 0.8 * areaOf(page)
   return (
     (one.t === 'chart' || one.t === 'table') &&
-    under.some(other => isCard(other) && 'x' in other && liesInside(one, other, 12))
+    under.some(other => isUnder(other) && 'x' in other && liesInside(one, other, 12))
   )
 }
 
@@ -55,9 +69,13 @@ function roomOn(looks: Backing[], { x, y, w, h }: Box) {
   return { x: x + left, y: y + top, w: w - left - right, h: h - top - bottom }
 }
 
-function behind({ fill, further, ...look }: Backing, one: SlideElement & { t: 'chart' | 'table' }): SlideElement {
+function behind(
+  { fill, further, sheet, ...look }: Backing,
+  one: SlideElement & { t: 'chart' | 'table' },
+): SlideElement {
   const { x, y, w, h } = boxOf(one)
   const { left, top, right, bottom } = further
   const box = { x: x - left, y: y - top, w: w + left + right, h: h + top + bottom }
-  return rect(box, fill, { ...look, name: 'Card', step: one.step })
+  const own = { name: 'Card', step: one.step }
+  return sheet ? { ...plateAt(sheet, box, fill), ...own } : rect(box, fill, { ...look, ...own })
 }

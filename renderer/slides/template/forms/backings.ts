@@ -7,7 +7,7 @@ import { frameBox } from '../designs/read-slide-design'
 import { slideMapping } from '../drawing/placement'
 import type { TemplateLayout } from '../layouts'
 import { child, children, descendants, rootOf } from '../nodes'
-import { type DrawnShape, drawnShapes } from './drawn-shapes'
+import { type DrawnShape, drawnShapes, plateOf } from './drawn-shapes'
 
 /** Those of the first chart and the first table, where all others have some too. */
 export function backingsOf(
@@ -37,14 +37,15 @@ export function backingsOf(
 /** It has nearly the size of what stands on it, and no words of its own. */
 function backingOf(shape: DrawnShape, box: Box): Backing | undefined {
   const { fill, stroke, strokeW, radius, words } = shape
+  const plate = plateOf(shape)
   const w = Math.min(rightOf(shape), rightOf(box)) - Math.max(shape.x, box.x)
   const h = Math.min(bottomOf(shape), bottomOf(box)) - Math.max(shape.y, box.y)
   const isBehind = w > 0 && h > 0 && w * h > 0.85 * areaOf(box) && areaOf(shape) < 1.4 * areaOf(box)
-  if (!/^(rect|roundRect)$/.test(shape.shape) || !fill || words || !isBehind) return undefined
+  if (!plate || !fill || words || !isBehind) return undefined
   const [left, right] = [box.x - shape.x, rightOf(shape) - rightOf(box)]
   // Above and below, it may also hold what the chart shows, which a new one says itself.
   const most = Math.max(left, right, 10)
   const [top, bottom] = [box.y - shape.y, bottomOf(shape) - bottomOf(box)].map(free => Math.min(free, most))
   const further = { left, right, top: top ?? 0, bottom: bottom ?? 0 }
-  return { fill, stroke, strokeW, radius, further }
+  return { fill, ...(plate.outline ? { sheet: plate } : { stroke, strokeW, radius }), further }
 }

@@ -2,14 +2,17 @@
 import { chroma, hueDistance, mixColor } from '../../../../shared/slides/colors'
 import type { Align } from '../../../../shared/slides/deck'
 import type { Box, Gradient, Shadow } from '../../../../shared/slides/elements'
+import type { PathSegment } from '../../../../shared/slides/paths'
 import type { TemplateParts } from '../../../../shared/slides/template'
+import type { Plate } from '../../../../shared/slides/themes'
 import { boxOf, liesInside } from '../../layouts/pieces/geometry'
+import { parsePathData } from '../../layouts/values/path-data'
 import { customPath } from '../drawing/custom-path'
 import type { TemplateFill } from '../drawing/fills'
 import { opacityOf, readLine, shadowOf, shapeFill } from '../drawing/paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, slideMapping } from '../drawing/placement'
 import { cornerRadius, measuresOf } from '../drawing/preset-path'
-import { shapeTextElement } from '../drawing/text'
+import { boldOf, colorOf, faceOf, shapeTextElement, sizeOf, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, descendants, placeholderMark, rootOf, withoutAlternatives } from '../nodes'
@@ -27,6 +30,8 @@ export interface DrawnShape extends Box {
   dash?: boolean
   /** None: its corners are square. */
   radius?: number
+  /** Of one that was drawn freely. */
+  outline?(): PathSegment[] | undefined
   /** How long the slanted part of an arrow is. */
   tip: number
   words?: ShapeWords
@@ -34,13 +39,18 @@ export interface DrawnShape extends Box {
   isArrow: boolean
 }
 
-interface ShapeWords {
+interface ShapeWords extends LineWords {
+  align: Align
+  /** Each as its first letters are. */
+  lines: LineWords[]
+}
+
+export interface LineWords {
   font: 'head' | 'body'
   text: string
   color: string
   size: number
   bold: boolean
-  align: Align
 }
 
 /** The colours of outlines by the fills of what stands over them, where they have one hue. */
@@ -82,7 +92,8 @@ function readShape(node: Element, box: Placement, context: PartContext): DrawnSh
   const [spPr, style] = [child(node, 'spPr'), child(node, 'style')]
   const preset = child(spPr, 'prstGeom')
   const freeform = child(spPr, 'custGeom')
-  const arrow = freeform && arrowField(customPath(freeform, box, context.k), box)
+  const path = freeform && customPath(freeform, box, context.k)
+  const arrow = freeform && arrowField(path, box)
   const shape = attribute(preset, 'prst') ?? arrow?.shape ?? ''
   const [fill, line] = [shapeFill(spPr, style, context), readLine(spPr, style, context)]
   const grad = gradientOf(fill)
@@ -99,6 +110,7 @@ function readShape(node: Element, box: Placement, context: PartContext): DrawnSh
     strokeW: line?.w,
     dash: line?.dash,
     radius: shape === 'roundRect' ? cornerRadius(preset, box) : undefined,
+    ...(path && { outline: () => parsePathData(path) ?? undefined }),
     tip: preset ? measuresOf(preset, box).cut(shape === 'parallelogram' ? 25000 : 50000) : (arrow?.tip ?? 0),
     words: wordsIn(node, box, context),
     isArrow: isPointed || /arrow$/i.test(shape),
@@ -126,6 +138,23 @@ function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWord
   if (text?.t !== 'text') return undefined
   const { paras, color, size, bold = false, face } = text
   const said = paras.flatMap(({ runs }) => runs.map(run => run.text)).join(' ')
-  const font = face?.latin && face.latin === context.theme.major.latin ? 'head' : 'body'
-  return said.trim() ? { text: said.trim(), color, size, bold, font, align: paras[0]?.align ?? 'l' } : undefined
+  const fontOf = (latin: string | undefined) => (latin && latin === context.theme.major.latin ? 'head' : 'body')
+  const usual = { color, size, bold, font: fontOf(face?.latin) } as const
+  const lines = children(child(node, 'txBody'), 'p').flatMap(paragraph => {
+    const runs = children(paragraph, 'r').filter(run => textOf(run).trim())
+    const look = child(runs[0], 'rPr')
+    const latin = faceOf(look, 'latin', context)
+    const own = { color: colorOf(look, context), size: sizeOf(look, context), bold: boldOf(look) }
+    const written = Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined))
+    const line = { ...usual, ...written, ...(latin && { font: fontOf(latin) }), text: runs.map(textOf).join('').trim() }
+    return runs.length > 0 ? line : []
+  })
+  return said.trim() ? { ...usual, text: said.trim(), align: paras[0]?.align ?? 'l', lines } : undefined
+}
+
+/** How it can be drawn at another size. None for one that has to keep its own, as a speech bubble. */
+export function plateOf({ shape, outline, w, h, radius, stroke, strokeW }: DrawnShape): Plate | undefined {
+  const segments = outline?.()
+  if (segments && segments.length > 3) return { w, h, outline: segments }
+  return /^(rect|roundRect)$/.test(shape) ? { w, h, radius, stroke, strokeW } : undefined
 }

@@ -1,0 +1,69 @@
+import { contrast } from '../../../../shared/slides/colors'
+import type { ChartSpec } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
+import { type ChartRemark, wordsOn } from '../../../../shared/slides/themes'
+import type { LayoutContext } from '../context'
+import { fitText, shrinkToFloor } from '../pieces/fit'
+import { bottomOf, limited } from '../pieces/geometry'
+import { finished } from '../pieces/panels'
+import { plateAt } from '../pieces/plates'
+import { bar, type Layer, layers } from '../pieces/shapes'
+import { paragraph, plain, spaced, textAt } from '../pieces/text'
+import { mainFigure } from '../values/main-figure'
+
+/** Its colour was the template's choice. */
+export const mainFigureName = 'Main Figure'
+
+/** Beside a chart, as a company's people write it there: often the figure that counts, large over a few words. */
+export function remarkOfHouse(
+  takeaway: string,
+  chart: ChartSpec,
+  look: ChartRemark,
+  beside: Box,
+  context: LayoutContext,
+): Layer {
+  const { box } = look
+  const top = Math.min(look.top, 0.25) * beside.h
+  const inset = box ? { x: Math.min(box.inset.x, 24), y: Math.min(box.inset.y, 24) } : { x: 0, y: 0 }
+  const [x, y] = [beside.x + inset.x, beside.y + top + inset.y]
+  const room = { x, y, w: beside.w - 2 * inset.x, h: beside.h - top - 2 * inset.y }
+  const words = layers(wordsIn(room, takeaway, chart, look, context))
+  const h = Math.max(...words.flatMap(one => (one.t === 'text' ? bottomOf(one) : []))) - y + 2 * inset.y
+  return [box && finished(plateAt(box.plate, { ...beside, y: beside.y + top, h }, box.fill), context.theme), ...words]
+}
+
+function wordsIn(
+  { x, y, w, h }: Box,
+  takeaway: string,
+  chart: ChartSpec,
+  { words, rule, box, ...look }: ChartRemark,
+  context: LayoutContext,
+): Layer {
+  const { theme, m } = context
+  const ground = box?.fill ?? theme.bg
+  const figure = look.figure && mainFigure(takeaway, chart)
+  const own = { font: words.font, bold: words.bold }
+  const color = contrast(words.color, ground) >= 4 ? words.color : wordsOn(ground)
+  if (!look.figure || !figure) {
+    const stress = contrast(theme.accent, ground) >= 3 ? theme.accent : undefined
+    const sizes = { from: limited(1.2 * words.size, 20, 22), to: 12 }
+    const [block] = fitText(context, [paragraph(takeaway, stress)], { w, h }, sizes, own)
+    return textAt('Takeaway', block, x, y, color)
+  }
+  const { color: ink, size, ...large } = look.figure
+  const [number] = shrinkToFloor(
+    { from: Math.min(size, 60), to: 20 },
+    size => m.text(plain(figure.text), w, { ...large, ...spaced(size, 1.2) }),
+    ({ paras, ...style }) => m.width(paras, style) <= 0.96 * w,
+  )
+  const [over, between] = rule ? (rule.isOver ? [14, 4] : [0, 16]) : [0, 6]
+  const below = y + over + number.h + between
+  const sizes = { from: limited(words.size, 14, 20), to: 12 }
+  const [block] = fitText(context, plain(figure.rest), { w, h: y + h - below }, sizes, own)
+  const line = rule && { x, w, h: Math.max(0.75, rule.width), y: rule.isOver ? y : below - between / 2 }
+  return [
+    line && bar(line, rule.color),
+    textAt(mainFigureName, number, x, y + over, contrast(ink, ground) >= 2.2 ? ink : color),
+    textAt('Takeaway', block, x, below, color),
+  ]
+}

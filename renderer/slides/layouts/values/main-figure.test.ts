@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import type { ChartSpec } from '../../../../shared/slides/deck'
+import { mainFigure } from './main-figure'
+
+const chart: ChartSpec = {
+  type: 'bar',
+  labels: ['2023', '2024', '2025'],
+  series: [{ name: 'Loans', values: [64, 98, 1390] }],
+  highlight: '2025',
+}
+
+test.each([
+  ['From 64 to 1,390 in 2025', '1,390', 'From 64 to 1,390 in 2025'],
+  ['**+62%** more than in 2022, or 35 a day', '+62%', 'more than in 2022, or 35 a day'],
+  ['Z **2,1** na **3,7 mil. Kč** za rok', '3,7 mil. Kč', 'Z 2,1 na 3,7 mil. Kč za rok'],
+  ['12 or 14 each', undefined, ''],
+  ['Since the 4th quarter of 2024', undefined, ''],
+  ['4주차에 390명이 왔어요', '390명', '4주차에 390명이 왔어요'],
+])('of "%s", what stands large is %s', (remark, text, rest) => {
+  expect(mainFigure(remark, chart)).toEqual(text && { text, rest })
+})

@@ -1,0 +1,46 @@
+import type { ChartSpec } from '../../../../shared/slides/deck'
+
+/** With its sign and unit: "+62%", "R$ 24 milhões", "3,7 mil. Kč", "390명". */
+const figures = new RegExp(
+  [
+    '(?:[+−–-] ?)?(?:(?:R\\$|\\p{Sc})[\\s\\u00a0]?)?',
+    "\\p{Nd}(?:[\\p{Nd}.,’'\\u00a0\\u202f ]*\\p{Nd})?",
+    '(?:[万億亿萬만억]*[日天人次倍個个件家명배원개번회円元]',
+    '|[\\s\\u00a0\\u202f]?(?:(?:M|k|bn|mn|[Mm]io|[Mm]rd|mil|mld|mln|млн|млрд|тис|tis|tys)(?!\\p{L})\\.?[\\s\\u00a0]?)?',
+    '(?:[%‰×]|\\p{Sc}|(?:x|kr|zł|Kč|грн|km|kg)(?!\\p{L}))',
+    '|[\\s\\u00a0\\u202f]?(?:M|k|bn|mn|[Mm]io|[Mm]rd|mil|mld|mln|млн|млрд|тис|tis|tys)(?!\\p{L})\\.?)?',
+  ].join(''),
+  'gu',
+)
+
+/**
+ * The one that a remark on a chart is about: that of the bar that counts, else the last of those that are stressed, else the
+ * only one. `rest`: what the remark says then, without a figure that it began with.
+ */
+export function mainFigure(remark: string, { series, labels, highlight }: ChartSpec) {
+  const said = remark.trim()
+  const found = [...said.matchAll(figures)].flatMap(({ 0: text, index }) => {
+    const before = said.slice(0, index)
+    const [last = '', next = ''] = [before.at(-1), said[index + text.length]]
+    // "Q3", "4th", "4주차"
+    const isWord = /\p{L}/u.test(last) || (/\p{Nd}$/u.test(text) && /\p{L}/u.test(next))
+    const isYear = /^(?:19|20)\d\d$/.test(text)
+    const isStressed = (before.split('**').length - 1) % 2 === 1
+    return isWord || isYear ? [] : { text: text.trim(), index, isStressed }
+  })
+  const at = labels.indexOf(highlight ?? '')
+  const counting = series.flatMap(({ values }) => (values[at] === undefined ? [] : digitsOf(`${values[at]}`)))
+  const ofBar = found.filter(({ text }) => counting.includes(digitsOf(text)))
+  const stressed = found.filter(({ isStressed }) => isStressed)
+  const figure = ofBar.at(-1) ?? stressed.at(-1) ?? (found.length === 1 ? found[0] : undefined)
+  if (!figure) return undefined
+  const isFirst = /^\**$/.test(said.slice(0, figure.index))
+  const after = said
+    .slice(figure.index + figure.text.length)
+    .replaceAll('**', '')
+    .trim()
+  const goesOn = isFirst && /^\p{L}/u.test(after) && after.length > 8
+  return { text: figure.text, rest: goesOn ? after : said.replaceAll('**', '') }
+}
+
+const digitsOf = (text: string) => text.replace(/\D/g, '')

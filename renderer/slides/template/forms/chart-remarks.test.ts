@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { type At, fill, prefixes, shape, xfrm } from '../../../../shared/office/template.fixture'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { TemplateLayout } from '../layouts'
+import { remarkBesideCharts } from './chart-remarks'
+
+const rect = '<a:prstGeom prst="rect"/>'
+const chart = `<p:graphicFrame>${xfrm([40, 100, 500, 300]).replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><c:chart xmlns:c="c"/></a:graphic></p:graphicFrame>`
+const words = (at: At, size: number, text: string) =>
+  shape(
+    xfrm(at) + rect,
+    `<p:txBody><a:bodyPr/><a:p><a:r><a:rPr sz="${size}00">${fill('DD3311')}</a:rPr><a:t>${text}</a:t></a:r></a:p></p:txBody>`,
+  )
+const [figure, below] = [words([580, 130, 240, 60], 48, '31%'), words([580, 200, 240, 90], 18, 'of all that is sold')]
+const card = shape(xfrm([560, 115, 280, 200]) + rect + fill('FFEEDD'))
+
+test.each([
+  ['a large figure', figure + below, { figure: { size: 48, color: '#DD3311' }, words: { size: 18 }, top: 0.1 }],
+  ['the same on a card', card + figure + below, { box: { fill: '#FFEEDD', inset: { x: 20, y: 15 } }, top: 0.05 }],
+  ['only words', below, { words: { size: 18 } }],
+  ['several figures', figure + below + words([580, 300, 240, 60], 48, '12%'), undefined],
+])('what explains a chart is %s', (_, shapes, look) => {
+  const xml = `<p:sld ${prefixes}><p:cSld><p:spTree>${chart}${shapes}</p:spTree></p:cSld></p:sld>`
+  const parts = { slides: [{ part: '', xml, rels: {}, layout: '', charts: ['<c/>'] }] } as unknown as TemplateParts
+  const context = { k: 1 / 12700, pal: { scheme: {}, map: {} }, theme: { major: {}, minor: {}, lines: [], fills: [] } }
+  const found = remarkBesideCharts(parts, () => ({ context }) as unknown as TemplateLayout)
+  if (look) expect(found).toMatchObject(look)
+  else expect(found).toBeUndefined()
+})

@@ -1,0 +1,81 @@
+import type { Box } from '../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { ChartRemark, RemarkWords } from '../../../../shared/slides/themes'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../../layouts/pieces/geometry'
+import { frameBox } from '../designs/read-slide-design'
+import { slideMapping } from '../drawing/placement'
+import type { TemplateLayout } from '../layouts'
+import { descendants, rootOf } from '../nodes'
+import { type DrawnShape, drawnShapes, type LineWords, plateOf } from './drawn-shapes'
+
+/** As on the first of its slides that has both a large figure and words beside a chart, or else only words. */
+export function remarkBesideCharts(
+  { slides }: Pick<TemplateParts, 'slides'>,
+  layoutOf: (part: string) => TemplateLayout,
+): ChartRemark | undefined {
+  const found = slides.flatMap(slide => {
+    const root = slide.charts?.length ? rootOf(slide.xml) : undefined
+    const mapping = slideMapping(layoutOf(slide.layout).context.k)
+    const frames = root ? descendants(root, 'graphicFrame').filter(one => descendants(one, 'chart').length > 0) : []
+    const [frame, ...others] = frames
+    if (!frame || others.length > 0) return []
+    return remarkBeside(frameBox(frame, mapping), drawnShapes({ slides: [slide] }, layoutOf).flat()) ?? []
+  })
+  return found.find(({ figure }) => figure) ?? found[0]
+}
+
+function remarkBeside(chart: Box, shapes: DrawnShape[]): ChartRemark | undefined {
+  const isBeside = (one: Box) => one.y < bottomOf(chart) && bottomOf(one) > chart.y && one.x > rightOf(chart) - 12
+  const texts = shapes
+    .filter(({ words, ...box }) => words && words.size >= 12 && isBeside(box))
+    .toSorted((one, other) => one.y - other.y)
+  const [first] = texts
+  const boxes = shapes.filter(
+    one =>
+      (!!one.fill || !!one.stroke) &&
+      !liesInside(chart, one, 4) &&
+      texts.some(text => text === one || areaOf(overlapOf(text, one)) > 0.6 * areaOf(text)),
+  )
+  const box = boxes.length > 0 ? boxAround(texts, boxes) : undefined
+  const isColumn = texts.every(({ x }) => Math.abs(x - (first?.x ?? 0)) < 12)
+  const lines = texts.flatMap(({ words }) => words?.lines ?? [])
+  const [figure, words = figure, ...more] = lines
+  if (!first || !figure || !words || (boxes.length > 0 && !box) || !isColumn) return undefined
+  const isFigure = figure !== words && figure.size >= 1.6 * words.size && figure.text.length <= 14
+  // A second one shows that these are what the page is about, and the chart stands beside them.
+  if (more.some(({ size }) => size > 1.3 * words.size)) return undefined
+  // Words in a box stand in those that the house has everywhere.
+  if (!isFigure && box) return undefined
+  if (!isFigure && lines.some(({ size }) => size !== figure.size)) return undefined
+  const outer = boxes[0] ?? first
+  const rule = isFigure ? ruleIn(shapes, first, chart) : undefined
+  return {
+    ...(isFigure ? { figure: lookOf(figure), words: lookOf(words) } : { words: lookOf(figure) }),
+    ...(box && { box }),
+    rule: rule && { width: rule.width, color: rule.color, isOver: rule.y < first.y + 4 },
+    top: Math.max(0, outer.y - chart.y) / chart.h,
+    width: outer.w / (rightOf(outer) - chart.x),
+  }
+}
+
+/** The one on which all of them stand. Several would be a form of their own. */
+function boxAround([first, ...more]: DrawnShape[], [box, ...others]: DrawnShape[]): ChartRemark['box'] {
+  const plate = box && plateOf(box)
+  const isOwn = first === box
+  if (!first || !plate || others.length > 0 || (isOwn && more.length > 0)) return undefined
+  const inset = isOwn ? { x: 16, y: 16 } : { x: Math.max(8, first.x - box.x), y: Math.max(8, first.y - box.y) }
+  return { plate, fill: box.fill, inset }
+}
+
+const lookOf = ({ text: _, ...look }: LineWords): RemarkWords => look
+
+/** A thin one across the column of those words. */
+function ruleIn(shapes: DrawnShape[], text: Box, chart: Box) {
+  const rules = shapes.flatMap(({ fill, stroke, strokeW = 1, words, ...box }) => {
+    const color = box.h < 1 ? stroke : fill
+    const isAcross = box.h <= 6 && overlapOf({ ...box, y: text.y, h: 1 }, text).w > 0.5 * text.w
+    const isNear = box.y > chart.y - 12 && box.y < bottomOf(chart)
+    return color && !words && isAcross && isNear ? { y: box.y, width: box.h < 1 ? strokeW : box.h, color } : []
+  })
+  return rules[0]
+}
