@@ -36,7 +36,7 @@ export interface TemplateParts extends TemplateDesign {
   /** The template's further masters, as far as `slides` use them. */
   others: TemplateDesign[]
   /** The first of its own slides, each with the path of its layout and the XML of its charts and of how its diagrams are drawn. */
-  slides: (TemplatePart & { layout: string; diagrams?: string[]; charts?: string[] })[]
+  slides: (TemplatePart & { layout: string; diagrams?: string[]; charts?: string[]; bars?: DrawnBar[][] })[]
   /** Masters that no slide uses: their layouts, too, can be chosen by name. */
   spare?: TemplateDesign[]
   /** What can be chosen by name. */
@@ -256,6 +256,12 @@ export interface DesignPlace {
  * placeholder, but free room for anything.
  */
 export type DesignPlaceKind = 'title' | 'text' | 'figure' | 'content' | 'picture' | 'chart' | 'table' | 'room'
+
+/** Of a chart that was embedded as a picture. */
+export interface DrawnBar {
+  fill: string
+  stroke?: string
+}
 
 export interface TemplatePart {
   /** Its path in the package, without a leading slash. */

@@ -131,6 +131,8 @@ export interface ChartColors {
   quiet?: string
   /** Of that one. */
   picked?: string
+  /** Around all bars. */
+  outline?: TableRule
   /** There are none to learn from yet. */
   isNew?: boolean
   /** What explains one stands before it, where one begins to read. */

@@ -30,7 +30,10 @@ type ColoredChart = ChartSpec & { isPlain?: boolean }
 export function seriesColor(chart: ColoredChart, theme: DeckTheme, index: number, label?: string): string {
   const { series, highlight } = chart
   const colors = (series.length > 1 && theme.chart?.series) || theme.series
-  const usual = (series.length === 1 && brightBeside(theme)) || (colors[index % colors.length] ?? theme.accent)
+  // Who draws a line around white bars has them all so.
+  const outlined = theme.chart?.outline && theme.chart.quiet
+  const usual =
+    (series.length === 1 && (outlined || brightBeside(theme))) || (colors[index % colors.length] ?? theme.accent)
   const kind = highlighted(chart)
   const name = kind === 'series' ? series[index]?.name : label
   if (!kind || name === undefined) return usual
@@ -50,6 +53,10 @@ function besideStress({ stress, chart, bg }: DeckTheme, usual: string): string |
   const isOther = (color: string) => !!stress && hueDistance(color, stress) > 0.08 && colorDistance(color, stress) > 70
   return [...(chart?.series ?? []), ...(luminance(bg) > 0.5 ? [usual] : [])].find(isOther)
 }
+
+/** Around a bar, where a house draws one. */
+export const outlineOf = ({ chart: { outline } = {} }: DeckTheme) =>
+  outline && { stroke: outline.color, 'stroke-width': Math.max(0.75, outline.width) }
 
 /** What a highlight names has it. */
 export const pickedColor = (chart: ColoredChart, theme: DeckTheme) =>

@@ -1,7 +1,7 @@
 import type { Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { tag } from '../markup'
-import { labelWords, seriesColor } from './chart-colors'
+import { labelWords, outlineOf, seriesColor } from './chart-colors'
 import {
   baseSize,
   chartText,
@@ -67,6 +67,7 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
           height,
           rx: chart.isPlain ? 0 : Math.min(3, height / 3),
           fill,
+          ...outlineOf(theme),
         }),
         chartText(written(value), left + width + 6, y + 0.35 * size, { fill: theme.text, weight: 600, size }),
       ]

@@ -1,6 +1,6 @@
 import { twoDecimals } from '../../../shared/slides/paths'
 import { tag } from '../markup'
-import { highlighted, labelWords, pickedColor, seriesColor } from './chart-colors'
+import { highlighted, labelWords, outlineOf, pickedColor, seriesColor } from './chart-colors'
 import { baseSize, chartText, chartTextWidth, formatChartNumber, withUnit } from './chart-text'
 import { groupShare, type Plot, smallSize } from './plot'
 
@@ -15,7 +15,15 @@ export function bars({ chart, isPlain, theme, x: left, slot, ticks, written, yOf
       const y = Math.min(yOf(0), yOf(value))
       const height = Math.max(1, Math.abs(yOf(value) - yOf(0)))
       const fill = seriesColor(chart, theme, s, chart.labels[i])
-      const bar = tag('rect', { x, y, width, height, rx: isPlain ? 0 : Math.min(3, 0.18 * share), fill })
+      const bar = tag('rect', {
+        x,
+        y,
+        width,
+        height,
+        rx: isPlain ? 0 : Math.min(3, 0.18 * share),
+        fill,
+        ...outlineOf(theme),
+      })
       const words = labelWords(ofOne && !!highlighted(chart) && fill === pickedColor(chart, theme), theme, 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
       const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * smallSize) < 0.8 * smallSize)

@@ -131,19 +131,22 @@ function shownOn(page: string, { color, ...mark }: BulletMark): BulletMark {
 
 /** As the template's own charts have them. Without any, a pale dull tone of its main colour is for what steps back. */
 function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }: GroundColors, own: ChartColors = {}) {
-  const isSeen = (color = bg) => contrast(color, bg) >= 1.5
+  // White bars are seen by the line around them.
+  const isOutlined = !!own.outline && contrast(own.outline.color, bg) >= 1.5
+  const isSeen = (color = bg) => (isOutlined && color !== bg) || contrast(color, bg) >= 1.5
   const [main = bg] = fills
   const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 50 && hueDistance(color, main) < 0.08
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
-  const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, ...habits } = own
+  const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, outline, ...habits } = own
   // A house's own bars may hardly differ from its paper: each has its figure.
-  const isBeside = isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.25)
+  const isBeside = (isOutlined && !!quiet) || isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.25)
   // Beside bars of its own colour, the one that counts would be none.
   const isShown = !picked || (isSeen(picked) && (isBeside || picked !== main))
   return {
     // Pale ones are seen, too: each of their bars has its figure.
     series: series && toldApart([...series, ...usual], bg, 1.2).slice(0, 6),
     ...(isShown && { quiet: isBeside ? quiet : undefined, picked }),
+    outline: isOutlined ? outline : undefined,
     ...habits,
   }
 }

@@ -19,7 +19,7 @@ export async function openWithObjectPictures(file: OfficePackage, part: string):
     if (!object.includes('<p:oleObj')) return object
     const own = object.match(picture)?.at(-1)
     if (own) return own
-    const shape = tagsOf(object, 'p:oleObj').flatMap(attributes => attributeOf(attributes, 'spid') ?? [])[0] ?? ''
+    const shape = shapeOf(object)
     const target = beside.get(shape)
     const place = /<p:xfrm\b[^<>]*>(.*?)<\/p:xfrm>/s.exec(object)?.[1]
     if (!target || !place) return object
@@ -29,6 +29,21 @@ export async function openWithObjectPictures(file: OfficePackage, part: string):
   })
   return { part, xml: shown, links: [...links, ...used.values()] }
 }
+
+/** The parts with the pictures of all objects on a slide. */
+export async function picturesOfObjects(file: OfficePackage, { xml, links }: OpenPart): Promise<string[]> {
+  if (!xml.includes('<p:oleObj')) return []
+  const beside = await picturesBeside(file, links)
+  return (xml.match(frame) ?? []).flatMap(object => {
+    if (!object.includes('<p:oleObj')) return []
+    const [own = ''] = tagsOf(object, 'a:blip').flatMap(attributes => attributeOf(attributes, 'r:embed') ?? [])
+    return links.find(({ id }) => id === own)?.part ?? beside.get(shapeOf(object)) ?? []
+  })
+}
+
+/** What it is called in the drawing beside the part. */
+const shapeOf = (object: string) =>
+  tagsOf(object, 'p:oleObj').flatMap(attributes => attributeOf(attributes, 'spid') ?? [])[0] ?? ''
 
 /** By the names that its shapes have there. */
 async function picturesBeside(file: OfficePackage, links: Link[]): Promise<Map<string, string>> {

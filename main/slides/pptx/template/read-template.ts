@@ -10,6 +10,7 @@ import { readOwnForms } from './designs/own-forms'
 import { readOwnQuote } from './designs/own-quote'
 import { isUnstyled, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
+import { drawnBarsOf } from './drawn-bars'
 import { metafileToSvg } from './metafile'
 import { openWithObjectPictures } from './object-pictures'
 import { forgetOldTalk } from './old-talk'
@@ -77,8 +78,9 @@ async function readParts(
     examples.map(async slide => ({
       ...templatePart({ ...slide, xml: withoutLaidAside(slide.xml, presentation.size) }),
       layout: partOfKind(slide.links, 'slideLayout') ?? '',
-      diagrams: await textsOf(file, slide, 'diagramDrawing'),
-      charts: await textsOf(file, slide, 'chart'),
+      diagrams: await diagramsOf(file, slide),
+      charts: await chartsOf(file, slide),
+      bars: await drawnBarsOf(file, slide),
     })),
   )
   const used = all.filter(({ layout }) => !chosen || isOf(master, layout))
@@ -123,9 +125,21 @@ async function readParts(
   }
 }
 
-/** Its parts of one kind. With each diagram, PowerPoint keeps how it was drawn last. */
-async function textsOf(file: OfficePackage, { links }: OpenPart, kind: 'diagramDrawing' | 'chart'): Promise<string[]> {
-  return Promise.all(links.filter(link => link.kind === kind).map(({ part }) => file.text(part)))
+/** With each diagram, PowerPoint keeps how it was drawn last. */
+async function diagramsOf(file: OfficePackage, { links }: OpenPart): Promise<string[]> {
+  return Promise.all(links.filter(({ kind }) => kind === 'diagramDrawing').map(({ part }) => file.text(part)))
+}
+
+/** Each with its own theme's colours at its end, if it came from another deck with them. */
+async function chartsOf(file: OfficePackage, { links }: OpenPart): Promise<string[]> {
+  const charts = links
+    .filter(({ kind }) => kind === 'chart')
+    .map(async ({ part }) => {
+      const [xml, theme] = [await file.text(part), partOfKind(await file.linksOf(part), 'themeOverride')]
+      const [colors = ''] = (theme && /<a:clrScheme\b.*<\/a:clrScheme>/s.exec(await file.text(theme))) || []
+      return xml.replace(/(?=<\/c:chartSpace>)/, () => colors)
+    })
+  return Promise.all(charts)
 }
 
 /** The name of what a browser shows in place of a metafile. */

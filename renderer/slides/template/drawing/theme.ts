@@ -34,19 +34,23 @@ export interface PartContext {
 
 export function readTheme(xml: string): TemplateTheme {
   const elements = child(rootOf(xml), 'themeElements')
-  const colors = children(child(elements, 'clrScheme')).flatMap(role => {
-    const color = colorChild(role, { scheme: {}, map: {} })
-    return color ? [[role.localName, color.c]] : []
-  })
   const styles = (list: string) => children(child(elements, 'fmtScheme', list))
   return {
-    scheme: Object.fromEntries(colors),
+    scheme: schemeIn(child(elements, 'clrScheme')),
     major: facesOf(child(elements, 'fontScheme', 'majorFont')),
     minor: facesOf(child(elements, 'fontScheme', 'minorFont')),
     fills: styles('fillStyleLst'),
     bgFills: styles('bgFillStyleLst'),
     lines: styles('lnStyleLst'),
   }
+}
+
+export function schemeIn(colors: Node): Record<string, string> {
+  const named = children(colors).flatMap(role => {
+    const color = colorChild(role, { scheme: {}, map: {} })
+    return color ? [[role.localName, color.c]] : []
+  })
+  return Object.fromEntries(named)
 }
 
 function facesOf(font: Node): TemplateFaces {

@@ -138,8 +138,9 @@ function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWord
   if (text?.t !== 'text') return undefined
   const { paras, color, size, bold = false, face } = text
   const said = paras.flatMap(({ runs }) => runs.map(run => run.text)).join(' ')
-  const fontOf = (latin: string | undefined) => (latin && latin === context.theme.major.latin ? 'head' : 'body')
-  const usual = { color, size, bold, font: fontOf(face?.latin) } as const
+  const fontOf = (latin: string | undefined): LineWords['font'] =>
+    latin && latin === context.theme.major.latin ? 'head' : 'body'
+  const usual = { color, size, bold, font: fontOf(face?.latin) }
   const lines = children(child(node, 'txBody'), 'p').flatMap(paragraph => {
     const runs = children(paragraph, 'r').filter(run => textOf(run).trim())
     const look = child(runs[0], 'rPr')

@@ -28,6 +28,27 @@ test.each([
   else expect(found).toBeUndefined()
 })
 
+test('colours that a chart leaves to its theme, the lines around its bars, and bars that are only drawn count, too', () => {
+  const layout = { context: { k: 1 / 12700, pal: { scheme: { accent1: '#112233' }, map: {} } } }
+  const colorsOf = (slide: Partial<TemplateParts['slides'][number]>) => {
+    const parts = { slides: [{ part: '', xml: '', rels: {}, layout: '', ...slide }] } as unknown as TemplateParts
+    return chartColorsOf(parts, () => layout as unknown as TemplateLayout, [])
+  }
+  const theme = ['4F81BD', 'C0504D'].map(
+    (color, i) => `<a:accent${i + 1}><a:srgbClr val="${color}"/></a:accent${i + 1}>`,
+  )
+  const own = chart('', '').replace('</c:chart>', `<a:clrScheme>${theme.join('')}</a:clrScheme></c:chart>`)
+  expect(colorsOf({ charts: [own] })).toEqual({ series: ['#4F81BD', '#C0504D'] })
+  const lined = `<c:spPr>${fill('FFFFFF')}<a:ln w="9525">${fill('000000')}</a:ln></c:spPr>`
+  const bars = chart(lined).replace('<c:ser>', '<c:barChart><c:ser>').replace('</c:ser>', '</c:ser></c:barChart>')
+  expect(colorsOf({ charts: [bars] })).toEqual({ outline: { width: 0.75, color: '#000000' } })
+  const drawn = ['#3366CC', '#3366CC', '#00B000'].map(fill => ({ fill, stroke: '#FFFFFF' }))
+  expect(colorsOf({ bars: [drawn] })).toEqual({
+    ...{ quiet: '#3366CC', picked: '#00B000' },
+    outline: { width: 0.75, color: '#FFFFFF' },
+  })
+})
+
 test('in a template without slides, the pale grey of the house is for the bars that step back', () => {
   const scheme = { accent1: '#00A3DA', accent5: '#77767A', accent6: '#D5D3CC' }
   const layout = { context: { pal: { scheme, map: {} } } } as unknown as TemplateLayout

@@ -1,10 +1,11 @@
 // A template's own charts say in which colours its people draw series, and what they do to the bars that step back.
 import { chroma, contrast, hueDistance, luminance } from '../../../../shared/slides/colors'
-import type { TemplateParts } from '../../../../shared/slides/template'
+import type { DrawnBar, TemplateParts } from '../../../../shared/slides/template'
 import type { ChartColors } from '../../../../shared/slides/themes'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
+import { schemeIn } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
-import { attribute, child, descendants, type Node, rootOf } from '../nodes'
+import { attribute, child, children, descendants, type Node, rootOf, whole } from '../nodes'
 
 export function chartColorsOf(
   { slides }: TemplateParts,
@@ -12,14 +13,23 @@ export function chartColorsOf(
   layouts: TemplateLayout[],
 ): ChartColors | undefined {
   if (slides.length === 0) return { isNew: true, quiet: layouts[0] && paleGreyIn(layouts[0].context.pal) }
-  const found = slides.flatMap(({ charts = [], layout }) => {
-    const { pal } = layoutOf(layout).context
-    return charts.flatMap(xml => {
+  const found = slides.flatMap(({ charts = [], bars = [], layout }) => {
+    const { pal: usual, k } = layoutOf(layout).context
+    const written = charts.flatMap(xml => {
       const root = rootOf(xml)
-      return root ? { ...colorsIn(root, pal), ...(hasNamesBelow(root) && { hasNamesBelow: true }) } : []
+      if (!root) return []
+      const [own] = descendants(root, 'clrScheme')
+      const pal = own ? { ...usual, scheme: schemeIn(own) } : usual
+      return {
+        ...colorsIn(root, pal),
+        outline: outlineIn(root, pal, k),
+        ...(hasNamesBelow(root) && { hasNamesBelow: true }),
+      }
     })
+    return [...written, ...bars.map(colorsOfBars)]
   })
-  const colors = Object.assign({}, ...found.toReversed())
+  const told = found.map(one => Object.fromEntries(Object.entries(one).filter(([, value]) => value)))
+  const colors = Object.assign({}, ...told.toReversed())
   return Object.keys(colors).length > 0 ? colors : undefined
 }
 
@@ -40,9 +50,30 @@ function colorsIn(chart: Element, pal: TemplatePalette): ChartColors {
   const fillOf = (node: Node) => colorChild(child(node, 'spPr', 'solidFill'), pal)?.c
   const series = descendants(chart, 'ser')
   const fills = series.flatMap(one => fillOf(one) ?? [])
+  // Without any, they have those of the theme in turn.
+  const isUnsaid = series.every(one => children(child(one, 'spPr')).length === 0)
+  const accents = series.flatMap((_, i) => pal.scheme[`accent${(i % 6) + 1}`] ?? [])
+  if (isUnsaid && accents.length > 1) return { series: accents, ...pairIn(accents) }
   if (fills.length > 1) return { series: fills, ...pairIn(fills) }
-  const [usual] = fills
-  const ofPoints = series.flatMap(one => descendants(one, 'dPt').flatMap(point => fillOf(point) ?? []))
+  return pickedAmong(
+    series.flatMap(one => descendants(one, 'dPt').flatMap(point => fillOf(point) ?? [])),
+    fills[0],
+  )
+}
+
+function colorsOfBars(bars: DrawnBar[]): ChartColors {
+  const fills = bars.map(({ fill }) => fill)
+  const series = [...new Set(fills)]
+  const isOfSeries = series.length > 1 && series.every(color => fills.filter(other => other === color).length > 1)
+  const [stroke, ...others] = new Set(bars.map(({ stroke }) => stroke))
+  return {
+    ...(isOfSeries ? { series, ...pairIn(series) } : pickedAmong(fills)),
+    ...(stroke && others.length === 0 && { outline: { width: 0.75, color: stroke } }),
+  }
+}
+
+/** The one bar that counts, among others that are alike. */
+function pickedAmong(ofPoints: string[], usual?: string): Pick<ChartColors, 'quiet' | 'picked'> {
   const timesOf = (color: string) => ofPoints.filter(other => other === color).length
   const singles = [...new Set(ofPoints)].filter(color => timesOf(color) === 1)
   const others = [...new Set(ofPoints.filter(color => !singles.includes(color)))]
@@ -50,6 +81,17 @@ function colorsIn(chart: Element, pal: TemplatePalette): ChartColors {
   const [picked] = singles
   const isOne = singles.length === 1 && more.length === 0
   return isOne && quiet && picked && picked !== quiet ? { quiet, picked } : {}
+}
+
+/** A line around every bar, in another colour than these. */
+function outlineIn(chart: Element, pal: TemplatePalette, k: number): ChartColors['outline'] {
+  const [bars] = descendants(chart, 'barChart')
+  const lines = children(bars, 'ser').map(one => {
+    const color = colorChild(child(one, 'spPr', 'ln', 'solidFill'), pal)?.c
+    const isOther = color !== colorChild(child(one, 'spPr', 'solidFill'), pal)?.c
+    return color && isOther ? { width: (whole(child(one, 'spPr', 'ln'), 'w') ?? 9525) * k, color } : undefined
+  })
+  return lines.every(line => line?.color === lines[0]?.color) ? lines[0] : undefined
 }
 
 /** Beside last year's grey, this year's colour is what counts, and beside a pale tone the full one. */
