@@ -8,7 +8,9 @@ const lines = ['O. Owl', 'Barn Workshop 2001', '14-June-01'].join('</a:t></a:r><
 const counted = 'Page </a:t></a:r><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld><a:r><a:t>'
 const head = [lines, counted, 'Barn Ltd'].map((said, i) => words(said, [800, 20 * i, 100, 20], 10))
 const master = { part: 'm', rels: {}, xml: sheet('sldMaster', head) }
-const template = { theme: '', master, layouts: [], others: [], slides: [] } as unknown as TemplateParts
+const rows = ['Owls by night', '30 43 16', '5 40 53'].join('</a:t></a:r></a:p><a:p><a:r><a:t>')
+const table = { part: 's', rels: {}, xml: sheet('sld', [words(rows, [40, 100, 600, 200], 20)]) }
+const template = { theme: '', master, layouts: [], others: [], slides: [table] } as unknown as TemplateParts
 
 const czech = { layout: 'bullets', title: 'O co žádáme', bullets: ['Sovy jsou v noci vzhůru a myši se jich bojí'] }
 const german = { layout: 'bullets', title: 'Eulen', bullets: ['Die Eulen sind nachts wach und das ist für uns gut'] }
@@ -29,5 +31,6 @@ test.each([
   const deck = { title: 'Owls', slides: [cover, slide] } as unknown as DeckSpec
   const { template: renewed, talk } = withNewTalk({ deck, template })
   expect(renewed?.master.xml.match(/(?<=<a:t>)[^<]+/g)).toEqual([...said, '‹#›', 'Barn Ltd'])
+  expect(renewed?.slides).toEqual([table])
   expect(Object.keys(talk ?? {})).toEqual(['O. Owl', 'Barn Workshop 2001', '14-June-01', 'Page'])
 })

@@ -18,12 +18,13 @@ export function withNewTalk<Given extends Job>(job: Given): Given & { talk?: Tal
   const { deck, template } = job
   if (!template) return job
   const sheets = [template, ...template.others, ...(template.spare ?? [])]
-  const parts = [...sheets.flatMap(({ master, layouts }) => [master, ...layouts]), ...template.slides]
+  const designs = sheets.flatMap(({ master, layouts }) => [master, ...layouts])
   const told = talkOf(deck)
   const language = languagesOf(deck).main
   const talk = Object.fromEntries([
-    ...parts.flatMap(({ xml }) => linesOfTalk(xml)).map(line => [line, lineLike(line, told, language)]),
-    ...parts
+    // On a slide, several lines with numbers may be a table.
+    ...designs.flatMap(({ xml }) => linesOfTalk(xml)).map(line => [line, lineLike(line, told, language)]),
+    ...[...designs, ...template.slides]
       .flatMap(({ xml }) => wordsBesideNumbers(xml))
       .flatMap(word => {
         const own = pageIn(language, word)

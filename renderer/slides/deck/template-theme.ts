@@ -165,7 +165,7 @@ function tableOn({ bg, text }: DeckTheme, table: TableLook): TableLook {
   }
   const seen = Object.entries(look.lines ?? {}).filter(([, { color }]) => contrast(color, bg) >= 1.1)
   // Without any of its own, stripes tell the rows apart, or the colour in which each begins.
-  const isClear = seen.length > 0 || fills.band !== fills.between || !!look.names
+  const isClear = seen.length > 0 || !!look.hasUnderlinedHeads || fills.band !== fills.between || !!look.names
   const lines = isClear ? look.lines && Object.fromEntries(seen) : undefined
   const words = isSeen ? { head, onHead: onHead && contrast(onHead, head) >= 2 ? onHead : wordsOn(head) } : { onHead }
   return { ...look, ...words, ...fills, lines }
