@@ -14,6 +14,7 @@ export interface TableRowLook {
 
 export interface TableCellLook {
   bold: boolean
+  underline?: boolean
   /** Where it isn't that of the other words. */
   color?: string
   /** That of stressed words, where it is another one. */
@@ -43,6 +44,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
   const cellAt = (column: number): TableCellLook => {
     const isName = column === namesColumn(table)
     return {
+      ...(header && own?.hasUnderlinedHeads && { underline: true }),
       bold: !!theme.isAllBold || !!header || !!hi || (!!own?.hasBoldNames && isName),
       color: header ? shown(own?.onHead, fill) : hi ? ofPicked : isName ? shown(own?.names) : undefined,
       strong: header || hi ? undefined : shown(own?.strong),

@@ -175,6 +175,7 @@ export interface TableLook {
   names?: string
   strong?: string
   onTotal?: string
+  hasUnderlinedHeads?: boolean
   /** What begins a row is bold. */
   hasBoldNames?: boolean
   /** So is the row that is picked out, which has no fill of its own. */

@@ -47,7 +47,11 @@ function rowHtml(row: TableRow, index: number, table: TableElement, looks: Colum
       direction: table.rtl && 'rtl',
       'text-align': { l: 'left', c: 'center', r: 'right' }[align],
     })
-    return tag(row.header ? 'th' : 'td', { style }, runsHtml(stressRuns(cell, look?.strong), theme))
+    return tag(
+      row.header ? 'th' : 'td',
+      { style },
+      runsHtml(stressRuns(cell, look?.strong, { underline: look?.underline }), theme),
+    )
   })
   return tag('tr', { style: css({ height: row.h, background: fill }) }, ...cells)
 }

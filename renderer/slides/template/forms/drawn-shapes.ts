@@ -23,6 +23,8 @@ export interface DrawnShape extends Box {
   shape: string
   /** Of a gradient, the colour in its middle. */
   fill?: string
+  /** What shines through it has this colour over its own. */
+  glass?: { color: string; alpha: number }
   grad?: Gradient
   shadow?: Shadow
   stroke?: string
@@ -98,12 +100,15 @@ function readShape(node: Element, box: Placement, context: PartContext): DrawnSh
   const [fill, line] = [shapeFill(spPr, style, context), readLine(spPr, style, context)]
   const grad = gradientOf(fill)
   const color = fill?.kind === 'solid' && !opacityOf(fill.col) ? fill.col.c : middleOf(grad)
+  const alpha = fill?.kind === 'solid' ? opacityOf(fill.col) : undefined
+  const glass = fill?.kind === 'solid' && alpha ? { color: fill.col.c, alpha } : undefined
   const ends = descendants(node, 'tailEnd').concat(descendants(node, 'headEnd'))
   const isPointed = ends.some(end => (attribute(end, 'type') ?? 'none') !== 'none')
   return {
     ...boxOf(box),
     shape,
     fill: color,
+    ...(glass && { glass }),
     grad,
     shadow: shadowOf(spPr, context),
     stroke: line?.col.c,

@@ -11,6 +11,7 @@ import { attribute, child, children, descendants, firstOf, flag, type Node, root
 import { linesOf } from './table-lines'
 import { noteUnderTables } from './table-notes'
 import { wordsOf } from './table-words'
+import { typedTableLook } from './typed-tables'
 
 /** PowerPoint's usual style, which many programs name without writing it into the file. */
 const usualStyle = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
@@ -40,13 +41,19 @@ export function tableLookOf(
   const found = slides.flatMap(({ xml, layout }) => {
     const root = xml.includes('<a:tbl>') ? rootOf(xml) : undefined
     const { context } = layoutOf(layout)
-    return root ? descendants(root, 'tbl').flatMap(table => lookOf(table, styled, context) ?? []) : []
+    // One without words is only a drawing.
+    const tables = root
+      ? descendants(root, 'tbl').filter(table => descendants(table, 't').some(words => !!words.textContent?.trim()))
+      : []
+    return tables.flatMap(table => lookOf(table, styled, context) ?? [])
   })
   // A house may have a style of its own for the tables to come.
   const own = attribute(styles, 'def')
   const first = slides[0] ? layoutOf(slides[0].layout) : layouts[0]
   const toCome = found.length === 0 && first && own !== usualStyle && lookOfStyle(styled(own), first.context)
   if (toCome) return toCome
+  const typed = found.length === 0 ? typedTableLook({ slides }, layoutOf) : undefined
+  if (typed) return typed
   if (!slides.some(({ xml }) => xml.includes('<a:tbl>')))
     return colorsOfBars(layouts) ?? (slides.length === 0 ? asInserted(layouts) : undefined)
   const timesOf = ({ head }: TableLook) => (head ? found.filter(other => other.head === head).length : 0)
