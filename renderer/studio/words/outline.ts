@@ -1,4 +1,10 @@
+import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { Context } from '../picture/canvas'
+
+/** It tells on which side of an Arabic or Hebrew line its full stop and its foreign names stand. */
+export function directionOf(text: string): CanvasDirection {
+  return runsLeftwards(text) ? 'rtl' : 'ltr'
+}
 
 /** Light letters with a dark edge, to be read on whatever is behind them. It is as wide as subtitles of that size have it. */
 export function writeOutlined(context: Context, line: string, x: number, y: number, size: number): void {

@@ -1,6 +1,6 @@
 import type { Box, Context } from '../picture/canvas'
 import { sansFontStack } from './fonts'
-import { writeOutlined } from './outline'
+import { directionOf, writeOutlined } from './outline'
 import { wrapTextLines } from './wrap-lines'
 
 const mostRows = 3
@@ -34,6 +34,7 @@ export function layOutSubtitle(context: Context, text: string, taken: Box[]): Su
 
 export function drawSubtitle(context: Context, { rows, size, bottom }: SubtitleLayout): void {
   context.font = fontOf(size)
+  context.direction = directionOf(rows.join(' '))
   context.textAlign = 'center'
   context.fillStyle = '#ffffff'
   for (const [i, row] of rows.entries()) {

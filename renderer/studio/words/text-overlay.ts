@@ -2,7 +2,7 @@ import { clamp } from '../../../shared/basics/values'
 import type { EditText, FramePosition, TextStyle } from '../../../shared/studio/edit-spec'
 import { anchorBox, type Box, type Context, clipTo, fillBox, isolated, scaleAbout } from '../picture/canvas'
 import { sansFontStack, serifFontStack } from './fonts'
-import { writeOutlined } from './outline'
+import { directionOf, writeOutlined } from './outline'
 import { type TextMotion, textMotion } from './text-motion'
 import { wrapTextLines } from './wrap-lines'
 
@@ -60,6 +60,7 @@ interface Lettering extends TextMotion {
 export function drawTextOverlay(context: Context, text: EditText, time: number): void {
   const lettering = letteringOf(context, text, textMotion(text, time))
   if (!lettering.text) return // not yet typed
+  context.direction = directionOf(text.text)
   context.fillStyle = lettering.style.colour ?? '#ffffff'
   if (text.color) context.fillStyle = text.color // what is no colour leaves the one before
   context.globalAlpha = lettering.opacity
@@ -140,19 +141,24 @@ function bandOf(context: Context, { text, unit, size, family, position, margin }
   return { name, role, padding, bar, roleSize, roleFont, box }
 }
 
-/** It opens from the left. */
+/** It opens from the side where its words begin. */
 function drawBand(context: Context, band: ReturnType<typeof bandOf>, { size, arrived }: Lettering): void {
   const { name, role, padding, bar, roleSize, roleFont, box } = band
   const colour = context.fillStyle
+  const isLeftwards = context.direction === 'rtl'
+  const right = box.x + box.width
+  const fromStart = (width: number) => ({ ...box, width, x: isLeftwards ? right - width : box.x })
   isolated(context, () => {
-    clipTo(context, { ...box, width: box.width * arrived + 1 })
-    const shade = context.createLinearGradient(box.x, 0, box.x + box.width, 0)
+    clipTo(context, fromStart(box.width * arrived + 1))
+    const ends: [number, number] = isLeftwards ? [right, box.x] : [box.x, right]
+    const shade = context.createLinearGradient(ends[0], 0, ends[1], 0)
     shade.addColorStop(0, 'rgba(10,10,12,0.72)')
     shade.addColorStop(1, 'rgba(10,10,12,0.38)')
     fillBox(context, box, shade)
-    fillBox(context, { ...box, width: bar }, colour)
+    fillBox(context, fromStart(bar), colour)
   })
-  const [x, top] = [box.x + bar + padding, box.y + 0.6 * padding]
+  context.textAlign = 'start'
+  const [x, top] = [isLeftwards ? right - bar - padding : box.x + bar + padding, box.y + 0.6 * padding]
   context.fillText(name, x, top + size)
   context.font = roleFont
   context.globalAlpha *= 0.82
