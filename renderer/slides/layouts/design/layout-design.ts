@@ -143,7 +143,7 @@ function onOneLineOrTwo(content: ColumnContent, look: PlaceLook, context: Layout
 const space = { text: '\u00a0' }
 
 /** Before the words are written into the slide's shapes: nobody looks them over there. */
-function typesetIn(text: TextElement, { kind, highlight }: PlaceLook, context: LayoutContext): void {
+function typesetIn(text: TextElement, { kind, highlight, box, outer }: PlaceLook, context: LayoutContext): void {
   const { theme, m } = context
   text.paras = curledParas(text.paras, context)
   // The colour behind a line ends with its last letter, which then looks cut.
@@ -151,6 +151,16 @@ function typesetIn(text: TextElement, { kind, highlight }: PlaceLook, context: L
   if (highlight && m.text(padded, text.w, text).h < 1.5 * text.line) text.paras = padded
   text.paras = wellBroken(text, { theme, m }, kind === 'title')
   breakBetweenWords(text, theme, m)
+  if (kind === 'title') keepMiddle(text, box.y - outer.y, m)
+}
+
+/** A title that is smaller than the old one would stand closer to what is drawn under it. */
+function keepMiddle(text: TextElement, inset: number, m: LayoutContext['m']): void {
+  const { inherits, valign, paras, w } = text
+  if (!inherits || valign !== 'bottom' || text.turn || inherits.scale >= 0.95) return
+  const { h } = m.text(paras, w, text)
+  const down = text.h - h - (h / inherits.scale - h) / 2
+  Object.assign(text, { y: text.y + down, h, valign: 'top', inherits: { ...inherits, down: inset + down } })
 }
 
 /** And nothing else is drawn where that stands on a finished slide. */
