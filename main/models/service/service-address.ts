@@ -1,13 +1,8 @@
 import { isAnthropicHost } from '../../../shared/models/api-format'
 import { isAccountRelay, relayAuthHeaders } from '../../account'
 
-/** Users paste all kinds of addresses, often the whole one of the chat. */
-export function joinApiUrl(base: string, path: string): string {
-  const trimmed = trimAddress(base)
-  const chat = '/chat/completions'
-  if (!trimmed.endsWith(chat)) return trimmed + path
-  if (path === chat) return trimmed
-  return path === '/models' ? trimmed.slice(0, -chat.length) + path : trimmed + path
+export function joinApiUrl(address: string, path: string): string {
+  return baseOf(address) + path
 }
 
 export function authHeaders({ baseURL, apiKey }: { baseURL: string; apiKey: string }): Record<string, string> {
@@ -16,20 +11,23 @@ export function authHeaders({ baseURL, apiKey }: { baseURL: string; apiKey: stri
 }
 
 /** Where a service in the Messages format answers. */
-export function messagesUrl(base: string): string {
-  const trimmed = trimAddress(base)
-  return trimmed.endsWith('/v1/messages') ? trimmed : `${versioned(trimmed)}/messages`
+export function messagesUrl(address: string): string {
+  return `${versioned(baseOf(address))}/messages`
 }
 
 /** Where a service in the Messages format lists its models. */
-export function messagesModelsUrl(base: string): string {
-  return `${versioned(trimAddress(base).replace(/\/messages$/, ''))}/models`
+export function messagesModelsUrl(address: string): string {
+  return `${versioned(baseOf(address))}/models`
 }
 
-const versioned = (address: string) => (address.endsWith('/v1') ? address : `${address}/v1`)
+const versioned = (base: string) => (base.endsWith('/v1') ? base : `${base}/v1`)
 
-function trimAddress(address: string): string {
-  return address.trim().replace(/\/+$/, '')
+/** Users paste all kinds of addresses, often the whole one of the chat. */
+function baseOf(address: string): string {
+  return address
+    .trim()
+    .replace(/\/+$/, '')
+    .replace(/\/(chat\/completions|responses|messages)$/, '')
 }
 
 export function messagesHeaders(baseURL: string, apiKey: string): Record<string, string> {
