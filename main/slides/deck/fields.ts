@@ -57,9 +57,14 @@ export function textList(value: unknown, count = 40, limit = 1000): string[] {
     .slice(0, count)
 }
 
+/** "3,5" and "1.234,5", but not "1,200" */
+const withDecimalComma = /^(?![+-]?[1-9]\d{0,2}(,\d{3})+$)[+-]?(\d+|\d{1,3}(\.\d{3})+),\d+$/
+
 /** NaN for what is none. "1,200" and "45%" are numbers. */
 export function numberOf(value: unknown): number {
-  const digits = typeof value === 'string' ? value.replace(/[,%\s]/g, '') : ''
+  const written = typeof value === 'string' ? value.replace(/[%\s]/g, '') : ''
+  const isEuropean = withDecimalComma.test(written)
+  const digits = isEuropean ? written.replaceAll('.', '').replace(',', '.') : written.replaceAll(',', '')
   const number =
     typeof value === 'number' ? value : /^[+-]?[\d.]+(e[+-]?\d+)?$/i.test(digits) ? Number(digits) : Number.NaN
   return Number.isFinite(number) ? number : Number.NaN

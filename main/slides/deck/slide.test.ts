@@ -117,8 +117,11 @@ test.each<[string, object, object]>([
   ],
   [
     'an unknown layout with a chart',
-    { layout: 'slideshow', chart: { type: 'barh', x: ['a', 'b'], values: ['1,200', '45%'] } },
-    { layout: 'chart', chart: { type: 'hbar', labels: ['a', 'b'], series: [{ name: 'value', values: [1200, 45] }] } },
+    { layout: 'slideshow', chart: { type: 'barh', x: ['a', 'b', 'c'], values: ['1,200', '45%', '1.234,5'] } },
+    {
+      layout: 'chart',
+      chart: { type: 'hbar', labels: ['a', 'b', 'c'], series: [{ name: 'value', values: [1200, 45, 1234.5] }] },
+    },
   ],
   ['a page with a picture of its own', { html: '<div>x</div>', image: 'i1' }, { layout: 'figure', image: 'i1' }],
   [

@@ -204,6 +204,8 @@ test('a ranking goes by magnitude, and long names have two lines before they are
   const { all, texts } = draw([[-5, 10]], { type: 'hbar', labels: ['long '.repeat(12), 'B'], unit: 'USD' })
   const [half, whole] = all('rect', 'width').map(Number)
   expect(half).toBeCloseTo((whole ?? 0) / 2, 1)
+  const [loss = 0, gain = 0] = all('rect', 'x').map(Number)
+  expect(loss + (half ?? 0)).toBeCloseTo(gain, 1)
   const cut = expect.stringMatching(/^long.{10,30}…$/)
   expect(texts()).toEqual([cut, cut, '−5 USD', 'B', '10 USD'])
   const sold = (unit: string, lang?: string) => draw([[-7.4]], { type: 'hbar', unit }, lang).texts()[1]

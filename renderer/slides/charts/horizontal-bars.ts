@@ -26,8 +26,13 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const names = labels.map(text => ({ text, ...labelWords(text === highlight, theme) }))
   const widths = names.map(({ text, weight }) => chartTextWidth(text, fonts, baseSize, weight))
   const left = Math.min(0.36 * w, Math.max(...widths, 30) + 14)
-  const longest = w - left - (Math.max(widestOf(values.map(written), fonts, baseSize, 600), 20) + 10)
-  const largest = Math.max(1e-9, ...values.map(Math.abs))
+  const valueRoom = Math.max(widestOf(values.map(written), fonts, baseSize, 600), 20) + 10
+  // Losses beside gains run the other way. Losses alone are ranked like gains.
+  const hasBoth = Math.min(...values) < 0 && Math.max(...values) > 0
+  const least = hasBoth ? -Math.min(...values) : 0
+  const most = Math.max(1e-9, ...(hasBoth ? values : values.map(Math.abs)))
+  const scale = (w - left - (hasBoth ? 2 : 1) * valueRoom) / (least + most)
+  const zero = left + (hasBoth ? valueRoom + least * scale : 0)
   const legend = legendOf(chart, theme, w)
   // The unit stands at the values.
   const top = axis ? topOf({ ...chart, unit: undefined }, theme, w - left, legend) : 10 + legend.length * legendPitch
@@ -57,11 +62,12 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
     const bars = series.flatMap(({ values }, s) => {
       const value = values[i] ?? 0
       const y = middle + (s + 0.5 - series.length / 2) * pitch
-      const width = Math.max(1, (Math.abs(value) / largest) * longest)
+      const width = Math.max(1, Math.abs(value) * scale)
+      const isLoss = hasBoth && value < 0
       const fill = seriesColor(chart, theme, s, label)
       return [
         tag('rect', {
-          x: left,
+          x: isLoss ? zero - width : zero,
           y: y - height / 2,
           width,
           height,
@@ -69,10 +75,18 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
           fill,
           ...outlineOf(theme),
         }),
-        chartText(written(value), left + width + 6, y + 0.35 * size, { fill: theme.text, weight: 600, size }),
+        chartText(written(value), isLoss ? zero - width - 6 : zero + width + 6, y + 0.35 * size, {
+          fill: theme.text,
+          weight: 600,
+          size,
+          anchor: isLoss ? 'end' : undefined,
+        }),
       ]
     })
     return [...name, ...bars]
   })
-  return [...drawLegend(legend, chart, theme, w), title, ...rows]
+  const line = hasBoth
+    ? [tag('line', { x1: zero, y1: top, x2: zero, y2: h, stroke: theme.muted, 'stroke-width': 1.2 })]
+    : []
+  return [...drawLegend(legend, chart, theme, w), title, ...rows, ...line]
 }
