@@ -85,10 +85,20 @@ const cyrillicLetters: [RegExp, string][] = [
   [/ъ/i, 'bg-BG'],
 ]
 
+/** Frequent characters that only one of them has. Their commas stand at other places, too. */
+const traditional =
+  /[們這個為國會來時說沒對學開關問發與無長過還進場實業點電車頭體東馬門見書讓從樣兩氣買賣價產務設計數後]/gu
+const simplified =
+  /[们这个为国会来时说没对学开关问发与无长过还进场实业点电车头体东马门见书让从样两气买卖价产务设计数]/gu
+
+export const chineseOf = (words: string) =>
+  (words.match(traditional)?.length ?? 0) > (words.match(simplified)?.length ?? 0) ? 'zh-TW' : 'zh-CN'
+
 export interface DeckLanguages {
-  /** Of its words in Latin letters, and of those in Cyrillic ones. */
+  /** Of its words in Latin letters, of those in Cyrillic ones, and of those in Chinese characters. */
   latin: string
   cyrillic: string
+  chinese: string
   /** Of most of its words. */
   main: string
 }
@@ -100,7 +110,13 @@ export function languagesIn(slides: readonly LaidSlide[]): DeckLanguages {
   const countOf = (letters: RegExp) => words.match(letters)?.length ?? 0
   const isLatin = countOf(/\p{Script=Latin}/gu) > countOf(/\p{L}/gu) / 2
   const script = isLatin ? undefined : scripts.find(([letters]) => letters.test(words))?.[1]
-  return { latin, cyrillic, main: script === 'ru-RU' ? cyrillic : (script ?? latin) }
+  const known = { latin, cyrillic, chinese: chineseOf(words) }
+  return { ...known, main: script ? inDeck(script, known) : latin }
+}
+
+/** Where several languages share a script, all of its words are in the one that the deck tells. */
+function inDeck(script: string, { cyrillic, chinese }: Omit<DeckLanguages, 'main'>): string {
+  return script === 'ru-RU' ? cyrillic : script === 'zh-CN' ? chinese : script
 }
 
 /**
@@ -152,7 +168,7 @@ function wordsIn(slides: readonly LaidSlide[]): string {
 export function languageOf(text: string, around: string, deck: DeckLanguages): { lang: string; altLang: string } {
   const find = (words: string) => {
     const script = scripts.find(([letters]) => letters.test(words))?.[1]
-    if (script) return script === 'ru-RU' ? deck.cyrillic : script
+    if (script) return inDeck(script, deck)
     return /\p{Script=Latin}/u.test(words) ? (latinLanguageOf(around) ?? deck.latin) : undefined
   }
   return { lang: find(text) ?? find(around) ?? deck.main, altLang: 'en-US' }

@@ -8,6 +8,7 @@ import {
   type SlideElement,
   type TextElement,
 } from '../../../shared/slides/elements'
+import { languagesIn } from '../../../shared/slides/language'
 import { themeOn } from '../../../shared/slides/own-ground'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { bridge } from '../bridge'
@@ -63,7 +64,9 @@ export function renderStage(slide: LaidSlide, stage: StageOptions): string {
     return stage.partsOnly && !isPart(element) ? '' : paint(element, stage, index)
   })
   const background = !stage.partsOnly && (stage.theme.paper ?? stage.theme.bg)
-  return tag('div', { style: css({ ...placedAt(stage.page), overflow: 'hidden', background }) }, ...elements)
+  const style = css({ ...placedAt(stage.page), overflow: 'hidden', background })
+  // Commas of Taiwan stand at another place than those of China, and Turkish has capitals of its own.
+  return tag('div', { style, lang: languagesIn([slide]).main }, ...elements)
 }
 
 function sourceOf(src: string, { templateMedia }: StageOptions): string {

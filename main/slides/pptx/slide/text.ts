@@ -162,7 +162,7 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
   const attributes = {
     ...language,
     // As Chinese, its quotation marks would not be in the Latin face in which they were measured.
-    ...(ownFace && language.lang === 'zh-CN' && { lang: 'en-US' }),
+    ...(ownFace && language.lang.startsWith('zh') && { lang: 'en-US' }),
     sz: fontSize(run.size ?? look.size, look, context),
     b: isBold !== inherited?.bold && (isBold ? 1 : 0),
     // A template's own text boxes may be in italics.

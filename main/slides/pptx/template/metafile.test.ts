@@ -43,7 +43,9 @@ test('one of the older kind does too', () => {
   // Some have no size before them, but say how far their coordinates reach.
   const sized = [shorts(0xcdd7, 0x9ac6, 0, 0, 0, 1000, 500, 1440, 0, 0, 0, ...head), ...drawn]
   const plain = [shorts(...head), old(0x020b, 0, 0), old(0x020c, 500, 1000), ...drawn]
-  for (const file of [sized, plain])
+  // Others show a part of what they draw: their view is twice as large as the picture, and so is the window after it.
+  const [part, rest] = [[old(0x0412, 1, 2, 1, 2), old(0x020c, 1000, 2000)], plain.slice(3)]
+  for (const file of [sized, plain, [...plain.slice(0, 3), ...part, ...rest]])
     expect(metafileToSvg(Buffer.concat(file))).toContain('<path d="M0 0L2000 0 1000 1000Z" fill="#FF0000"')
 })
 

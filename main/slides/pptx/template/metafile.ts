@@ -151,6 +151,13 @@ class Drawing {
       case 27:
         this.moveTo(point(8))
         break
+      case 31:
+      case 32: {
+        const size = type === 31 ? 'viewSize' : 'windowSize'
+        const [w, h] = state[size]
+        state[size] = [(w * int(8)) / (int(12) || 1), (h * int(16)) / (int(20) || 1)]
+        break
+      }
       case 33:
         this.saved.push({ ...state })
         break

@@ -100,7 +100,7 @@ function translated(kind: number, record: DataView, objects: boolean[]): Record 
   const plain: { [kind: number]: number } = { 262: 19, 302: 22, 295: 34, 301: 37 }
   /** Their y comes first. */
   const points: { [kind: number]: number } = { 523: 10, 524: 9, 532: 27, 531: 54 }
-  const boxes: { [kind: number]: number } = { 1051: 43, 1048: 42 }
+  const boxes: { [kind: number]: number } = { 1051: 43, 1048: 42, 1040: 32, 1042: 31 }
   if (plain[kind]) return { type: plain[kind], values: [short(0)] }
   if (points[kind]) return { type: points[kind], values: [short(1), short(0)] }
   if (boxes[kind]) return { type: boxes[kind], values: [short(3), short(2), short(1), short(0)] }

@@ -194,10 +194,12 @@ function parasOf(
   const heads = written.filter(({ level }) => level === 0)
   const hasOwnNumbers =
     look.kind === 'content' && heads.length > 1 && heads.every(({ text }, i) => text.trim().startsWith(`${i + 1}. `))
-  // Where all is bold, nothing would be stressed.
+  // Where all is bold, nothing would be stressed. A house that never writes otherwise stresses with colour.
+  const { isAllBold, accent } = context.theme
   const isBold = (level: 0 | 1) => !!(look.levels[level] ?? first)?.bold
   const isStressed =
     look.kind !== 'title' &&
+    !isAllBold &&
     ((!!bullets && context.hasStress) || written.some(({ text, level }) => isBold(level) && stressesPart.test(text)))
   const isLead = !!look.isFirstBold && written.length > 1 && !written.some(one => one.text.includes('**'))
   let number = 0
@@ -207,7 +209,7 @@ function parasOf(
     if (!own) return { runs: stressRuns(text.trim()) }
     if (level === 0) number++
     const [face, firstFace] = [faceOf(own), faceOf(first)]
-    const runs = stressRuns(text.trim(), undefined, {
+    const runs = stressRuns(text.trim(), isAllBold ? accent : undefined, {
       color: own.color === first?.color ? undefined : own.color,
       ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
       ...(isLead && i === 0 && { bold: true }),

@@ -43,7 +43,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const room = { ...narrowed(area, 900), ...(edge !== undefined && { x: edge }) }
   const bare = withoutOwnMarks(slide.quote)
   // Where titles stand in the middle, so does all that is said alone on a page.
-  const isCentred = !background && !!title && frame?.title?.align === 'c'
+  const isCentred = !background && frame?.title?.align === 'c'
   const align = isCentred ? 'c' : undefined
   const isAsTitled = isCentred || edge !== undefined
   // Readers of „Czech“ or «French» would take a large “ for a mistake in their company's slides.
@@ -61,7 +61,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
         m.words(words, room.w, {
           ...spaced(size, edge === undefined ? 1.45 : 1.3),
           // Thin letters would be foreign where all text is bold.
-          font: own?.font ?? (isCentred && theme.isAllBold ? 'body' : 'head'),
+          font: own?.font ?? (theme.isAllBold ? 'body' : 'head'),
           stress: ink.accent,
           align,
         }),

@@ -20,6 +20,7 @@ test.each([
   ],
   ['("Plan 2027") is "on"', 'en-US', '(“Plan 2027”) is “on”'],
   ['我们的"口号"', 'zh-CN', '我们的“口号”'],
+  ['我們的"口號"', 'zh-TW', '我們的「口號」'],
   ["CHF 1'250 in 'n", 'de-CH', 'CHF 1’250 in ’n'],
 ])('%s in %s is set as %s', (text, lang, expected) => {
   expect(set(text, lang)).toBe(expected)

@@ -9,7 +9,7 @@ const usualMarks: [languages: string, pair: string][] = [
   ['fr', '«\u00a0\u00a0»'],
   ['es ca it pt el ru uk be nb ar hy sq', '«»'],
   ['sv fi', '””'],
-  ['ja', '「」'],
+  ['ja zh-TW', '「」'],
 ]
 
 /** The single ones of those who write these. */
@@ -17,7 +17,8 @@ const singleMarks: Record<string, string> = { '„“': '‚‘', '„”': '‚
 
 /** Where it is written in the company's own language, a deck has the company's. */
 export function quotationMarks(lang: string, house?: HouseMarks): MarkPair {
-  const usual = usualMarks.find(([all]) => all.split(' ').includes(lang.split('-')[0] ?? ''))
+  const isFor = (one: string) => one === lang || one === lang.split('-')[0]
+  const usual = usualMarks.find(([all]) => all.split(' ').some(isFor))
   return halves((house?.lang === lang && house.pair) || usual?.[1] || '“”')
 }
 

@@ -1,4 +1,4 @@
-import { languageOf } from '../../../../shared/slides/language'
+import { chineseOf, languageOf } from '../../../../shared/slides/language'
 import type { HouseMarks } from '../../../../shared/slides/template'
 
 const pairs = /(„)[^„“”\n]*([“”])|(«[ \u00a0\u202f]?)[^«»\n]*?([ \u00a0\u202f]?»)|(“)[^“”\n]*(”)|(”)[^“”\n]*(”)/g
@@ -6,7 +6,7 @@ const pairs = /(„)[^„“”\n]*([“”])|(«[ \u00a0\u202f]?)[^«»\n]*?([ 
 /** The apostrophes and quotation marks that a company's people write. */
 export function quotesOn(slides: { text: string }[]): HouseMarks {
   const words = slides.map(({ text }) => text).join('\n')
-  const unknown = { latin: '', cyrillic: 'ru-RU', main: '' }
+  const unknown = { latin: '', cyrillic: 'ru-RU', chinese: chineseOf(words), main: '' }
   const times = new Map<string, number>()
   for (const [, ...marks] of words.matchAll(pairs)) {
     const pair = marks.map(mark => mark?.replace(/\s/, '\u00a0') ?? '').join('')
