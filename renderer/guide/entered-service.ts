@@ -1,4 +1,4 @@
-import { narrowText } from '../../shared/basics/values'
+import { keyIn, narrowText } from '../../shared/basics/values'
 import { findPreset, newProviderFromPreset } from '../../shared/models/provider-presets'
 import type { ProviderEntry } from '../../shared/models/providers'
 import type { Answers } from './use-guide'
@@ -9,9 +9,9 @@ export function enteredService({ service, key, address, ollama }: Answers, id: s
   if (!preset) throw new Error(`No service ${service}`)
   const entry = { ...newProviderFromPreset(preset), id }
   if (preset.preset === 'ollama') return { ...entry, baseURL: `${narrowText(ollama).replace(/(\/v1)?\/*$/, '')}/v1` }
-  if (preset.preset !== 'custom') return { ...entry, apiKey: narrowText(key) }
+  if (preset.preset !== 'custom') return { ...entry, apiKey: keyIn(key) }
   const baseURL = narrowText(address)
-  return { ...entry, name: hostWithoutApi(baseURL) || entry.name, baseURL, apiKey: narrowText(key) }
+  return { ...entry, name: hostWithoutApi(baseURL) || entry.name, baseURL, apiKey: keyIn(key) }
 }
 
 /** What to call a service of which only the address is known; empty when it has no host. */

@@ -60,10 +60,24 @@ export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
-/** An address, a key or a code as it is meant: input methods type its colons, letters and digits wide. */
+/**
+ * An address, a key or a code as it is meant: input methods type its colons, letters and digits wide, and what is copied
+ * from pages and chats may have marks in it that nobody sees.
+ */
 export function narrowText(text: string): string {
-  return text.normalize('NFKC').trim()
+  return text
+    .normalize('NFKC')
+    .replace(/\p{Cf}/gu, '')
+    .trim()
 }
+
+/** A service's key without what people copy with it: `export API_KEY="sk-1"`, "Bearer sk-1", "密钥：sk-1". */
+export function keyIn(text: string): string {
+  return narrowText(text).replace(aroundKey, '').replace(/\s/g, '')
+}
+
+const aroundKey =
+  /^(?:["'`“‘\s]|(?:export|set)\s|(?:[\w-]+[_-])?(?:api[ _-]?)?(?:key|token|密钥|令牌)\s*[=:]|authorization\s*:|bearer\s)+|["'`”’,;\s]+$/gi
 
 /** At most `length` characters, the last of them "…" when something was left out. */
 export function ellipsize(text: string, length: number): string {

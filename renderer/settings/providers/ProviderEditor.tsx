@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { narrowText } from '../../../shared/basics/values'
+import { keyIn, narrowText } from '../../../shared/basics/values'
 import { apiFormatOf } from '../../../shared/models/api-format'
 import { findPreset } from '../../../shared/models/provider-presets'
 import type { ProviderEntry } from '../../../shared/models/providers'
@@ -63,7 +63,7 @@ function KeyField({ provider: { id, preset, apiKey }, onDone }: { provider: Prov
           placeholder={noKey ? translate('本地服务可以留空') : 'sk-…'}
           autoComplete="off"
           spellCheck={false}
-          onChange={text => patchProvider(id, { apiKey: narrowText(text) })}
+          onChange={text => patchProvider(id, { apiKey: keyIn(text) })}
           onBlur={onDone}
         />
         <IconButton size="sm" tip={shown ? translate('隐藏') : translate('显示')} onClick={() => setShown(!shown)}>

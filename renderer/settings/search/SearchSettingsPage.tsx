@@ -1,4 +1,4 @@
-import { narrowText } from '../../../shared/basics/values'
+import { keyIn, narrowText } from '../../../shared/basics/values'
 import type { SearchEngine } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
@@ -54,7 +54,7 @@ function EngineSection() {
             autoComplete="off"
             value={webSearch[keyField.field]}
             placeholder={translate('粘贴 API Key')}
-            onChange={text => patchSettings('webSearch', { [keyField.field]: narrowText(text) })}
+            onChange={text => patchSettings('webSearch', { [keyField.field]: keyIn(text) })}
           />
         </SettingRow>
       )}
