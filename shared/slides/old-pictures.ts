@@ -6,6 +6,7 @@ const work =
   /screen ?shot|bildschirm(foto|aufnahme)|capture.d.(é|e)cran|captura.de.(pantalla|tela)|schermafbeelding|schermopname|schermata|skärmbild|skjermbilde|skærmbillede|zrzut ekranu|(снимок|скриншот)|截[图圖屏]|スクリーンショット|스크린샷|whatsapp|text message|\bchat\b|\b(chart|diagram)\b|diagramm|\bgraph (of|with|showing)|graphique à|gráfico de|grafico a|wykres|диаграмма|图表|圖表|グラフ|차트|^table\b|table with (numbers|text|words|data)/i
 const mark =
   /\b(signature|draft)\b|unterschrift|entwurf|handtekening|assinatura|podpis|подпись|brouillon|borrador|署名|签名|簽名|서명|草稿/i
+const stamp = /\bdraft\b|entwurf|brouillon|borrador|草稿/i
 const person =
   /portrait|porträt|head ?shot|passfoto|\b(a|the) (person|man|woman)\b|\bperson\b|\bein mann\b|\beine frau\b|une personne|un homme|une femme|una persona|un hombre|una mujer|человек|мужчина|женщина|人物|男性|女性|肖像|头像|頭像|남자|여자/i
 const look = /logo|\bicon|symbol|design|pattern|muster|motif|grafiken|标志|標誌|ロゴ|로고|логотип/i
@@ -13,6 +14,9 @@ const look = /logo|\bicon|symbol|design|pattern|muster|motif|grafiken|标志|標
 /** It shows what the old talk was about, or in small somebody who gave it. */
 export const showsOldTalk = (said: string, isSmall: boolean) =>
   !look.test(said) && (work.test(said) || mark.test(said) || namesUndertaking(said) || (isSmall && person.test(said)))
+
+/** Some programs can stamp each slide only with a picture. */
+export const isDescribedAsStamp = (said: string) => stamp.test(said) && !look.test(said)
 
 const customer = /customer|client|kunde|klant|客户|客戶|顧客|お客/i
 export const namesCustomer = (said: string) => customer.test(said)

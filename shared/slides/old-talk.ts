@@ -18,4 +18,9 @@ export const isOfOneDay = (text: string) =>
   (day.test(text) || ((isMeeting(text) || event.test(text)) && /(19|20)\d\d/.test(text)))
 export const isSecret = (text: string) => secret.test(text)
 export const isUnfinished = (text: string) => unfinished.test(text)
+const named =
+  /(?<!\p{L})([Pp]repared|[Pp]resented|[Pp]roposal|[Oo]ffer|[Aa]ngebot|[Ee]rstellt|[Vv]orgestellt|[Pp]répar\p{L}+|[Pp]résent\p{L}+|[Pp]reparad[ao]|[Pp]resentad[ao]|[Pp]ropuesta|[Pp]reparat[ao]|[Pp]resentat[ao]) (for|by|to|für|von|pour|par|para|por|per|da) \p{Lu}/u
+
+/** Whom it was made for, or who spoke. Many a house says on each page that it is "prepared for the client". */
+export const namesListener = (text: string) => named.test(text)
 export const isStamp = (text: string) => secret.test(text) || isUnfinished(text)

@@ -172,6 +172,8 @@ test("places on a slide are those of its template's page", async () => {
     deck: { slides: [{ elements: [{ x: 400, y: 560 }] }] },
   })
   expect(await read({ template: 't1#3', slides })).toMatchObject({ deck: { template: 'at/t1#3' } })
+  expect(await read({ template: 't1#3-p1-p12', slides })).toMatchObject({ deck: { template: 'at/t1#3-1-12' } })
+  expect(await read({ template: 't1-p2', slides })).toMatchObject({ deck: { template: 'at/t1#-2' } })
   expect(await read({ slides })).toMatchObject({
     ok: false,
     reasons: [expect.stringContaining('the page is 960 × 540'), expect.anything()],

@@ -7,7 +7,7 @@ import { deckableMedia, styleReferences } from '../deck/deck-media'
 import { describeTemplate, loadPptxTemplate } from '../pptx'
 import type { SlidesContext } from '../tool-context'
 
-type Sources = Pick<SlidesContext, 'index' | 'decks' | 'templates' | 'attachments'>
+type Sources = Pick<SlidesContext, 'index' | 'decks' | 'templates' | 'attachments' | 'window'>
 
 interface PromptOptions {
   /** False when the turn only draws figures. */
@@ -77,10 +77,10 @@ function adviceSection(references: MediaItem[], lookSkill: string | undefined): 
   return lines.join('\n- ')
 }
 
-async function templateSection({ templates, attachments }: Sources): Promise<string> {
+async function templateSection({ templates, attachments, window }: Sources): Promise<string> {
   if (templates.length === 0) return ''
   const lineOf = (template: TemplateRef) =>
-    loadPptxTemplate(template, attachments).then(
+    loadPptxTemplate(template, { attachments, window }).then(
       loaded => describeTemplate(template.id, loaded),
       error => `- ${template.id} "${template.name}" — can't be read (${messageOf(error)})`,
     )

@@ -98,9 +98,9 @@ export async function printMade({ deck: written }: NormalizedDeck, context: Slid
 }
 
 /** By its address. */
-export function openTemplate(ref: string, { templates, attachments }: SlidesContext): Promise<LoadedTemplate> {
+export function openTemplate(ref: string, { templates, attachments, window }: SlidesContext): Promise<LoadedTemplate> {
   const name = templates.find(sent => sent.ref === ref.replace(/#.*/, ''))?.name ?? 'template.pptx'
-  return loadPptxTemplate({ ref, name }, attachments)
+  return loadPptxTemplate({ ref, name }, { attachments, window })
 }
 
 /** `without`: how the model does without it. A new version of a deck keeps the template unless it is taken away. */

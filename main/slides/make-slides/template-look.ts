@@ -30,7 +30,10 @@ export async function templateLook(sources: Sources, limitMs = 8000): Promise<Se
 async function draw(template: TemplateRef, { window, attachments }: Sources): Promise<Uint8Array | null> {
   try {
     // The window opens meanwhile.
-    const [{ parts }] = await Promise.all([loadPptxTemplate(template, attachments), window.use(async () => {})])
+    const [{ parts }] = await Promise.all([
+      loadPptxTemplate(template, { attachments, window }),
+      window.use(async () => {}),
+    ])
     const light = { ...parts, media: await lightPictures(window, parts.media) }
     const { slides, names, designs } = ownPages(light)
     const deck = { title: '', theme: 'clarity' as const, slides }

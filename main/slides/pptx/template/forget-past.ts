@@ -18,9 +18,12 @@ export async function forgetPast(file: OfficePackage, part: string, seen = new S
   const { xml, links } = await openWithObjectPictures(file, part)
   const kept: Link[] = []
   for (const link of links) if (belongsToLook(link) && !(await isLeftover(file, link))) kept.push(link)
-  file.putXml(part, withoutPast(cleaned(xml), links, kept))
-  if (links.length > 0) file.setRelationships(part, kept)
-  for (const link of kept) await forgetPast(file, link.part, seen)
+  const plain = withoutPast(cleaned(xml), links, kept)
+  // A picture that nothing shows any more may be of the old talk.
+  const used = kept.filter(({ kind, id }) => kind !== 'image' || plain.includes(`"${id}"`))
+  file.putXml(part, plain)
+  if (links.length > 0) file.setRelationships(part, used)
+  for (const link of used) await forgetPast(file, link.part, seen)
 }
 
 /** A typeface of which only the letters of the old words were saved. The new ones would lack theirs. */

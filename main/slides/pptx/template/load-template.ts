@@ -1,28 +1,36 @@
 import { readFile, stat } from 'node:fs/promises'
+import type { Pictures } from '../../../../desktop'
 import { usualPage } from '../../../../shared/slides/elements'
 import { type NamedDesign, pageLike } from '../../../../shared/slides/template'
 import type { AttachmentStore } from '../../../shell'
 import { describeDesigns } from './designs/describe-designs'
 import { asOnSlides, largestOnSlides } from './designs/free-room'
-import type { LoadedTemplate } from './read-template'
+import { showsSpeaker } from './faces-and-codes'
+import type { LoadedTemplate, TemplateChoice } from './read-template'
 import type { TemplateFacts } from './template-thread'
 import { TemplateTooSlow, workOnTemplate } from './work-on-template'
 
 const templateSizeLimit = 120 * 1024 ** 2
 const mostCached = 4
 
-/** By address, the oldest first. It ends in "#" and a number where one of the file's masters was chosen. Every turn describes its templates, and every deck is drawn and written in one. */
+/** By address, the oldest first. After "#" come the number of a master, if one was chosen, and those of pictures to leave out, each after "-". Every turn describes its templates, and every deck is drawn and written in one. */
 const templateCache = new Map<string, Promise<LoadedTemplate>>()
+
+interface Sources {
+  attachments: Pick<AttachmentStore, 'attachmentPathOfRef'>
+  window: { pictures: Pick<Pictures, 'decode'> }
+}
 
 export function loadPptxTemplate(
   { ref, name }: { ref: string; name: string },
-  attachments: Pick<AttachmentStore, 'attachmentPathOfRef'>,
+  sources: Sources,
   limitMs = 30_000,
 ): Promise<LoadedTemplate> {
   const cached = templateCache.get(ref)
   if (cached) return cached
-  const master = Number(ref.split('#')[1]) || undefined
-  const reading = read(attachments.attachmentPathOfRef(ref), { name, master }, limitMs)
+  const [master, ...leftOut] = (ref.split('#')[1] ?? '').split('-').map(Number)
+  const wanted = { name, master: master || undefined, leftOut }
+  const reading = read(sources.attachments.attachmentPathOfRef(ref.replace(/#.*/, '')), wanted, sources, limitMs)
   templateCache.set(ref, reading)
   // The caller is told why. One that took too long stays, or every turn would wait for it again.
   reading.catch(error => {
@@ -34,17 +42,29 @@ export function loadPptxTemplate(
 
 async function read(
   path: string | null,
-  wanted: { name: string; master?: number },
+  wanted: { name: string } & TemplateChoice,
+  { window }: Sources,
   limitMs: number,
 ): Promise<LoadedTemplate> {
   if (!path) throw new Error('the file is not in this conversation')
   if ((await stat(path)).size > templateSizeLimit) throw new Error('the file is too big to be a template (over 120 MB)')
   const bytes = await readFile(path)
-  return { ...(await workOnTemplate<TemplateFacts>({ bytes, ...wanted }, limitMs)), bytes }
+  const facts = await workOnTemplate<TemplateFacts>({ bytes, ...wanted }, limitMs)
+  const without: string[] = []
+  for (const part of facts.pictures.small) {
+    const [, data = ''] = facts.parts.media[part]?.split(',') ?? []
+    if (showsSpeaker(await window.pictures.decode(Buffer.from(data, 'base64')))) without.push(part)
+  }
+  // A row of photographs is an ornament.
+  if (without.length === 0 || without.length > 3) return { ...facts, bytes }
+  return { ...(await workOnTemplate<TemplateFacts>({ bytes, ...wanted, without }, limitMs)), bytes }
 }
 
 /** For the model: one line, and one for each of its designs. */
-export function describeTemplate(id: string, { name, parts, masters, colors, fonts }: LoadedTemplate): string {
+export function describeTemplate(
+  id: string,
+  { name, parts, masters, colors, fonts, pictures }: LoadedTemplate,
+): string {
   const page = pageLike(parts.size)
   const isUsual = page.w === usualPage.w && page.h === usualPage.h
   const faces = joined('; ', fonts.head, fonts.body)
@@ -71,6 +91,8 @@ export function describeTemplate(id: string, { name, parts, masters, colors, fon
   return [
     `- ${id} "${name}" — ${facts}`,
     ...describeDesigns(parts.designs ?? [], !!parts.line),
+    pictures.told.length > 0 &&
+      `  Its slides also show ${pictures.told.map(({ where }, i) => `p${i + 1} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp): template "${id}-p2" is without p2.`,
     isDated && '  Its slides have the date at their foot: give the day of the talk as date on the first slide.',
   ]
     .filter(Boolean)

@@ -1,12 +1,14 @@
 import { elementPattern } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
 import { namesHouse } from '../../../../shared/slides/names'
-import { isOfOneDay, isStamp } from '../../../../shared/slides/old-talk'
+import { isDescribedAsStamp } from '../../../../shared/slides/old-pictures'
+import { isOfOneDay, isStamp, namesListener } from '../../../../shared/slides/old-talk'
 import { type TalkLines, tellsOfTalk, withTalkLines } from '../../../../shared/slides/talk-lines'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { inListedOrder, openPart, type Presentation, tagsOf } from './presentation'
 
 const shapes = elementPattern('p:sp')
+const pictures = elementPattern('p:pic')
 const said = elementPattern('a:r|a:fld|a:br')
 const isPlace = (shape: string) => /<p:ph\b/.test(shape)
 
@@ -28,16 +30,21 @@ export async function forgetOldTalk(
     if ((keepsFeet || talk) && tellsOfTalk(shape)) return false
     const words = isPlace(shape) ? '' : wordsIn(shape)
     const isOfMeeting = isOfOneDay(words) && !(keepsFeet && countsPages(shape))
-    return !!words && (words === title || isOfMeeting || (isAslant(shape) && isStamp(words)))
+    return !!words && (words === title || isOfMeeting || namesListener(words) || (isAslant(shape) && isStamp(words)))
   }
   for (const master of presentation.masters)
     for (const part of [master, ...inListedOrder(await openPart(file, master), 'slideLayout', 'p:sldLayoutId')]) {
       const xml = await file.text(part)
-      const rest = xml.replace(shapes, shape => (isOfTalk(shape) ? shape.replace(said, '') : shape))
+      const rest = xml
+        .replace(shapes, shape => (isOfTalk(shape) ? shape.replace(said, '') : shape))
+        .replace(pictures, picture => (isStampPicture(picture) ? '' : picture))
       const renewed = withTalkLines(rest, talk ?? {})
       if (renewed !== xml) file.putXml(part, renewed)
     }
 }
+
+const isStampPicture = (picture: string) =>
+  tagsOf(picture, 'p:cNvPr', 1).some(attributes => isDescribedAsStamp(decodeEntities(attributes)))
 
 const isAslant = (shape: string) => Number(/<a:xfrm\b[^<>]*\srot="(-?\d+)"/.exec(shape)?.[1] ?? 0) % 5_400_000 !== 0
 

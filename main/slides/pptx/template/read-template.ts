@@ -25,6 +25,7 @@ import {
   tagsOf,
   withoutLaidAside,
 } from './presentation'
+import { picturesOnSlides, type SlidePictures, withoutPictures } from './slide-pictures'
 import { typefacesIn } from './typefaces'
 
 /** A PowerPoint file that the user sent: for the model to be told of, the slides window to draw and the writer to fill. */
@@ -36,22 +37,38 @@ export interface LoadedTemplate {
   masters: [number: number, name: string][]
   colors: MainColors
   fonts: ReturnType<typeof typefacesIn>
+  pictures: SlidePictures
+}
+
+/** What of the file is to be read, and which pictures on its slides aren't. */
+export interface TemplateChoice {
+  /** The number of one master, to use no other. */
+  master?: number
+  /** Numbers of pictures that the model was told of. */
+  leftOut?: number[]
+  /** Paths of others. */
+  without?: string[]
 }
 
 const mostSlides = 30
 
-/** What is missing inside an otherwise good file is left out. `chosen`: the number of one master, to use no other. */
-export async function readPptxTemplate(bytes: Buffer, name: string, chosen?: number): Promise<LoadedTemplate> {
+/** What is missing inside an otherwise good file is left out. */
+export async function readPptxTemplate(
+  bytes: Buffer,
+  name: string,
+  choice: TemplateChoice = {},
+): Promise<LoadedTemplate> {
   const file = await OfficePackage.open(bytes)
   const presentation = await openPresentation(file)
   await forgetOldTalk(file, presentation, { keepsFeet: true })
   const masters = await openAll(file, presentation.masters)
   const looks = await namesOf(file, masters)
-  const parts = await readParts(file, presentation, masters, looks, chosen)
+  const { parts, pictures } = await readParts(file, presentation, masters, looks, choice)
   return {
     name,
     bytes,
     parts,
+    pictures,
     masters: looks,
     colors: mainColors(parts),
     fonts: typefacesIn(parts),
@@ -63,8 +80,8 @@ async function readParts(
   presentation: Presentation,
   masters: OpenPart[],
   looks: LoadedTemplate['masters'],
-  chosen?: number,
-): Promise<TemplateParts> {
+  { master: chosen, leftOut = [], without = [] }: TemplateChoice,
+): Promise<Pick<LoadedTemplate, 'parts' | 'pictures'>> {
   const [master = masters[0]] = chosen ? masters.slice(chosen - 1) : []
   if (!master) throw new Error('its slide master is empty')
   const isOf = (design: OpenPart, layout: string) => design.links.some(({ part }) => part === layout)
@@ -83,7 +100,8 @@ async function readParts(
       bars: await drawnBarsOf(file, slide),
     })),
   )
-  const used = all.filter(({ layout }) => !chosen || isOf(master, layout))
+  const isUsed = ({ layout }: { layout: string }) => !chosen || isOf(master, layout)
+  const used = all.filter(isUsed)
   const first = await readDesign(file, master)
   const others: TemplateDesign[] = []
   const spare: TemplateDesign[] = []
@@ -98,8 +116,12 @@ async function readParts(
     .map(design => ({ ...design, look: lookOf(design) }))
     .filter((design, i) => (design.look || i === 0) && !isUnstyled(design))
   const sheets = [first, ...others, ...spare].flatMap(({ master, layouts }) => [master, ...layouts])
-  const media = await picturesOf(file, [...sheets, ...used])
-  const slides = used.map(slide => sharing(media)(withDrawn(slide, media)))
+  const media = await picturesOf(file, [...sheets, ...all])
+  const whole = all.map(slide => sharing(media)(withDrawn(slide, media)))
+  const pictures = picturesOnSlides(whole, [first, ...others, ...spare], { size: presentation.size, media, without })
+  const chosenOut = leftOut.flatMap(number => pictures.told[number - 1]?.part ?? [])
+  const gone = new Set([...without, ...pictures.stamps, ...chosenOut])
+  const slides = whole.filter(isUsed).map(slide => withoutPictures(slide, gone))
   const onSlides = readSlideDesigns([first, ...others], slides, presentation.size)
   const ownEnds = readOwnEnds([first, ...others], slides, presentation.size, [examples[0]?.part, last?.part])
   const forms = onSlides.length > 0 ? [] : readOwnForms([first, ...others], slides, presentation.size)
@@ -108,7 +130,7 @@ async function readParts(
     master: withDrawn(design.master, media),
     layouts: design.layouts.map(layout => withDrawn(layout, media)),
   })
-  return {
+  const parts = {
     size: presentation.size,
     ...shown(first),
     others: others.map(shown),
@@ -123,6 +145,7 @@ async function readParts(
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
   }
+  return { parts, pictures }
 }
 
 /** With each diagram, PowerPoint keeps how it was drawn last. */

@@ -3,10 +3,10 @@ import { parentPort, workerData } from 'node:worker_threads'
 import { type Language, setLanguage } from '../../../../shared/texts/translate'
 import type { DeckWriteInput } from '../deck-write-input'
 import { writeDeckIntoTemplate } from './into-template'
-import { type LoadedTemplate, readPptxTemplate } from './read-template'
+import { type LoadedTemplate, readPptxTemplate, type TemplateChoice } from './read-template'
 
 export type TemplateJob = { bytes: Uint8Array } & (
-  | { name: string; master?: number }
+  | ({ name: string } & TemplateChoice)
   | { deck: DeckWriteInput; path: string }
 )
 
@@ -16,7 +16,7 @@ export type TemplateFacts = Omit<LoadedTemplate, 'bytes'>
 async function work(job: TemplateJob): Promise<TemplateFacts | undefined> {
   const bytes = Buffer.from(job.bytes.buffer, job.bytes.byteOffset, job.bytes.length)
   if ('deck' in job) return void (await (await writeDeckIntoTemplate(job.deck, bytes)).save(job.path))
-  const { bytes: _, ...facts } = await readPptxTemplate(bytes, job.name, job.master)
+  const { bytes: _, ...facts } = await readPptxTemplate(bytes, job.name, job)
   return facts
 }
 

@@ -17,7 +17,7 @@ export interface ReadSlide {
 }
 
 /** From this share on, a picture lies behind the whole slide. */
-const wholePage = 0.8
+export const wholePage = 0.8
 
 export class HousePictures {
   private readonly logos: Leaf[]
@@ -54,7 +54,7 @@ export class HousePictures {
 
   has(leaf: Leaf, i: number): boolean {
     const { slide, leaves = [] } = this.slides[i] ?? {}
-    if (this.onSheets.has(slide?.rels[leaf.picture ?? ''] ?? '')) return true
+    if (this.isOnSheet(slide?.rels[leaf.picture ?? ''] ?? '')) return true
     const [isSmall, isWhole] = [this.isSmall(leaf), this.shareOf(leaf) >= wholePage]
     if (isSmall && this.logos.some(logo => isSameLogo(logo, leaf))) return true
     if (!isWhole && showsOldTalk(leaf.said, isSmall)) return false
@@ -67,6 +67,10 @@ export class HousePictures {
     const often = this.slides.length > manySlides && !isWhole ? this.slides.length / 2 : 2
     const times = this.timesOf(leaf, i)
     return times >= often || (i === 0 && times > 1 && isProduct(leaf, slide, leaves, this.size))
+  }
+
+  isOnSheet(part: string): boolean {
+    return this.onSheets.has(part)
   }
 
   /** A screenshot in a slide's background would stay there. */
@@ -108,7 +112,7 @@ function isSameLogo(logo: Leaf, { told, box: { w, h } }: Leaf): boolean {
 }
 
 /** The house's own comes from the layout: another one that was copied onto the slides by hand is a customer's. */
-function showsLogo({ layout, xml }: ReadSlide['slide'], sheets: TemplateDesign[], page: Size): boolean {
+export function showsLogo({ layout, xml }: ReadSlide['slide'], sheets: TemplateDesign[], page: Size): boolean {
   const hidesMaster = (xml: string) => /<p:sld(?:Layout)?\s[^<>]*\bshowMasterSp="(?:0|false)"/.test(xml)
   const sheet = sheets.find(({ layouts }) => layouts.some(({ part }) => part === layout))
   const own = sheet?.layouts.find(({ part }) => part === layout)

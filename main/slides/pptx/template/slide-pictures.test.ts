@@ -1,0 +1,70 @@
+import { create } from 'qrcode'
+import sharp from 'sharp'
+import { expect, test } from 'vitest'
+import { pictures } from '../../../../desktop/system/pictures'
+import { picture, sheet, words } from '../../../../shared/office/template.fixture'
+import { showsSpeaker } from './faces-and-codes'
+import { picturesOnSlides, withoutPictures } from './slide-pictures'
+
+const size = { cx: 12192000, cy: 6858000 }
+const empty = (part: string, root: string) => ({ part, rels: {}, xml: sheet(root, []) })
+const sheets = [{ theme: '', master: empty('master', 'sldMaster'), layouts: [empty('layout', 'sldLayout')] }]
+
+const described = (text: string, shape: string) => shape.replace('name=""', `name="" descr="${text}"`)
+const each = [
+  picture('house', [840, 20, 100, 30]),
+  described('Owl Bank', picture('customer', [40, 500, 100, 30])),
+  described('Draft', picture('draft', [0, 0, 960, 540])),
+  picture('aslant', [200, 100, 560, 300]).replace('<a:xfrm ', '<a:xfrm rot="-2700000" '),
+]
+const slides = Array.from({ length: 9 }, (_, i) => {
+  const cover = [picture('face', [600, 200, 100, 100]), picture('hall', [0, 0, 960, 540])]
+  const inner = [picture(`shot${i}`, [100, 100, 400, 300])]
+  const shapes = [...each, ...(i === 0 ? cover : inner), words('Owls', [40, 40, 300, 40])]
+  const names = ['house', 'customer', 'draft', 'aslant', 'face', 'hall', `shot${i}`]
+  const rels = Object.fromEntries(names.map(name => [name, `${name}.png`]))
+  return { part: `s${i}`, layout: 'layout', rels, xml: sheet('sld', shapes) }
+})
+
+test('the pictures that a finished deck would bring along are told by their places, and stamps are not among them', () => {
+  const found = picturesOnSlides(slides, sheets, { size, media: {}, without: [] })
+  expect(found).toEqual({
+    told: [
+      { part: 'house.png', where: 'at 890, 35 on 9 slides' },
+      { part: 'customer.png', where: '"Owl Bank" at 90, 515 on 9 slides' },
+      { part: 'face.png', where: 'at 650, 250 on the cover' },
+    ],
+    small: ['face.png'],
+    stamps: ['draft.png', 'aslant.png'],
+  })
+  // Numbers go on without what is known to be a face.
+  const { told } = picturesOnSlides(slides, sheets, { size, media: {}, without: ['house.png'] })
+  expect(told.map(({ part }) => part)).toEqual(['customer.png', 'face.png'])
+  const [cover] = slides.map(slide => withoutPictures(slide, new Set(['face.png', 'draft.png'])))
+  expect(cover?.xml.match(/(?<=r:embed=")\w+|Owls/g)).toEqual(['house', 'customer', 'aslant', 'hall', 'Owls'])
+})
+
+test('a photograph and a code to be read with a phone are told from a logo by their pixels', async () => {
+  const drawn = (inner: string) =>
+    sharp(Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300">${inner}</svg>`)).png()
+  const noise = {
+    width: 300,
+    height: 300,
+    channels: 3 as const,
+    noise: { type: 'gaussian' as const, mean: 128, sigma: 40 },
+  }
+  const { size: side, data } = create('BEGIN:VCARD FN:Ann Owl TEL:+44 20 7946 0817 END:VCARD').modules
+  const dots = Array.from(data, (isDark, i) => {
+    const [x, y] = [i % side, Math.floor(i / side)].map(at => (at * 300) / side)
+    return isDark ? `<rect x="${x}" y="${y}" width="${300 / side}" height="${300 / side}"/>` : ''
+  })
+  const white = '<rect width="300" height="300" fill="#fff"/>'
+  const files = [
+    sharp({ create: { ...noise, background: '#888' } }).jpeg(),
+    drawn(white + dots.join('')),
+    drawn(`${white}<circle cx="150" cy="120" r="90" fill="#0a7a5c"/><text x="20" y="280" font-size="60">OWLS</text>`),
+    drawn('<path d="M0 300 L150 0 L300 300Z" fill="#123"/>'),
+  ]
+  const seen = await Promise.all(files.map(async file => showsSpeaker(await pictures.decode(await file.toBuffer()))))
+  expect(seen).toEqual([true, true, false, false])
+})

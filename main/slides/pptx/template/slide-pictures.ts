@@ -1,0 +1,121 @@
+// Most pictures that return on a finished deck's slides are its house's. Others are a customer's, whom it was made for, or
+// show who gave it. What the file doesn't tell, its reader is asked.
+import { ellipsize } from '../../../../shared/basics/values'
+import { elementPattern } from '../../../../shared/office/write-xml'
+import type { Box } from '../../../../shared/slides/elements'
+import { isDescribedAsStamp, manySlides } from '../../../../shared/slides/old-pictures'
+import {
+  pageLike,
+  type TemplateDesign,
+  type TemplatePart,
+  type TemplateParts,
+} from '../../../../shared/slides/template'
+import { HousePictures, type ReadSlide, showsLogo, wholePage } from './designs/house-pictures'
+import { type Leaf, leavesOf, treeOf } from './designs/leaves'
+
+export interface SlidePictures {
+  /** What the model is told of, in the order of their numbers. */
+  told: { part: string; where: string }[]
+  /** Small ones on the cover or the last page: each may be a face or a code, which its pixels tell. */
+  small: string[]
+  /** What was stamped on the slides. */
+  stamps: string[]
+}
+
+const mostTold = 6
+
+interface Shown {
+  part: string
+  /** The numbers of its slides. */
+  on: number[]
+  leaf: Leaf
+  comesAlong: boolean
+  /** In small, and its layout shows no other. */
+  isLogo: boolean
+}
+
+export function picturesOnSlides(
+  slides: TemplateParts['slides'],
+  sheets: TemplateDesign[],
+  { size, media, without }: Pick<TemplateParts, 'size' | 'media'> & { without: string[] },
+): SlidePictures {
+  const read = slides.map(slide => ({ slide, leaves: leavesOf(treeOf(slide.xml)) }))
+  const shown = shownOn(read, sheets, size).filter(({ part }) => !without.includes(part))
+  const page = { w: size.cx, h: size.cy }
+  const often = slides.length / 2
+  const isOuter = ({ on }: Shown) => on.some(i => i === 0 || i === slides.length - 1)
+  const shareOf = ({ leaf: { box } }: Shown) => (box.w * box.h) / page.w / page.h
+  const stamps = shown.filter(
+    one =>
+      isDescribedAsStamp(one.leaf.said) ||
+      (one.leaf.isAslant && one.on.length > 2 && one.on.length >= often && one.leaf.box.w > 0.3 * page.w),
+  )
+  const others = shown.filter(one => !stamps.includes(one))
+  const told = others
+    .filter(
+      one =>
+        one.comesAlong &&
+        (one.on.length >= Math.max(2, often) || isOuter(one)) &&
+        (shareOf(one) < wholePage || (one.on.length > 1 && isSeenThrough(media[one.part]))),
+    )
+    .toSorted((one, other) => other.on.length - one.on.length)
+    .slice(0, mostTold)
+  const [only] = told
+  // Where layouts have none, that is the logo.
+  const isLogoAlone = told.length === 1 && only?.isLogo && only.on.length >= often
+  return {
+    told: isLogoAlone ? [] : told.map(one => ({ part: one.part, where: whereIs(one, slides.length, size) })),
+    small: others
+      .filter(one => isOuter(one) && one.on.length < often && shareOf(one) < 0.1 && isInside(one.leaf.box, page))
+      .map(({ part }) => part),
+    stamps: stamps.map(({ part }) => part),
+  }
+}
+
+function shownOn(read: ReadSlide[], sheets: TemplateDesign[], size: TemplateParts['size']): Shown[] {
+  const last = read.length - 1
+  const house = new HousePictures(read, size, sheets, last)
+  const shown = new Map<string, Shown>()
+  for (const [i, { slide, leaves }] of read.entries())
+    for (const leaf of leaves) {
+      const part = slide.rels[leaf.picture ?? '']
+      if (!part || leaf.kind !== 'picture' || leaf.isPlaced || house.isOnSheet(part)) continue
+      const page = { w: size.cx, h: size.cy }
+      const [isSmall, isGuest] = [house.isSmall(leaf), showsLogo(slide, sheets, page)]
+      const one = shown.get(part) ?? { part, on: [], leaf, comesAlong: false, isLogo: isSmall && !isGuest }
+      shown.set(part, one)
+      if (!one.on.includes(i)) one.on.push(i)
+      const isOfOnePage = i === 0 ? isSmall || /\.jpe?g$/i.test(part) : i === last && isSmall
+      one.comesAlong ||= house.has(leaf, i) || (isOfOnePage && !(read.length > manySlides && isGuest))
+    }
+  return [...shown.values()]
+}
+
+/** Of a PNG, its head says whether it has more than colours. */
+function isSeenThrough(url = ''): boolean {
+  const kind = url.startsWith('data:image/png') ? Buffer.from(url.slice(url.indexOf(',') + 1, 80), 'base64')[25] : 0
+  return kind === 4 || kind === 6
+}
+
+const isInside = ({ x, y, w, h }: Box, page: { w: number; h: number }) =>
+  x > 0.01 * page.w && y > 0.01 * page.h && x + w < 0.99 * page.w && y + h < 0.99 * page.h
+
+/** In points of our page. */
+function whereIs({ on, leaf: { box, told } }: Shown, count: number, { cx, cy }: TemplateParts['size']): string {
+  const scale = pageLike({ cx, cy }).w / cx
+  const [x, y] = [box.x + box.w / 2, box.y + box.h / 2].map(at => Math.round(at * scale))
+  const isNamed = told && !/[\\/]|\.\w+$/.test(told)
+  const name = isNamed ? `${JSON.stringify(ellipsize(told, 40))} ` : ''
+  const place = on.length > 1 ? `on ${on.length} slides` : `on the ${on[0] === count - 1 ? 'last page' : 'cover'}`
+  return `${name}at ${x}, ${y} ${place}`
+}
+
+const holdsPicture = elementPattern('p:pic|p:sp')
+
+/** With a shape goes what it is filled with, unless words stand on it. */
+export function withoutPictures<Part extends TemplatePart>(part: Part, gone: ReadonlySet<string>): Part {
+  const ids = Object.entries(part.rels).flatMap(([id, target]) => (gone.has(target) ? id : []))
+  if (ids.length === 0) return part
+  const isGone = (shape: string) => !/<a:t>[^<]/.test(shape) && ids.some(id => shape.includes(` r:embed="${id}"`))
+  return { ...part, xml: part.xml.replace(holdsPicture, shape => (isGone(shape) ? '' : shape)) }
+}
