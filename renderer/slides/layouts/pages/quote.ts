@@ -4,7 +4,7 @@ import type { Box, TextPara } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { FrameBox } from '../../../../shared/slides/template'
-import { type QuoteLook, wordsOn } from '../../../../shared/slides/themes'
+import { type DeckTheme, type QuoteLook, wordsOn } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { reserve, shrink } from '../pieces/fit'
 import { narrowed, withGap } from '../pieces/geometry'
@@ -28,63 +28,19 @@ const quoteMarkFace: FontTriple = {
 const markW = 58
 
 export const layoutQuote: Layout<'quote'> = (slide, context) => {
-  const { m, theme, page, frame, contentFrame } = context
+  const { m, theme, frame } = context
   const { background } = slide
   if (frame?.role === 'quote' && frame.title) return quoteInTemplate(slide, frame.title, context)
   if (theme.quote && !background) return quoteInField(slide, theme.quote, context)
 
-  const own = background ? undefined : theme.quoteWords
-  const ink = background ? onPhoto : own ? { ...theme, text: own.color, muted: own.color } : theme
-  const title = slide.title && !background ? slideTitle(slide.title, context) : undefined
-  const area = (frame || title) && !background ? areaUnder(title, context) : { ...page, x: 120, w: page.w - 240 }
-  // A company has all that it writes begin where its titles do.
-  const edge =
-    frame?.title && (frame.title.align ?? 'l') === 'l' && !frame.title.turn && !background ? contentFrame.x : undefined
-  const room = { ...narrowed(area, 900), ...(edge !== undefined && { x: edge }) }
-  const bare = withoutOwnMarks(slide.quote)
-  // Where titles stand in the middle, so does all that is said alone on a page.
-  const isCentred = !background && frame?.title?.align === 'c'
-  const align = isCentred ? 'c' : undefined
-  const isAsTitled = isCentred || edge !== undefined
-  // Readers of „Czech“ or «French» would take a large “ for a mistake in their company's slides.
-  const isMarked = !own && !isAsTitled && !beginsWithMark(bare) && (!frame || /^[“「]/.test(inQuotes(bare, context)))
-  const quoted = isMarked ? bare : inQuotes(slide.quote, context)
-  const words = quoted.replace(/(?<=\p{L})-(?=\p{L})/gu, '\u2011') // in large letters, half a word stands out
-  const inOwnStyle = (block: TextBlock): TextBlock => {
-    const runs = ({ runs }: TextPara) => runs.map(run => ({ ...run, italic: true }))
-    return own?.italic ? { ...block, paras: block.paras.map(para => ({ ...para, runs: runs(para) })) } : block
-  }
-  const [wide] = shrink(
-    { from: title ? 32 : frame ? 44 : 36, to: 18 },
-    size =>
-      inOwnStyle(
-        m.words(words, room.w, {
-          ...spaced(size, edge === undefined ? 1.45 : 1.3),
-          // Thin letters would be foreign where all text is bold.
-          font: own?.font ?? (theme.isAllBold ? 'body' : 'head'),
-          stress: ink.accent,
-          align,
-        }),
-      ),
-    block => {
-      const { h, size, line } = block
-      // One short line alone on a page is meant to be large.
-      const isShort = h < 1.5 * line && m.width(block.paras, block) <= 0.8 * room.w
-      return size > 36 ? isShort : h <= Math.min(size > 28 ? 3 * line + 1 : 250, area.h - 50)
-    },
-  )
-  // Its lines stand in the middle together, and have more room than they take: then they can end where one would pause.
-  const isLine = !!frame && wide.h < 1.5 * wide.line
-  const narrow = isLine ? m.width(wide.paras, wide) : narrowestFor(wide, m)
-  // In a company's template, the mark at the left counts, too.
-  const shift = frame && isMarked ? markW / 2 : 0
-  const inset = edge === undefined ? (room.w - narrow) / 2 : 0
-  const [x, w] = isCentred
-    ? [room.x + inset - 0.03 * narrow, 1.06 * narrow]
-    : [room.x + inset + shift, isLine ? Math.max(room.w - inset, 1.06 * narrow) : room.w - inset]
+  const page = pageFor(slide, context)
+  const { title, area, room, align, ink, isAsTitled } = page
+  const { words, isMarked } = markedWords(slide.quote, page, context)
+  const wide = typeset(words, page, context)
+  const { x, w } = placeOf(wide, isMarked, page, context)
   const quote = m.text(wide.paras, w, wide)
   const speaker = slide.author && `— ${slide.author}`
-  const author = inOwnStyle(m.text(plain(speaker, align), isCentred ? room.w : w, { size: 18, line: 25 }))
+  const author = inStyleOf(page, m.text(plain(speaker, align), align ? room.w : w, { size: 18, line: 25 }))
   const label = m.text(background ? plain(slide.title) : [], w, { size: 14, line: 20, bold: true, letter: 0.5 })
   const mark = { ...heading, face: quoteMarkFace, size: 96, line: 100, w: 54, h: 90, paras: plain('“') }
   // Without a title, they are in the middle of the page rather than of the room below one.
@@ -97,9 +53,102 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
     isMarked && textAt('Mark', mark, x - markW, y - 22, ink.accent),
     // Should it need one more line in another typeface, it grows upwards and not into its author.
     textAt('Quote', { ...quote, valign: 'bottom' }, x, y, ink.text),
-    textAt('Author', author, isCentred ? room.x : x, y + quote.h + 26, isAsTitled ? ink.text : ink.muted),
+    textAt('Author', author, align ? room.x : x, y + quote.h + 26, isAsTitled ? ink.text : ink.muted),
   )
   return { els, bare: !!background }
+}
+
+interface QuotePage {
+  title?: SlideTitle
+  /** All that is free. */
+  area: Box
+  /** For the words. */
+  room: Box
+  /** They begin at its edge, as all that a company writes begins where its titles do. */
+  isAtEdge: boolean
+  /** Where titles stand in the middle, so does all that is said alone on a page. */
+  align?: 'c'
+  isAsTitled: boolean
+  ink: Pick<DeckTheme, 'text' | 'muted' | 'accent'>
+  /** How a company writes quotes. */
+  own?: DeckTheme['quoteWords']
+}
+
+function pageFor(slide: SlideOf<'quote'>, context: LayoutContext): QuotePage {
+  const { theme, page, frame, contentFrame } = context
+  if (slide.background) {
+    const area = { ...page, x: 120, w: page.w - 240 }
+    return { area, room: narrowed(area, 900), isAtEdge: false, isAsTitled: false, ink: onPhoto }
+  }
+  const own = theme.quoteWords
+  const title = slide.title ? slideTitle(slide.title, context) : undefined
+  const area = frame || title ? areaUnder(title, context) : { ...page, x: 120, w: page.w - 240 }
+  const { align = 'l', turn } = frame?.title ?? {}
+  const isAtEdge = !!frame?.title && align === 'l' && !turn
+  const isCentred = align === 'c'
+  return {
+    title,
+    area,
+    room: { ...narrowed(area, 900), ...(isAtEdge && { x: contentFrame.x }) },
+    isAtEdge,
+    align: isCentred ? 'c' : undefined,
+    isAsTitled: isCentred || isAtEdge,
+    ink: own ? { ...theme, text: own.color, muted: own.color } : theme,
+    own,
+  }
+}
+
+/** Either one large mark stands before the words, or they have those of their language. */
+function markedWords(quote: string, { own, isAsTitled }: QuotePage, context: LayoutContext) {
+  const bare = withoutOwnMarks(quote)
+  // Readers of „Czech“ or «French» would take a large “ for a mistake in their company's slides.
+  const isUsual = !context.frame || /^[“「]/.test(inQuotes(bare, context))
+  const isMarked = !own && !isAsTitled && !beginsWithMark(bare) && isUsual
+  const quoted = isMarked ? bare : inQuotes(quote, context)
+  // In large letters, half a word stands out.
+  return { isMarked, words: quoted.replace(/(?<=\p{L})-(?=\p{L})/gu, '\u2011') }
+}
+
+function inStyleOf({ own }: QuotePage, block: TextBlock): TextBlock {
+  if (!own?.italic) return block
+  const slanted = ({ runs, ...para }: TextPara) => ({ ...para, runs: runs.map(run => ({ ...run, italic: true })) })
+  return { ...block, paras: block.paras.map(slanted) }
+}
+
+/** As large as they can be in the whole width. */
+function typeset(words: string, page: QuotePage, { m, theme, frame }: LayoutContext): TextBlock {
+  const { title, area, room, align, isAtEdge, ink, own } = page
+  // Thin letters would be foreign where all text is bold.
+  const font = own?.font ?? (theme.isAllBold ? 'body' : 'head')
+  const look = { font, stress: ink.accent, align }
+  const [block] = shrink(
+    { from: title ? 32 : frame ? 44 : 36, to: 18 },
+    size => inStyleOf(page, m.words(words, room.w, { ...spaced(size, isAtEdge ? 1.3 : 1.45), ...look })),
+    block => {
+      const { h, size, line } = block
+      // One short line alone on a page is meant to be large.
+      const isShort = h < 1.5 * line && m.width(block.paras, block) <= 0.8 * room.w
+      return size > 36 ? isShort : h <= Math.min(size > 28 ? 3 * line + 1 : 250, area.h - 50)
+    },
+  )
+  return block
+}
+
+/** Its lines stand in the middle together, and have more room than they take: then they can end where one would pause. */
+function placeOf(
+  block: TextBlock,
+  isMarked: boolean,
+  { room, align, isAtEdge }: QuotePage,
+  { m, frame }: LayoutContext,
+): Pick<Box, 'x' | 'w'> {
+  const isLine = !!frame && block.h < 1.5 * block.line
+  const narrow = isLine ? m.width(block.paras, block) : narrowestFor(block, m)
+  const inset = isAtEdge ? 0 : (room.w - narrow) / 2
+  if (align) return { x: room.x + inset - 0.03 * narrow, w: 1.06 * narrow }
+  // In a company's template, the mark at the left counts, too.
+  const shift = frame && isMarked ? markW / 2 : 0
+  const w = room.w - inset
+  return { x: room.x + inset + shift, w: isLine ? Math.max(w, 1.06 * narrow) : w }
 }
 
 /** As a company's people draw what somebody said. */

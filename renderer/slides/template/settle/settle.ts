@@ -5,10 +5,10 @@ import { areaOf, liesInside, overlapOf, seenBox } from '../../layouts/pieces/geo
 import { clearest, colorsOn, forLargeWords, forWords, isStrong, type Palette, readableOn } from '../../look/colors-on'
 import type { DrawGround, Ground } from '../../look/ground'
 import { given } from '../palette'
+import { besideTitle } from './beside-title'
 import { aboveFoot, cardOf, roomFor, within } from './body-room'
 import {
   asHeading,
-  besideTitle,
   downTo,
   fromStart,
   inLineWithTitle,

@@ -1,17 +1,7 @@
-// Where a title stands, and the words that go with it.
+// Where a title stands.
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template'
-import {
-  areaOf,
-  bottomOf,
-  boxOf,
-  isAlongSide,
-  middleDown,
-  overlapOf,
-  rightOf,
-  seenBox,
-} from '../../layouts/pieces/geometry'
-import { forLargeWords } from '../../look/colors-on'
+import { areaOf, bottomOf, boxOf, isAlongSide, middleDown, overlapOf, rightOf } from '../../layouts/pieces/geometry'
 import type { Ground } from '../../look/ground'
 import { footGap, inCard } from './body-room'
 
@@ -108,7 +98,7 @@ export function downTo(body: Box, title: FrameBox, { under }: TemplateFrame, gro
 }
 
 /** Nothing is drawn there, not even a line that is too thin to be seen in the ground. */
-function isFree(room: Box, under: SlideElement[], ground: Ground): boolean {
+export function isFree(room: Box, under: SlideElement[], ground: Ground): boolean {
   const isDrawnIn = under.some(one => {
     const box = one.t === 'line' ? { x: one.x1, y: one.y1 - 1, w: one.x2 - one.x1, h: 2 } : one
     const isGround = one.t !== 'image' && areaOf(box) >= 0.5 * areaOf(ground.page)
@@ -176,133 +166,12 @@ export function roomier(
 }
 
 /** PowerPoint's own sections have the text over the title. */
-function isAbove(sub: FrameBox | undefined, title: FrameBox): boolean {
+export function isAbove(sub: FrameBox | undefined, title: FrameBox): boolean {
   return !!sub && sub.y < title.y && bottomOf(sub) < title.y + 0.3 * title.h
 }
 
 /** Some covers have a line between the title and the words at its side. */
-function isBeside(sub: Box, title: Box): boolean {
+export function isBeside(sub: Box, title: Box): boolean {
   const isApart = sub.x > rightOf(title) - 20 || rightOf(sub) < title.x + 20
   return isApart && sub.y < bottomOf(title) && bottomOf(sub) > title.y
-}
-
-function underSlant(sub: FrameBox, title: Box): FrameBox {
-  if (isAlongSide(title)) return sub
-  const y = Math.max(sub.y, bottomOf(title))
-  return { ...sub, y, h: Math.max(leastSub, bottomOf(sub) - y), anchor: 'top' }
-}
-
-/** Where a title ends, or the line that is drawn close under it. */
-function underRule(title: FrameBox, under: SlideElement[]): number {
-  const ends = under.flatMap(one => {
-    const { x, y, w, h } = one.t === 'line' ? { x: one.x1, y: one.y1, w: one.x2 - one.x1, h: one.y2 - one.y1 } : one
-    const isClose = y >= bottomOf(title) - 4 && y < bottomOf(title) + 24
-    return isClose && w > 60 && Math.abs(h) <= 12 && x < rightOf(title) && x + w > title.x ? y + h : []
-  })
-  return Math.max(bottomOf(title), ...ends)
-}
-
-/**
- * A place for the words that go with a title: their own, else below it, closer to it, above, or in its box if that is
- * high. With it comes the room of them all, where they stand below each other.
- */
-export function besideTitle(
-  heading: FrameBox,
-  { sub: own, under }: TemplateFrame,
-  ground: Ground,
-  card?: Box,
-): [title: FrameBox, sub?: FrameBox, room?: Box] {
-  const isAsWide = (box: Box) => Math.abs(box.x - heading.x) < 20 && Math.abs(box.w - heading.w) < 40
-  // In boxes alike, a title at the left over words in the middle is an oversight.
-  const aligned = own?.align === 'c' && isAsWide(own) ? { ...heading, align: own.align } : heading
-  // A cover of nothing but a title may give it the whole page.
-  const most = 0.6 * ground.page.h
-  const isWhole = !own && !heading.turn && heading.y < 0.3 * most && bottomOf(heading) > ground.page.h - leastSub
-  const title = isWhole ? { ...aligned, h: most - heading.y, anchor: 'bottom' as const } : aligned
-  if (title.turn) return [title, own && (own.turn ? own : underSlant(own, seenBox(title)))]
-  if (title.hasSpeaker) {
-    const { hasSpeaker, typeface, ...rest } = title
-    const room = { ...boxOf(title), h: Math.min(bottomOf(title), ground.page.h - 24) - title.y }
-    return [title, { ...rest, y: title.y + leastSub, h: room.h - leastSub }, room]
-  }
-  // On their highlight, words are clear of anything.
-  if (own?.highlight) return [title, own]
-  if (own && isBeside(own, title))
-    return [
-      { ...title, anchor: 'middle' },
-      { ...own, anchor: 'middle' },
-    ]
-  if (own && isAbove(own, title))
-    return [title, { ...own, h: Math.min(bottomOf(own), title.y - 4) - own.y, anchor: 'bottom' }]
-  const small = { ...title, size: undefined, bold: false, caps: false, highlight: undefined }
-  const below: FrameBox = { ...small, y: underRule(title, under) + 10, h: leastSub, anchor: 'top' }
-  const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
-  const ownPlace = isFree && { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y }
-  const places = (ownPlace ? [ownPlace, below] : [below]).map((place): FrameBox => {
-    // Under a title at the left, words in the middle were left so by a program.
-    const isStray = place.align === 'c' && title.align === 'l' && Math.abs(place.x - title.x) < 20
-    const align = (title.align === 'c' && isAsWide(place)) || isStray ? title.align : (place.align ?? title.align)
-    // Only the words have to be clear of things, and a line of them is rarely full.
-    const start = startOf({ ...place, align })
-    const free = ground.clearBelow(start, 150)
-    const ends = [bottomOf(free), ...(card && place.y < bottomOf(card) - 20 ? [bottomOf(card)] : [])]
-    // The tip of a logo and a thin line are too small to be seen in the ground.
-    const small = under.filter(one => one.t === 'image' || (one.t !== 'line' && one.h <= 12))
-    for (const one of small.flatMap(one => ('y' in one ? one : [])))
-      if (one.y > place.y + 20 && one.x < rightOf(start) && rightOf(one) > start.x) ends.push(one.y - 6)
-    const end = Math.min(...ends) - inCard
-    // Where the template writes close to the edge of the page, so may we.
-    const isAtEdge = place === ownPlace && !!own && bottomOf(own) > end && end > ground.page.h - 32
-    // Nor does a thin line of a drawing that reaches into its place take a line from it.
-    const isNearlyFree = place === ownPlace && !!own && own.h < 80 && ground.evenness(startOf(own)) >= 0.93
-    const last = isAtEdge
-      ? Math.min(bottomOf(own), ground.page.h - 16)
-      : isNearlyFree
-        ? Math.max(end, bottomOf(own))
-        : end
-    return { ...place, align, h: last - place.y }
-  })
-  const [first = below] = places
-  const whole = { ...boxOf(title), h: bottomOf(first) - title.y }
-  const room = ground.evenness(whole) >= plain ? whole : undefined
-  const fit = places.find(
-    (place, i) => place.h >= leastSub - 4 && ((i === 0 && !!ownPlace) || ground.evenness(place) >= plain),
-  )
-  if (fit)
-    return [
-      title,
-      ownPlace && fit === first ? asWideAs(title, fit, under, ground) : fit,
-      fit === first ? room : undefined,
-    ]
-  const least = 1.22 * (title.size ?? 40) + leastSub
-  // A line right under the last of the words would look like their own.
-  if (room && room.h >= least) return [title, first, { ...room, h: Math.max(least, room.h - footGap) }]
-  // Under words on a photograph there is more of it.
-  const isClear = ground.readable(title.color ?? '', below, forLargeWords) >= 0.9
-  if (isClear && ground.readable(ground.main(below), below, 1.1) > 0.3)
-    return [title, { ...below, h: Math.max(leastSub, first.h) }]
-  // On a photograph all over, the designer has seen where both stand.
-  const isOnPhotograph = under.some(
-    one => one.t === 'image' && areaOf(overlapOf(one, ground.page)) > 0.9 * areaOf(ground.page),
-  )
-  if (ownPlace && isOnPhotograph && bottomOf(ownPlace) <= ground.page.h) return [title, ownPlace]
-  const above: FrameBox = { ...small, y: title.y - 90, h: 80, anchor: 'bottom' }
-  if (title.h < 80 && above.y > 10 && ground.evenness(above) >= plain) return [title, above]
-  const h = 0.55 * title.h
-  return [
-    { ...title, h, anchor: 'bottom' },
-    { ...small, y: title.y + h + 6, h: title.h - h, anchor: 'top' },
-  ]
-}
-
-/** Under the title, a box that was just wide enough for the old names reaches as far as that does, where nothing is drawn. */
-function asWideAs(title: FrameBox, box: FrameBox, under: SlideElement[], ground: Ground): FrameBox {
-  if (box.turn || box.y < title.y || box.w > 0.6 * title.w) return box
-  const { align = 'l' } = box
-  const left = Math.max(0, box.x - title.x)
-  const right = Math.max(0, rightOf(title) - rightOf(box))
-  const even = Math.min(left, right)
-  const [before, after] = align === 'c' ? [even, even] : align === 'r' ? [left, 0] : [0, right]
-  const wide = { ...box, x: box.x - before, w: box.w + before + after }
-  return isFree(wide, under, ground) ? wide : box
 }
