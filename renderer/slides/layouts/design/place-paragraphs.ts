@@ -1,0 +1,149 @@
+// What stands in a template's place as paragraphs, each in the look that the file gives it there.
+import { isSignFont } from '../../../../shared/office/bullet-glyph'
+import type { ColumnContent } from '../../../../shared/slides/deck'
+import type { Shrinking, TextPara, TextRun } from '../../../../shared/slides/elements'
+import { type FontTriple, plainFaceName } from '../../../../shared/slides/fonts'
+import { plainMarkFont, runsLeftwards, stressRuns } from '../../../../shared/slides/paragraphs'
+import type { LevelLook, PlaceLook } from '../../../../shared/slides/template'
+import { withFaces } from '../../deck/template-theme'
+import type { LayoutContext } from '../context'
+import type { TextStyle } from '../pieces/text'
+
+export type WordsContext = Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'hasStress'>
+
+/** `natural`: how high a line of the typeface is, as a share of its size. */
+type Measures = Shrinking & { apart: number; natural: number }
+
+interface Line {
+  text: string
+  level: 0 | 1
+}
+
+export function paragraphsIn(
+  content: ColumnContent,
+  look: PlaceLook,
+  measures: Measures,
+  context: WordsContext,
+): TextPara[] {
+  const lines = linesIn(content, look)
+  const [first] = look.levels
+  const isBare = unmarked(content, lines, look)
+  const runsOf = runsFor(content, lines, look, context)
+  let number = 0
+  let after = 0
+  return lines.map((line, i) => {
+    const { text, level } = line
+    const own = (!level && look.isNext?.(i, lines.length) && look.next) || (look.levels[level] ?? first)
+    if (!own) return { runs: stressRuns(text.trim()) }
+    if (level === 0) number++
+    const apart = measures.apart * own.size * (level ? 0.3 : 1)
+    const before = i > 0 ? (own.before + after + apart) * measures.scale : 0
+    after = own.after
+    const isTurned = !!own.turnedAlign && !context.isLeftwards && !runsLeftwards(text)
+    // A number stands at the side of the words around it, but that of the page stays where it is.
+    const isAtRight = context.isLeftwards && look.mark?.type !== 'sldNum' && own.align !== 'c' && !/\p{L}/u.test(text)
+    const align = isAtRight ? 'r' : isTurned ? own.turnedAlign : own.align
+    return {
+      runs: runsOf(line, i, own),
+      ...(level && { level }),
+      before,
+      ...(isBare(line) && { isUnmarked: true }),
+      ...(isTurned && { isTurned }),
+      inherited: shapeOf({ ...own, align }, isBare(line), number, measures),
+    }
+  })
+}
+
+function linesIn({ text = '', bullets }: ColumnContent, { hasOneParagraph }: PlaceLook): Line[] {
+  const lines = text.split(/\r?\n/).filter(line => line.trim())
+  const points = bullets ?? (hasOneParagraph && lines.length > 0 ? [lines.join('\n')] : lines)
+  return points.flatMap(point => {
+    const { text, sub } = typeof point === 'string' ? { text: point, sub: [] } : point
+    return [{ text, level: 0 as const }, ...sub.map(text => ({ text, level: 1 as const }))]
+  })
+}
+
+/** Which lines have none of the marks that points have there. */
+function unmarked({ bullets }: ColumnContent, lines: Line[], { kind, levels }: PlaceLook): (line: Line) => boolean {
+  // One text among points is a sentence of its own.
+  const isSentence = !bullets && kind === 'content' && !!levels[0]?.mark
+  // The model has numbered them itself: a mark before that would be one more.
+  const heads = lines.filter(({ level }) => level === 0)
+  const isNumbered =
+    kind === 'content' && heads.length > 1 && heads.every(({ text }, i) => text.trim().startsWith(`${i + 1}. `))
+  return ({ level }) => isSentence || (isNumbered && level === 0)
+}
+
+/** The words of a line say themselves where they look otherwise than the first line. */
+function runsFor({ bullets }: ColumnContent, lines: Line[], look: PlaceLook, context: WordsContext) {
+  const [first] = look.levels
+  const faceOf = (level: LevelLook | undefined) => {
+    const { font, face } = fontOf(level, context)
+    return face ?? context.theme[font === 'head' ? 'head' : 'body']
+  }
+  // Where all is bold, nothing would be stressed. A house that never writes otherwise stresses with colour.
+  const { isAllBold, accent } = context.theme
+  const isBold = (level: 0 | 1) => !!(look.levels[level] ?? first)?.bold
+  const isStressed =
+    look.kind !== 'title' &&
+    !isAllBold &&
+    ((!!bullets && context.hasStress) || lines.some(({ text, level }) => isBold(level) && stressesPart.test(text)))
+  const isLead = !!look.isFirstBold && lines.length > 1 && !lines.some(one => one.text.includes('**'))
+  return ({ text }: Line, i: number, own: LevelLook): TextRun[] => {
+    const face = faceOf(own)
+    return stressRuns(text.trim(), isAllBold ? accent : undefined, {
+      color: own.color === first?.color ? undefined : own.color,
+      ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
+      ...(isLead && i === 0 && { bold: true }),
+      ...(own.italic && !runsLeftwards(text) && { italic: true }),
+      ...(face.css !== faceOf(first).css && { face }),
+    })
+  }
+}
+
+/** Some of the words are stressed, and not all. */
+const stressesPart = /\*\*[^*]+\*\*\s*[^\s*.:]|[^\s*]\s*\*\*[^*]+\*\*/
+
+export const hasStress = ({ bullets = [] }: ColumnContent) =>
+  bullets.some(point => stressesPart.test(typeof point === 'string' ? point : point.text))
+
+export function fontOf(
+  level: LevelLook | undefined,
+  { theme, isLeftwards }: WordsContext,
+): Pick<TextStyle, 'font' | 'face'> {
+  const { latin, ea } = level?.face ?? {}
+  const cs = isLeftwards ? level?.face.cs || undefined : undefined
+  const isOf = (font: FontTriple) => (latin === font.latin || (!latin && ea === font.ea)) && cs === font.cs
+  if (!latin && !ea) return { font: 'body' }
+  if (isOf(theme.head) && !isOf(theme.body)) return { font: 'head' }
+  return isOf(theme.body) ? { font: 'body' } : { font: 'body', face: withFaces(theme.body, { latin, ea, cs }) }
+}
+
+function shapeOf(
+  { size: full, pitch, align = 'l', indent, markAt, mark, color }: LevelLook,
+  isUnmarked: boolean,
+  number: number,
+  { scale, closer, natural }: Measures,
+): NonNullable<TextPara['inherited']> {
+  const size = full * scale
+  const line = typeof pitch === 'number' ? size * natural * Math.max(0.6, pitch - closer) : pitch.points * scale
+  const shape = { size, line, align }
+  if (!mark || isUnmarked) return { ...shape, indent: isUnmarked ? 0 : markAt, mark: null }
+  const sign = mark.counting ? counted(number, mark.counting) : mark.text
+  const own = mark.typeface && !isSignFont(mark.typeface) ? `'${plainFaceName(mark.typeface)}', ` : ''
+  const font = { name: mark.typeface || 'Arial', css: `${own}${plainMarkFont.css}` }
+  const { picture } = mark
+  return {
+    ...shape,
+    indent,
+    mark: { text: sign, at: markAt, color: mark.color ?? color ?? '#000000', font, scale: mark.scale, picture },
+  }
+}
+
+/** `way`: as PowerPoint names it, "alphaLcParenR" and the like. */
+function counted(number: number, way: string): string {
+  const letter = String.fromCharCode(96 + (((number - 1) % 26) + 1))
+  const digits = /^alphaLc/.test(way) ? letter : /^alphaUc/.test(way) ? letter.toUpperCase() : String(number)
+  if (/ParenBoth$/.test(way)) return `(${digits})`
+  return digits + (/ParenR$/.test(way) ? ')' : /Period$/.test(way) ? '.' : '')
+}
