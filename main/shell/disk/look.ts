@@ -32,6 +32,10 @@ export function textOfFile(path: string): string | null {
   return ifThere(() => readFileSync(path, 'utf8')) ?? null
 }
 
+export function bytesOfFile(path: string): Buffer | null {
+  return ifThere(() => readFileSync(path)) ?? null
+}
+
 export async function sizeOfFile(path: string): Promise<number | null> {
   return (await stat(path).catch(() => null))?.size ?? null
 }

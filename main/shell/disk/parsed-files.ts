@@ -1,4 +1,5 @@
-import { statsOf, textOfFile } from './look'
+import { bytesOfFile, statsOf } from './look'
+import { decodeTextBytes } from './text-encoding'
 
 /** What files say that are looked at all the time: each is read again only after a change. */
 export class ParsedFiles<Parsed> {
@@ -16,9 +17,9 @@ export class ParsedFiles<Parsed> {
     const stamp = `${stats.mtimeMs} ${stats.size}`
     const known = this.known.get(path)
     if (known?.stamp === stamp) return known.parsed
-    const text = textOfFile(path)
-    const parsed = text === null ? null : this.tryParse(text, path)
-    if (text !== null) this.known.set(path, { stamp, parsed }) // rights change without a new stamp
+    const bytes = bytesOfFile(path)
+    const parsed = bytes && this.tryParse(decodeTextBytes(bytes), path)
+    if (bytes) this.known.set(path, { stamp, parsed }) // rights change without a new stamp
     return parsed
   }
 

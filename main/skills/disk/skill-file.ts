@@ -8,6 +8,7 @@ import {
 } from '../../../shared/formats/front-matter'
 import type { SkillText } from '../../../shared/skills'
 import { isFile } from '../../shell'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 
 /** What a SKILL.md says. Name and description are empty when it doesn't. */
 export interface SkillFile extends SkillText {
@@ -30,7 +31,7 @@ export function findSkillFile(dir: string): string | null {
 /** Null when it can't be read. */
 export function readSkillFile(path: string): SkillFile | null {
   try {
-    return parseSkillFile(readFileSync(path, 'utf8'))
+    return parseSkillFile(decodeTextBytes(readFileSync(path)))
   } catch {
     return null
   }

@@ -30,6 +30,12 @@ test('skills are found in every place, and of two with one name the first is use
   expect(library.listSkills().map(({ source }) => source)).not.toContain('codex')
 })
 
+test('a skill in the encoding of an older editor is read as its author sees it', () => {
+  const written = '---\nname: \xd6\xdc\xb1\xa8\ndescription: \xd0\xb4\xd6\xdc\xb1\xa8\n---\n'
+  const { library } = skillsOnDisk({ 'skills/weekly/SKILL.md': Buffer.from(written, 'latin1') })
+  expect(library.listSkills()).toMatchObject([{ name: '周报', description: '写周报' }])
+})
+
 test.skipIf(lacks.links)("nothing leads out of a skill's folder, not a link either", () => {
   const { at, library } = skillsOnDisk({
     'private/key.md': skillFile('secret'),

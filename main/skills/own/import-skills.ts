@@ -4,6 +4,7 @@ import { messageOf } from '../../../shared/basics/values'
 import type { SkillImport } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
 import { readZipEntries, realPathOf, samePath } from '../../shell'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { findSkillFile, isSkillFileName, parseSkillFile, readSkillFile } from '../disk/skill-file'
 import { safeSkillPath, skillSkipFolders } from '../disk/skill-folder'
 import type { SkillLibrary } from '../disk/skill-library'
@@ -58,7 +59,7 @@ async function* importArchive(library: SkillLibrary, path: string): AsyncGenerat
   const innerFirst = [...roots.keys()].sort((a, b) => b.length - a.length)
   for (const [root, markdown] of roots) {
     const name =
-      parseSkillFile(new TextDecoder().decode(markdown)).name ||
+      parseSkillFile(decodeTextBytes(markdown)).name ||
       posix.basename(root) ||
       basename(path).replace(archiveEnding, '')
     const dir = library.uniqueSkillDir(name)

@@ -7,6 +7,7 @@ import { textBlock } from '../../../shared/model-texts/text-block'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { parseSkillFile, type SkillFile } from '../disk/skill-file'
 import { listSkillFiles, safeSkillPath } from '../disk/skill-folder'
 import { findSkill, type SkillOnDisk } from '../disk/skill-library'
@@ -47,7 +48,7 @@ export async function runUseSkill(args: Args, skills: readonly SkillOnDisk[], co
   }
   let file: SkillFile
   try {
-    file = parseSkillFile(await readFile(skill.file, 'utf8'))
+    file = parseSkillFile(decodeTextBytes(await readFile(skill.file)))
   } catch (error) {
     return failed(`Error: could not read the skill: ${messageOf(error)}`, translate('读不了这个技能'))
   }
