@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Worktree } from '../../../shared/workspace'
 import { lacks } from '../../../tests/lacks'
 import type { Approver } from '../approve-action'
@@ -182,6 +182,19 @@ test.skipIf(lacks.git)(
     git('config', 'includeIf.onbranch:tavrin/**.path', 'more') // settings that only the worktree has
     await createWorktree(space.root, 'z', context)
     expect(asked.at(-1)?.detail).toContain('includeif.onbranch:tavrin/**.path = more')
+  },
+)
+
+test.skipIf(lacks.git)(
+  'of a repository that another user owns, the reason is told and what would allow it',
+  async () => {
+    const { space, git } = repository()
+    git('init', '-q')
+    vi.stubEnv('GIT_TEST_ASSUME_DIFFERENT_OWNER', '1')
+    onTestFinished(() => void vi.unstubAllEnvs())
+    expect(await createWorktree(space.root, 'x', unasked)).toEqual({
+      error: expect.stringMatching(/another user owns it.*: git config --global --add safe.directory \S+$/),
+    })
   },
 )
 

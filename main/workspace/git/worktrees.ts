@@ -33,7 +33,12 @@ export async function createWorktree(
 ): Promise<Worktree | { error: string }> {
   const found = await runGit(['rev-parse', '--show-toplevel'], folder)
   if (found.missing) return { error: 'git is not installed (or not on PATH) on this computer' }
-  if (!found.ok) return { error: `"${folder}" is not inside a git repository` }
+  if (!found.ok) {
+    // Such as on a drive that another system has written: git refuses, and says what would allow it.
+    const allowing = /git config .*safe\.directory .+/.exec(found.err)?.[0]
+    const stranger = `git refuses the repository, as another user owns it. The user can allow it: ${allowing}`
+    return { error: allowing ? stranger : `"${folder}" is not inside a git repository` }
+  }
   const top = resolve(found.out.trim())
   if (!(await isOwnRepository(top))) return { error: `the repository of "${top}" belongs to another folder` }
   const head = await runGit(['rev-parse', 'HEAD'], top)
