@@ -21,10 +21,11 @@ export function stressRuns(text: string, stressColor?: string, base: Omit<TextRu
   return runs.length > 0 ? runs : [{ ...base, text: '' }]
 }
 
-/** No line ends within "140 000". */
+/** No line ends within "140 000", "3 %" or "€ 50". */
 export function withWholeNumbers(words: string): string {
   const grouped = /(?<![\p{Nd}.,])\p{Nd}{1,3}(?: \p{Nd}{3})+(?!\p{Nd})/gu
-  return words.replace(grouped, number => number.replaceAll(' ', '\u00a0'))
+  const beforeOrAfterSign = /(?<=\p{Nd}) (?=[%‰°\p{Sc}](?!\p{Nd}))|(?<=\p{Sc}) (?=\p{Nd})/gu
+  return words.replace(grouped, number => number.replaceAll(' ', '\u00a0')).replace(beforeOrAfterSign, '\u00a0')
 }
 
 /** Chinese, Arabic and Hebrew have no italics. */
