@@ -135,7 +135,7 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   const isOutlined = !!own.outline && contrast(own.outline.color, bg) >= 1.5
   const isSeen = (color = bg) => (isOutlined && color !== bg) || contrast(color, bg) >= 1.5
   const [main = bg] = fills
-  const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 50 && hueDistance(color, main) < 0.08
+  const isTone = (color: string) => chroma(color) > 10 && chroma(color) < 60 && hueDistance(color, main) < 0.08
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
   const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, outline, ...habits } = own
   // A house's own bars may hardly differ from its paper: each has its figure.

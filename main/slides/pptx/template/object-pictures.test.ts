@@ -13,7 +13,7 @@ test('an embedded object is the picture that was taken of it, which older files 
   const shapes = [object(`<p:oleObj>${inside}</p:oleObj>`), object('<p:oleObj spid="s2"/>'), table, unseen]
   const texts: Record<string, string> = {
     'ppt/slides/slide1.xml': sheet('sld', shapes),
-    'ppt/drawings/d.vml': `<v:shape id="s1"><v:imagedata o:relid="a"/></v:shape><v:shape id="s2" style='x'><v:imagedata o:relid="b"/></v:shape>`,
+    'ppt/drawings/d.vml': `<v:shape id="s1"><v:imagedata o:relid="a"/></v:shape><v:shape id="Object_2" o:spid="s2"><v:imagedata o:relid="b"/></v:shape>`,
   }
   const image = (id: string, part: string) => ({ id, kind: 'image', type: 'image', target: '', part })
   const links = {

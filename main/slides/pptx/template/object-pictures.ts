@@ -50,11 +50,13 @@ async function picturesBeside(file: OfficePackage, links: Link[]): Promise<Map<s
   const drawing = partOfKind(links, 'vmlDrawing')
   if (!drawing) return new Map()
   const [xml, pictures] = [await file.text(drawing), await file.linksOf(drawing)]
-  const shapes = xml.matchAll(/<v:shape\s[^<>]*?\bid="([^"]+)"[^<>]*>(?:(?!<\/v:shape>).)*?\so:relid="([^"]+)"/gs)
+  const shapes = xml.matchAll(/<v:shape(\s[^<>]*)>(?:(?!<\/v:shape>).)*?\so:relid="([^"]+)"/gs)
   return new Map(
-    [...shapes].flatMap(([, shape = '', id]) => {
+    [...shapes].flatMap(([, attributes = '', id]) => {
       const shown = pictures.find(link => link.id === id && link.kind === 'image')
-      return shown ? [[shape, shown.part] as const] : []
+      // One that has a name as its id says its number beside that.
+      const shape = attributeOf(attributes, 'o:spid') ?? attributeOf(attributes, 'id')
+      return shown && shape ? [[shape, shown.part] as const] : []
     }),
   )
 }

@@ -39,6 +39,7 @@ test('colours that a chart leaves to its theme, the lines around its bars, and b
   )
   const own = chart('', '').replace('</c:chart>', `<a:clrScheme>${theme.join('')}</a:clrScheme></c:chart>`)
   expect(colorsOf({ charts: [own] })).toEqual({ series: ['#4F81BD', '#C0504D'] })
+  expect(colorsOf({ charts: [own.replace('<c:ser>', '<c:style val="4"/><c:ser>')] })).toBeUndefined()
   const lined = `<c:spPr>${fill('FFFFFF')}<a:ln w="9525">${fill('000000')}</a:ln></c:spPr>`
   const bars = chart(lined).replace('<c:ser>', '<c:barChart><c:ser>').replace('</c:ser>', '</c:ser></c:barChart>')
   expect(colorsOf({ charts: [bars] })).toEqual({ outline: { width: 0.75, color: '#000000' } })

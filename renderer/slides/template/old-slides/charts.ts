@@ -51,7 +51,7 @@ function colorsIn(chart: Element, pal: TemplatePalette): ChartColors {
   const series = descendants(chart, 'ser')
   const fills = series.flatMap(one => fillOf(one) ?? [])
   // Without any, they have those of the theme in turn.
-  const isUnsaid = series.every(one => children(child(one, 'spPr')).length === 0)
+  const isUnsaid = isColourful(chart) && series.every(one => children(child(one, 'spPr')).length === 0)
   const accents = series.flatMap((_, i) => pal.scheme[`accent${(i % 6) + 1}`] ?? [])
   if (isUnsaid && accents.length > 1) return { series: accents, ...pairIn(accents) }
   if (fills.length > 1) return { series: fills, ...pairIn(fills) }
@@ -59,6 +59,12 @@ function colorsIn(chart: Element, pal: TemplatePalette): ChartColors {
     series.flatMap(one => descendants(one, 'dPt').flatMap(point => fillOf(point) ?? [])),
     fills[0],
   )
+}
+
+/** Of the eight styles that PowerPoint has for charts in each of its rows, only the second isn't in tones of one colour. */
+function isColourful(chart: Element): boolean {
+  const [style] = descendants(chart, 'style')
+  return (Number(attribute(style, 'val') ?? 2) % 100) % 8 === 2
 }
 
 function colorsOfBars(bars: DrawnBar[]): ChartColors {
