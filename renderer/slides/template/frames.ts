@@ -3,15 +3,9 @@ import { mainColors } from '../../../shared/slides/main-colors'
 import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import type { DrawGround } from '../look/ground'
 import { backingsOf } from './forms/backings'
+import { boxesOf } from './forms/boxes'
 import { remarkBesideCharts } from './forms/chart-remarks'
-import { drawnShapes } from './forms/drawn-shapes'
-import { figureShapes } from './forms/figure-shapes'
-import { filledBoxes, headsOfBoxes } from './forms/filled-boxes'
-import { boxFinish, shadedBoxes } from './forms/finish'
-import { hasContentOnCards } from './forms/on-cards'
-import { quoteLook, quoteWords } from './forms/quotes'
-import { stepLook } from './forms/steps'
-import { strongCards } from './forms/strong-cards'
+import { quoteWords } from './forms/quotes'
 import { subheadLook, underlinedHeads } from './forms/subheads'
 import { writtenLines } from './forms/written-lines'
 import { layoutFrame, roles } from './layout-roles'
@@ -19,16 +13,13 @@ import { type TemplateLayout, underlay } from './layouts'
 import { marksOn, writtenMarks } from './marks'
 import { chartColorsOf } from './old-slides/charts'
 import { hasChartsLast } from './old-slides/charts-last'
-import { drawnOn } from './old-slides/content-colors'
 import { contentsFrame } from './old-slides/contents-page'
-import type { ExampleSlide } from './old-slides/example-slide'
 import { groundsOf } from './old-slides/grounds'
 import { inksBeside, titlesStyle } from './old-slides/headings'
 import { huedLayouts, huedPages } from './old-slides/hued-pages'
-import { numberPlate } from './old-slides/plates'
 import { quotesOn } from './old-slides/quotation-marks'
 import { stressOn } from './old-slides/stressed-words'
-import { colorsOfBars, tableLookOf } from './old-slides/tables'
+import { tableLookOf } from './old-slides/tables'
 import { countBeside, titleCount } from './old-slides/title-numbers'
 import { typefacesOf } from './old-slides/typefaces'
 import { withPointsInLine, withUsualAir } from './old-slides/usual-room'
@@ -39,8 +30,6 @@ import { colorsIn } from './pages/house-colors'
 import { asOpening, pagesBeside } from './pages/pages-beside'
 import { readierOf } from './pages/ready-page'
 import { chooseUsualPage } from './pages/usual-page'
-import { isSquare, paletteOf, panelColor } from './palette'
-import { panelLook, withoutLoudFills } from './panels'
 import { withEvenMargins } from './settle/body-room'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
 
@@ -58,7 +47,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const { usual, roomier } = await chooseUsualPage(house, draw)
   const chosen = layoutOf(usual.part)
   // A deck keeps to one master where it can.
-  const ofMaster = layouts.filter(({ master }) => master === chosen.master)
+  const ofMaster = house.sistersOf(usual.part)
   const alike = [...ofMaster, ...layouts]
   const beside = pagesBeside(usual, alike, examples)
   const cover = asOpening(beside.cover, usual, await draw(usual.under))
@@ -73,7 +62,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const lines = writtenLines(parts, layoutOf)
   const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
   const [pages, others] = await Promise.all([
-    usualPages(usual, ofMaster, ready, house, draw),
+    usualPages(usual, ready, house, draw),
     otherPages({ ...beside, cover, agenda: contentsFrame(slides) ?? beside.agenda }, alike, ready),
   ])
   const { higher, ...usualOnes } = pages
@@ -96,7 +85,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     stress: stressOn(parts, layoutOf),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, lines),
     subhead: subheadLook(ofMaster, house.oldSlides) ?? underlinedHeads(lines),
-    ...(await boxesOf(parts, house, ofMaster, usualOnes.content, draw)),
+    ...(await boxesOf(house, usualOnes.content, draw)),
     ...usualOnes,
     hued: [...huedPages(house.oldSlides, usualOnes.content), ...huedLayouts(layouts, usualOnes.content)],
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
@@ -107,9 +96,8 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
 /** For most slides, the same with a higher body, and its sister for points where it has no place for them. */
 async function usualPages(
   usual: TemplateFrame,
-  ofMaster: TemplateLayout[],
   ready: Ready,
-  { examples, oldSlides, page }: House,
+  { examples, oldSlides, page, sistersOf }: House,
   draw: DrawGround,
 ) {
   const frame = await ready(usual)
@@ -117,7 +105,7 @@ async function usualPages(
   const even = withEvenMargins(withLowerBody(frame, ground), ground)
   const content = withUsualAir(even, examples.contents, oldSlides, page)
   const higher = withHigherBody(content, ground)
-  const forPoints = content.points || usual.copy?.xml ? undefined : ofMaster.find(isForPoints(usual))
+  const forPoints = content.points || usual.copy?.xml ? undefined : sistersOf(usual.part).find(isForPoints(usual))
   const points = forPoints && (await ready(layoutFrame(forPoints, 'content')))
   return {
     content,
@@ -157,59 +145,4 @@ async function firstRoomy([usual, ...others]: [TemplateFrame, ...TemplateFrame[]
     if (!isTight(frame)) return frame
   }
   return first
-}
-
-const idleComparisons = (layouts: TemplateLayout[], slides: ExampleSlide[]) =>
-  layouts.flatMap(({ type, part }) =>
-    type === 'twoTxTwoObj' && !slides.some(({ layout }) => layout.part === part) ? part : [],
-  )
-
-/** What the house's boxes and steps look like. */
-async function boxesOf(
-  parts: TemplateParts,
-  { page, layouts, layoutOf, oldSlides }: House,
-  ofMaster: TemplateLayout[],
-  { under, body = page, colors }: TemplateFrame,
-  draw: DrawGround,
-): Promise<
-  Pick<
-    TemplateFrames,
-    | 'panel'
-    | 'panels'
-    | 'strong'
-    | 'finish'
-    | 'figures'
-    | 'steps'
-    | 'bubble'
-    | 'bars'
-    | 'idleComparisons'
-    | 'plate'
-    | 'isSquare'
-  >
-> {
-  const onSlides = oldSlides.map(drawnOn)
-  const drawings = [...onSlides, ...ofMaster.map(({ deco, plates }) => [...deco, ...plates])]
-  const house = [...(colors?.accents ?? []), ...ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)]
-  const shapes = drawnShapes(parts, layoutOf)
-  const paper = (await draw(under)).main(body)
-  const shaded = shapes.map(shadedBoxes)
-  const drawn = withoutLoudFills(panelLook([...drawings, ...shaded], page, paper), [...onSlides, ...shaded], house)
-  const panels = filledBoxes(shapes, page, paper) ?? drawn
-  // What stands on a strong colour, or on several, is chosen by hand.
-  const isCalm = panels?.fills.length === 1 && !panels.ink
-  const [bars, heads] = [colorsOfBars(ofMaster), headsOfBoxes(shapes)]
-  const holdsAll = isCalm && hasContentOnCards(oldSlides, parts, page, paper)
-  return {
-    panel: panelColor(oldSlides),
-    panels: panels && { ...panels, ...(holdsAll && { holdsAll }) },
-    strong: panels?.ink ? undefined : strongCards(oldSlides, page),
-    finish: boxFinish(shapes, page),
-    figures: figureShapes(shapes, page),
-    steps: stepLook(shapes, page),
-    bubble: quoteLook(shapes, page),
-    bars: bars ?? heads,
-    idleComparisons: bars || !heads ? [] : idleComparisons(layouts, oldSlides),
-    plate: numberPlate(oldSlides),
-    isSquare: isSquare(layouts, oldSlides) && !shaded.flat().some(({ radius }) => radius),
-  }
 }

@@ -1,13 +1,11 @@
 // The colour in which a talk's people marked by hand what counts.
 import { chroma, colorDistance, hueDistance } from '../../../../shared/slides/colors'
-import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { StressLook, TemplateParts } from '../../../../shared/slides/template'
 import { sum } from '../../layouts/pieces/geometry'
 import { colorOf, pageColors, textOf } from '../drawing/text'
 import type { TemplateLayout } from '../layouts'
-import { child, children, descendants, rootOf } from '../nodes'
-import { placeholderOf } from '../placeholders'
-import { atFoot } from './example-slide'
+import { child, children, descendants } from '../nodes'
+import { textHolders } from './text-holders'
 
 interface Inked {
   slide: number
@@ -54,20 +52,16 @@ const lettersIn = (runs: Pick<Inked, 'text'>[]) => sum(runs.map(({ text }) => te
 
 /** All that stands under the titles, but for the cover. */
 function inksOn({ slides }: TemplateParts, layoutOf: (part: string) => TemplateLayout): Inked[] {
-  return slides.slice(1).flatMap(({ xml, layout }, slide) => {
-    const { context, body } = layoutOf(layout)
-    const root = rootOf(xml)
-    const holders = root ? [...descendants(root, 'sp'), ...descendants(root, 'tbl')] : []
-    return holders.flatMap(holder => {
-      const { type = '' } = placeholderOf(holder) ?? {}
-      if (titleTypes.includes(type) || atFoot.test(type)) return []
-      const usual = (type && body?.color) || pageColors(context).text || '#000000'
-      return descendants(holder, 'p').flatMap(paragraph => {
+  return slides.slice(1).flatMap((own, slide) => {
+    const { context, body } = layoutOf(own.layout)
+    return textHolders(own, 'tbl').flatMap(({ node, isPlaced }) => {
+      const usual = (isPlaced && body?.color) || pageColors(context).text || '#000000'
+      return descendants(node, 'p').flatMap(paragraph => {
         const line = children(paragraph, 'r').flatMap(run => {
           const [look, text] = [child(run, 'rPr'), textOf(run).trim()]
           return text && !child(look, 'hlinkClick') ? { color: colorOf(look, context) ?? usual, text } : []
         })
-        return line.map(run => ({ slide, line, place: holder.localName === 'tbl' ? holder : line, ...run }))
+        return line.map(run => ({ slide, line, place: node.localName === 'tbl' ? node : line, ...run }))
       })
     })
   })

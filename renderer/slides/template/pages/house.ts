@@ -11,10 +11,12 @@ import { type Examples, isGeneric, sortExamples } from '../old-slides/sort-examp
 /** All that a template shows of its house: its layouts and its own slides. */
 export interface House {
   page: Box
-  media: TemplateParts['media']
+  parts: TemplateParts
   layouts: TemplateLayout[]
   /** The one at a path, or else the first. */
   layoutOf(part: string): TemplateLayout
+  /** That one and all others of its master. */
+  sistersOf(part: string): TemplateLayout[]
   /** As they are. */
   oldSlides: ExampleSlide[]
   /** The same without what they were about. */
@@ -41,9 +43,10 @@ export function readHouse(parts: TemplateParts, page: Box): House {
   const line = parts.line && lineLook(parts.line, oldSlides, page.w / parts.size.cx)
   return {
     page,
-    media: parts.media,
+    parts,
     layouts,
     layoutOf,
+    sistersOf: part => layouts.filter(({ master }) => master === layoutOf(part).master),
     oldSlides,
     slides,
     examples: sortExamples(slides),

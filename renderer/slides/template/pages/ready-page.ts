@@ -41,8 +41,8 @@ export function readierOf(
     const settled = await settle(withoutStrays(ready, layout, isInner ? title : undefined), palette, draw)
     const isOfLayout = frame.role === 'content' && !frame.copy?.xml
     const isOwn = isInner && !frame.copy?.xml
-    const points = layout.pointsWith(house.media)
-    const looks = allAsWritten(layout.looksWith(house.media), faces)
+    const points = layout.pointsWith(house.parts.media)
+    const looks = allAsWritten(layout.looksWith(house.parts.media), faces)
     // Words in a layout's own place would stand where that has them.
     const styled = looks.title && { ...looks, title: titles?.align ? undefined : inStyle(looks.title, titles) }
     const under = await draw(settled.under)

@@ -1,0 +1,72 @@
+import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { DrawGround } from '../../look/ground'
+import type { TemplateLayout } from '../layouts'
+import { drawnOn } from '../old-slides/content-colors'
+import type { ExampleSlide } from '../old-slides/example-slide'
+import { numberPlate } from '../old-slides/plates'
+import { colorsOfBars } from '../old-slides/tables'
+import type { House } from '../pages/house'
+import { isSquare, paletteOf, panelColor } from '../palette'
+import { panelLook, withoutLoudFills } from '../panels'
+import { drawnShapes } from './drawn-shapes'
+import { figureShapes } from './figure-shapes'
+import { filledBoxes, headsOfBoxes } from './filled-boxes'
+import { boxFinish, shadedBoxes } from './finish'
+import { hasContentOnCards } from './on-cards'
+import { quoteLook } from './quotes'
+import { stepLook } from './steps'
+import { strongCards } from './strong-cards'
+
+/** What the house's boxes and steps look like. */
+export async function boxesOf(
+  { page, parts, layouts, layoutOf, sistersOf, oldSlides }: House,
+  { part, under, body = page, colors }: TemplateFrame,
+  draw: DrawGround,
+): Promise<
+  Pick<
+    TemplateFrames,
+    | 'panel'
+    | 'panels'
+    | 'strong'
+    | 'finish'
+    | 'figures'
+    | 'steps'
+    | 'bubble'
+    | 'bars'
+    | 'idleComparisons'
+    | 'plate'
+    | 'isSquare'
+  >
+> {
+  const ofMaster = sistersOf(part)
+  const onSlides = oldSlides.map(drawnOn)
+  const drawings = [...onSlides, ...ofMaster.map(({ deco, plates }) => [...deco, ...plates])]
+  const house = [...(colors?.accents ?? []), ...ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)]
+  const shapes = drawnShapes(parts, layoutOf)
+  const paper = (await draw(under)).main(body)
+  const shaded = shapes.map(shadedBoxes)
+  const drawn = withoutLoudFills(panelLook([...drawings, ...shaded], page, paper), [...onSlides, ...shaded], house)
+  const panels = filledBoxes(shapes, page, paper) ?? drawn
+  // What stands on a strong colour, or on several, is chosen by hand.
+  const isCalm = panels?.fills.length === 1 && !panels.ink
+  const [bars, heads] = [colorsOfBars(ofMaster), headsOfBoxes(shapes)]
+  const holdsAll = isCalm && hasContentOnCards(oldSlides, parts, page, paper)
+  return {
+    panel: panelColor(oldSlides),
+    panels: panels && { ...panels, ...(holdsAll && { holdsAll }) },
+    strong: panels?.ink ? undefined : strongCards(oldSlides, page),
+    finish: boxFinish(shapes, page),
+    figures: figureShapes(shapes, page),
+    steps: stepLook(shapes, page),
+    bubble: quoteLook(shapes, page),
+    bars: bars ?? heads,
+    idleComparisons: bars || !heads ? [] : idleComparisons(layouts, oldSlides),
+    plate: numberPlate(oldSlides),
+    isSquare: isSquare(layouts, oldSlides) && !shaded.flat().some(({ radius }) => radius),
+  }
+}
+
+const idleComparisons = (layouts: TemplateLayout[], slides: ExampleSlide[]) =>
+  layouts.flatMap(({ type, part }) =>
+    type === 'twoTxTwoObj' && !slides.some(({ layout }) => layout.part === part) ? part : [],
+  )
