@@ -31,7 +31,7 @@ import { hasStress } from './place-paragraphs'
 import { placeVisual } from './placed-visual'
 import { asOtherTitles, type PlacedWords, placeWords, type Spread } from './placed-words'
 import { startingTogether } from './side-by-side'
-import { areNearlyEmpty, enlargedQuote, isBody, spreadWords } from './spread'
+import { areNearlyEmpty, enlargedQuote, isBody, onFewerLines, spreadWords } from './spread'
 
 /** A slide in one of the template's designs, made as people make one: each thing stands in its place, as it is there. */
 export function layoutDesign(
@@ -68,7 +68,9 @@ export function layoutDesign(
   const isQuote = titled && !design.filled && (hasMarks || isQuoted(title ?? ''))
   const spreadOf = (own: PlacedWords) => {
     const asked = askedFor(own, words)
-    const spread = isQuote && own.look.kind === 'title' ? enlargedQuote(own, context) : spreads?.get(own.look)
+    const isTitle = own.look.kind === 'title'
+    const enlarged = isQuote && isTitle ? enlargedQuote(own, context) : spreads?.get(own.look)
+    const spread = enlarged ?? (isTitle && !design.filled ? onFewerLines(own, context) : undefined)
     const wanted = asked && spread && spread.scale >= asked.scale ? spread : (asked ?? spread)
     return asOtherTitles(own, context) ?? wanted
   }

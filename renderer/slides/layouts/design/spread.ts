@@ -21,6 +21,9 @@ const mostUnderHeading = 0.5
 /** Of a sentence that grows in a column. */
 const mostLines = 4
 
+/** Of titles on covers and of quotes. */
+const smallestTitle = 36
+
 /** What all in a hall can read. */
 const smallest = 18
 
@@ -122,17 +125,28 @@ export function enlargedQuote({ at, step, look }: PlacedWords, { m }: LayoutCont
   if (step > 0 || look.isLoose || look.box.turn || heightOf(textAt(1)) > sparse * look.box.h) return undefined
   const scale = [1.4, 1.3, 1.2, 1.1].find(scale => {
     const text = textAt(scale)
-    return heightOf(text) <= 0.85 * look.box.h && wholeSentences(text, m) >= wholeSentences(textAt(1), m)
+    return heightOf(text) <= 0.85 * look.box.h && wholePhrases(text, m) >= wholePhrases(textAt(1), m)
   })
   return scale ? { scale, apart: 0 } : undefined
 }
 
-/** How many of several sentences have a line of their own. */
-function wholeSentences({ paras, w, ...text }: TextElement, m: LayoutContext['m']): number {
-  const sentences = paras.flatMap(para =>
+/** How many of several phrases have a line of their own, which ends where one would pause. */
+function wholePhrases({ paras, w, ...text }: TextElement, m: LayoutContext['m']): number {
+  const phrases = paras.flatMap(para =>
     runsText(para.runs)
-      .split(/(?<=[.!?…。！？])\s*(?=[^\p{P}\s])/u)
+      .split(/(?<=[.!?…])\s+(?=[^\p{P}\s])|(?<=[,;:])\s+|(?<=[。！？，；：])(?=[^\p{P}\s])/u)
       .map(words => ({ ...para, runs: [{ text: words }] })),
   )
-  return sentences.length > 1 ? sentences.filter(one => m.width([one], text) <= reserve * w).length : 0
+  return phrases.length > 1 ? phrases.filter(one => m.width([one], text) <= reserve * w).length : 0
+}
+
+/** Large words that need one line less when they are hardly smaller: their own breaks hold, and no word stands alone. */
+export function onFewerLines({ at, step, look }: PlacedWords, context: LayoutContext): Spread | undefined {
+  const { m } = context
+  const own = at(step)
+  if (look.isLoose || look.box.turn || look.box.downwards || own.size < smallestTitle) return undefined
+  const linesOf = (text: TextElement, share = 1) => Math.round(m.text(text.paras, share * text.w, text).h / text.line)
+  const usual = linesOf(own)
+  const scale = [0.95, 0.925, 0.9].find(scale => linesOf(at(0, { scale, apart: 0 }), 0.985) < usual)
+  return scale && usual > own.paras.length ? { scale, apart: 0 } : undefined
 }
