@@ -24,7 +24,7 @@ function placed(words: string, w: number) {
 test('a large title is a little smaller where that saves a line, and its own lines are kept', () => {
   const scaleOf = (words: string) => onFewerLines(placed(words, 400), context)?.scale
   expect(scaleOf('A letter over a line.')).toBe(0.925)
-  expect(scaleOf('Two lines of letters, which no size saves')).toBeUndefined()
+  expect(scaleOf('Two lines of letters that stay so')).toBeUndefined()
   expect(scaleOf('First line, too long.\nand a second')).toBe(0.925)
   expect(scaleOf('Short\nand in two lines')).toBeUndefined()
 })
