@@ -11,7 +11,7 @@ export interface DeckWriteInput {
   media: Map<string, DeckMediaEntry>
   author?: string
   /** To be written into. */
-  template?: Pick<LoadedTemplate, 'bytes'>
+  template?: Pick<LoadedTemplate, 'bytes'> & Partial<Pick<LoadedTemplate, 'gone'>>
   copies?: LayoutResult['copies']
   talk?: LayoutResult['talk']
 }

@@ -7,6 +7,6 @@ const writingLimitMs = 180_000
 
 /** Writes a PowerPoint file in which every text, shape and table of the deck can be edited. */
 export async function writeDeck({ template, ...deck }: DeckWriteInput, path: string): Promise<void> {
-  if (template) await workOnTemplate({ bytes: template.bytes, deck, path }, writingLimitMs)
+  if (template) await workOnTemplate({ bytes: template.bytes, gone: template.gone, deck, path }, writingLimitMs)
   else await (await freshPackage(deck)).save(path)
 }

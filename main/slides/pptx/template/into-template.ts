@@ -16,7 +16,11 @@ import { inListedOrder, openPart, openPresentation, type Presentation, partOfKin
 import { renewFeet } from './renew-feet'
 
 /** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
-export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buffer): Promise<OfficePackage> {
+export async function writeDeckIntoTemplate(
+  input: DeckWriteInput,
+  template: Buffer,
+  gone?: string[],
+): Promise<OfficePackage> {
   const file = await OfficePackage.open(template)
   const presentation = await openPresentation(file)
   await forgetOldTalk(file, presentation, { talk: input.talk })
@@ -27,7 +31,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
       links.set(part, (await openWithObjectPictures(file, part)).links)
   for (const { kind, part } of presentation.links) if (kind === 'slide') file.delete(part)
   for (const name of file.names) if (/^ppt\/(slides|notesSlides|comments)\//i.test(name)) file.delete(name)
-  await forgetPast(file, presentation.part)
+  await forgetPast(file, presentation.part, new Set(gone))
   const theirs = file.names.filter(name => /\.(?:png|jpe?g|svg|emf)$/i.test(name))
 
   const notes = input.slides.filter(notesOf).length

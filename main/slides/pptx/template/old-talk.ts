@@ -1,7 +1,7 @@
 import { elementPattern } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
-import { namesHouse } from '../../../../shared/slides/names'
-import { isDescribedAsStamp } from '../../../../shared/slides/old-pictures'
+import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../shared/slides/names'
+import { isDescribedAsStamp, namesCustomerLogo } from '../../../../shared/slides/old-pictures'
 import { isOfOneDay, isStamp, namesListener } from '../../../../shared/slides/old-talk'
 import { type TalkLines, tellsOfTalk, withTalkLines } from '../../../../shared/slides/talk-lines'
 import type { OfficePackage } from '../../../shell/disk/office-package'
@@ -30,21 +30,27 @@ export async function forgetOldTalk(
     if ((keepsFeet || talk) && tellsOfTalk(shape)) return false
     const words = isPlace(shape) ? '' : wordsIn(shape)
     const isOfMeeting = isOfOneDay(words) && !(keepsFeet && countsPages(shape))
-    return !!words && (words === title || isOfMeeting || namesListener(words) || (isAslant(shape) && isStamp(words)))
+    if (!words || words === title || isOfMeeting) return !!words
+    return (
+      namesListener(words) || namesUndertaking(words) || namesSpeaker(words, []) || (isAslant(shape) && isStamp(words))
+    )
   }
   for (const master of presentation.masters)
     for (const part of [master, ...inListedOrder(await openPart(file, master), 'slideLayout', 'p:sldLayoutId')]) {
       const xml = await file.text(part)
       const rest = xml
         .replace(shapes, shape => (isOfTalk(shape) ? shape.replace(said, '') : shape))
-        .replace(pictures, picture => (isStampPicture(picture) ? '' : picture))
+        .replace(pictures, picture => (isOfOthers(picture) ? '' : picture))
       const renewed = withTalkLines(rest, talk ?? {})
       if (renewed !== xml) file.putXml(part, renewed)
     }
 }
 
-const isStampPicture = (picture: string) =>
-  tagsOf(picture, 'p:cNvPr', 1).some(attributes => isDescribedAsStamp(decodeEntities(attributes)))
+/** A stamp, or the logo of whom the talk was made for. */
+function isOfOthers(picture: string): boolean {
+  const [said = ''] = tagsOf(picture, 'p:cNvPr', 1).map(decodeEntities)
+  return isDescribedAsStamp(said) || namesCustomerLogo(said)
+}
 
 const isAslant = (shape: string) => Number(/<a:xfrm\b[^<>]*\srot="(-?\d+)"/.exec(shape)?.[1] ?? 0) % 5_400_000 !== 0
 

@@ -38,6 +38,8 @@ export interface LoadedTemplate {
   colors: MainColors
   fonts: ReturnType<typeof typefacesIn>
   pictures: SlidePictures
+  /** Paths of the pictures that new slides don't show. */
+  gone: string[]
 }
 
 /** What of the file is to be read, and which pictures on its slides aren't. */
@@ -63,12 +65,13 @@ export async function readPptxTemplate(
   await forgetOldTalk(file, presentation, { keepsFeet: true })
   const masters = await openAll(file, presentation.masters)
   const looks = await namesOf(file, masters)
-  const { parts, pictures } = await readParts(file, presentation, masters, looks, choice)
+  const { parts, pictures, gone } = await readParts(file, presentation, masters, looks, choice)
   return {
     name,
     bytes,
     parts,
     pictures,
+    gone,
     masters: looks,
     colors: mainColors(parts),
     fonts: typefacesIn(parts),
@@ -81,7 +84,7 @@ async function readParts(
   masters: OpenPart[],
   looks: LoadedTemplate['masters'],
   { master: chosen, leftOut = [], without = [] }: TemplateChoice,
-): Promise<Pick<LoadedTemplate, 'parts' | 'pictures'>> {
+): Promise<Pick<LoadedTemplate, 'parts' | 'pictures' | 'gone'>> {
   const [master = masters[0]] = chosen ? masters.slice(chosen - 1) : []
   if (!master) throw new Error('its slide master is empty')
   const isOf = (design: OpenPart, layout: string) => design.links.some(({ part }) => part === layout)
@@ -127,8 +130,8 @@ async function readParts(
   const forms = onSlides.length > 0 ? [] : readOwnForms([first, ...others], slides, presentation.size)
   const shown = (design: TemplateDesign) => ({
     ...design,
-    master: withDrawn(design.master, media),
-    layouts: design.layouts.map(layout => withDrawn(layout, media)),
+    master: withDrawn(withoutPictures(design.master, gone), media),
+    layouts: design.layouts.map(layout => withDrawn(withoutPictures(layout, gone), media)),
   })
   const parts = {
     size: presentation.size,
@@ -145,7 +148,7 @@ async function readParts(
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
   }
-  return { parts, pictures }
+  return { parts, pictures, gone: [...gone] }
 }
 
 /** With each diagram, PowerPoint keeps how it was drawn last. */

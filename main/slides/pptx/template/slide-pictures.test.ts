@@ -44,6 +44,18 @@ test('the pictures that a finished deck would bring along are told by their plac
   expect(cover?.xml.match(/(?<=r:embed=")\w+|Owls/g)).toEqual(['house', 'customer', 'aslant', 'hall', 'Owls'])
 })
 
+test("where a company's layouts show two logos, one may be a customer's", () => {
+  const logos = [picture('own', [840, 20, 100, 30]), picture('other', [700, 20, 100, 30])]
+  const rels = { own: 'own.png', other: 'other.png' }
+  const toldOn = (count: number) => {
+    const master = { part: 'master', rels, xml: sheet('sldMaster', logos.slice(0, count)) }
+    const plain = Array.from({ length: 5 }, (_, i) => ({ ...empty(`s${i}`, 'sld'), layout: 'layout' }))
+    const design = { theme: '', master, layouts: [empty('layout', 'sldLayout')] }
+    return picturesOnSlides(plain, [design], { size, media: {}, without: [] }).told.map(({ part }) => part)
+  }
+  expect([toldOn(1), toldOn(2)]).toEqual([[], ['own.png', 'other.png']])
+})
+
 test('a photograph and a code to be read with a phone are told from a logo by their pixels', async () => {
   const drawn = (inner: string) =>
     sharp(Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300">${inner}</svg>`)).png()

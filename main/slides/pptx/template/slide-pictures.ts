@@ -3,7 +3,7 @@
 import { ellipsize } from '../../../../shared/basics/values'
 import { elementPattern } from '../../../../shared/office/write-xml'
 import type { Box } from '../../../../shared/slides/elements'
-import { isDescribedAsStamp, manySlides } from '../../../../shared/slides/old-pictures'
+import { isDescribedAsStamp, isInLogoPlace, manySlides } from '../../../../shared/slides/old-pictures'
 import {
   pageLike,
   type TemplateDesign,
@@ -40,7 +40,9 @@ export function picturesOnSlides(
   { size, media, without }: Pick<TemplateParts, 'size' | 'media'> & { without: string[] },
 ): SlidePictures {
   const read = slides.map(slide => ({ slide, leaves: leavesOf(treeOf(slide.xml)) }))
-  const shown = shownOn(read, sheets, size).filter(({ part }) => !without.includes(part))
+  const shown = [...shownOn(read, sheets, size), ...secondLogos(slides, sheets, size)].filter(
+    ({ part }) => !without.includes(part),
+  )
   const page = { w: size.cx, h: size.cy }
   const often = slides.length / 2
   const isOuter = ({ on }: Shown) => on.some(i => i === 0 || i === slides.length - 1)
@@ -66,7 +68,9 @@ export function picturesOnSlides(
   return {
     told: isLogoAlone ? [] : told.map(one => ({ part: one.part, where: whereIs(one, slides.length, size) })),
     small: others
-      .filter(one => isOuter(one) && one.on.length < often && shareOf(one) < 0.1 && isInside(one.leaf.box, page))
+      .filter(
+        one => isOuter(one) && one.on.length < Math.max(2, often) && shareOf(one) < 0.1 && isInside(one.leaf.box, page),
+      )
       .map(({ part }) => part),
     stamps: stamps.map(({ part }) => part),
   }
@@ -89,6 +93,31 @@ function shownOn(read: ReadSlide[], sheets: TemplateDesign[], size: TemplatePart
       one.comesAlong ||= house.has(leaf, i) || (isOfOnePage && !(read.length > manySlides && isGuest))
     }
   return [...shown.values()]
+}
+
+/** A house has one logo on its layouts. Where most slides get two from there, one may be a customer's. */
+function secondLogos(slides: TemplateParts['slides'], sheets: TemplateDesign[], size: TemplateParts['size']): Shown[] {
+  const page = { w: size.cx, h: size.cy }
+  const logos = (sheet: TemplatePart) =>
+    leavesOf(treeOf(sheet.xml)).flatMap(leaf => {
+      const part = leaf.isPlaced ? undefined : sheet.rels[leaf.picture ?? '']
+      return part && isInLogoPlace(leaf.box, page) ? { part, leaf } : []
+    })
+  const known = new Map(
+    sheets.flatMap(({ master, layouts }) => {
+      const common = logos(master)
+      return layouts.map(layout => [layout.part, [...common, ...logos(layout)]] as const)
+    }),
+  )
+  const under = slides.map(({ layout }) => known.get(layout) ?? [])
+  const count = under.filter(all => new Set(all.map(({ part }) => part)).size > 1).length
+  // Fewer slides are examples, and all that they show is the house's.
+  if (slides.length < 5 || count < slides.length / 2) return []
+  const found = new Map(under.flat().map(({ part, leaf }) => [part, leaf]))
+  return [...found].map(([part, leaf]) => {
+    const on = under.flatMap((all, i) => (all.some(one => one.part === part) ? i : []))
+    return { part, on, leaf, comesAlong: true, isLogo: true }
+  })
 }
 
 /** Of a PNG, its head says whether it has more than colours. */

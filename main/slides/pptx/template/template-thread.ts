@@ -7,7 +7,7 @@ import { type LoadedTemplate, readPptxTemplate, type TemplateChoice } from './re
 
 export type TemplateJob = { bytes: Uint8Array } & (
   | ({ name: string } & TemplateChoice)
-  | { deck: DeckWriteInput; path: string }
+  | { deck: DeckWriteInput; path: string; gone?: string[] }
 )
 
 /** The bytes need not travel back. */
@@ -15,7 +15,7 @@ export type TemplateFacts = Omit<LoadedTemplate, 'bytes'>
 
 async function work(job: TemplateJob): Promise<TemplateFacts | undefined> {
   const bytes = Buffer.from(job.bytes.buffer, job.bytes.byteOffset, job.bytes.length)
-  if ('deck' in job) return void (await (await writeDeckIntoTemplate(job.deck, bytes)).save(job.path))
+  if ('deck' in job) return void (await (await writeDeckIntoTemplate(job.deck, bytes, job.gone)).save(job.path))
   const { bytes: _, ...facts } = await readPptxTemplate(bytes, job.name, job)
   return facts
 }

@@ -1,5 +1,5 @@
 import type { Box, Size, SlideElement } from '../../../../shared/slides/elements'
-import { namesCustomer, showsOldTalk } from '../../../../shared/slides/old-pictures'
+import { namesCustomerLogo, showsOldTalk } from '../../../../shared/slides/old-pictures'
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { FrameBox, TemplatePart } from '../../../../shared/slides/template'
 import {
@@ -318,7 +318,7 @@ function removeWords(shape: Element): void {
 /** An offer shows the logo of the one it was made for on every slide, as it does its own. */
 function isCustomerLogo(shape: Element): boolean {
   const said = ['name', 'descr', 'title'].map(name => shape.getAttribute(name)).join(' ')
-  return /logo|标志|标识|商标|ロゴ/i.test(said) && namesCustomer(said)
+  return namesCustomerLogo(said)
 }
 
 /** A picture, or a shape that is filled with one. */
