@@ -9,8 +9,9 @@ const counted = 'Page </a:t></a:r><a:fld type="slidenum"><a:t>‹#›</a:t></a:f
 const head = [lines, counted, 'Barn Ltd'].map((said, i) => words(said, [800, 20 * i, 100, 20], 10))
 const master = { part: 'm', rels: {}, xml: sheet('sldMaster', head) }
 const rows = ['Owls by night', '30 43 16', '5 40 53'].join('</a:t></a:r></a:p><a:p><a:r><a:t>')
+const cover = { part: 'c', rels: {}, xml: sheet('sld', [words(lines, [40, 200, 800, 100])]) }
 const table = { part: 's', rels: {}, xml: sheet('sld', [words(rows, [40, 100, 600, 200], 20)]) }
-const template = { theme: '', master, layouts: [], others: [], slides: [table] } as unknown as TemplateParts
+const template = { theme: '', master, layouts: [], others: [], slides: [table, cover] } as unknown as TemplateParts
 
 const czech = { layout: 'bullets', title: 'O co žádáme', bullets: ['Sovy jsou v noci vzhůru a myši se jich bojí'] }
 const german = { layout: 'bullets', title: 'Eulen', bullets: ['Die Eulen sind nachts wach und das ist für uns gut'] }
@@ -27,10 +28,11 @@ test.each([
     ['J. Kauz', 'Eulentag', '3.5.2026', 'Seite '],
   ],
   [{ layout: 'title', title: 'Eulen' }, german, ['Seite ']],
-])('what stands on every slide about the old talk is about the new one, in its language', (cover, slide, said) => {
-  const deck = { title: 'Owls', slides: [cover, slide] } as unknown as DeckSpec
+])('what stands on every slide about the old talk is about the new one, in its language', (first, page, said) => {
+  const deck = { title: 'Owls', slides: [first, page] } as unknown as DeckSpec
   const { template: renewed, talk } = withNewTalk({ deck, template })
   expect(renewed?.master.xml.match(/(?<=<a:t>)[^<]+/g)).toEqual([...said, '‹#›', 'Barn Ltd'])
-  expect(renewed?.slides).toEqual([table])
+  // What the old slides say tells what stands where.
+  expect(renewed?.slides).toEqual([table, cover])
   expect(Object.keys(talk ?? {})).toEqual(['O. Owl', 'Barn Workshop 2001', '14-June-01', 'Page'])
 })

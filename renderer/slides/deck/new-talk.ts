@@ -18,19 +18,19 @@ export function withNewTalk<Given extends Job>(job: Given): Given & { talk?: Tal
   const { deck, template } = job
   if (!template) return job
   const sheets = [template, ...template.others, ...(template.spare ?? [])]
-  const designs = sheets.flatMap(({ master, layouts }) => [master, ...layouts])
+  const parts = sheets.flatMap(({ master, layouts }) => [master, ...layouts])
   const told = talkOf(deck)
   const language = languagesOf(deck).main
-  const talk = Object.fromEntries([
-    // On a slide, several lines with numbers may be a table.
-    ...designs.flatMap(({ xml }) => linesOfTalk(xml)).map(line => [line, lineLike(line, told, language)]),
-    ...[...designs, ...template.slides]
-      .flatMap(({ xml }) => wordsBesideNumbers(xml))
-      .flatMap(word => {
-        const own = pageIn(language, word)
-        return own === undefined ? [] : [[word, own]]
-      }),
-  ])
+  // On a slide, several lines with numbers may be a table.
+  const lines = parts.flatMap(({ xml }) => linesOfTalk(xml))
+  const words = [...parts, ...template.slides].flatMap(({ xml }) => wordsBesideNumbers(xml))
+  const pages: TalkLines = Object.fromEntries(
+    words.flatMap(word => {
+      const own = pageIn(language, word)
+      return own === undefined ? [] : [[word, own]]
+    }),
+  )
+  const talk = { ...Object.fromEntries(lines.map(line => [line, lineLike(line, told, language)])), ...pages }
   if (Object.keys(talk).length === 0) return job
   const renewed = <Part extends { xml: string }>(part: Part) => ({ ...part, xml: withTalkLines(part.xml, talk) })
   const ofNewTalk = <Sheet extends TemplateDesign>(sheet: Sheet) => ({
@@ -40,7 +40,8 @@ export function withNewTalk<Given extends Job>(job: Given): Given & { talk?: Tal
   })
   const others = template.others.map(ofNewTalk)
   const spare = template.spare?.map(ofNewTalk)
-  const slides = template.slides.map(renewed)
+  // All else that the old slides say tells what stands where.
+  const slides = template.slides.map(slide => ({ ...slide, xml: withTalkLines(slide.xml, pages) }))
   return { ...job, template: { ...ofNewTalk(template), others, spare, slides }, talk }
 }
 
