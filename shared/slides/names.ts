@@ -22,8 +22,12 @@ const ownAddress = /\p{L}[._]\p{L}+@/u
 const person = /^(\p{Lu}[\p{L}’'-]*\.? ){1,2}\p{Lu}[\p{L}’'-]+$|^[\u3400-\u9fff\uac00-\ud7af]{2,4}$/u
 export const isPerson = (text: string) => person.test(text)
 
+/** Two words with capitals may also name who listens, or the day. */
+const gathering = /committee|board|council|commission|team|panel|club|school|meeting|conference|\b(day|week)\b/i
+
 /** Also with a degree: "Jane Doe, MD". */
-export const speaks = (line = '') => isPerson(line.replace(/,? ?\b(M\.?D|Ph\.?D|MBA|MSc|Esq)\.?$/, '').trim())
+export const speaks = (line = '') =>
+  isPerson(line.replace(/,? ?\b(M\.?D|Ph\.?D|MBA|MSc|Esq)\.?$/, '').trim()) && !gathering.test(line)
 
 /** Who gave a talk has a line on its cover, and may follow with a house: "Jane Doe, Owl Ltd". */
 export function namesSpeaker(said: string, onCover: string[]): boolean {

@@ -430,6 +430,8 @@ export interface TemplateFrame {
   mark?: FrameBox
   /** On a cover: small filled shapes with a short line on each, such as the speaker and the day. */
   labels?: FrameLabel[]
+  /** On a cover that its people wrote by hand: all that they wrote there. */
+  texts?: CoverText[]
   /** All that the layout has for words. */
   places?: TextPlace[]
   /** The fill and the outline of the layout's place for the title: they show only where there is a title. */
@@ -448,6 +450,25 @@ export interface TemplateFrame {
   copy?: TemplateCopy
   /** For a slide without a title: the same without what is drawn around one. */
   untitled?: Pick<TemplateFrame, 'under' | 'copy'>
+}
+
+/** A text box on a cover. Its parts look unlike, or stand apart. */
+export interface CoverText {
+  box: FrameBox
+  parts: CoverPart[]
+}
+
+/** `more` of what the title says, who speaks, of which house, and at what occasion and when. */
+export type CoverFact = 'title' | 'more' | 'speaker' | 'house' | 'occasion'
+
+export interface CoverPart {
+  tells: CoverFact[]
+  look: Pick<FrameBox, 'size' | 'color' | 'bold' | 'italic' | 'caps' | 'align' | 'face'>
+  /** What lies free above it, and between its lines. */
+  above: number
+  between: number
+  /** How many lines it has. */
+  count: number
 }
 
 export interface FrameLooks {

@@ -14,6 +14,8 @@ import { marksOn, writtenMarks } from './marks'
 import { chartColorsOf } from './old-slides/charts'
 import { hasChartsLast } from './old-slides/charts-last'
 import { contentsFrame } from './old-slides/contents-page'
+import { coverTexts } from './old-slides/cover-texts'
+import { frameOf } from './old-slides/example-frames'
 import { groundsOf } from './old-slides/grounds'
 import { inksBeside, titlesStyle } from './old-slides/headings'
 import { huedLayouts, huedPages } from './old-slides/hued-pages'
@@ -50,7 +52,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const ofMaster = house.sistersOf(usual.part)
   const alike = [...ofMaster, ...layouts]
   const beside = pagesBeside(usual, alike, examples)
-  const cover = asOpening(beside.cover, usual, await draw(usual.under))
+  const cover = coverAsWritten(parts, house) ?? asOpening(beside.cover, usual, await draw(usual.under))
   const habits = {
     grounds: groundsOf(layouts, slides, examples),
     faces: typefacesOf(chosen, slides),
@@ -91,6 +93,15 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     roomier: [...higher, ...(await Promise.all(roomier.map(ready)))],
     ...others,
   }
+}
+
+/** The first slide of a finished deck, where its people have built that by hand. */
+function coverAsWritten({ slides: [first, ...others] }: TemplateParts, { layoutOf, slides }: House) {
+  const [cover] = slides
+  const texts = first && others.length >= 4 ? coverTexts(first, layoutOf(first.layout)) : undefined
+  if (!cover || !texts) return undefined
+  const title = texts.find(({ parts }) => parts.some(({ tells }) => tells.includes('title')))
+  return { ...frameOf(cover), role: 'cover' as const, title: title?.box, texts }
 }
 
 /** For most slides, the same with a higher body, and its sister for points where it has no place for them. */

@@ -1,5 +1,6 @@
 import type { ColumnContent, PlaceContent, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
 import type { DesignFrame, TemplateFrames } from '../../../../shared/slides/template'
+import { talkIn } from '../values/talk'
 
 /**
  * Where the company has a cover or a last page of its own, the deck's first and last slide take it, also when they were
@@ -11,10 +12,24 @@ export function asHouseEnd(
   { cover, end }: TemplateFrames,
   design: DesignFrame | undefined,
 ): SlideSpec {
+  const written = at.isFirst && cover?.texts ? asWrittenCover(slide) : undefined
+  if (written) return written
   // Drawn on one of the company's slides, it is as they have it.
   if (design?.filled) return slide
   if (at.isFirst) return asCover(slide, cover, design) ?? slide
   return (at.isLast && end && asLastPage(slide)) || slide
+}
+
+/** Each of its lines goes where the company's people have written such. */
+function asWrittenCover(slide: SlideSpec): SlideOf<'title'> | undefined {
+  if (slide.layout !== 'design' || slide.places?.some(place => 'bullets' in place)) return undefined
+  // Some write all of it into the title, as the old cover has it.
+  const [title = '', ...inTitle] = slide.title?.split(/\n\s*\n/) ?? []
+  const lines = linesOf([{ text: inTitle.join('\n') }, ...(slide.places ?? [])])
+  if (!lines || lines.length > 7) return undefined
+  const { more: subtitle, speaker: authors, house: affiliation, occasion: venue, date } = talkIn(lines)
+  const { notes, transition } = slide
+  return { layout: 'title', title, subtitle, authors, affiliation, venue, date, notes, transition }
 }
 
 /** The same layout, on which the company sets its titles much larger than it says. */

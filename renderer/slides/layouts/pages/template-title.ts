@@ -8,7 +8,17 @@ import type { TextMeasurer } from '../pieces/measurer'
 import { onPlate, plateAt } from '../pieces/plates'
 import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
-import { apart, given, headingIn, paragraph, plain, spaced, type TextBlock, textAt } from '../pieces/text'
+import {
+  apart,
+  given,
+  headingIn,
+  paragraph,
+  plain,
+  spaced,
+  type TextBlock,
+  type TextStyle,
+  textAt,
+} from '../pieces/text'
 
 export interface TitleWords {
   title: string
@@ -169,7 +179,7 @@ interface SmallWords extends Size {
 /** `apartBy`: what lies between subtitle and names, of the subtitle's size. */
 function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutContext, apartBy = 0.6): SmallWords {
   const { align, highlight } = box
-  const setIn = (lines: string[], to = 12) => {
+  const setIn = (rowsOf: (look: TextStyle) => string[], to = 12) => {
     const [set, fits] = shrinkToFloor(
       { from: limited(box.size ?? 20, 16, 24), to },
       size => {
@@ -180,8 +190,8 @@ function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutCon
           align,
           stress: theme.accent,
         })
-        const paras = lines.map(text => paragraph(text, undefined, { align }))
         const look = { ...spaced(limited(Math.round(size * 0.78), 10, 16), 1.45), highlight }
+        const paras = rowsOf(look).map(text => paragraph(text, undefined, { align }))
         const names = m.text(apart(paras, 3), box.w, look)
         const gap = subtitle.h && names.h ? Math.round(size * apartBy) : 0
         return { subtitle, names, size, w: box.w, h: subtitle.h + names.h + gap }
@@ -193,8 +203,21 @@ function fitSmallWords(words: TitleWords, box: FrameBox, { m, theme }: LayoutCon
   const lines = words.lines ?? []
   const together = inOnePlace(given(words.subtitle, ...lines), box, m, theme.accent)
   if (together) return together
-  const stacked = setIn(lines, lines.length > 1 ? 15 : undefined)
-  return stacked.fits || lines.length < 2 ? stacked : setIn([lines.join('  ·  ')])
+  const rows = (look: TextStyle) => lines.flatMap(line => inRows([line], look, box.w, m))
+  const stacked = setIn(rows, lines.length > 1 ? 15 : undefined)
+  return stacked.fits || lines.length < 2 ? stacked : setIn(look => inRows(lines, look, box.w, m))
+}
+
+/** As many on each row as fit there, so that none ends with the dot between two. */
+function inRows(lines: string[], look: TextStyle, w: number, m: TextMeasurer): string[] {
+  const rows: string[] = []
+  for (const piece of lines.flatMap(line => line.split('  ·  '))) {
+    const last = rows.at(-1)
+    const longer = `${last}  ·  ${piece}`
+    if (last && m.width(plain(longer), look) <= reserve * w) rows.splice(-1, 1, longer)
+    else rows.push(piece)
+  }
+  return rows
 }
 
 /** As the template's people write them: a line for each, all in the look of their place. */

@@ -11,6 +11,7 @@ import { bar, type Layer, layers, rect } from '../pieces/shapes'
 import { logoBack } from '../pieces/slide-title'
 import { apart, given, heading, paragraph, spaced, textAt } from '../pieces/text'
 import { templateTitleSlide } from './template-title'
+import { writtenCover } from './written-cover'
 
 type Cover = SlideOf<'title'>
 
@@ -18,6 +19,7 @@ const x = 88
 
 export const layoutTitle: Layout<'title'> = (slide, context) => {
   const { frame, theme, page } = context
+  if (frame?.role === 'cover' && frame.texts) return writtenCover(slide, frame.texts, context)
   if (frame?.role === 'cover' && frame.title) {
     const { venue } = slide
     const [date, ...more] = given(slide.date).flatMap(text => text.split(/ [·|] /))

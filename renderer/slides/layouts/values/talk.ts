@@ -1,11 +1,15 @@
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import { type DeckLanguages, languagesIn } from '../../../../shared/slides/language'
-import { isPerson, speaks } from '../../../../shared/slides/names'
+import { speaks } from '../../../../shared/slides/names'
 import { dateIn } from './dates'
 
 /** What a cover tells of its talk. */
 export interface Talk {
+  /** Of what the title says. */
+  more?: string
   speaker?: string
+  /** That of the speaker. */
+  house?: string
   occasion?: string
   date?: string
 }
@@ -19,16 +23,23 @@ export function talkOn(slides: SlideSpec[]): Talk {
   return talkIn(texts.flatMap(one => ('text' in one && one.text?.split('\n')) || []))
 }
 
+/** Several speak, or who does is called something. */
+const among = /,? (?:and|und|et|y|e|en|och|og|i|a|&) |, /
+
 export function talkIn(lines: string[]): Talk {
   const at = lines.findIndex(line => /(?<!\d)20\d\d(?!\d)/.test(line))
-  const [before = '', dated = ''] = [lines[at - 1], lines[at]]
-  const speaker = lines.find(speaks)
+  const dated = lines[at] ?? ''
   const isAlone = !/\p{L}{3}.*\P{L}\p{L}{3}/u.test(dated)
-  if (isAlone)
-    return { speaker, occasion: isPerson(before) ? undefined : before || undefined, date: dated || undefined }
-  const date = dateIn(dated)
-  const occasion = date ? dated.replace(date, '').replace(/^[\s,·|–-]+|[\s,·|–-]+$/g, '') : dated
-  return { speaker, occasion, date }
+  const by = lines.findIndex((line, i) => i !== at && speaks(line.split(among)[0]))
+  const before = isAlone && at - 1 !== by ? lines[at - 1] : undefined
+  const rest = lines.filter(line => line !== dated && line !== before && line !== lines[by])
+  const house = by < 0 ? [] : rest.filter(line => lines.indexOf(line) > by)
+  const more = rest.filter(line => !house.includes(line))
+  const date = isAlone ? dated : dateIn(dated)
+  const around = date ? dated.replace(date, '').replace(/^[\s,·|–-]+|[\s,·|–-]+$/g, '') : dated
+  const said = { more: more.join('\n'), speaker: lines[by], house: house.join('\n'), date }
+  const told = { ...said, occasion: isAlone ? before : around }
+  return Object.fromEntries(Object.entries(told).filter(([, text]) => text))
 }
 
 /** The day of the talk: that of the cover, or the first that its words name. */

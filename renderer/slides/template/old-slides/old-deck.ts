@@ -12,7 +12,7 @@ import {
   rightOf,
 } from '../../layouts/pieces/geometry'
 import { type ExampleSlide, type SlideLook, type SlidePiece, type SlideWord, smallPicture } from './example-slide'
-import { isContents, isFarewell, isOfOneTalk, sectionNumber, wordmark } from './old-words'
+import { isContents, isFarewell, isHouseMark, isOfOneTalk, sectionNumber, wordmark } from './old-words'
 
 /** From this share on, a picture lies behind the whole slide. */
 export const wholePage = 0.8
@@ -85,6 +85,9 @@ export class OldDeck {
 
   /** Such as the company's name at the foot, which the cover and the last page may have at another place. */
   isFixture(piece: SlidePiece, slide: number): boolean {
+    const { whole } = piece
+    const isMark = slide === 0 && this.isGiven && !!whole && isHouseMark(saidIn(piece), whole.box, this.page)
+    if (isMark && !this.saysMost(piece, slide)) return true
     const isPlaced = this.isOuter(slide) || this.returns(piece, slide)
     const isNumber = piece.words.length > 0 && piece.words.every(({ isField }) => isField)
     if (isNumber && this.returns(piece, slide)) return true
@@ -312,8 +315,11 @@ export class OldDeck {
 
   /** More is said there than on a cover: what is drawn between the words belongs to them. */
   private isRead(slide: number): boolean {
-    const words = this.slides[slide]?.pieces.flatMap(piece => piece.words) ?? []
-    return words.length > 8 || words.map(({ text }) => text).join('').length > 250
+    const words = this.wordsOn(slide)
+    const heading = this.headingOf(slide)
+    // On many a cover stand its speakers with all that they are.
+    const isCover = slide === 0 && !!heading && !this.hasAlike(heading, slide)
+    return words.length > 8 || words.map(({ text }) => text).join('').length > (isCover ? 450 : 250)
   }
 
   /** A box for a sentence about this page. A band at an edge, and what the heading stands on, belong to the look. */

@@ -1,13 +1,15 @@
 // What the words of an old slide tell of: the house whose template it is, or the one talk that was given with it.
+import type { Box, Size } from '../../../../shared/slides/elements'
 import { namesHouse, namesUndertaking } from '../../../../shared/slides/names'
 import { event, isSecret } from '../../../../shared/slides/old-talk'
+import { bottomOf } from '../../layouts/pieces/geometry'
 
 /** Dates, versions and whom a talk was for. */
 const passing =
   /\p{Nd}|[〇零一二三四五六七八九]{4}|(prepared|proposal|offer) for |(angebot|erstellt) für |(proposition|offre) pour |propuesta para /iu
 /** Who spoke: "University · A. Novak". */
 const speaker = /(^|[·|,–]\s*)\p{Lu}\.\s?\p{Lu}\p{Ll}+$/u
-const spokenBy =
+export const spokenBy =
   /(presented|prepared|created) by|(vorgestellt|präsentiert|erstellt) von|(présenté|préparé|réalisé) par|(presentado|preparado|apresentado) por|(presentato|preparato) da|\b(speaker|presenter|referent(in)?|author|autor(in)?|auteur|relatore|ponente):|докладчик|汇报人|匯報人|报告人|報告人|主讲|主講|発表者|발표자/i
 /** What the company's own year of birth stands in, or that of its rights. */
 const founded =
@@ -54,6 +56,10 @@ export const isContents = (words: { text: string }[]) =>
 /** However chapters are counted. */
 export const sectionNumber =
   /^([Ⅰ-ⅿ]|[IVX]{1,4}|(part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇)|[一二三四五六七八九十壹贰叁肆伍陆柒捌玖拾]{1,2})$/i
+
+/** Above all else on a cover: the house's name, perhaps with what it stands for. */
+export const isHouseMark = (text: string, box: Box, page: Size) =>
+  bottomOf(box) < 0.2 * page.h && text.length <= 120 && namesHouse(text) && !isOfOneTalk(text.slice(0, 60))
 
 /** One word in capitals. Where no other name returns, it is the company's and no title of a talk. */
 export const wordmark = /^\p{Lu}{3,}$/u
