@@ -46,13 +46,13 @@ export async function runVideoTool(
     if (context.signal.aborted || error instanceof StudioCancelled) return videoToolError(op, translate('已停止'))
     const message = messageOf(error)
     log('video tool failed:', name, message)
-    const advice = /could not be opened|no sound could be read/.test(message) ? `. ${convertFirst}` : ''
+    const advice = /could not be (opened|decoded)|no sound could be read/.test(message) ? ` — ${convertFirst}` : ''
     return videoToolError(op, withNames(describeStudioError(message), message, context), `Error: ${message}${advice}`)
   }
 }
 
 const convertFirst =
-  'Its format is not one that can be edited here. If you can run commands, convert it with ffmpeg (MP4 with H.264, or MP3) and use that file'
+  'it is damaged or of a kind that can not be edited here; if you can run commands, convert it with ffmpeg (to MP4 with H.264, MP3 or PNG) and use that file'
 
 /** The user knows the files by their names, not by the ids that begin a failure. */
 function withNames(explanation: string, message: string, { index }: VideoContext): string {

@@ -178,7 +178,8 @@ test.each(['mp4', 'webm'])('clips are joined, titled and set to music, as %s', a
   const turn = turnOn(studio, { look: true })
   await turn.send('harbour.mp4', plain('a.mp4', 'red', `${tone(440, 2)} -c:v libx264`))
   await turn.send('sky.png', plain('a.png', 'blue'))
-  await turn.send('logo.png', plain('a.png', 'green'))
+  const logo = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 9"><path d="M0 0h16v9H0" fill="green"/></svg>'
+  await turn.send('logo.svg', Buffer.from(logo), { kind: 'image' })
   await turn.send('tune.mp3', makeMedia('a.mp3', tone(1000, 1)))
   const stages = new Set<unknown>()
   const edit = {

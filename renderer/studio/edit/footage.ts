@@ -5,7 +5,7 @@ import type { EditJob, StudioFile } from '../../../shared/studio/jobs'
 import { readUsed, type Stretch } from '../../media/read-used'
 import { MovingPicture } from '../codecs/moving-picture'
 import { openVideoSource } from '../codecs/open-video'
-import type { Size } from '../picture/canvas'
+import { createContext, type Size } from '../picture/canvas'
 import { croppedBy } from '../picture/clip-painter'
 import { type LoadedOverlay, widthOfOverlay } from '../picture/compositor'
 import { ofClip } from '../picture/of-clip'
@@ -71,14 +71,13 @@ export class Footage {
     return loaded
   }
 
-  /** The overlays without those that can't be decoded. */
   async loadOverlays(overlays: EditOverlay[], frame: Size): Promise<LoadedOverlay[]> {
     const loaded: LoadedOverlay[] = []
     for (const overlay of overlays) {
       const width = widthOfOverlay(frame, overlay)
       const scaleOf = (picture: Size) => width / picture.width
-      const visual = await this.visualOf(overlay.src, 'overlay', scaleOf, `${width}`).catch(() => undefined)
-      if (visual?.kind === 'image') loaded.push({ ...overlay, bitmap: visual.bitmap })
+      const visual = await this.visualOf(overlay.src, 'overlay', scaleOf, `${width}`)
+      if (visual.kind === 'image') loaded.push({ ...overlay, bitmap: visual.bitmap })
     }
     return loaded
   }
@@ -132,6 +131,7 @@ const roomToZoom = 1.1
 
 /** A photo has many times the pixels of a frame. All of them would take gigabytes, and be gone through for each frame. */
 async function decodePicture({ bytes, type }: Source, scaleOf: ScaleOf): Promise<ClipVisual> {
+  if (type === 'image/svg+xml') return drawSvg(bytes, scaleOf)
   const whole = await createImageBitmap(new Blob([bytes], { type: type || 'image/png' }))
   const { width, height } = whole
   const scale = scaleOf(whole) * roomToZoom
@@ -140,6 +140,19 @@ async function decodePicture({ bytes, type }: Source, scaleOf: ScaleOf): Promise
   const bitmap = await createImageBitmap(whole, { resizeWidth, resizeHeight, resizeQuality: 'high' })
   whole.close()
   return { kind: 'image', bitmap, width, height }
+}
+
+/** As large as it will be seen, so that a logo stays sharp. */
+async function drawSvg(bytes: Bytes, scaleOf: ScaleOf): Promise<ClipVisual> {
+  const picture = new Image()
+  // From a blob, some drawings could not be put on a canvas that is read again.
+  picture.src = `data:image/svg+xml,${encodeURIComponent(new TextDecoder().decode(bytes))}`
+  await picture.decode()
+  const [width, height] = [picture.naturalWidth || 1200, picture.naturalHeight || 900]
+  const scale = Math.min(scaleOf({ width, height }) * roomToZoom, 4096 / Math.max(width, height))
+  const context = createContext({ width: Math.ceil(width * scale), height: Math.ceil(height * scale) })
+  context.drawImage(picture, 0, 0, context.canvas.width, context.canvas.height)
+  return { kind: 'image', bitmap: context.canvas.transferToImageBitmap(), width, height }
 }
 
 async function probeVideo({ bytes, type }: Source): Promise<ClipVisual> {
