@@ -1,3 +1,4 @@
+import { manySlides } from '../../../../shared/slides/old-pictures'
 import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
 import type { DrawGround } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
@@ -40,7 +41,10 @@ export async function boxesOf(
 > {
   const ofMaster = sistersOf(part)
   const onSlides = oldSlides.map(drawnOn)
-  const drawings = [...onSlides, ...ofMaster.map(({ deco, plates }) => [...deco, ...plates])]
+  // Who gave a talk with many slides, and never one on that layout, has no such boxes.
+  const isUsed = ({ part }: TemplateLayout) => oldSlides.some(({ layout }) => layout.part === part)
+  const drawnFor = oldSlides.length > manySlides ? ofMaster.filter(isUsed) : ofMaster
+  const drawings = [...onSlides, ...drawnFor.map(({ deco, plates }) => [...deco, ...plates])]
   const house = [...(colors?.accents ?? []), ...ofMaster.slice(0, 1).flatMap(layout => paletteOf(layout).accents)]
   const shapes = drawnShapes(parts, layoutOf)
   const paper = (await draw(under)).main(body)
