@@ -199,6 +199,8 @@ export interface NamedDesign {
   parts?: number[][]
   /** Each begins with much larger letters than the rest has. */
   hasFigures?: boolean
+  /** Arrows lead from each to the next. */
+  isChain?: boolean
   /** They stand in several rows, which fewer would leave uneven. */
   isGrid?: boolean
   /** How many of its parts a slide has, where it has fewer. */
@@ -243,6 +245,8 @@ export interface DesignPlace {
   isOfLayout?: boolean
   /** A line or two below all parts of its slide. */
   isUnderParts?: boolean
+  /** What the talk is about, typed by hand at the foot of a slide with several parts. */
+  isFoot?: boolean
   /** A picture that is hardly more than a stamp, or letters that few can read. */
   isSmall?: boolean
   /** The size of such letters, in points of our page. */
@@ -338,6 +342,8 @@ export interface TemplateFrames {
   isSquare?: boolean
   /** Its slides have no word in a regular weight. */
   isAllBold?: boolean
+  /** What stands under a heading are its sub-points, and the heading is a point itself. */
+  hasHeadedPoints?: boolean
   /** How its people mark a few words among others. */
   stress?: StressLook
   /** Its many slides have neither a footer nor a page number. */

@@ -47,6 +47,8 @@ export interface DeckTheme {
   isHeadLight?: boolean
   /** A template's own slides have no word in a regular weight. */
   isAllBold?: boolean
+  /** What stands under a heading are its sub-points, and the heading is a point itself. */
+  hasHeadedPoints?: boolean
   /** A template's own bullets, of points and of sub-points. */
   marks?: (BulletMark | undefined)[]
   /** A bar that counts has it, as what a template's people mark by hand: where they mark much, it's the accent. */

@@ -11,8 +11,9 @@ export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplatePa
   const slides = deck.slides.map(slide => {
     const design = slide.layout === 'design' && template?.designs?.find(({ name }) => name === slide.design)
     if (!design) return slide
-    const [smaller, places] = withoutEmptyParts(slide.places ?? [], design) ?? [design, slide.places ?? []]
-    const own = withoutLine(smaller, places)
+    const [smaller, left] = withoutEmptyParts(slide.places ?? [], design) ?? [design, slide.places ?? []]
+    const [denser, places] = withoutEmptyPlaces(left, smaller)
+    const own = withoutLine(denser, places)
     if (own === design) return slide
     fewer.set(own.name, own)
     return { ...slide, design: own.name, places }
@@ -23,6 +24,25 @@ export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplatePa
     deck: { ...deck, slides },
     template: { ...template, designs: [...(template.designs ?? []), ...fewer.values()] },
   }
+}
+
+/** Where none of the parts says anything in one of their places, what stands below it moves up. */
+function withoutEmptyPlaces(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] {
+  const { parts = [], places, shown = parts.length, gone = [], name } = design
+  const orders = places.slice(1).map(({ order }) => order)
+  const isUnused = (at: number) =>
+    parts.slice(0, shown).every(part => !isFilled(contents[orders.indexOf(part[at] ?? -1)]))
+  const unused = parts.flatMap(part => part.filter((_, at) => isUnused(at)))
+  if (unused.length === 0 || unused.length === parts.flat().length) return [design, contents]
+  const isLeft = (order: number) => !unused.includes(order)
+  const fuller = {
+    ...design,
+    name: `${name} without ${unused.join()}`,
+    places: places.filter(({ order }) => isLeft(order)),
+    parts: parts.map(part => part.filter(isLeft)),
+    gone: [...gone, ...unused],
+  }
+  return [fuller, contents.filter((_, i) => isLeft(orders[i] ?? -1))]
 }
 
 const isFilled = (content: PlaceContent = {}) => Object.values(content).some(Boolean)

@@ -68,7 +68,7 @@ test("figures, steps, dates and columns go on the company's own slides for such,
   ])
 })
 
-test('a line under the parts may be missing, and a place beside them may not', () => {
+test('a line under the parts may be missing and a place beside them may not, arrows are for steps, and rows for as many parts as they have', () => {
   const [figures] = designs
   if (!figures) return
   const [slide, remarked] = [metricsOf('12', '9', '3'), { ...metricsOf('12', '9', '3'), caption: 'All of May' }]
@@ -83,5 +83,14 @@ test('a line under the parts may be missing, and a place beside them may not', (
     ],
     ['metrics', ['figures', ...counts, 'All of May']],
   ])
+  const walk = {
+    layout: 'pipeline',
+    title: 'How',
+    steps: ['Look', 'Count', 'Go'].map(label => ({ label, text: 'All' })),
+  }
+  const chain = form('chain', ['Plan', 'Build', 'Open'], { isChain: true })
+  const asked = { layout: 'cards', title: 'What', cards: walk.steps.map(({ label: title, text }) => ({ title, text })) }
+  const [, , columns] = designs
+  expect(placedOn(columns ? [columns, chain] : [], [walk, asked]).map(([name]) => name)).toEqual(['chain', 'columns'])
   expect(placedOn([{ ...figures, isGrid: true }], [metricsOf('12', '9')])).toEqual(['metrics'])
 })

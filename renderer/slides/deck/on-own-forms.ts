@@ -9,14 +9,15 @@ import { isDay } from '../layouts/values/dates'
  */
 export function onOwnForms<Job extends { deck: DeckSpec; template?: TemplateParts }>(job: Job): Job {
   const forms = job.template?.designs?.filter(({ slide, parts }) => slide && parts) ?? []
-  const slides = job.deck.slides.map(slide => onOwnForm(slide, forms, !!job.template?.line))
+  const atFoot = job.deck.footer ?? job.deck.title
+  const slides = job.deck.slides.map(slide => onOwnForm(slide, forms, atFoot, !!job.template?.line))
   return forms.length > 0 ? { ...job, deck: { ...job.deck, slides } } : job
 }
 
 /** Further empty parts would leave the others too wide. */
 const mostSpare = 2
 
-function onOwnForm(slide: SlideSpec, forms: NamedDesign[], hasLine: boolean): SlideSpec {
+function onOwnForm(slide: SlideSpec, forms: NamedDesign[], atFoot: string, hasLine: boolean): SlideSpec {
   const said = saidOn(slide)
   if (!said || slide.build) return slide
   const { title = '', notes, transition } = slide
@@ -29,11 +30,12 @@ function onOwnForm(slide: SlideSpec, forms: NamedDesign[], hasLine: boolean): Sl
       return []
     const beside = besideParts(
       said,
-      places.filter(({ order }) => !parts.flat().includes(order)),
+      places.filter(({ order, isFoot }) => !isFoot && !parts.flat().includes(order)),
       hasLine,
     )
     if (!beside) return []
-    const texts = places.map(({ order }) => {
+    const texts = places.map(({ order, isFoot, letters }) => {
+      if (isFoot) return atFoot.length <= letters ? atFoot : ''
       const part = parts.findIndex(part => part.includes(order))
       return part < 0 ? (beside.get(order) ?? '') : (own[part]?.[parts[part]?.indexOf(order) ?? 0] ?? '')
     })
@@ -123,15 +125,21 @@ function inParts({ kind, parts: said }: Said, form: NamedDesign): { rank: number
     const isFitting = begins === 'figures' && notes === (size === 3 ? said.length : 0)
     return isFitting ? { rank: 0, texts: said.map(({ head, text, note = '' }) => [head, text, note]) } : undefined
   }
+  if (form.isChain && kind !== 'steps' && kind !== 'dates') return undefined
   if (counting && kind !== 'sides') {
     const texts = counted(said, counting, size, promptsAt(1))
-    return texts && { rank: kind === 'dates' ? 1 : 0, texts }
+    return texts && { rank: form.isChain ? 1 : 2, texts }
   }
   const texts = said.map(({ head, text }) => [head, text])
+  // Between the date and what happens then, many have a name or a place, which is a step's where no date is.
+  if (begins === 'dates' && size === 3 && said.length > 2 && said.every(({ text }) => text)) {
+    if (kind === 'dates') return { rank: 1, texts: said.map(({ head, text }) => [head, '', text]) }
+    return kind === 'steps' ? { rank: 4, texts: texts.map(own => ['', ...own]) } : undefined
+  }
   if (size !== 2 || !said.every(({ text }) => text)) return undefined
   if (kind === 'dates' && begins === 'dates') return { rank: 0, texts }
   const isOfColumns = kind === 'sides' ? parts.length === said.length : said.length > 2
-  return begins === 'heads' && isOfColumns ? { rank: 2, texts } : undefined
+  return begins === 'heads' && isOfColumns ? { rank: form.isChain ? 1 : 3, texts } : undefined
 }
 
 /** What the house has over the texts of such a slide. */

@@ -64,6 +64,7 @@ export function themeOn(
     plate,
     isSquare,
     isAllBold,
+    hasHeadedPoints,
     isFootless,
     stress,
   }: TemplateFrames,
@@ -85,6 +86,7 @@ export function themeOn(
     finish,
     isSquare,
     isAllBold,
+    hasHeadedPoints,
     // Whoever asks for a footer has it all the same.
     isFootless: isFootless && !deck.footer,
     isHeadLight: !!content.title && !content.title.bold && fonts.head.latin !== fonts.body.latin,

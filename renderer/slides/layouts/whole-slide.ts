@@ -77,12 +77,15 @@ function subtitleOf({ subtitle }: SlideSpec, els: SlideElement[], context: Layou
   return line
 }
 
-function inAccentOfShapes(element: SlideElement, { accent, accentOfShapes }: DeckTheme): SlideElement {
+function inAccentOfShapes(element: SlideElement, theme: DeckTheme): SlideElement {
+  const { accent, accentOfShapes, accentOfWords, isOpen } = theme
   if (!accentOfShapes || element.tpl) return element
   const toned = (color: string | undefined) => (color === accent ? accentOfShapes : color)
   if (element.t === 'line') return { ...element, color: toned(element.color) ?? element.color }
   if (element.t !== 'rect' && element.t !== 'ellipse') return element
-  return { ...element, fill: toned(element.fill), stroke: toned(element.stroke) }
+  // Who draws no boxes has dots in the colour that marks words.
+  const fill = isOpen && accentOfWords ? element.fill : toned(element.fill)
+  return { ...element, fill, stroke: toned(element.stroke) }
 }
 
 function withCornersOf({ isSquare }: DeckTheme, element: SlideElement): SlideElement {

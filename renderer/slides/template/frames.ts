@@ -10,13 +10,14 @@ import { subheadLook, underlinedHeads } from './forms/subheads'
 import { writtenLines } from './forms/written-lines'
 import { layoutFrame, roles } from './layout-roles'
 import { type TemplateLayout, underlay } from './layouts'
-import { marksOn, writtenMarks } from './marks'
+import { marksOn, withWrittenBelow, writtenMarks } from './marks'
 import { chartColorsOf } from './old-slides/charts'
 import { hasChartsLast } from './old-slides/charts-last'
 import { contentsFrame } from './old-slides/contents-page'
 import { coverTexts } from './old-slides/cover-texts'
 import { frameOf } from './old-slides/example-frames'
 import { groundsOf } from './old-slides/grounds'
+import { hasHeadedPoints } from './old-slides/headed-points'
 import { inksBeside, titlesStyle } from './old-slides/headings'
 import { huedLayouts, huedPages } from './old-slides/hued-pages'
 import { quotesOn } from './old-slides/quotation-marks'
@@ -75,7 +76,11 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     colors: mainColors(parts),
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
     marks: marksOn(
-      chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks),
+      withWrittenBelow(
+        chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks),
+        parts,
+        layoutOf,
+      ),
       slides,
       parts.media,
     ),
@@ -83,6 +88,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     chart: withRemark(hasChartsLast(parts, house.oldSlides) ? { ...chart, isLast: true } : chart, parts, layoutOf),
     backings: backingsOf(parts, layoutOf),
     isAllBold: isAllBold(parts, layoutOf),
+    hasHeadedPoints: hasHeadedPoints(parts),
     isFootless: isFootless(house, parts),
     stress: stressOn(parts, layoutOf),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, lines),

@@ -19,17 +19,29 @@ export function marksOn(
 function withOwnColor(marks: TemplateFrames['marks'], slides: DesignedSlide[]): TemplateFrames['marks'] {
   const [color, ...others] = slides.flatMap(({ words }) => words.flatMap(({ bullet }) => bullet ?? []))
   if (!color || others.length === 0 || others.some(other => other !== color)) return marks
-  return ['•', '–'].map((text, i) => ({ text, scale: 1, ...marks?.[i], color }))
+  const [, below] = marks ?? []
+  return ['•', '–'].map((text, i) => ({ text, scale: 1, ...marks?.[i], color: (i && below?.color) || color }))
+}
+
+/** With the sign that the slides' own sub-points were given. */
+export function withWrittenBelow(
+  marks: TemplateFrames['marks'],
+  parts: Pick<TemplateParts, 'slides'>,
+  layoutOf: (part: string) => TemplateLayout,
+): TemplateFrames['marks'] {
+  const [below] = writtenMarks(parts, layoutOf, 1) ?? []
+  return below ? [marks?.[0], below] : marks
 }
 
 /** Where the layouts have none of their own: the sign that most points on the slides were given by hand. */
 export function writtenMarks(
   { slides }: Pick<TemplateParts, 'slides'>,
   layoutOf: (part: string) => TemplateLayout,
+  depth = 0,
 ): TemplateFrames['marks'] {
   const marks = slides.flatMap(({ xml, rels, layout }) => {
     const root = /<a:bu(Char|Blip)\b/.test(xml) ? rootOf(xml) : undefined
-    const points = root ? descendants(root, 'pPr').filter(level => !whole(level, 'lvl')) : []
+    const points = root ? descendants(root, 'pPr').filter(level => (whole(level, 'lvl') ?? 0) === depth) : []
     const signed = points.filter(level => child(level, 'buChar') ?? child(level, 'buBlip'))
     return signed.map(level => markFrom([level], '•', layoutOf(layout).context.pal, () => rels))
   })

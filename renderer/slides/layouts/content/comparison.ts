@@ -18,6 +18,12 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const columns = slide.columns.slice(0, 3)
   // In a company's boxes, a single text is no list.
   const areTexts = !!context.frame && columns.every(({ points }) => points.length === 1)
+  // As a point with others below it, where the company's people write so.
+  const [, below] = (theme.isOpen && !theme.bar && theme.hasHeadedPoints && !areTexts && theme.marks) || []
+  const headMark = below && { bullet: true }
+  const markedFor = (size: number) =>
+    below && { mark: below.text, markColor: below.color, markAt: 0, indent: Math.round(1.3 * size) }
+  const inset = below ? 22 : 0
   const rows = isUpright(room) ? columns.length : 1
   const { w, left } = columnsIn(room, columns.length / rows, gap)
   const most = (room.h - (rows - 1) * gap) / rows
@@ -28,15 +34,18 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     measure(size) {
       const measured = columns.map(column => ({
         good: column.good,
-        head: m.words(column.heading, inner, {
+        head: m.text(column.heading?.trim() ? [paragraph(column.heading, undefined, headMark)] : [], inner, {
           ...subheadStyle(theme),
           ...spaced(size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1), 1.36),
         }),
         points: m.text(
           areTexts
             ? column.points.map(point => paragraph(point, theme.accent))
-            : bulletParas(column.points, theme.accent, Math.round(size * 0.6)),
-          inner,
+            : bulletParas(column.points, theme.accent, Math.round(size * 0.6)).map(point => ({
+                ...point,
+                ...markedFor(size),
+              })),
+          inner - inset,
           spaced(size, 1.36),
         ),
       }))
@@ -83,7 +92,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
             theme,
             theme.subhead || theme.isOpen ? subheadColor(theme) : good ? theme.accent : theme.text,
           ),
-        textAt(areTexts ? 'Card Text' : 'Points', points, x, y + aboveWords + headH + apart, theme.text),
+        textAt(areTexts ? 'Card Text' : 'Points', points, x + inset, y + aboveWords + headH + apart, theme.text),
       ),
     )
   })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SlideSpec } from '../../../../shared/slides/deck'
-import type { TextPara } from '../../../../shared/slides/elements'
+import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import { languagesIn } from '../../../../shared/slides/language'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { DesignFrame, PlaceLook } from '../../../../shared/slides/template'
@@ -35,4 +35,15 @@ test("a quote stands in the company's own place for one if it fits there, with i
   expect(placed()).toEqual([{ text: '“OWLS SEE ME.”' }, { text: 'Bo Berg\nmiller' }])
   const others = [{ title: 'Voices' }, { background: 'photo' }, { quote: 'Owls see me at night. '.repeat(9) }]
   expect(others.map(placed)).toEqual([undefined, undefined, undefined])
+
+  const titled = (under: SlideElement[], more: Partial<SlideSpec> = {}) => {
+    const own = {
+      frame: { ...frame, under },
+      places: [{ ...placeOf('Voices', 30, 60), kind: 'title' as const }, ...places],
+    }
+    const slide = { layout: 'quote', quote: 'Owls see me.', author: 'Bo Berg', ...more } as SlideSpec
+    return asHouseQuote(slide, { quote: 'own', filled: new Map([['own', own]]) }, context)?.title
+  }
+  const band: SlideElement = { t: 'rect', x: 0, y: 110, w: 960, h: 80, fill: '#225544' }
+  expect([titled([]), titled([band], { title: 'Owls' }), titled([band])]).toEqual(['', 'Owls', undefined])
 })

@@ -3,6 +3,7 @@ import type { DeckDesigns } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
 import { placeWords } from '../design/placed-words'
 import { inQuotes } from '../pieces/quotation'
+import { hasSignAt } from './house-titles'
 
 /** Where the company has a slide of its own for what somebody said, a quote that fits there takes it. */
 export function asHouseQuote(
@@ -11,11 +12,12 @@ export function asHouseQuote(
   context: Pick<LayoutContext, 'm' | 'theme' | 'isLeftwards' | 'languages'>,
 ): SlideOf<'design'> | undefined {
   const design = filled.get(name)
-  const isTitled = design?.places[0]?.kind === 'title'
-  const [place, below] = design?.places.slice(isTitled ? 1 : 0) ?? []
+  const over = design?.places.find(({ kind }) => kind === 'title')
+  const [place, below] = design?.places.filter(look => look !== over) ?? []
   if (slide.layout !== 'quote' || !design || !place || !below) return undefined
   const { title, background, kicker, quote, author, notes, transition } = slide
-  if ((title && !isTitled) || background || kicker || !author) return undefined
+  const isTitled = title ? !!over : !over || !hasSignAt(over.box, design.frame.under)
+  if (!isTitled || background || kicker || !author) return undefined
   const isInCapitals = place.sample === place.sample.toUpperCase() && place.sample !== place.sample.toLowerCase()
   const said = inQuotes(quote, context)
   // Where the company has two lines, the name stands alone in the first.

@@ -1,5 +1,5 @@
 import type { SlideLayout, SlideOf, SlideSpec } from '../../../../shared/slides/deck'
-import type { SlideElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { DesignFrame, TemplateFrames } from '../../../../shared/slides/template'
 import type { LayoutContext } from '../context'
 import { areaOf, overlapOf } from '../pieces/geometry'
@@ -25,6 +25,10 @@ export interface TitledSlide {
   /** What stands beside the title. */
   mark?: LayoutContext['mark']
 }
+
+/** A bar or the like is drawn for a title, which would look forgotten without one. */
+export const hasSignAt = (place: Box, under: SlideElement[]) =>
+  under.some(one => 'h' in one && one.h <= 2.5 * place.h && areaOf(overlapOf(one, place)) >= 0.8 * areaOf(place))
 
 /** Gives the slides of one deck, one after another, what the company's own have at their titles. */
 export class HouseTitles {
@@ -74,9 +78,8 @@ export class HouseTitles {
     const { title, background, author } = slide
     const { title: place, under, untitled } = this.template.content
     if (title || background || this.template.quote || untitled || !place) return slide
-    const isSign = (one: SlideElement) =>
-      'h' in one && one.h <= 2.5 * place.h && areaOf(overlapOf(one, place)) >= 0.8 * areaOf(place)
-    return author && author.length <= 50 && under.some(isSign) ? { ...slide, title: author, author: undefined } : slide
+    const isNamed = author && author.length <= 50 && hasSignAt(place, under)
+    return isNamed ? { ...slide, title: author, author: undefined } : slide
   }
 
   private isUsualPage({ layout, title }: SlideSpec, design: DesignFrame | undefined): boolean {

@@ -104,3 +104,24 @@ test('bars with light words on top of boxes are how a template has their heading
     outlines: { '#AA2020': '#AA2020', '#206020': '#206020' },
   })
 })
+
+test('a row of freely drawn arrows and grey heads within frames count, though their words stand in one box over all of them', async () => {
+  const points = [0, 0, 14400, 0, 21600, 10800, 14400, 21600, 0, 21600].flatMap((x, i, all) =>
+    i % 2 ? [] : `<a:${i ? 'lnTo' : 'moveTo'}><a:pt x="${x}" y="${all[i + 1]}"/></a:${i ? 'lnTo' : 'moveTo'}>`,
+  )
+  const field = `<a:custGeom><a:pathLst><a:path w="21600" h="21600">${points.join('')}</a:path></a:pathLst></a:custGeom>`
+  const row = [300, 170, 40].map(x =>
+    shape(`${xfrm([x, 150, 180, 60])}${field}${fill('FFFFFF')}<a:ln>${fill('000000')}</a:ln>`),
+  )
+  const over = (at: At) => shape(xfrm(at), textBody('Look, count and then report'))
+  const frames = [40, 340].flatMap(x => [
+    shape(`${xfrm([x, 150, 280, 260])}<a:prstGeom prst="rect"/><a:ln>${fill('000000')}</a:ln>`),
+    drawn('rect', [x, 150, 280, 40], 'CECECE', ''),
+  ])
+  const [{ steps }, { bars }] = await Promise.all([
+    lookIn(...row, over([30, 145, 500, 200])),
+    lookIn(...frames, over([30, 145, 600, 50])),
+  ])
+  expect(steps).toMatchObject({ shape: 'chevron', hasFlatStart: true, fills: ['#FFFFFF'], ...near({ tip: 1 }) })
+  expect(bars).toMatchObject({ head: '#CECECE' })
+})

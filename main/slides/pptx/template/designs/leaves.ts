@@ -37,6 +37,8 @@ export interface Leaf {
   isAslant: boolean
   /** Programs fill in the slide's number. */
   isCounted: boolean
+  /** It leads from one thing to the next. */
+  isArrow: boolean
 }
 
 export const treeOf = (xml: string) => childOf(elementsOf(parseXml(xml))[0], 'p:cSld', 'p:spTree')
@@ -86,6 +88,7 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
     isAtFoot: type === 'ftr' || (type === 'dt' && !isCounted) || isFilledWith('datetime'),
     isCounted,
     isAslant: numberIn(frame, 'rot') % 5_400_000 !== 0,
+    isArrow: isArrow(childOf(element, 'p:spPr')),
   }
   if (element.name === 'p:graphicFrame') {
     const holdsTable = !!childOf(element, 'a:graphic', 'a:graphicData', 'a:tbl')
@@ -96,6 +99,13 @@ function leafOf(element: XmlElement, above: Above | undefined, map: (box: Box) =
   return picture
     ? { ...known, kind: 'picture', picture }
     : { ...known, kind: 'drawn', ...(paths && { outline: JSON.stringify(paths) }) }
+}
+
+function isArrow(settings: XmlElement | undefined): boolean {
+  const shape = attributeOf(childOf(settings, 'a:prstGeom')?.attributes ?? '', 'prst') ?? ''
+  const ends = ['a:headEnd', 'a:tailEnd'].flatMap(end => childOf(settings, 'a:ln', end) ?? [])
+  const isPointed = ends.some(({ attributes }) => !/^(none)?$/.test(attributeOf(attributes, 'type') ?? ''))
+  return isPointed || /^(homePlate|chevron)$|arrow$/i.test(shape)
 }
 
 const linesIn = (body: XmlElement | undefined) =>

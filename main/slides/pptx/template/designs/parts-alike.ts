@@ -16,24 +16,27 @@ export function inParts(design: NamedDesign, read: ReadSlide[], size: TemplatePa
   const counts = parts.map(([order = 0]) => order)
   const isCounted = !!countingOf(counts.map(order => leaves[order]?.words ?? ''))
   const end = Math.max(...parts.flat().map(order => bottomOf(leaves[order])))
-  const isUnderParts = ({ order, isOfLayout }: DesignPlace) => {
+  const beside = ({ order, isOfLayout }: DesignPlace): Partial<DesignPlace> => {
     const { y = 0, h = size.cy } = leaves[order]?.box ?? {}
-    return !isOfLayout && !parts.flat().includes(order) && y >= end && h < 0.15 * size.cy
+    if (isOfLayout || parts.flat().includes(order) || y < end || h > 0.15 * size.cy) return {}
+    return y + h / 2 > 0.9 * size.cy ? { isFoot: true } : { isUnderParts: true }
   }
   const places = design.places.map(place => ({
     ...place,
     ...(isCounted && counts.includes(place.order) && { letters: 2, isCount: true }),
-    ...(isUnderParts(place) && { isUnderParts: true }),
+    ...beside(place),
   }))
   const boxes = counts.flatMap(order => leaves[order]?.box ?? [])
   const isGrid = (['x', 'y'] as const).every(side =>
     boxes.every(box => boxes.some(other => other !== box && Math.abs(other[side] - box[side]) < 0.01 * size.cx)),
   )
+  const isChain = parts.length > 2 && leaves.filter(({ isArrow }) => isArrow).length >= parts.length - 1
   return {
     ...design,
     places,
     parts,
     ...(isGrid && { isGrid }),
+    ...(isChain && { isChain }),
     ...(first >= 1.5 * Math.max(...others) && { hasFigures: true }),
   }
 }
