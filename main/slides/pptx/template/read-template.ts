@@ -2,8 +2,9 @@ import { fileExt, pictureTypes } from '../../../../shared/basics/file-types'
 import { lookUp } from '../../../../shared/basics/look-up'
 import { attributeOf } from '../../../../shared/office/xml'
 import { type MainColors, mainColors } from '../../../../shared/slides/main-colors'
-import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
+import type { NamedDesign, TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
+import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 import { lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
 import { readOwnForms } from './designs/own-forms'
@@ -25,7 +26,7 @@ import {
   tagsOf,
   withoutLaidAside,
 } from './presentation'
-import { picturesOnSlides, type SlidePictures, withoutPictures } from './slide-pictures'
+import { emptyShape, picturesOnSlides, type SlidePictures, withoutPictures } from './slide-pictures'
 import { typefacesIn } from './typefaces'
 
 /** A PowerPoint file that the user sent: for the model to be told of, the slides window to draw and the writer to fill. */
@@ -122,9 +123,12 @@ async function readParts(
   const media = await picturesOf(file, [...sheets, ...all])
   const whole = all.map(slide => sharing(media)(withDrawn(slide, media)))
   const pictures = picturesOnSlides(whole, [first, ...others, ...spare], { size: presentation.size, media, without })
-  const chosenOut = leftOut.flatMap(number => pictures.told[number - 1]?.part ?? [])
-  const gone = new Set([...without, ...pictures.stamps, ...chosenOut])
-  const slides = whole.filter(isUsed).map(slide => withoutPictures(slide, gone))
+  const chosenOut = new Set(leftOut.flatMap(number => pictures.told[number - 1]?.part ?? []))
+  const surelyGone = new Set([...without, ...pictures.stamps])
+  const gone = new Set([...surelyGone, ...chosenOut])
+  const slides = whole.filter(isUsed).map(slide => withoutPictures(slide, surelyGone))
+  // The model chose a picture after it had been told of the designs: these stay as they were.
+  const left = slides.map(slide => withoutPictures(slide, chosenOut, emptyShape))
   const onSlides = readSlideDesigns([first, ...others], slides, presentation.size)
   const ownEnds = readOwnEnds([first, ...others], slides, presentation.size, [examples[0]?.part, last?.part])
   const forms = onSlides.length > 0 ? [] : readOwnForms([first, ...others], slides, presentation.size)
@@ -138,17 +142,32 @@ async function readParts(
     ...shown(first),
     others: others.map(shown),
     spare: spare.map(shown),
-    designs: [
+    designs: withoutShapes(slides, chosenOut, [
       ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, readDesigns(named, presentation.size), named)),
       ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),
       ...readOwnQuote([first, ...others], slides, presentation.size),
-    ],
+    ]),
     line: lineUnderTitles([first, ...others], slides, presentation.size),
-    slides,
+    slides: left,
     tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
     media,
   }
   return { parts, pictures, gone: [...gone] }
+}
+
+/** `pictures`: paths of those that the designs of these slides don't show. */
+function withoutShapes(
+  slides: TemplateParts['slides'],
+  pictures: ReadonlySet<string>,
+  designs: NamedDesign[],
+): NamedDesign[] {
+  if (pictures.size === 0) return designs
+  return designs.map(design => {
+    const slide = slides.find(({ part }) => part === design.slide)
+    const isGone = ({ picture = '' }: Leaf) => pictures.has(slide?.rels[picture] ?? '')
+    const gone = slide ? leavesOf(treeOf(slide.xml)).flatMap((leaf, order) => (isGone(leaf) ? order : [])) : []
+    return { ...design, gone: [...(design.gone ?? []), ...gone] }
+  })
 }
 
 /** With each diagram, PowerPoint keeps how it was drawn last. */

@@ -141,10 +141,18 @@ function whereIs({ on, leaf: { box, told } }: Shown, count: number, { cx, cy }: 
 
 const holdsPicture = elementPattern('p:pic|p:sp')
 
+/** Shapes are known by their order. */
+export const emptyShape = (shape: string) =>
+  `<p:sp><p:nvSpPr><p:cNvPr id="0" name=""/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr>${elementPattern('a:xfrm').exec(shape)?.[0] ?? ''}</p:spPr></p:sp>`
+
 /** With a shape goes what it is filled with, unless words stand on it. */
-export function withoutPictures<Part extends TemplatePart>(part: Part, gone: ReadonlySet<string>): Part {
+export function withoutPictures<Part extends TemplatePart>(
+  part: Part,
+  gone: ReadonlySet<string>,
+  instead = (_shape: string) => '',
+): Part {
   const ids = Object.entries(part.rels).flatMap(([id, target]) => (gone.has(target) ? id : []))
   if (ids.length === 0) return part
   const isGone = (shape: string) => !/<a:t>[^<]/.test(shape) && ids.some(id => shape.includes(` r:embed="${id}"`))
-  return { ...part, xml: part.xml.replace(holdsPicture, shape => (isGone(shape) ? '' : shape)) }
+  return { ...part, xml: part.xml.replace(holdsPicture, shape => (isGone(shape) ? instead(shape) : shape)) }
 }

@@ -240,6 +240,37 @@ test('the room for html is told, also where no design has a place for content, b
   )
 })
 
+test('a picture that the model leaves out is gone from the slides, whose designs it finds as it was told of them', async () => {
+  const page = (i: number) =>
+    part(
+      `ppt/slides/slide${i}.xml`,
+      sheet('sld', [
+        picture('own', [840, 20, 100, 30]),
+        picture('other', [700, 20, 100, 30]),
+        block([0, 0, 20, 540]),
+        words(`Owls ${i}`, [40, 60 + 10 * i, 600, 60], 40),
+        words('They hunt at night', [40, 200, 400, 100]),
+      ]),
+      'l slideLayout ../slideLayouts/a.xml',
+      'own image ../media/own.png',
+      'other image ../media/other.png',
+    )
+  const pages = Object.assign({}, ...[1, 2, 3, 4, 5].map(page))
+  const file = template({
+    size: 'cx="12192000" cy="6858000"',
+    slides: 5,
+    more: { ...pages, 'ppt/media/own.png': 'own', 'ppt/media/other.png': 'other' },
+  })
+  const whole = await readPptxTemplate(file, '')
+  expect(describeTemplate('t1', whole)).toMatch(
+    /p1 \(at 890, 35 on 5 slides\), p2 \(at 750, 35 on 5 slides\)\. .* template "t1-p2" is without the last/,
+  )
+  const { parts } = await readPptxTemplate(file, '', { leftOut: [2] })
+  const placesOf = ({ designs = [] }: typeof parts) => designs.map(({ name, places }) => [name, places])
+  expect(placesOf(parts)).toEqual(placesOf(whole.parts))
+  expect(parts.slides.map(({ xml }) => xml.match(/(?<=r:embed=")\w+/g)?.join())).toEqual(Array(5).fill('own'))
+})
+
 const attachments = { attachmentPathOfRef: (ref: string) => (ref === 'foreign' ? null : join(folder, ref)) }
 const sources = { attachments, window: { pictures } }
 const load = (ref: string) => loadPptxTemplate({ ref, name: ref }, sources)
