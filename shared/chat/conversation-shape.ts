@@ -44,12 +44,15 @@ const part: Shape<MessagePart> = kinds<MessagePart>(
       { id: text, name: text, args: words },
       { meta: record(), output: text, approval: record(), sub: stored => variant(stored) },
     ),
-    gen: record<GenPart>({
-      model: words,
-      prompt: words,
-      params: or(table(text), {}),
-      jobs: many(record<GenPart['jobs'][number]>({}, { src: text, facts })),
-    }),
+    gen: record<GenPart>(
+      {
+        model: words,
+        prompt: words,
+        params: or(table(text), {}),
+        jobs: many(record<GenPart['jobs'][number]>({}, { src: text, facts })),
+      },
+      { ids: list(text) },
+    ),
     note: record<NotePart>({ items: notes }),
   },
   record({ type: text }),

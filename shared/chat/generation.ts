@@ -78,6 +78,8 @@ export interface GenPart {
   refs?: MediaCounts
   inputs?: GenInputs
   jobs: GenJob[]
+  /** By which the model knows each. Agents that work side by side begin in another order than they stand in the answer. */
+  ids?: string[]
   startedAt: number
   /** The jobs go on in the main process, whatever happens to the answer. */
   bg?: boolean

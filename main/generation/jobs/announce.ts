@@ -5,7 +5,7 @@ import type { MediaRoute } from '../../../shared/media/media-route'
 import { referenceCounts } from '../references'
 import type { GenInput, Workshop } from '../services'
 
-interface Generation extends Pick<GenStartEvent, 'count' | 'callId' | 'inputs' | 'bg'> {
+interface Generation extends Pick<GenStartEvent, 'count' | 'callId' | 'inputs' | 'ids' | 'bg'> {
   route: MediaRoute
   input: GenInput
 }

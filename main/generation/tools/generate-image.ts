@@ -37,8 +37,9 @@ export function imageTool(workshop: Workshop, turn: Turn, route: MediaRoute): Ge
 async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
   const { workshop, turn, route, count, check } = call
   const input = await inputOf(call)
-  const genId = announceGeneration(workshop, event => turn.emit(event), { route, input, count, callId: call.id })
   const items = reserveMediaItems(call)
+  const begun = { route, input, count, callId: call.id, ids: items.map(({ id }) => id) }
+  const genId = announceGeneration(workshop, event => turn.emit(event), begun)
 
   const outcomes = await Promise.all(
     items.map(async (item, index): Promise<ChatErrorInfo | undefined> => {

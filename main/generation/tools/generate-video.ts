@@ -74,8 +74,9 @@ async function runGenerateVideo(call: GenerationCall, background: boolean): Prom
   }
 
   const emit: Turn['emit'] = event => turn.emit(event)
-  const genId = announceGeneration(workshop, emit, { route, input, count, callId: call.id, bg: background })
   const items = reserveMediaItems(call)
+  const ids = items.map(({ id }) => id)
+  const genId = announceGeneration(workshop, emit, { route, input, count, callId: call.id, ids, bg: background })
   const { convId, target = turn.sub?.agent.at } = turn.request
   const outcomes = await runVideoJobs(
     workshop,

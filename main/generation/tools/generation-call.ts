@@ -65,7 +65,7 @@ export function metaOf({ route, args, count }: GenerationCall, input: GenInput):
   }
 }
 
-/** Every slot has its id in the media list from the start, as the page numbers them in the same order. */
+/** Every slot has its id in the media list from the start. */
 export function reserveMediaItems({ turn, route, count, prompt }: GenerationCall): MediaItem[] {
   const item = { kind: route.kind, ref: '', prompt: promptStart(prompt), from: 'gen', pending: true } as const
   return Array.from({ length: count }, () => turn.media.add(item))

@@ -92,6 +92,20 @@ test('subtitles that were made keep their number beside those that were sent bef
   ])
 })
 
+test('pictures of agents that worked side by side keep the ids by which they told of them', () => {
+  const agent = (part: MessagePart) => tool({ kind: 'agent' }, { sub: { parts: [part] } })
+  const picture = { ...made({ status: 'done', src: 'cat.png' }), ids: ['i2'] } as MessagePart
+  const messages = [
+    answered(agent(picture), agent(tool({ kind: 'draw', id: 'i1', src: 'dog.png' }))),
+    sent('', 'a.png'),
+  ]
+  expect(collectMediaCatalogue(messages).map(({ id, ref }) => [id, ref])).toEqual([
+    ['i2', 'cat.png'],
+    ['i1', 'dog.png'],
+    ['i3', expect.any(String)],
+  ])
+})
+
 test('a deck that an agent made is known in later turns, so that its id is not given again', () => {
   const deck = (id: string) => tool({ kind: 'slides', id, spec: `${id}.json` })
   const agent = tool({ kind: 'agent' }, { sub: { parts: [deck('d2')] } })

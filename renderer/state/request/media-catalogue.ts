@@ -36,7 +36,8 @@ export function collectMediaCatalogue(messages: Message[]): MediaItem[] {
     if (message.role === 'user') for (const item of sentMedia(message)) catalogue.add(item)
     else {
       for (const part of flattenParts(activeVariant(message)?.parts ?? [])) {
-        if (part.type === 'gen') for (const item of generatedMedia(part)) catalogue.add(item)
+        if (part.type === 'gen')
+          for (const [i, item] of generatedMedia(part).entries()) catalogue.add(item, part.ids?.[i])
         else if (part.type === 'tool') {
           fromStep(() => addBroughtMedia(catalogue, part))
           if (part.status === 'done' && !part.meta?.error) fromStep(() => addToolMedia(catalogue, part))

@@ -171,7 +171,7 @@ function usageOfEvent(event: TurnEvent | ResumedEvent): Partial<VariantUsage> | 
 }
 
 function newGenPart(event: GenStartEvent, now: number): GenPart {
-  const { id, kind, callId, providerId, model, prompt, params, refs, inputs, count, bg } = event
+  const { id, kind, callId, providerId, model, prompt, params, refs, inputs, count, ids, bg } = event
   const named = refs && (refs.images || refs.videos || refs.audios)
   return {
     type: 'gen',
@@ -185,6 +185,7 @@ function newGenPart(event: GenStartEvent, now: number): GenPart {
     ...(named && { refs }),
     ...(inputs && { inputs }),
     jobs: Array.from({ length: Math.max(1, count) }, () => ({ status: 'running' })),
+    ...(ids && { ids }),
     startedAt: now,
     ...(bg && { bg }),
   }
