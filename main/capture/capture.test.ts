@@ -63,6 +63,9 @@ test('a piece is cut in the pixels of its own display, and never from outside it
     expect(String.fromCharCode(...((await captures.answer('right')).body as Uint8Array))).toBe('jpeg 800x600')
     left.page.tell('capture:claim')
     expect([left, right].map(({ page }) => page.heardOn('capture:reset').length)).toEqual([0, 1])
+    const focused = [left, right].map(overlay => vi.spyOn(overlay, 'focus'))
+    right.page.tell('capture:focus') // the drag has ended there
+    expect(focused.map(({ mock }) => mock.calls.length)).toEqual([1, 0])
     await overlays()[on].page.invoke('capture:finish', region)
     expect(await result).toMatchObject({ ...size, from: { ...region, x } })
     expect((await captures.answer('right')).status).toBe(404)

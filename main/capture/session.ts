@@ -17,6 +17,8 @@ export class CaptureSession {
   private answer: ((result: CaptureResult) => void) | null = null
   /** The user has chosen; the piece is still being cut. */
   private finishing = false
+  /** Where the selection is. Keys are for it, also when the pointer has gone on to another display. */
+  private selecting: Page | null = null
 
   constructor(
     { platform, captures }: Pick<Program, 'platform' | 'captures'>,
@@ -58,10 +60,18 @@ export class CaptureSession {
     window.setBounds(overlay.display.bounds)
     window.show({ focus: false })
     const withKeys = this.overlays.find(({ display, alive }) => alive && display.id === id) ?? overlay
-    if (withKeys.window?.visible) withKeys.window.focus()
+    if (withKeys.window) this.focus(withKeys.window.page)
+  }
+
+  /** Without a selection, keys go where the pointer is. Each of several overlays may believe that it has them already. */
+  focus(page: Page): void {
+    const { window } = this.selecting ?? page
+    if (window?.visible) window.focus()
   }
 
   claim(page: Page): void {
+    this.selecting = page
+    this.focus(page)
     for (const { window } of this.overlays) {
       if (window && window.page !== page) tellHelperPage(window.page, capturePage.hears.onReset)
     }

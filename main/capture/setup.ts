@@ -68,9 +68,7 @@ export function setup(program: Host): void {
       return running !== null
     },
     shown: page => void overlayInSession(page).then(overlay => overlay && session?.show(overlay)),
-    focus({ window }) {
-      if (session && window?.visible && !window.focused) window.focus()
-    },
+    focus: page => session?.focus(page),
     claim: page => session?.claim(page),
   })
 
