@@ -26,18 +26,21 @@ export function inFewerParts<Job extends { deck: DeckSpec; template?: TemplatePa
   }
 }
 
-/** Where none of the parts says anything in one of their places, what stands below it moves up. */
+/** Where none of the parts says anything in the place before their last one, that moves up. */
 function withoutEmptyPlaces(contents: PlaceContent[], design: NamedDesign): [NamedDesign, PlaceContent[]] {
   const { parts = [], places, shown = parts.length, gone = [], name } = design
   const orders = places.slice(1).map(({ order }) => order)
-  const isUnused = (at: number) =>
-    parts.slice(0, shown).every(part => !isFilled(contents[orders.indexOf(part[at] ?? -1)]))
-  const unused = parts.flatMap(part => part.filter((_, at) => isUnused(at)))
-  if (unused.length === 0 || unused.length === parts.flat().length) return [design, contents]
+  const contentAt = (part: number[], at: number) => contents[orders.indexOf(part.at(at) ?? -1)]
+  const isUnused =
+    parts.length > 0 &&
+    parts.every(({ length }) => length > 2) &&
+    parts.slice(0, shown).every(part => !isFilled(contentAt(part, -2)) && isFilled(contentAt(part, -1)))
+  if (!isUnused) return [design, contents]
+  const unused = parts.flatMap(part => part.at(-2) ?? [])
   const isLeft = (order: number) => !unused.includes(order)
   const fuller = {
     ...design,
-    name: `${name} without ${unused.join()}`,
+    name: `${name} without a line in each`,
     places: places.filter(({ order }) => isLeft(order)),
     parts: parts.map(part => part.filter(isLeft)),
     gone: [...gone, ...unused],

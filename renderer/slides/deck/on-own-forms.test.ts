@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { NamedDesign, TemplateParts } from '../../../shared/slides/template'
+import { inFewerParts } from './fewer-parts'
 import { onOwnForms } from './on-own-forms'
 
 /** Each part has a short place and one for a line. */
@@ -93,4 +94,26 @@ test('a line under the parts may be missing and a place beside them may not, arr
   const [, , columns] = designs
   expect(placedOn(columns ? [columns, chain] : [], [walk, asked]).map(([name]) => name)).toEqual(['chain', 'columns'])
   expect(placedOn([{ ...figures, isGrid: true }], [metricsOf('12', '9')])).toEqual(['metrics'])
+})
+
+test('dates stand in a form that names a place, too, without that', () => {
+  const dates = ['3 June', '4 June', '9 July']
+  const title = { kind: 'title' as const, order: 0, letters: 40 }
+  const parts = dates.map((_, i) => [1, 2, 3].map(place => 3 * i + place))
+  const places = parts.flatMap((part, i) =>
+    part.map((order, at) => ({ kind: 'text' as const, order, letters: 20, prompt: at ? 'Barn' : dates[i] })),
+  )
+  const design = { name: 'own', part: 'layout', slide: 'own', parts, places: [title, ...places], isForm: true }
+  const slides = [{ layout: 'timeline', title: 'When', steps: dates.map(label => ({ label, text: 'A walk' })) }]
+  const job = { deck: { slides } as unknown as DeckSpec, template: { designs: [design] } as unknown as TemplateParts }
+  const { deck, template } = inFewerParts(onOwnForms(job))
+  expect(deck.slides[0]).toMatchObject({ places: dates.flatMap(text => [{ text }, { text: 'A walk' }]) })
+  expect(template?.designs?.at(-1)).toMatchObject({
+    gone: [2, 5, 8],
+    parts: [
+      [1, 3],
+      [4, 6],
+      [7, 9],
+    ],
+  })
 })

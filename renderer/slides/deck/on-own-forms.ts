@@ -131,11 +131,9 @@ function inParts({ kind, parts: said }: Said, form: NamedDesign): { rank: number
     return texts && { rank: form.isChain ? 1 : 2, texts }
   }
   const texts = said.map(({ head, text }) => [head, text])
-  // Between the date and what happens then, many have a name or a place, which is a step's where no date is.
-  if (begins === 'dates' && size === 3 && said.length > 2 && said.every(({ text }) => text)) {
-    if (kind === 'dates') return { rank: 1, texts: said.map(({ head, text }) => [head, '', text]) }
-    return kind === 'steps' ? { rank: 4, texts: texts.map(own => ['', ...own]) } : undefined
-  }
+  // Between the date and what happens then, many have a name or a place.
+  if (kind === 'dates' && begins === 'dates' && size === 3 && said.every(({ text }) => text))
+    return { rank: 1, texts: said.map(({ head, text }) => [head, '', text]) }
   if (size !== 2 || !said.every(({ text }) => text)) return undefined
   if (kind === 'dates' && begins === 'dates') return { rank: 0, texts }
   const isOfColumns = kind === 'sides' ? parts.length === said.length : said.length > 2
