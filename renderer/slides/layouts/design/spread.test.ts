@@ -29,8 +29,9 @@ test('a large title is a little smaller where that saves a line, and its own lin
   expect(scaleOf('Short\nand in two lines')).toBeUndefined()
 })
 
-test('a short quote is enlarged only as far as its phrases still have a line each', () => {
+test('a short quote is enlarged only as far as its sentences and phrases still have a line each', () => {
   const scaleOf = (words: string) => enlargedQuote(placed(words, 510), context)?.scale
   expect(scaleOf('I used to wait here, now I walk home.')).toBe(1.1)
   expect(scaleOf('I used to wait here now I walk home.')).toBe(1.4)
+  expect(scaleOf('With rain, I wait. Now I walk.')).toBe(1.3)
 })

@@ -123,22 +123,29 @@ export function enlargedQuote({ at, step, look }: PlacedWords, { m }: LayoutCont
   const textAt = (scale: number) => at(0, { scale, apart: 0 })
   const heightOf = (text: TextElement) => m.text(text.paras, reserve * text.w, text).h
   if (step > 0 || look.isLoose || look.box.turn || heightOf(textAt(1)) > sparse * look.box.h) return undefined
+  const usual = wholeParts(textAt(1), m)
   const scale = [1.4, 1.3, 1.2, 1.1].find(scale => {
     const text = textAt(scale)
-    return heightOf(text) <= 0.85 * look.box.h && wholePhrases(text, m) >= wholePhrases(textAt(1), m)
+    return heightOf(text) <= 0.85 * look.box.h && wholeParts(text, m).every((count, i) => count >= (usual[i] ?? 0))
   })
   return scale ? { scale, apart: 0 } : undefined
 }
 
-/** How many of several phrases have a line of their own, which ends where one would pause. */
-function wholePhrases({ paras, w, ...text }: TextElement, m: LayoutContext['m']): number {
-  const phrases = paras.flatMap(para =>
-    runsText(para.runs)
-      .split(/(?<=[.!?…])\s+(?=[^\p{P}\s])|(?<=[,;:])\s+|(?<=[。！？，；：])(?=[^\p{P}\s])/u)
-      .map(words => ({ ...para, runs: [{ text: words }] })),
-  )
-  return phrases.length > 1 ? phrases.filter(one => m.width([one], text) <= reserve * w).length : 0
+/** How many of several sentences have a line of their own, and how many phrases: these end where one would pause. */
+function wholeParts({ paras, w, ...text }: TextElement, m: LayoutContext['m']): number[] {
+  return [sentenceEnd, phraseEnd].map(end => {
+    const parts = paras.flatMap(para =>
+      runsText(para.runs)
+        .split(end)
+        .map(words => ({ ...para, runs: [{ text: words }] })),
+    )
+    return parts.length > 1 ? parts.filter(one => m.width([one], text) <= reserve * w).length : 0
+  })
 }
+
+const sentenceEnd = /(?<=[.!?…。！？])\s*(?=[^\p{P}\s])/u
+
+const phraseEnd = /(?<=[.!?…,;:])\s+(?=[^\p{P}\s])|(?<=[。！？，；：])(?=[^\p{P}\s])/u
 
 /** Large words that need one line less when they are hardly smaller: their own breaks hold, and no word stands alone. */
 export function onFewerLines({ at, step, look }: PlacedWords, context: LayoutContext): Spread | undefined {
