@@ -141,7 +141,7 @@ function chartOn({ bg, series: usual }: DeckTheme, { accents, fills = accents }:
   const isQuiet = (color: string) => isTone(color) && isSeen(color) && contrast(color, bg) < 2.8
   const { series, quiet = luminance(bg) > 0.5 ? fills.find(isQuiet) : undefined, picked, outline, ...habits } = own
   // A house's own bars may hardly differ from its paper: each has its figure.
-  const isBeside = (isOutlined && !!quiet) || isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.25)
+  const isBeside = (isOutlined && !!quiet) || isSeen(quiet) || (!!own.quiet && contrast(own.quiet, bg) >= 1.2)
   // Beside bars of its own colour, the one that counts would be none.
   const isShown = !picked || (isSeen(picked) && (isBeside || picked !== main))
   return {

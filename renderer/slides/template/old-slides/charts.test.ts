@@ -2,7 +2,11 @@ import { expect, test } from 'vitest'
 import { fill, prefixes } from '../../../../shared/office/template.fixture'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { TemplateLayout } from '../layouts'
+import { rootOf } from '../nodes'
 import { chartColorsOf } from './charts'
+
+/** Of a layout without places. */
+const bare = { sheets: [], texts: [], deco: [] }
 
 const look = (color: string) => `<c:spPr>${fill(color)}</c:spPr>`
 const point = (color: string) => `<c:dPt>${look(color)}</c:dPt>`
@@ -22,7 +26,7 @@ test.each([
   ['a colour for each bar', [chart(look('404040') + point('F08300') + point('00AA00'))], undefined],
 ])('of charts with %s, new ones take the colours', (_, charts, colors) => {
   const parts = { slides: [{ part: '', xml: '', rels: {}, layout: '', charts }] } as unknown as TemplateParts
-  const layout = { context: { pal: { scheme: {}, map: {} } } } as unknown as TemplateLayout
+  const layout = { ...bare, context: { pal: { scheme: {}, map: {} } } } as unknown as TemplateLayout
   const found = chartColorsOf(parts, () => layout, [layout])
   if (colors) expect(found).toMatchObject(colors)
   else expect(found).toBeUndefined()
@@ -52,7 +56,27 @@ test('colours that a chart leaves to its theme, the lines around its bars, and b
 
 test('in a template without slides, the pale grey of the house is for the bars that step back', () => {
   const scheme = { accent1: '#00A3DA', accent5: '#77767A', accent6: '#D5D3CC' }
-  const layout = { context: { pal: { scheme, map: {} } } } as unknown as TemplateLayout
+  const layout = { ...bare, context: { pal: { scheme, map: {} } } } as unknown as TemplateLayout
   const parts = { slides: [] } as unknown as TemplateParts
   expect(chartColorsOf(parts, () => layout, [layout])).toEqual({ isNew: true, quiet: '#D5D3CC' })
+})
+
+test('the large figure beside the place for a chart has the colour of the bar that counts, or stands on it', () => {
+  const scheme = { accent1: '#2C4CC9', accent2: '#E8A12E', accent6: '#C5D3E8' }
+  const box = { x: 600, y: 100, w: 200, h: 60 }
+  const tree = rootOf(
+    `<p:spTree ${prefixes}><p:sp><p:nvSpPr><p:nvPr><p:ph type="chart"/></p:nvPr></p:nvSpPr></p:sp></p:spTree>`,
+  )
+  const colorsWith = (color: string, fill: string) => {
+    const layout = {
+      sheets: [{ tree }],
+      texts: [{ type: 'body', look: { size: 48, color, box } }],
+      deco: [{ t: 'rect', ...box, fill }],
+      context: { pal: { scheme, map: {} } },
+    } as unknown as TemplateLayout
+    return chartColorsOf({ slides: [] } as unknown as TemplateParts, () => layout, [layout])
+  }
+  expect(colorsWith('#FFFFFF', '#2C4CC9')).toEqual({ isNew: true, quiet: '#C5D3E8', picked: '#2C4CC9' })
+  expect(colorsWith('#E8573F', '#FFFFFF')).toMatchObject({ picked: '#E8573F' })
+  expect(colorsWith('#20244F', '#FFFFFF')).not.toHaveProperty('picked')
 })

@@ -2,17 +2,20 @@
 import { chroma, contrast, hueDistance, luminance } from '../../../../shared/slides/colors'
 import type { DrawnBar, TemplateParts } from '../../../../shared/slides/template'
 import type { ChartColors } from '../../../../shared/slides/themes'
+import { liesInside } from '../../layouts/pieces/geometry'
 import { colorChild, type TemplatePalette } from '../drawing/colors'
 import { schemeIn } from '../drawing/theme'
 import type { TemplateLayout } from '../layouts'
 import { attribute, child, children, descendants, type Node, rootOf, whole } from '../nodes'
+import { placeholdersOf } from '../placeholders'
 
 export function chartColorsOf(
   { slides }: TemplateParts,
   layoutOf: (part: string) => TemplateLayout,
   layouts: TemplateLayout[],
 ): ChartColors | undefined {
-  if (slides.length === 0) return { isNew: true, quiet: layouts[0] && paleGreyIn(layouts[0].context.pal) }
+  const ofLayouts = colorsBesideCharts(layouts)
+  if (slides.length === 0) return { isNew: true, quiet: layouts[0] && paleToneIn(layouts[0].context.pal), ...ofLayouts }
   const found = slides.flatMap(({ charts = [], bars = [], layout }) => {
     const { pal: usual, k } = layoutOf(layout).context
     const written = charts.flatMap(xml => {
@@ -30,15 +33,30 @@ export function chartColorsOf(
   })
   const told = found.map(one => Object.fromEntries(Object.entries(one).filter(([, value]) => value)))
   const colors = Object.assign({}, ...told.toReversed())
-  return Object.keys(colors).length > 0 ? colors : undefined
+  return Object.keys(colors).length > 0 ? colors : ofLayouts
 }
 
-/** A house that has one among its colours keeps it for what steps back. */
-function paleGreyIn({ scheme }: TemplatePalette): string | undefined {
+/** A house that has a pale grey among its colours keeps it for what steps back. */
+function paleToneIn({ scheme }: TemplatePalette, mostColor = 15): string | undefined {
   const accents = [1, 2, 3, 4, 5, 6].flatMap(n => scheme[`accent${n}`] ?? [])
   return accents.find(
-    color => chroma(color) <= 15 && contrast(color, '#FFFFFF') >= 1.35 && contrast(color, '#FFFFFF') < 2,
+    color => chroma(color) <= mostColor && contrast(color, '#FFFFFF') >= 1.35 && contrast(color, '#FFFFFF') < 2,
   )
+}
+
+/** Where a layout has a large figure beside its chart, that has the colour of the bar it speaks of, or stands on it. */
+function colorsBesideCharts(layouts: TemplateLayout[]): Pick<ChartColors, 'quiet' | 'picked'> | undefined {
+  for (const { sheets, texts, deco, context } of layouts) {
+    const hasChart = placeholdersOf(sheets.at(-1)?.tree).some(({ type }) => type === 'chart')
+    const look = texts.find(({ type, look }) => type === 'body' && (look?.size ?? 0) >= 36)?.look
+    const quiet = hasChart && look ? paleToneIn(context.pal, 40) : undefined
+    if (!quiet || !look) continue
+    const under = deco.findLast(one => one.t === 'rect' && !!look.box && liesInside(look.box, one, 1))
+    const colors = [look.color, under?.t === 'rect' ? under.fill : undefined]
+    const picked = colors.find(color => !!color && chroma(color) > 60)
+    if (picked) return { quiet, picked }
+  }
+  return undefined
 }
 
 function hasNamesBelow(chart: Element): boolean {
