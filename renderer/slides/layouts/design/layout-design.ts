@@ -26,6 +26,7 @@ import { briefColumns } from './brief-columns'
 import { contactInLines, isContact } from './contacts'
 import { drawnOver } from './drawn-over'
 import { plateOf } from './feet'
+import { insideDisc } from './on-discs'
 import { overSpeaker } from './over-speaker'
 import { hasStress } from './place-paragraphs'
 import { placeVisual } from './placed-visual'
@@ -136,7 +137,9 @@ function shadeUnder(texts: ReadonlyMap<PlaceLook, TextElement>, { m, theme, page
 
 /** What would be small on one line stands on two, where the page has room for that. */
 function onOneLineOrTwo(content: ColumnContent, look: PlaceLook, context: LayoutContext): PlacedWords {
-  const words = placeWords(content, look, context)
+  const inDisc = insideDisc(look, context.frame?.under ?? [])
+  const { step, isTooSmall } = placeWords(content, inDisc, context)
+  const words = { ...placeWords(content, look, context), step, isTooSmall }
   const { box, secondLine } = look
   const [own, now] = [look.levels[0]?.size ?? 0, words.at(words.step).size]
   if (!secondLine || now >= 0.85 * own) return words
