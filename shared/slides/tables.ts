@@ -2,7 +2,7 @@
 import { contrast, mixColor } from './colors'
 import type { Align } from './deck'
 import type { TableElement, TableRow } from './elements'
-import { leastPitch } from './fonts'
+import { type FontTriple, leastPitch } from './fonts'
 import { accentOnSurface, type DeckTheme, type TableLook, type TableRule } from './themes'
 
 export interface TableRowLook {
@@ -15,6 +15,8 @@ export interface TableRowLook {
 export interface TableCellLook {
   bold: boolean
   underline?: boolean
+  /** Where it isn't that of the other words. */
+  face?: FontTriple
   /** Where it isn't that of the other words. */
   color?: string
   /** That of stressed words, where it is another one. */
@@ -45,6 +47,7 @@ export function tableRowLook(table: TableElement, index: number, theme: DeckThem
     const isName = column === namesColumn(table)
     return {
       ...(header && own?.hasUnderlinedHeads && { underline: true }),
+      ...(header && own?.headFace && [theme.head.latin, '+mj-lt'].includes(own.headFace) && { face: theme.head }),
       bold: !!theme.isAllBold || !!header || !!hi || (!!own?.hasBoldNames && isName),
       color: header ? shown(own?.onHead, fill) : hi ? ofPicked : isName ? shown(own?.names) : undefined,
       strong: header || hi ? undefined : shown(own?.strong),

@@ -178,6 +178,8 @@ export interface TableLook {
   strong?: string
   onTotal?: string
   hasUnderlinedHeads?: boolean
+  /** The typeface of the names of its columns, where that isn't the one of its other words. */
+  headFace?: string
   /** What begins a row is bold. */
   hasBoldNames?: boolean
   /** So is the row that is picked out, which has no fill of its own. */

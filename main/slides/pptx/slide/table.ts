@@ -47,7 +47,7 @@ function writeCells(index: number, table: TableElement, looks: ColumnLook[], con
     const cell = own[column]
     const edges = [edge('a:lnL', cell?.left), edge('a:lnR', cell?.right), edge('a:lnT', above), edge('a:lnB', below)]
     const settings = el('a:tcPr', { ...free, ...room, anchor: 'ctr' }, ...edges, fill ? solidFill(fill) : noFill)
-    const base = { bold: cell?.bold, underline: cell?.underline, color: cell?.color }
+    const base = { bold: cell?.bold, underline: cell?.underline, color: cell?.color, face: cell?.face }
     const runs = stressRuns(table.rows[index]?.cells[column] ?? '', cell?.strong, base)
     const words = writeParagraph({ runs, align }, look, context)
     return wrap('a:tc', wrap('a:txBody', '<a:bodyPr/><a:lstStyle/>', words), settings)

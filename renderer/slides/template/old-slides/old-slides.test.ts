@@ -584,12 +584,12 @@ describe('example slides', () => {
     // Without any fill, colours and bold letters tell what heads, names and sums are.
     const row = (colors: string, ...said: string[]) =>
       said.map((text, i) => {
-        const [bold = '', color = ''] = (colors.split(' ')[i] ?? '').split(':')
-        const look = `<a:rPr b="${bold}">${fill(color)}</a:rPr>`
+        const [bold = '', color = '', face = 'Arial'] = (colors.split(' ')[i] ?? '').split(':')
+        const look = `<a:rPr b="${bold}">${fill(color)}<a:latin typeface="${face}"/></a:rPr>`
         return ruled(text, line('lnB')).replace('<a:r>', `<a:r>${look}`)
       })
     const written = [
-      row('1:AA0004 1:AA0004', 'Item', 'Price'),
+      row('1:AA0004:Georgia 1:AA0004:Georgia', 'Item', 'Price'),
       row('0:00AA00 0:222222', 'Tea', '3'),
       row('0:00AA00 0:222222', 'Jam', '5'),
       row('1:AA0005 1:AA0005', 'All', '8'),
@@ -599,7 +599,7 @@ describe('example slides', () => {
     // So does what stands right below it.
     const note = words('Without the tips', [40, 330, 300, 20], 14)
     expect(await tableIn(placed, note)).toMatchObject({
-      ...{ onHead: '#AA0004', names: '#00AA00', onTotal: '#AA0005', hasBoldTotal: true },
+      ...{ onHead: '#AA0004', headFace: 'Georgia', names: '#00AA00', onTotal: '#AA0005', hasBoldTotal: true },
       note: { size: 14, align: 'l' },
     })
 

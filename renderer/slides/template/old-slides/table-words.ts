@@ -9,12 +9,13 @@ interface CellWords {
   text: string
   bold: boolean
   color?: string
+  face?: string
   isCentred: boolean
 }
 
 type WordsLook = Pick<
   TableLook,
-  'onHead' | 'names' | 'strong' | 'onTotal' | 'hasBoldNames' | 'hasBoldTotal' | 'centred'
+  'onHead' | 'headFace' | 'names' | 'strong' | 'onTotal' | 'hasBoldNames' | 'hasBoldTotal' | 'centred'
 >
 
 export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
@@ -32,6 +33,7 @@ export function wordsOf(table: Element[][], pal: TemplatePalette): WordsLook {
   const picked = inner.filter(({ bold }) => bold)
   const look: WordsLook = {
     onHead: colorOf(told(head)),
+    headFace: faceOf(told(head), inner),
     names: colorOf(names),
     strong: picked.length < inner.length ? colorOf(picked) : undefined,
     onTotal: isTotal ? colorOf(last) : undefined,
@@ -49,12 +51,19 @@ function wordsIn(cell: Element, pal: TemplatePalette): CellWords {
     text: descendants(cell, 'r').map(textOf).join('').trim(),
     bold: flag(look, 'b') === true,
     color: colorChild(child(look, 'solidFill'), pal)?.c,
+    face: attribute(child(look, 'latin'), 'typeface') ?? undefined,
     isCentred: attribute(child(cell, 'txBody', 'p', 'pPr'), 'algn') === 'ctr',
   }
 }
 
 /** Those that say something. */
 const told = (cells: CellWords[]) => cells.filter(({ text }) => text)
+
+/** That of all these cells and of no other one. */
+function faceOf(cells: CellWords[], others: CellWords[]): string | undefined {
+  const [face, ...more] = new Set(cells.map(({ face }) => face))
+  return more.length === 0 && others.every(other => other.face !== face) ? face : undefined
+}
 
 const isBold = (cells: CellWords[]) => cells.length > 0 && cells.every(({ bold }) => bold)
 

@@ -103,15 +103,21 @@ function lookOf(table: Element, styled: (id: string | undefined) => Node, contex
   const size = sizeIn(rows)
   const [, ...heights] = children(table, 'tr').map(row => context.k * (whole(row, 'h') ?? 0))
   const pitch = size && heights.length > 1 ? Math.min(...heights) / size : undefined
-  return colors || lines ? { ...wordsOf(rows, context.pal), ...colors, lines, size, pitch } : undefined
+  const isNamed = flag(child(table, 'tblPr'), 'firstCol') === true && isBoldIn(style, 'firstCol')
+  const words = { ...wordsOf(rows, context.pal), ...(isNamed && { hasBoldNames: true }) }
+  return colors || lines ? { ...words, ...colors, lines, size, pitch } : undefined
 }
 
 /** Without a table in it. */
 function lookOfStyle(style: Node, context: PartContext): TableLook | undefined {
-  const colors = colorsOfStyle(style, context.pal)
+  const inkOf = (part: string) => colorChild(child(style, part, 'tcTxStyle'), context.pal)?.c
+  const onHead = inkOf('firstRow')
+  const colors = colorsOfStyle(style, context.pal) ?? (onHead && onHead !== inkOf('wholeTbl') ? { onHead } : undefined)
   const lines = style && linesOf([[], [], []], style, context)
   return colors || lines ? { ...colors, lines } : undefined
 }
+
+const isBoldIn = (style: Node, part: string) => attribute(child(style, part, 'tcTxStyle'), 'b') === 'on'
 
 /** Of most of its letters, but for the names of its columns. */
 function sizeIn(rows: Element[][]): number | undefined {
