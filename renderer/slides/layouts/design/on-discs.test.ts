@@ -10,5 +10,11 @@ test('figures in the middle of a wheel have less room than their place, and thos
   const wheel = { t: 'image', x: 85, y: 155, w: 210, h: 210 }
   expect(on(wheel).w).toBeLessThan(100)
   expect(on(wheel).x + on(wheel).w / 2).toBeCloseTo(190)
-  expect([{ ...wheel, t: 'rect' }, { ...wheel, w: 260, x: 60 }, { ...wheel, x: 120 }].map(on)).toEqual([box, box, box])
+  expect(
+    [
+      { ...wheel, t: 'rect' },
+      { ...wheel, w: 260, x: 60 },
+      { ...wheel, x: 120 },
+    ].map(on),
+  ).toEqual([box, box, box])
 })
