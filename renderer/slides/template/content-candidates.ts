@@ -7,7 +7,7 @@ import type { TemplateLayout } from './layouts'
 import type { DesignedSlide } from './old-slides/designed-slide'
 import { contentFrame, plainFrame } from './old-slides/example-frames'
 import { headingOf, inkOnPage, usualInk, usualText } from './old-slides/headings'
-import { isLike } from './old-slides/old-deck'
+import { isLike } from './old-slides/same-looks'
 import { type Examples, isGeneric, lookCover } from './old-slides/sort-examples'
 
 interface Candidate {

@@ -6,7 +6,7 @@ import { layoutFrame } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
 import { frameOf } from './example-frames'
 import type { ExampleSlide, SlideLook } from './example-slide'
-import { wholePage } from './old-deck'
+import { wholePage } from './old-grounds'
 
 /** From this share on, what lies at an edge is no logo or border. */
 const mostAtEdge = 0.08

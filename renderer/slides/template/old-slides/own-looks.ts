@@ -9,7 +9,8 @@ import { bottomOf } from '../../layouts/pieces/geometry'
 import type { DesignedSlide } from './designed-slide'
 import type { ExampleSlide, SlidePiece, SlideWord } from './example-slide'
 import { firstWord } from './headings'
-import { OldDeck, saidIn, wholePage } from './old-deck'
+import { OldDeck, saidIn } from './old-deck'
+import { wholePage } from './old-grounds'
 import { standingFooter } from './old-words'
 import { labelsOf } from './plates'
 
@@ -32,8 +33,8 @@ export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide
     const isLost = ({ look }: SlidePiece) => look?.hasPicture && look.share >= wholePage && !looks.includes(look)
     return {
       ...rest,
-      ...(deck.keepsGround(slide, i) && { bg, bgXml }),
-      isBare: !deck.keepsGround(slide, i) || (pieces.some(isLost) && !hasColor(bg)),
+      ...(deck.keepsGround(i) && { bg, bgXml }),
+      isBare: !deck.keepsGround(i) || (pieces.some(isLost) && !hasColor(bg)),
       labels: labelsOf(
         pieces.filter((piece, at) => !looks[at] && !fixtures.includes(piece)),
         page,
@@ -42,8 +43,8 @@ export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide
       looks: looks.flatMap(look => look ?? []),
       start: content.length > 0 ? Math.min(...content) : undefined,
       words,
-      alike: words.filter(word => deck.hasAlike(word, i)),
-      num: numberOf(fixtures) ?? typedNumber(words.find(word => deck.isNumber(word, i))),
+      alike: words.filter(word => deck.said.hasAlike(word, i)),
+      num: numberOf(fixtures) ?? typedNumber(words.find(word => deck.said.isNumber(word, i))),
       hasFooter: fixtures.some(piece => !!saidIn(piece) && (piece.whole?.box.y ?? 0) > 0.85 * page.h),
       foot: pieces
         .filter(piece => !fixtures.includes(piece) && deck.returns(piece, i))
