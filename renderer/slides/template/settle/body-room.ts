@@ -59,7 +59,10 @@ export function withEvenMargins(frame: TemplateFrame, ground: Ground): TemplateF
   // Beside a title that runs down a strip, content stands as near to it as to a picture.
   if (!body || title?.turn || (title && isAlongSide(title))) return frame
   const evenly = <Sides extends Pick<Box, 'x' | 'w'>>(one: Sides): Sides => {
-    const { left, right = left } = ground.marginsOf({ ...boxOf(body), x: one.x, w: one.w })
+    // Words of talks that grew by hand may end anywhere, but a table or a box at the very edge of the page looks cut.
+    const toPage = ground.page.w - one.x - one.w
+    const usual = (left: number) => (toPage < 0.03 * ground.page.w ? toPage : left)
+    const { left, right = usual(left) } = ground.marginsOf({ ...boxOf(body), x: one.x, w: one.w })
     const lacking = Math.min(left, 0.08 * ground.page.w) - right
     // What is further in is a line between columns, or a drawing on which words are meant to stand.
     return lacking > 4 && lacking < 0.15 * one.w ? { ...one, w: one.w - lacking } : one
