@@ -59,9 +59,10 @@ function saidOn({ title, subtitle, authors, affiliation, venue, date }: Cover, t
   let last: SaidPart | undefined
   for (const [fact, lines] of facts) {
     if (lines.length === 0) continue
-    const own = parts.find(one => one.tells.includes(fact) && (!told.has(one) || one.tells.length > 1))
+    const isFor = (one: SaidPart) => one.tells.includes(fact) && (!told.has(one) || one.tells.length > 1)
+    const own = last && isFor(last) ? last : parts.find(isFor)
     const free = parts.find(one => one.tells[0] === 'more' && !told.has(one))
-    const mixed = parts.find(one => one.tells.length > 1)
+    const mixed = parts.find(one => one.tells.length > (fact === 'more' ? 2 : 1))
     const part = own ?? free ?? mixed ?? last ?? withPartUnderTitle(said)
     if (!part) continue
     const isOneLine = part.count === 1 && !told.has(part)
@@ -85,7 +86,8 @@ function withPartUnderTitle(texts: SaidText[]): SaidPart | undefined {
 /** Texts that meet others or go beyond the page are set smaller. */
 function fitted(texts: SaidText[], context: LayoutContext): { blocks: PlacedBlock[]; fits: boolean } {
   const shares = new Map(texts.map(text => [text, 1]))
-  const end = Math.max(0.93 * context.page.h, ...texts.map(({ box }) => bottomOf(box)))
+  // What lies below the lowest words may be drawn on.
+  const end = Math.min(context.page.h, Math.max(...texts.map(({ box }) => bottomOf(box))) + 8)
   for (;;) {
     const placed = texts.map(text => ({ text, blocks: placedIn(text, shares.get(text) ?? 1, context) }))
     const blocks = placed.flatMap(one => one.blocks)

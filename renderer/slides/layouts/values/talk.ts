@@ -1,6 +1,6 @@
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import { type DeckLanguages, languagesIn } from '../../../../shared/slides/language'
-import { speaks } from '../../../../shared/slides/names'
+import { namesHouse, speaks } from '../../../../shared/slides/names'
 import { dateIn } from './dates'
 
 /** What a cover tells of its talk. */
@@ -26,12 +26,17 @@ export function talkOn(slides: SlideSpec[]): Talk {
 /** Several speak, or who does is called something. */
 const among = /,? (?:and|und|et|y|e|en|och|og|i|a|&) |, /
 
+/** "Lakeside Medical School" has nothing else that tells a house. */
+const isHouse = (line: string) => namesHouse(line) || /school|college|hospital|clinic|laborator|department/i.test(line)
+
 export function talkIn(lines: string[]): Talk {
   const at = lines.findIndex(line => /(?<!\d)20\d\d(?!\d)/.test(line))
   const dated = lines[at] ?? ''
   const isAlone = !/\p{L}{3}.*\P{L}\p{L}{3}/u.test(dated)
   const by = lines.findIndex((line, i) => i !== at && speaks(line.split(among)[0]))
-  const before = isAlone && at - 1 !== by ? lines[at - 1] : undefined
+  const above = isAlone && at - 1 !== by ? lines[at - 1] : undefined
+  // Between who speaks and when may stand only where that is from.
+  const before = above && at - 2 === by && isHouse(above) ? undefined : above
   const rest = lines.filter(line => line !== dated && line !== before && line !== lines[by])
   const house = by < 0 ? [] : rest.filter(line => lines.indexOf(line) > by)
   const more = rest.filter(line => !house.includes(line))

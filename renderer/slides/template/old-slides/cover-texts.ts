@@ -45,7 +45,8 @@ interface Written {
 export function coverTexts({ xml, rels }: TemplatePart, layout: TemplateLayout): CoverText[] | undefined {
   const context = { ...layout.context, rels }
   const tree = child(rootOf(xml), 'cSld', 'spTree')
-  if (!tree || descendants(tree, 'graphicFrame').length > 0) return undefined
+  // An emblem may be an embedded file.
+  if (!tree || ['tbl', 'chart'].some(name => descendants(tree, name).length > 0)) return undefined
   const all = children(tree, 'sp').flatMap(shape => writtenOn(shape, layout, context) ?? [])
   const written = all.filter(
     ({ box, lines }) => !isHouseMark(lines.map(({ text }) => text).join(' '), box, context.page),
@@ -59,7 +60,7 @@ export function coverTexts({ xml, rels }: TemplatePart, layout: TemplateLayout):
     .flatMap(text => text.lines)
     .find(line => sizeOfLine(line) === largest)
   const texts = written.map(({ box, lines }) => ({ box, parts: partsOf(lines, title) }))
-  // Where the title has a text for itself, the others are places for the rest.
+  // Where the title has a text for itself, there are places for the rest.
   const beside = texts.find(({ parts }) => parts.some(tellsOf('title')))?.parts ?? []
   return beside.some(tellsOf('speaker', 'occasion')) ? texts : undefined
 }
