@@ -43,8 +43,9 @@ export function useChoosing() {
     bridge.finish(region ?? null, mode).catch(() => {}) // the window goes before the answer comes
   }
 
+  // Those of the pointer, and not of the mouse: on a scaled display these leave out every third pixel, and a finger has none.
   const listeners: { [Name in keyof WindowEventMap]?: (event: WindowEventMap[Name]) => void } = {
-    mousedown(event) {
+    pointerdown(event) {
       if (event.button !== 0 || inToolbar(event)) return
       const begun = beginDrag(selection, onPage(pointOf(event), page), handleOf(event))
       if (begun.mode === 'draw') bridge.claim()
@@ -52,19 +53,19 @@ export function useChoosing() {
       setSelection(begun.before)
       setPointer(pixelOn(pointOf(event), page))
     },
-    mousemove(event) {
+    pointermove(event) {
       setPointer(pixelOn(pointOf(event), page))
       if (drag) setSelection(dragged(drag, onPage(pointOf(event), page), page))
       if (document.hasFocus() || event.timeStamp - focusAskedAt.current < 400) return
       focusAskedAt.current = event.timeStamp
       bridge.focus() // keys go to the display that the user works on
     },
-    mouseup(event) {
+    pointerup(event) {
       if (!drag || event.button !== 0) return
       setSelection(dropped(drag, dragged(drag, onPage(pointOf(event), page), page), page))
       setDrag(null)
     },
-    mouseout: event => !event.relatedTarget && !drag && setPointer(null),
+    pointerout: event => !event.relatedTarget && !drag && setPointer(null),
     dblclick(event) {
       if (selection && contains(selection, pointOf(event)) && !handleOf(event) && !inToolbar(event)) finish('send')
     },
