@@ -92,7 +92,7 @@ export function describeTemplate(
     `- ${id} "${name}" — ${facts}`,
     ...describeDesigns(parts.designs ?? [], !!parts.line),
     pictures.told.length > 0 &&
-      `  Its slides also show ${pictures.told.map(({ where }, i) => `p${i + 1} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp): template "${id}-p${pictures.told.length}" is without the last.`,
+      `  Its slides also show ${pictures.told.map(({ where }, i) => `p${i + 1} (${where})`).join(', ')}. Leave one out only if it's of the old talk (a customer's logo, a face, a stamp): template "${id}-p${pictures.told.length}" is without p${pictures.told.length}.`,
     isDated && '  Its slides have the date at their foot: give the day of the talk as date on the first slide.',
   ]
     .filter(Boolean)

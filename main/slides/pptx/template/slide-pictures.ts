@@ -30,8 +30,6 @@ interface Shown {
   on: number[]
   leaf: Leaf
   comesAlong: boolean
-  /** In small, and its layout shows no other. */
-  isLogo: boolean
 }
 
 export function picturesOnSlides(
@@ -62,11 +60,8 @@ export function picturesOnSlides(
     )
     .toSorted((one, other) => other.on.length - one.on.length)
     .slice(0, mostTold)
-  const [only] = told
-  // Where layouts have none, that is the logo.
-  const isLogoAlone = told.length === 1 && only?.isLogo && only.on.length >= often
   return {
-    told: isLogoAlone ? [] : told.map(one => ({ part: one.part, where: whereIs(one, slides.length, size) })),
+    told: told.map(one => ({ part: one.part, where: whereIs(one, slides.length, size) })),
     small: others
       .filter(
         one => isOuter(one) && one.on.length < Math.max(2, often) && shareOf(one) < 0.1 && isInside(one.leaf.box, page),
@@ -86,7 +81,7 @@ function shownOn(read: ReadSlide[], sheets: TemplateDesign[], size: TemplatePart
       if (!part || leaf.kind !== 'picture' || leaf.isPlaced || house.isOnSheet(part)) continue
       const page = { w: size.cx, h: size.cy }
       const [isSmall, isGuest] = [house.isSmall(leaf), showsLogo(slide, sheets, page)]
-      const one = shown.get(part) ?? { part, on: [], leaf, comesAlong: false, isLogo: isSmall && !isGuest }
+      const one = shown.get(part) ?? { part, on: [], leaf, comesAlong: false }
       shown.set(part, one)
       if (!one.on.includes(i)) one.on.push(i)
       const isOfOnePage = i === 0 ? isSmall || /\.jpe?g$/i.test(part) : i === last && isSmall
@@ -116,7 +111,7 @@ function secondLogos(slides: TemplateParts['slides'], sheets: TemplateDesign[], 
   const found = new Map(under.flat().map(({ part, leaf }) => [part, leaf]))
   return [...found].map(([part, leaf]) => {
     const on = under.flatMap((all, i) => (all.some(one => one.part === part) ? i : []))
-    return { part, on, leaf, comesAlong: true, isLogo: true }
+    return { part, on, leaf, comesAlong: true }
   })
 }
 

@@ -263,7 +263,7 @@ test('a picture that the model leaves out is gone from the slides, whose designs
   })
   const whole = await readPptxTemplate(file, '')
   expect(describeTemplate('t1', whole)).toMatch(
-    /p1 \(at 890, 35 on 5 slides\), p2 \(at 750, 35 on 5 slides\)\. .* template "t1-p2" is without the last/,
+    /p1 \(at 890, 35 on 5 slides\), p2 \(at 750, 35 on 5 slides\)\. .* template "t1-p2" is without p2/,
   )
   const { parts } = await readPptxTemplate(file, '', { leftOut: [2] })
   const placesOf = ({ designs = [] }: typeof parts) => designs.map(({ name, places }) => [name, places])
