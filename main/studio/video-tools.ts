@@ -52,7 +52,7 @@ export async function runVideoTool(
 }
 
 const convertFirst =
-  'it is damaged or of a kind that can not be edited here; if you can run commands, convert it with ffmpeg (to MP4 with H.264, MP3 or PNG) and use that file'
+  'it is damaged or of a kind that can not be edited here. If you can run commands, convert it with ffmpeg (to MP4 with H.264, MP3 or PNG) and use that file'
 
 /** The user knows the files by their names, not by the ids that begin a failure. */
 function withNames(explanation: string, message: string, { index }: VideoContext): string {

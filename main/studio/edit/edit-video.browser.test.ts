@@ -286,6 +286,18 @@ test('a subtitle stands above what appears below it, from its beginning on, and 
   expect(later.filter(y => !title.includes(y) && !below.includes(y))).toEqual(before)
 })
 
+test.each([
+  ['black', 'white'],
+  ['white', 'black'],
+])('a %s logo that fills no frame is seen on %s', async (colour, ground) => {
+  const turn = turnOn(studio)
+  const logo = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 9"><path d="M9 0h22v9H9" fill="${colour}"/></svg>`
+  await turn.send('logo.svg', Buffer.from(logo), { kind: 'image' })
+  const output = { width: 160, height: 90, fps: 5 }
+  const { at } = await framesOf((await turn.call('edit_video', { src: 'i1', duration: 0.4, output })).bytes)
+  expect([at(0), at(0, 0.5, 0.1), at(0, 0.1)].map(colourName)).toEqual([colour, ground, ground])
+})
+
 test('a GIF is a picture, lasts as long as its clip, and moves in later edits', async () => {
   const turn = turnOn(studio)
   await turn.send('a.mp4', numbered('a.mp4', withBFrames))

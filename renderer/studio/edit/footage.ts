@@ -9,7 +9,7 @@ import { createContext, type Size } from '../picture/canvas'
 import { croppedBy } from '../picture/clip-painter'
 import { type LoadedOverlay, widthOfOverlay } from '../picture/compositor'
 import { ofClip } from '../picture/of-clip'
-import type { ClipVisual, LoadedClip } from '../picture/timeline'
+import type { ClipVisual, ImageVisual, LoadedClip } from '../picture/timeline'
 import type { RunningJob } from '../running-job'
 import { outputSize } from './output-size'
 
@@ -114,10 +114,29 @@ const looks = { image: probePicture, video: probeVideo, overlay: decodePicture }
 async function probePicture(source: Source, scaleOf: ScaleOf): Promise<ClipVisual> {
   const open = () => MovingPicture.open(source.bytes, source.type)
   const moving = await open().catch(() => null)
-  if (!moving) return decodePicture(source, scaleOf)
+  if (!moving) {
+    const picture = await decodePicture(source, scaleOf)
+    return { ...picture, ground: groundOf(picture.bitmap) }
+  }
   moving.close()
   const { width, height, round } = moving
   return { kind: 'video', open, width, height, duration: Math.max(0.2, round) }
+}
+
+/** Most logos are made for white paper: on the black of a frame they would not be seen. */
+function groundOf(picture: ImageBitmap): string | undefined {
+  const side = 48
+  const context = createContext({ width: side, height: side }, { willReadFrequently: true })
+  context.drawImage(picture, 0, 0, side, side)
+  const { data } = context.getImageData(0, 0, side, side)
+  let [seen, light] = [0, 0]
+  for (let at = 0; at < data.length; at += 4) {
+    const [red = 0, green = 0, blue = 0, alpha = 0] = data.subarray(at, at + 4)
+    seen += alpha / 255
+    light += ((0.2126 * red + 0.7152 * green + 0.0722 * blue) / 255) * (alpha / 255)
+  }
+  if (seen > 0.97 * side * side) return undefined
+  return light > 0.6 * seen ? '#000000' : '#ffffff'
 }
 
 /** A picture that moves begins again until its time is over. */
@@ -130,7 +149,7 @@ function repeated(visual: ClipVisual, { kind, duration }: EditClip): ClipVisual 
 const roomToZoom = 1.1
 
 /** A photo has many times the pixels of a frame. All of them would take gigabytes, and be gone through for each frame. */
-async function decodePicture({ bytes, type }: Source, scaleOf: ScaleOf): Promise<ClipVisual> {
+async function decodePicture({ bytes, type }: Source, scaleOf: ScaleOf): Promise<ImageVisual> {
   if (type === 'image/svg+xml') return drawSvg(bytes, scaleOf)
   const whole = await createImageBitmap(new Blob([bytes], { type: type || 'image/png' }))
   const { width, height } = whole
@@ -143,7 +162,7 @@ async function decodePicture({ bytes, type }: Source, scaleOf: ScaleOf): Promise
 }
 
 /** As large as it will be seen, so that a logo stays sharp. */
-async function drawSvg(bytes: Bytes, scaleOf: ScaleOf): Promise<ClipVisual> {
+async function drawSvg(bytes: Bytes, scaleOf: ScaleOf): Promise<ImageVisual> {
   const picture = new Image()
   // From a blob, some drawings could not be put on a canvas that is read again.
   picture.src = `data:image/svg+xml,${encodeURIComponent(new TextDecoder().decode(bytes))}`

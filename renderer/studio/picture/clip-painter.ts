@@ -21,6 +21,7 @@ import type { ClipLook } from './transitions'
 export interface ClipPicture extends Size {
   image: CanvasImageSource
   rotation: Rotation
+  ground?: string
 }
 
 /** Shapes within about 17 % of each other: cutting the edges off loses less than bars would. */
@@ -60,10 +61,11 @@ export class ClipPainter {
     const { context, frame } = this
     const part = cropped(uprightSize(picture), crop)
     if (part.width <= 0 || part.height <= 0) return
+    if (picture.ground) fillBox(context, frame, picture.ground)
     const difference = Math.abs(Math.log(part.width / part.height / (frame.width / frame.height)))
     if (fit ? fit === 'cover' : difference < closeShapes) place(context, picture, largestIn(part, frame), frame)
     else {
-      this.backdrop(picture, part)
+      if (!picture.ground) this.backdrop(picture, part)
       place(context, picture, part, largestIn(frame, part))
     }
   }

@@ -30,7 +30,7 @@ export class ClipPictures {
   async frameOf(placed: PlacedClip, time: number): Promise<ClipPicture | undefined> {
     const { visual } = placed
     if (visual.kind === 'image')
-      return { image: visual.bitmap, width: visual.width, height: visual.height, rotation: 0 }
+      return { image: visual.bitmap, width: visual.width, height: visual.height, rotation: 0, ground: visual.ground }
     const open = this.sources.get(placed)
     if (!open) return undefined
     const { rotation } = open.source

@@ -10,6 +10,8 @@ export type ClipVisual = ImageVisual | VideoVisual
 export interface ImageVisual extends Size {
   kind: 'image'
   bitmap: ImageBitmap
+  /** The colour on which a picture that one sees through can be seen. */
+  ground?: string
 }
 
 export interface VideoVisual extends Size {
