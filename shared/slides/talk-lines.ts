@@ -20,9 +20,9 @@ const saidIn = (xml: string) =>
 
 const linesOf = (shape: string) => [...shape.matchAll(paragraphs)].flatMap(([one]) => saidIn(one) || [])
 
-/** Several lines about one talk, of which each can give way to that of another. */
+/** Lines about one talk, of which each can give way to that of another. */
 export const tellsOfTalk = (shape: string) =>
-  !/<p:ph\b/.test(shape) && !countsPages(shape) && isOfOneDay(linesOf(shape).join(' ')) && linesOf(shape).length > 1
+  !/<p:ph\b/.test(shape) && !countsPages(shape) && isOfOneDay(linesOf(shape).join(' '))
 
 /** The lines of such boxes on a master or a layout. */
 export const linesOfTalk = (xml: string) => (xml.match(shapes) ?? []).filter(tellsOfTalk).flatMap(linesOf)
@@ -33,25 +33,31 @@ export const wordsBesideNumbers = (xml: string) =>
 
 const wordBeside = (paragraph: string) => saidIn(paragraph.replace(elementPattern('a:fld'), ''))
 
-/** The same master, layout or slide with the lines of the new talk, in the look of the old ones. */
+/** The same master, layout or slide with other words beside the numbers of pages. */
+export function withPageWords(xml: string, words: TalkLines): string {
+  return xml.replace(paragraphs, paragraph => {
+    const old = countsPages(paragraph) ? wordBeside(paragraph) : ''
+    const word = old && Object.hasOwn(words, old) ? words[old] : undefined
+    return word === undefined
+      ? paragraph
+      : paragraph.replace(texts, text => text.replace(escapeXml(old), escapeXml(word)))
+  })
+}
+
+/** The same master or layout with the lines of the new talk, in the look of the old ones. No other line of these stays. */
 export function withTalkLines(xml: string, lines: TalkLines): string {
   const renewed = (paragraph: string) => {
-    const isCounted = countsPages(paragraph)
-    const old = isCounted ? wordBeside(paragraph) : saidIn(paragraph)
-    const line = Object.hasOwn(lines, old) ? lines[old] : undefined
-    if (line === undefined) return paragraph
-    if (isCounted) return paragraph.replace(texts, text => text.replace(escapeXml(old), escapeXml(line)))
-    if (!line) return ''
-    let left = escapeXml(line)
+    const old = saidIn(paragraph)
+    let left = old && Object.hasOwn(lines, old) ? escapeXml(lines[old] ?? '') : ''
+    if (!left) return ''
     return paragraph.replace(runs, run => {
       const words = left
       left = ''
       return words && run.replace(texts, words)
     })
   }
-  if (Object.keys(lines).length === 0) return xml
-  return xml.replace(shapes, shape => {
-    if (!countsPages(shape) && !tellsOfTalk(shape)) return shape
+  return withPageWords(xml, lines).replace(shapes, shape => {
+    if (!tellsOfTalk(shape)) return shape
     const written = shape.replace(paragraphs, renewed)
     return written.search(paragraphs) < 0 ? shape.replace(runs, '') : written
   })

@@ -6,7 +6,9 @@ import { withNewTalk } from './new-talk'
 
 const lines = ['O. Owl', 'Barn Workshop 2001', '14-June-01'].join('</a:t></a:r></a:p><a:p><a:r><a:t>')
 const counted = 'Page </a:t></a:r><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld><a:r><a:t>'
-const head = [lines, counted, 'Barn Ltd'].map((said, i) => words(said, [800, 20 * i, 100, 20], 10))
+const head = [lines, counted, 'Barn Ltd', 'Owl Congress, 14 June 2001'].map((said, i) =>
+  words(said, [800, 20 * i, 100, 20], 10),
+)
 const master = { part: 'm', rels: {}, xml: sheet('sldMaster', head) }
 const rows = ['Owls by night', '30 43 16', '5 40 53'].join('</a:t></a:r></a:p><a:p><a:r><a:t>')
 const cover = { part: 'c', rels: {}, xml: sheet('sld', [words(lines, [40, 200, 800, 100])]) }
@@ -20,19 +22,25 @@ test.each([
   [
     { layout: 'design', title: 'Sovy', places: [{ text: 'Jana Vrbová\nSkupina\nRada města\n22. ledna 2026' }] },
     czech,
-    ['J. Vrbová', 'Rada města', '22. 1. 2026', 'Strana '],
+    ['J. Vrbová', 'Rada města', '22. 1. 2026', 'Strana ', '‹#›', 'Barn Ltd', 'Rada města, 22. ledna 2026'],
   ],
   [
     { layout: 'title', title: 'Eulen', authors: 'Jan Kauz', venue: 'Eulentag', date: '3.5.2026' },
     german,
-    ['J. Kauz', 'Eulentag', '3.5.2026', 'Seite '],
+    ['J. Kauz', 'Eulentag', '3.5.2026', 'Seite ', '‹#›', 'Barn Ltd', 'Eulentag, 3.5.2026'],
   ],
-  [{ layout: 'title', title: 'Eulen' }, german, ['Seite ']],
+  [{ layout: 'title', title: 'Eulen' }, german, ['Seite ', '‹#›', 'Barn Ltd']],
 ])('what stands on every slide about the old talk is about the new one, in its language', (first, page, said) => {
   const deck = { title: 'Owls', slides: [first, page] } as unknown as DeckSpec
   const { template: renewed, talk } = withNewTalk({ deck, template })
-  expect(renewed?.master.xml.match(/(?<=<a:t>)[^<]+/g)).toEqual([...said, '‹#›', 'Barn Ltd'])
+  expect(renewed?.master.xml.match(/(?<=<a:t>)[^<]+/g)).toEqual(said)
   // What the old slides say tells what stands where.
   expect(renewed?.slides).toEqual([table, cover])
-  expect(Object.keys(talk ?? {})).toEqual(['O. Owl', 'Barn Workshop 2001', '14-June-01', 'Page'])
+  expect(Object.keys(talk ?? {})).toEqual([
+    'O. Owl',
+    'Barn Workshop 2001',
+    '14-June-01',
+    'Owl Congress, 14 June 2001',
+    'Page',
+  ])
 })

@@ -1,7 +1,15 @@
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { isPerson } from '../../../shared/slides/names'
-import { linesOfTalk, type TalkLines, withTalkLines, wordsBesideNumbers } from '../../../shared/slides/talk-lines'
+import { event, isMeeting } from '../../../shared/slides/old-talk'
+import {
+  linesOfTalk,
+  type TalkLines,
+  withPageWords,
+  withTalkLines,
+  wordsBesideNumbers,
+} from '../../../shared/slides/talk-lines'
 import type { TemplateDesign, TemplateParts } from '../../../shared/slides/template'
+import { given } from '../layouts/pieces/text'
 import { dateIn, dateLike, inFigures } from '../layouts/values/dates'
 import { languagesOf, type Talk, talkIn, talkOn } from '../layouts/values/talk'
 
@@ -41,7 +49,7 @@ export function withNewTalk<Given extends Job>(job: Given): Given & { talk?: Tal
   const others = template.others.map(ofNewTalk)
   const spare = template.spare?.map(ofNewTalk)
   // All else that the old slides say tells what stands where.
-  const slides = template.slides.map(slide => ({ ...slide, xml: withTalkLines(slide.xml, pages) }))
+  const slides = template.slides.map(slide => ({ ...slide, xml: withPageWords(slide.xml, pages) }))
   return { ...job, template: { ...ofNewTalk(template), others, spare, slides }, talk }
 }
 
@@ -52,17 +60,24 @@ function talkOf({ footer, slides }: DeckSpec): Talk {
   return lines.length > 1 ? talkIn(lines) : { speaker, occasion: occasion ?? footer, date }
 }
 
-/** As the old talk's line is written: with an initial, or a short date. */
+/** As the old talk's line is written: with an initial, or a short date. What is much longer has no room there. */
 function lineLike(old: string, { speaker = '', occasion = '', date = '' }: Talk, language: string): string {
-  const isDay = !!dateIn(old) || /^\d{1,2}\P{L}\p{L}{3,}\P{L}\d{2,4}$/u.test(old)
-  if (isDay) {
+  const day = dateIn(old) ?? /^\d{1,2}\P{L}\p{L}{3,}\P{L}\d{2,4}$/u.exec(old)?.[0]
+  const fitting = (...texts: string[]) => texts.find(text => text && text.length <= 1.5 * old.length + 4) ?? ''
+  if (day && /\p{L}{3}/u.test(old.replace(day, '')))
+    return fitting(given(occasion, date).join(', '), withoutPlace(occasion), date)
+  if (day) {
     const isLonger = date.length > 1.2 * old.length
     return dateLike(old, date) ?? (isLonger ? inFigures(date, language) : undefined) ?? date
   }
-  if (!isPerson(old)) return occasion
+  // A year or a month alone may be that of a version.
+  if (/\d{4}/.test(old) && !event.test(old) && !isMeeting(old)) return ''
+  if (!isPerson(old)) return fitting(occasion, withoutPlace(occasion))
   const [first = '', ...names] = speaker.split(' ')
   return /^\p{Lu}\. /u.test(old) && names.length > 0 ? [`${first[0]}.`, ...names].join(' ') : speaker
 }
+
+const withoutPlace = (occasion: string) => occasion.split(/, | [–—|·] /)[0] ?? ''
 
 /** "Page" and what programs write beside the number of a slide instead, in the order of their languages. */
 const pageWords = {

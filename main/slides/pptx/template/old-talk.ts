@@ -41,7 +41,7 @@ export async function forgetOldTalk(
       const rest = xml
         .replace(shapes, shape => (isOfTalk(shape) ? shape.replace(said, '') : shape))
         .replace(pictures, picture => (isOfOthers(picture) ? '' : picture))
-      const renewed = withTalkLines(rest, talk ?? {})
+      const renewed = talk ? withTalkLines(rest, talk) : rest
       if (renewed !== xml) file.putXml(part, renewed)
     }
 }
