@@ -147,7 +147,7 @@ export interface ChartColors {
 /** What explains a chart beside it. */
 export interface ChartRemark {
   /** None: it stands on the page itself. */
-  box?: { plate: Plate; fill?: string; inset: Record<'x' | 'y', number> }
+  box?: RemarkBox
   words: RemarkWords
   /** The one that counts, large over the words. */
   figure?: RemarkWords
@@ -155,6 +155,14 @@ export interface ChartRemark {
   /** Shares of the chart's height, and of the width of both. */
   top: number
   width: number
+}
+
+export interface RemarkBox {
+  plate: Plate
+  fill?: string
+  inset: Record<'x' | 'y', number>
+  /** Of the same size, and moved by so much. */
+  shadows?: { fill: string; x: number; y: number }[]
 }
 
 export type RemarkWords = Omit<TableNote, 'align'> & { font: 'head' | 'body' }

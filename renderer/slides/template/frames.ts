@@ -1,6 +1,7 @@
 import type { Box } from '../../../shared/slides/elements'
 import { mainColors } from '../../../shared/slides/main-colors'
 import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
+import { bottomOf, boxOf, rightOf } from '../layouts/pieces/geometry'
 import type { DrawGround } from '../look/ground'
 import { backingsOf } from './forms/backings'
 import { boxesOf } from './forms/boxes'
@@ -117,7 +118,7 @@ async function usualPages(
   { examples, oldSlides, page, sistersOf }: House,
   draw: DrawGround,
 ) {
-  const frame = await ready(usual)
+  const frame = besideTitle(await ready(usual), sistersOf(usual.part))
   const ground = await draw(frame.under)
   const even = withEvenMargins(withLowerBody(frame, ground), ground)
   const content = withUsualAir(even, examples.contents, oldSlides, page)
@@ -129,6 +130,16 @@ async function usualPages(
     higher: higher ? [{ ...higher, points: undefined }] : [],
     points: points?.points ? withPointsInLine(points, content) : undefined,
   }
+}
+
+/** Where titles have a column of their own, a layout without a place for content has it where its sister does: beside that. */
+function besideTitle(frame: TemplateFrame, sisters: TemplateLayout[]): TemplateFrame {
+  const { part, title, body } = frame
+  const isLike = (other?: Box) => !!title && other?.x === title.x && other.w === title.w
+  const isBare = sisters.some(layout => layout.part === part && !layout.body)
+  const sister = sisters.find(({ type, ...other }) => type === 'obj' && isLike(other.title))?.body
+  const isBeside = !!title && !!sister && sister.x >= rightOf(title) && sister.y < bottomOf(title)
+  return isBare && isBeside && body ? { ...frame, body: { ...body, ...boxOf(sister) }, sides: undefined } : frame
 }
 
 /** Its sister with a place for points, where a design has only one for its title. */

@@ -29,7 +29,11 @@ export function remarkOfHouse(
   const room = { x, y, w: beside.w - 2 * inset.x, h: beside.h - top - 2 * inset.y }
   const words = layers(wordsIn(room, takeaway, chart, look, context))
   const h = Math.max(...words.flatMap(one => (one.t === 'text' ? bottomOf(one) : []))) - y + 2 * inset.y
-  return [box && finished(plateAt(box.plate, { ...beside, y: beside.y + top, h }, box.fill), context.theme), ...words]
+  const place = { ...beside, y: beside.y + top, h }
+  const shadows = box?.shadows?.map(({ fill, x, y }) =>
+    plateAt(box.plate, { ...place, x: place.x + x, y: place.y + y }, fill),
+  )
+  return [shadows, box && finished(plateAt(box.plate, place, box.fill), context.theme), ...words]
 }
 
 function wordsIn(

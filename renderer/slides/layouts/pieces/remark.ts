@@ -1,4 +1,4 @@
-import { contrast } from '../../../../shared/slides/colors'
+import { colorDistance, contrast } from '../../../../shared/slides/colors'
 import type { Align } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { isSource } from '../../../../shared/slides/sources'
@@ -29,6 +29,12 @@ export function remarkUnder(
     const caption = captionBlock(text, w, context, align)
     return { h: caption.h, gap: 12, at: (x, y) => layers(caption.at(x, y)) }
   }
+  const { theme, m } = context
+  // In a bare frame it would look like one more row or box without anything in it.
+  if (theme.panel?.fills.every(fill => colorDistance(fill, theme.bg) < 8)) {
+    const block = m.words(text, w, { ...spaced(16, 1.4), bold: theme.isAllBold, align })
+    return { h: block.h, gap: 16, at: (x, y) => layers(textAt('Takeaway', block, x, y, theme.text)) }
+  }
   const heading = titleSize(title)
   const size = Math.min(heading, limited(context.frame.body?.size ?? 18, 16, 20))
   const { h } = takeawayBox(text, size, { x: 0, w }, context)
@@ -44,7 +50,12 @@ export function remarkUnderTable(
 ): Remark {
   const { theme, m } = context
   const { note } = theme.table ?? {}
-  if (!note || !text?.trim() || isSource.test(text)) return remarkUnder(text, w, context, title)
+  if (!note || !text?.trim() || isSource.test(text)) {
+    const remark = remarkUnder(text, w, context, title)
+    // Without lines, the table begins where its words do.
+    const inset = theme.table?.hasUnderlinedHeads ? 10 : 0
+    return { ...remark, at: (x, y) => remark.at(x + inset, y) }
+  }
   const { size, bold, align } = note
   const color = contrast(note.color, theme.bg) >= 2.3 ? note.color : theme.text
   const block = m.words(text, w, { ...spaced(limited(size, 12, 20), 1.4), bold, align })

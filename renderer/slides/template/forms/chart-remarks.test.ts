@@ -17,6 +17,11 @@ const card = shape(xfrm([560, 115, 280, 200]) + rect + fill('FFEEDD'))
 test.each([
   ['a large figure', figure + below, { figure: { size: 48, color: '#DD3311' }, words: { size: 18 }, top: 0.1 }],
   ['the same on a card', card + figure + below, { box: { fill: '#FFEEDD', inset: { x: 20, y: 15 } }, top: 0.05 }],
+  [
+    'on one with a hard shadow',
+    card.replace(/x="\d+"/, `x="${568 * 12700}"`).replace('FFEEDD', '111111') + card + figure + below,
+    { box: { fill: '#FFEEDD', shadows: [{ fill: '#111111', x: 8, y: 0 }] } },
+  ],
   ['only words', below, { words: { size: 18 } }],
   ['several figures', figure + below + words([580, 300, 240, 60], 48, '12%'), undefined],
 ])('what explains a chart is %s', (_, shapes, look) => {

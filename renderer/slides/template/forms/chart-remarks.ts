@@ -47,7 +47,7 @@ function remarkBeside(chart: Box, shapes: DrawnShape[]): ChartRemark | undefined
   // Words in a box stand in those that the house has everywhere.
   if (!isFigure && box) return undefined
   if (!isFigure && lines.some(({ size }) => size !== figure.size)) return undefined
-  const outer = boxes[0] ?? first
+  const outer = boxes.at(-1) ?? first
   const rule = isFigure ? ruleIn(shapes, first, chart) : undefined
   return {
     ...(isFigure ? { figure: lookOf(figure), words: lookOf(words) } : { words: lookOf(figure) }),
@@ -58,13 +58,18 @@ function remarkBeside(chart: Box, shapes: DrawnShape[]): ChartRemark | undefined
   }
 }
 
-/** The one on which all of them stand. Several would be a form of their own. */
-function boxAround([first, ...more]: DrawnShape[], [box, ...others]: DrawnShape[]): ChartRemark['box'] {
+/** The one on which all of them stand, with its hard shadow. Several beside each other would be a form of their own. */
+function boxAround([first, ...more]: DrawnShape[], boxes: DrawnShape[]): ChartRemark['box'] {
+  const box = boxes.at(-1)
   const plate = box && plateOf(box)
   const isOwn = first === box
-  if (!first || !plate || others.length > 0 || (isOwn && more.length > 0)) return undefined
+  const isUnder = ({ w, h, ...at }: Box) =>
+    !!box && Math.abs(w - box.w) < 3 && Math.abs(h - box.h) < 3 && Math.abs(at.x - box.x) < 16
+  const others = boxes.slice(0, -1)
+  if (!first || !plate || !others.every(isUnder) || (isOwn && more.length > 0)) return undefined
   const inset = isOwn ? { x: 16, y: 16 } : { x: Math.max(8, first.x - box.x), y: Math.max(8, first.y - box.y) }
-  return { plate, fill: box.fill, inset }
+  const shadows = others.flatMap(({ fill, x, y }) => (fill ? { fill, x: x - box.x, y: y - box.y } : []))
+  return { plate, fill: box.fill, inset, ...(shadows.length > 0 && { shadows }) }
 }
 
 const lookOf = ({ text: _, ...look }: LineWords): RemarkWords => look
