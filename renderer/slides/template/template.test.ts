@@ -586,6 +586,15 @@ test('a title beside the page is never seen: the place for large words at the fo
   expect(content).toMatchObject({ title: near({ y: 470 }), body: { size: 20, ...near({ y: 100 }) } })
 })
 
+test('a cover on which much is said is no page for the content of new slides, though it is the only one drawn on', async () => {
+  const said = 'What two years of reading with children taught us, told to all school boards. '.repeat(3)
+  const cover = [words('Reading well', [40, 30, 880, 60], 40), words(said, [40, 120, 880, 340]), block([0, 0, 960, 10])]
+  const inner = [words('Books go home', [40, 200, 880, 60], 30), words('On Monday.', [40, 300, 880, 180])]
+  const slides = [{ shapes: cover, layout: 'm/title' }, ...Array(5).fill({ shapes: inner, layout: 'm/blank' })]
+  const master = design('m', { obj: plain.obj, title: [placeholder('ctrTitle')], blank: [] })
+  expect(JSON.stringify((await framesOf(master, slides)).content.under)).not.toContain('112233')
+})
+
 test('the only slide of a template is no cover where a layout is one', async () => {
   const notice = { shapes: [placeholder('title', undefined, 'Notice'), placeholder('body', undefined, 'Two lines')] }
   const title = [placeholder('ctrTitle', [40, 200, 880, 100]), block([0, 0, 960, 100])]

@@ -10,6 +10,8 @@ export interface Examples {
   cover?: DesignedSlide
   dividers: DesignedSlide[]
   contents: DesignedSlide[]
+  /** One of them that opens the deck and looks like no other: a cover on which much is said. */
+  opening?: DesignedSlide
   end?: DesignedSlide
 }
 
@@ -46,15 +48,19 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
         isLargeInMiddle(slide) ||
         isNumbered(slide)),
   )
+  const contents = inner.filter(slide => !dividers.includes(slide))
   // What ends a talk, in whatever words, may name who drew the template.
   const isLast = (slide: DesignedSlide) => Number(slide === last)
   return {
     cover,
     dividers: dividers.toSorted((a, b) => isLast(a) - isLast(b) || lookCover(b) - lookCover(a)),
-    contents: inner.filter(slide => !dividers.includes(slide)),
+    contents,
+    opening: first && contents.includes(first) && opensOnly(first) ? first : undefined,
     end,
   }
 }
+
+const opensOnly = ({ alike, layout }: DesignedSlide) => alike.length === 0 || layout.type === 'title'
 
 /** Its heading stands where those of the other pages do. */
 const isHeaded = ({ alike, layout }: DesignedSlide) =>
