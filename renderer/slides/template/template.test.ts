@@ -216,6 +216,10 @@ test("the house's words at the foot stay, and those of one talk don't; a number 
     ])
   ).content
   expect(foot?.words).toBe('Owl Ltd')
+  // Where all slides name their talk over it, the house's name in the layout is only a sample.
+  const day = { shapes: [placeholder('title', undefined, 'Why'), placeholder('ftr', undefined, 'Owl Day 2018')] }
+  const named = await framesOf(design('m', { obj: [...plain.obj, ...feet('Owl Ltd')] }), [day, day, day])
+  expect(named.content.foot?.words).toBeUndefined()
   const footAfter = async (about: string, said: string) => {
     const page = { shapes: [placeholder('title', undefined, 'Why'), placeholder('ftr', undefined, said)] }
     const shapes = [words('Our year', [50, 200, 800, 80], 44), words(about, [50, 300, 800, 40], 20)]

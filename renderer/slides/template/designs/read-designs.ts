@@ -13,6 +13,7 @@ import type { DrawGround, Ground } from '../../look/ground'
 import { readLayouts, type TemplateLayout, underlay } from '../layouts'
 import { child, children, flag, rootOf } from '../nodes'
 import { onGround } from '../old-slides/grounds'
+import { nameTalkAtFoot } from '../old-slides/old-words'
 import { allAsWritten, asWritten, inStyle } from '../old-slides/typefaces'
 import { paletteOf } from '../palette'
 import { panelLook } from '../panels'
@@ -65,7 +66,7 @@ export async function readPlainFrame(
   const { part, name, title, bg, deco, texts, plate } = layout
   const { foot, num } = layout.line ? { foot: layout.line } : usual.foot?.counted ? usual : layout
   const body = layout.body ?? layouts.find(({ type, body }) => type === 'obj' && body)?.body ?? layout.masterBody
-  const words = foot?.words ?? usual.foot?.words
+  const words = nameTalkAtFoot(parts) ? undefined : (foot?.words ?? usual.foot?.words)
   const frame = { part, name, title, body, num, plate, role: 'content' as const, places: texts }
   const plain = { ...frame, foot: foot && { ...foot, words }, under: underlay(bg, deco) }
   const settled = await settle(onGround(plain, layout, habits?.grounds[part]), paletteOf(layout), draw)
@@ -177,7 +178,7 @@ async function readDesign(
     panels,
     places,
     ...feetOn(ground, {
-      footer: footer && { ...footer, sample: standingWords(footer.sample) },
+      footer: footer && { ...footer, sample: nameTalkAtFoot(parts) ? '' : standingWords(footer.sample) },
       number:
         atFoot('number', numberPlaces(placeholders)[0]) ??
         (isNumbered ? undefined : usualNumber(content, layouts, media, ground)),

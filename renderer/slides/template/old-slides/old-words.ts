@@ -2,6 +2,7 @@
 import type { Box, Size } from '../../../../shared/slides/elements'
 import { namesHouse, namesUndertaking } from '../../../../shared/slides/names'
 import { event, isSecret } from '../../../../shared/slides/old-talk'
+import type { TemplateParts } from '../../../../shared/slides/template'
 import { bottomOf } from '../../layouts/pieces/geometry'
 
 /** Dates, versions and whom a talk was for. */
@@ -68,6 +69,17 @@ export const wordmark = /^\p{Lu}{3,}$/u
 export function standingFooter(text: string): string | undefined {
   const isOfTalk = isOfOneTalk(text) || aboutTalk.test(text) || (namesEvent.test(text) && !namesHouse(text))
   return text && !emptyFooter.test(text) && !isOfTalk ? text : undefined
+}
+
+/** All slides name their talk at the foot: what their layouts have there was only to be written over. */
+export function nameTalkAtFoot({ slides }: Pick<TemplateParts, 'slides'>): boolean {
+  const said = slides.flatMap(({ xml }) => {
+    const [footer] = xml.split('<p:sp>').filter(shape => /<p:ph [^>]*type="ftr"/.test(shape))
+    const texts = [...(footer ?? '').matchAll(/<a:t>([^<]*)/g)].map(([, text = '']) => text)
+    return texts.join('').trim() || []
+  })
+  const [first = ''] = said
+  return said.length > 2 && said.every(text => text === first) && standingFooter(first) === undefined
 }
 
 export function isOfOneTalk(text: string): boolean {

@@ -7,6 +7,7 @@ import { countedFoot } from '../old-slides/counted-foot'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import type { ExampleSlide, SlideWord } from '../old-slides/example-slide'
 import { firstWord } from '../old-slides/headings'
+import { nameTalkAtFoot } from '../old-slides/old-words'
 import { footerOf, isOfTalk } from '../old-slides/own-looks'
 import { paletteOf } from '../palette'
 import type { House } from './house'
@@ -14,7 +15,7 @@ import type { House } from './house'
 type Feet = Pick<TemplateFrame, 'foot' | 'num' | 'date'>
 
 /** What a house's slides have at their feet, for a frame on one of its layouts. */
-export function feetIn({ slides, oldSlides }: House): (frame: TemplateFrame, layout: TemplateLayout) => Feet {
+export function feetIn({ slides, oldSlides, parts }: House): (frame: TemplateFrame, layout: TemplateLayout) => Feet {
   const isShown = (type: string) => slides.some(({ words }) => words.some(({ ph }) => ph === type))
   const footer = footerOf(slides)
   // "Apply to all" writes the title of a talk into every layout.
@@ -25,10 +26,11 @@ export function feetIn({ slides, oldSlides }: House): (frame: TemplateFrame, lay
   const byHand = isShown('ftr') ? [] : slides.flatMap(slide => slide.foot ?? [])
   const typed = byHand.length >= 3 && byHand.length >= slides.length / 2 ? byHand[0] : undefined
   const counted = isShown('ftr') || isShown('sldNum') ? undefined : countedFoot(oldSlides)
+  const isFiller = nameTalkAtFoot(parts)
   const footOf = (frame: TemplateFrame, layout: TemplateLayout) => {
     const foot = frame.foot && { ...frame.foot, ...typed }
     if (!foot) return uprightFoot(frame, layout, slides, footer.words)
-    const standing = foot.words === talk ? undefined : foot.words
+    const standing = foot.words === talk || isFiller ? undefined : foot.words
     const usual = hadNone && isOfficeBlue(paletteOf(layout).accents[0]) ? '' : undefined
     const words = standing ?? footer.words ?? usual
     return { ...foot, ...(standing === undefined && footer), words, isUnused: !isShown('ftr') }
