@@ -23,6 +23,7 @@ import type {
   Plate,
   QuoteLook,
   QuoteWords,
+  SideHeads,
   StepLook,
   StrongCards,
   SubheadLook,
@@ -355,6 +356,7 @@ export interface TemplateFrames {
   figures?: FigureLook
   /** The headings over its columns. */
   subhead?: SubheadLook
+  sideHeads?: SideHeads
   /** What steps stand in. */
   steps?: StepLook
   /** And quotes, where no layout is for them. */

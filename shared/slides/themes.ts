@@ -77,6 +77,7 @@ export interface DeckTheme {
   isOpen?: boolean
   /** The headings that a template has over its columns. */
   subhead?: SubheadLook
+  sideHeads?: SideHeads
   /** How a template's own slides draw steps. */
   steps?: StepLook
   /** And what somebody said. */
@@ -356,6 +357,13 @@ export interface CountedLook {
 }
 
 /** A field with the words of a quote, and in a speech bubble with a tail that leads to who said them. */
+/** The headings over two sides that are compared. */
+export interface SideHeads {
+  /** Of the old or worse one, and of the new or better one. */
+  colors: [string, string]
+  isInCapitals: boolean
+}
+
 export interface QuoteLook {
   hasTail: boolean
   fill: string
@@ -364,7 +372,9 @@ export interface QuoteLook {
   /** 0: its corners are square. */
   radius: number
   ink: string
+  size: number
   isBold: boolean
+  isItalic?: boolean
   align?: 'c'
 }
 

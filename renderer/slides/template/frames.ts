@@ -7,6 +7,7 @@ import { backingsOf } from './forms/backings'
 import { boxesOf } from './forms/boxes'
 import { remarkBesideCharts } from './forms/chart-remarks'
 import { quoteWords } from './forms/quotes'
+import { sideHeads } from './forms/side-heads'
 import { subheadLook, underlinedHeads } from './forms/subheads'
 import { writtenLines } from './forms/written-lines'
 import { layoutFrame, roles } from './layout-roles'
@@ -93,6 +94,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     isFootless: isFootless(house, parts),
     stress: stressOn(parts, layoutOf),
     quoteWords: quoteWords(house.oldSlides, habits.faces.head.written, lines),
+    sideHeads: sideHeads(house.oldSlides, page),
     subhead: subheadLook(ofMaster, house.oldSlides) ?? underlinedHeads(lines),
     ...(await boxesOf(house, usualOnes.content, draw)),
     ...usualOnes,

@@ -16,11 +16,17 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const apart = between && between + 12
   const [title, room] = underTitle(slide.title, 26, context)
   const columns = slide.columns.slice(0, 3)
+  const sides = theme.isOpen && !theme.bar && columns.length === 2 ? theme.sideHeads : undefined
+  const isBetter = (i: number) => (columns.some(({ good }) => good) ? !!columns[i]?.good : i > 0)
   // In a company's boxes, a single text is no list.
   const areTexts = !!context.frame && columns.every(({ points }) => points.length === 1)
   // As a point with others below it, where the company's people write so.
   const [, below] = (theme.isOpen && !theme.bar && theme.hasHeadedPoints && !areTexts && theme.marks) || []
   const headMark = below && { bullet: true }
+  const headingOf = ({ heading }: { heading?: string }) => {
+    const words = sides?.isInCapitals ? heading?.toUpperCase() : heading
+    return words?.trim() ? [paragraph(words, undefined, headMark)] : []
+  }
   const markedFor = (size: number) =>
     below && { mark: below.text, markColor: below.color, markAt: 0, indent: Math.round(1.3 * size) }
   const inset = below ? 22 : 0
@@ -34,7 +40,7 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     measure(size) {
       const measured = columns.map(column => ({
         good: column.good,
-        head: m.text(column.heading?.trim() ? [paragraph(column.heading, undefined, headMark)] : [], inner, {
+        head: m.text(headingOf(column), inner, {
           ...subheadStyle(theme),
           ...spaced(size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1), 1.36),
         }),
@@ -90,7 +96,8 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
             x,
             y + aboveWords - 12,
             theme,
-            theme.subhead || theme.isOpen ? subheadColor(theme) : good ? theme.accent : theme.text,
+            sides?.colors[isBetter(i) ? 1 : 0] ??
+              (theme.subhead || theme.isOpen ? subheadColor(theme) : good ? theme.accent : theme.text),
           ),
         textAt(areTexts ? 'Card Text' : 'Points', points, x + inset, y + aboveWords + headH + apart, theme.text),
       ),

@@ -82,7 +82,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
         align: side,
       }),
       note: m.words(note, w - beside - 2 * insetOf(theme, 10), {
-        ...sized(largestSize(0.78 * size, room, context), 1.44),
+        ...sized(largestSize((theme.isAllBold ? 0.88 : 0.78) * size, room, context), 1.44),
         align: side,
       }),
     }))
@@ -132,7 +132,13 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
         theme,
         textAt('Value', value, x + insetOf(theme, 14), isWide ? middle(value) : start + pad, ink.accent),
         textAt('Label', label, x + beside + insetOf(theme, 10), labelY, ink.text),
-        textAt('Note', note, x + beside + insetOf(theme, 10), labelY + label.h + 8, ink.muted),
+        textAt(
+          'Note',
+          note,
+          x + beside + insetOf(theme, 10),
+          labelY + label.h + 8,
+          theme.isAllBold ? ink.text : ink.muted,
+        ),
       ),
     )
   })

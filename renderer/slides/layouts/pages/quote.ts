@@ -7,7 +7,7 @@ import type { FrameBox } from '../../../../shared/slides/template'
 import { type DeckTheme, type QuoteLook, wordsOn } from '../../../../shared/slides/themes'
 import type { Layout, LayoutContext, Placed } from '../context'
 import { reserve, shrink } from '../pieces/fit'
-import { narrowed, withGap } from '../pieces/geometry'
+import { limited, narrowed, withGap } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import type { TextMeasurer } from '../pieces/measurer'
 import { photoVeil } from '../pieces/media'
@@ -110,7 +110,10 @@ function markedWords(quote: string, { own, isAsTitled }: QuotePage, context: Lay
 }
 
 function inStyleOf({ own }: QuotePage, block: TextBlock): TextBlock {
-  if (!own?.italic) return block
+  return own?.italic ? inItalics(block) : block
+}
+
+function inItalics(block: TextBlock): TextBlock {
   const slanted = ({ runs, ...para }: TextPara) => ({ ...para, runs: runs.map(run => ({ ...run, italic: true })) })
   return { ...block, paras: block.paras.map(slanted) }
 }
@@ -157,20 +160,27 @@ function quoteInField(slide: SlideOf<'quote'>, look: QuoteLook, context: LayoutC
   const { title, author } = slide
   const heading = title ? slideTitle(title, context) : undefined
   const area = areaUnder(heading, context)
-  const { hasTail, fill, stroke, strokeW, radius, isBold, align } = look
+  const { hasTail, fill, stroke, strokeW, radius, size: own, isBold, isItalic, align } = look
   const ink = contrast(look.ink, fill) >= 2.5 ? look.ink : wordsOn(fill)
   const room = narrowed(area, 800)
-  const [pad, tail] = [36, hasTail ? 30 : 0]
+  const [pad, tail] = [36, hasTail ? 40 : 0]
   const said = m.text(plain(author), 0.8 * room.w, { size: 18, line: 25 })
   const most = area.h - tail - withGap(18, said) - 2 * pad
-  const [quote] = shrink(
-    { from: 30, to: 16 },
-    size => m.words(inQuotes(slide.quote, context), room.w - 2 * pad, { ...spaced(size, 1.35), bold: isBold, align }),
+  const words = inQuotes(slide.quote, context)
+  const [wide] = shrink(
+    { from: limited(own, 24, 36), to: 16 },
+    size => {
+      const block = m.words(words, room.w - 2 * pad, { ...spaced(size, 1.35), bold: isBold, align })
+      return isItalic ? inItalics(block) : block
+    },
     ({ h, line }) => h <= Math.min(most, 4 * line + 1),
   )
+  // A tail is as broad as its bubble: under a long one it would be squashed.
+  const inner = hasTail ? Math.max(0.5 * room.w, narrowestFor(wide, m)) : room.w - 2 * pad
+  const quote = m.text(wide.paras, inner, wide)
   const h = Math.max(quote.h + 2 * pad, Math.min(most, 150))
   const y = area.y + 0.4 * Math.max(0, area.h - h - tail - withGap(18, said))
-  const box = { x: room.x, y, w: room.w, h }
+  const box = { x: room.x + (room.w - inner) / 2 - pad, y, w: inner + 2 * pad, h }
   const field = hasTail ? speechBubble(box, radius, tail) : rect(box, fill, { radius })
   const els = layers(
     heading?.els,

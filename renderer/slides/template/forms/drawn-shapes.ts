@@ -43,6 +43,7 @@ export interface DrawnShape extends Box {
 
 interface ShapeWords extends LineWords {
   align: Align
+  isItalic: boolean
   /** Each as its first letters are. */
   lines: LineWords[]
 }
@@ -155,7 +156,8 @@ function wordsIn(node: Element, box: Placement, context: PartContext): ShapeWord
     const line = { ...usual, ...written, ...(latin && { font: fontOf(latin) }), text: runs.map(textOf).join('').trim() }
     return runs.length > 0 ? line : []
   })
-  return said.trim() ? { ...usual, text: said.trim(), align: paras[0]?.align ?? 'l', lines } : undefined
+  const isItalic = paras.every(({ runs }) => runs.every(run => run.italic || !run.text.trim()))
+  return said.trim() ? { ...usual, text: said.trim(), align: paras[0]?.align ?? 'l', isItalic, lines } : undefined
 }
 
 /** How it can be drawn at another size. None for one that has to keep its own, as a speech bubble. */

@@ -72,12 +72,26 @@ test('lines that begin a block are underlined where the template has them so, an
   expect((await lookIn(listOf(block('Barn owls')))).subhead).toBe(undefined)
 })
 
+test('the two sides of a comparison have the headings that the template writes over its own, each in its colour', async () => {
+  const head = (text: string, x: number, color: string) =>
+    shape(xfrm([x, 130, 390, 36]), textBody(text, 24).replace('<a:r>', `<a:r><a:rPr sz="2400">${fill(color)}</a:rPr>`))
+  const [before, now] = [head('BEFORE', 65, '7F7F7F'), head('NOW', 490, 'E46C0A')]
+  const [sides, alone, alike] = await Promise.all([
+    lookIn(before, now),
+    lookIn(before),
+    lookIn(before, head('NOW', 490, '7F7F7F')),
+  ])
+  expect(sides.sideHeads).toEqual({ colors: ['#7F7F7F', '#E46C0A'], isInCapitals: true })
+  expect([alone.sideHeads, alike.sideHeads]).toEqual([undefined, undefined])
+})
+
 test('what somebody said stands in the speech bubble that the template has for it', async () => {
   const bubble = drawn('wedgeRoundRectCallout', [100, 150, 700, 180], 'E0F0E8', '„So early?“')
   const note = drawn('wedgeRoundRectCallout', [100, 150, 700, 180], 'E0F0E8', 'Mind the gap')
-  const [quoted, noted] = await Promise.all([lookIn(bubble), lookIn(note)])
+  const slanted = bubble.replace('<a:r>', '<a:r><a:rPr i="1"/>')
+  const [quoted, noted] = await Promise.all([lookIn(slanted), lookIn(note)])
   expect([quoted.bubble, noted.bubble]).toEqual([
-    expect.objectContaining({ hasTail: true, fill: '#E0F0E8' }),
+    expect.objectContaining({ hasTail: true, isItalic: true, fill: '#E0F0E8' }),
     undefined,
   ])
 })

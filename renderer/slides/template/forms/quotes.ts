@@ -41,7 +41,9 @@ export function quoteLook(sheets: DrawnShape[][], page: Box): QuoteLook | undefi
     strokeW,
     radius: isRound ? (quote.radius ?? 16) : 0,
     ink: words.color,
+    size: words.size,
     isBold: words.bold,
+    ...(words.isItalic && { isItalic: true }),
     align: words.align === 'c' ? 'c' : undefined,
   }
 }
