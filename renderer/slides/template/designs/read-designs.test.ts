@@ -259,8 +259,8 @@ test('the first paragraph of a remark beside the content is bold where the slide
       .replace('type="body"', '$& idx="14"')
   }
   const places = [placeholder('body').replace('type="body"', '$& idx="14"')]
-  const isFirstBold = async (second: string) => {
-    const slides = ['s1', 's2'].map(part => ({ part, layout: 'm/obj', rels, xml: sheet('sld', [remark(second)]) }))
+  const isFirstBold = async (second: string, layouts = ['m/obj', 'm/obj']) => {
+    const slides = layouts.map((layout, i) => ({ part: `s${i}`, layout, rels, xml: sheet('sld', [remark(second)]) }))
     const parts = {
       ...design('m', { obj: places, twoObj: places }),
       size: { cx: 12192000, cy: 6858000 },
@@ -274,6 +274,9 @@ test('the first paragraph of a remark beside the content is bold where the slide
   }
   expect(await isFirstBold('<a:rPr/>')).toBe(true)
   expect(await isFirstBold('<a:rPr b="1"/>')).toBe(undefined)
+  // One slide is enough on the layout itself.
+  expect(await isFirstBold('<a:rPr/>', ['m/twoObj'])).toBe(true)
+  expect(await isFirstBold('<a:rPr/>', ['m/obj'])).toBe(undefined)
 })
 
 test('the place in which a finished slide had its number is left out, and a disc that was drawn for it stays', async () => {

@@ -135,7 +135,7 @@ async function readDesign(
       look && {
         ...inStyle(asWritten(look, habits?.faces), isInner ? habits?.titles : undefined),
         isShared,
-        ...(kind === 'text' && beginsBold(one, ofMaster) && { isFirstBold: true }),
+        ...(kind === 'text' && (beginsBold(one, covers, 1) || beginsBold(one, ofMaster, 2)) && { isFirstBold: true }),
       }
     )
   }
@@ -188,7 +188,7 @@ async function readDesign(
 }
 
 /** Whether slides that fill this place, on this layout or its sisters, have the first of several paragraphs in bold and no other. */
-function beginsBold({ type, idx }: Placeholder, slides: TemplateParts['slides']): boolean {
+function beginsBold({ type, idx }: Placeholder, slides: TemplateParts['slides'], least: number): boolean {
   const texts = slides.flatMap(({ xml }) => {
     if (!idx || !xml.includes(`idx="${idx}"`)) return []
     const places = placeholdersOf(child(rootOf(xml), 'cSld', 'spTree'))
@@ -196,7 +196,7 @@ function beginsBold({ type, idx }: Placeholder, slides: TemplateParts['slides'])
     const paras = children(child(place?.sp, 'txBody'), 'p').filter(para => para.textContent?.trim())
     return paras.length > 1 ? [paras.map(isBold)] : []
   })
-  return texts.length > 1 && texts.every(([first, ...others]) => first && !others.some(Boolean))
+  return texts.length >= least && texts.every(([first, ...others]) => first && !others.some(Boolean))
 }
 
 const isBold = (para: Element) => children(para, 'r').every(run => flag(child(run, 'rPr'), 'b'))
