@@ -175,8 +175,8 @@ function quoteInField(slide: SlideOf<'quote'>, look: QuoteLook, context: LayoutC
     },
     ({ h, line }) => h <= Math.min(most, 4 * line + 1),
   )
-  // A tail is as broad as its bubble: under a long one it would be squashed.
-  const inner = hasTail ? Math.max(0.5 * room.w, narrowestFor(wide, m)) : room.w - 2 * pad
+  // A tail is as broad as its bubble: under a long one it would be squashed. Lines need room to end where one would pause.
+  const inner = hasTail ? limited(1.2 * narrowestFor(wide, m), 0.5 * room.w, room.w - 2 * pad) : room.w - 2 * pad
   const quote = m.text(wide.paras, inner, wide)
   const h = Math.max(quote.h + 2 * pad, Math.min(most, 150))
   const y = area.y + 0.4 * Math.max(0, area.h - h - tail - withGap(18, said))
