@@ -149,10 +149,10 @@ test('a design of the template has words in its own places, which look as if the
     ],
   })
   expect(text).toMatch(/its place for content is empty — [^-]*$/m)
-  // This template's places all have one number, so they also say where they stand.
+  // This template's places all have one number, so they also say where they stand. Its slides have another typeface.
   expect(xml[0]?.match(/<p:ph[^>]*><\/p:nvPr>.*?<a:off x="\d+"/g)).toHaveLength(3)
   expect(xml[0]).toMatch(
-    /<\/a:xfrm><\/p:spPr><p:txBody><a:bodyPr anchor="t"\/><a:lstStyle\/><a:p><a:r><a:rPr lang="en-US"[^>]*><a:t>First <.*<a:pPr lvl="1"\/>/,
+    /<\/a:xfrm><\/p:spPr><p:txBody><a:bodyPr anchor="t"\/><a:lstStyle\/><a:p><a:r><a:rPr lang="en-US"[^>]*><a:latin[^>]*><\/a:rPr><a:t>First <.*<a:pPr lvl="1"\/>/,
   )
   expect(xml[1]).toMatch(/<a:normAutofit fontScale="\d+"/)
   // Few points are further apart than the place has them.
