@@ -35,7 +35,8 @@ export async function forgetOldTalk(
       namesListener(words) || namesUndertaking(words) || namesSpeaker(words, []) || (isAslant(shape) && isStamp(words))
     )
   }
-  for (const master of presentation.masters)
+  const printed = presentation.links.flatMap(({ kind, part }) => (/^(notes|handout)Master$/.test(kind) ? part : []))
+  for (const master of [...presentation.masters, ...printed])
     for (const part of [master, ...inListedOrder(await openPart(file, master), 'slideLayout', 'p:sldLayoutId')]) {
       const xml = await file.text(part)
       const rest = xml
