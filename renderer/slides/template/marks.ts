@@ -2,9 +2,9 @@
 import type { TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import type { BulletMark } from '../../../shared/slides/themes'
 import type { TemplateLayout } from './layouts'
-import { child, descendants, rootOf, whole } from './nodes'
+import { child, children, descendants, rootOf, whole } from './nodes'
 import type { DesignedSlide } from './old-slides/designed-slide'
-import { markFrom } from './placeholders'
+import { markFrom, placeholderOf } from './placeholders'
 
 /** Those of a layout, as the slides show them. */
 export function marksOn(
@@ -33,6 +33,15 @@ export function withWrittenBelow(
   return below ? [marks?.[0], below] : marks
 }
 
+/** With a sign of its own, or in a place that has one for its points. */
+const isPointOf = (shape: Element, depth: number) => (paragraph: Element) => {
+  const level = child(paragraph, 'pPr')
+  if ((whole(level, 'lvl') ?? 0) !== depth || !paragraph.textContent?.trim()) return false
+  const isSigned = !!(child(level, 'buChar') ?? child(level, 'buBlip'))
+  const inherits = /^(body|obj)$/.test(placeholderOf(shape)?.type ?? '') && !child(level, 'buNone')
+  return isSigned || inherits
+}
+
 /** Where the layouts have none of their own: the sign that most points on the slides were given by hand. */
 export function writtenMarks(
   { slides }: Pick<TemplateParts, 'slides'>,
@@ -40,10 +49,14 @@ export function writtenMarks(
   depth = 0,
 ): TemplateFrames['marks'] {
   const marks = slides.flatMap(({ xml, rels, layout }) => {
-    const root = /<a:bu(Char|Blip)\b/.test(xml) ? rootOf(xml) : undefined
-    const points = root ? descendants(root, 'pPr').filter(level => (whole(level, 'lvl') ?? 0) === depth) : []
-    const signed = points.filter(level => child(level, 'buChar') ?? child(level, 'buBlip'))
-    return signed.map(level => markFrom([level], '•', layoutOf(layout).context.pal, () => rels))
+    const root = rootOf(xml)
+    const shapes = root ? descendants(root, 'sp') : []
+    const points = shapes.flatMap(shape => children(child(shape, 'txBody'), 'p').filter(isPointOf(shape, depth)))
+    return points.map(point => {
+      const level = child(point, 'pPr')
+      const isSigned = !!(child(level, 'buChar') ?? child(level, 'buBlip'))
+      return isSigned ? markFrom([level], '•', layoutOf(layout).context.pal, () => rels) : undefined
+    })
   })
   const keyOf = (mark: BulletMark | undefined) => `${mark?.text} ${mark?.color} ${mark?.picture?.part}`
   const timesOf = (mark: BulletMark | undefined) => marks.filter(other => keyOf(other) === keyOf(mark)).length
