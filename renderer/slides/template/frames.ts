@@ -16,7 +16,6 @@ import { marksOn, withWrittenBelow, writtenMarks } from './marks'
 import { chartColorsOf } from './old-slides/charts'
 import { hasChartsLast } from './old-slides/charts-last'
 import { contentsFrame } from './old-slides/contents-page'
-import { coverTexts } from './old-slides/cover-texts'
 import { frameOf } from './old-slides/example-frames'
 import { groundsOf } from './old-slides/grounds'
 import { hasHeadedPoints } from './old-slides/headed-points'
@@ -55,12 +54,13 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
   const ofMaster = house.sistersOf(usual.part)
   const alike = [...ofMaster, ...layouts]
   const beside = pagesBeside(usual, alike, examples)
-  const cover = coverAsWritten(parts, house) ?? asOpening(beside.cover, usual, await draw(usual.under))
+  const cover = coverAsWritten(house) ?? asOpening(beside.cover, usual, await draw(usual.under))
   const habits = {
     grounds: groundsOf(layouts, slides, examples),
     faces: typefacesOf(chosen, slides),
     inks: inksBeside(chosen, examples.contents),
-    titles: titlesStyle(chosen, examples.contents),
+    // Who builds a cover by hand sets its title as all others.
+    titles: titlesStyle(chosen, [...(house.cover ? slides.slice(0, 1) : []), ...examples.contents]),
   }
   const table = tableLookOf(parts, layoutOf, ofMaster)
   const chart = chartColorsOf(parts, layoutOf, ofMaster)
@@ -105,9 +105,7 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
 }
 
 /** The first slide of a finished deck, where its people have built that by hand. */
-function coverAsWritten({ slides: [first, ...others] }: TemplateParts, { layoutOf, slides }: House) {
-  const [cover] = slides
-  const texts = first && others.length >= 4 ? coverTexts(first, layoutOf(first.layout)) : undefined
+function coverAsWritten({ slides: [cover], cover: texts }: House) {
   if (!cover || !texts) return undefined
   const title = texts.find(({ parts }) => parts.some(({ tells }) => tells.includes('title')))
   return { ...frameOf(cover), role: 'cover' as const, title: title?.box, texts }

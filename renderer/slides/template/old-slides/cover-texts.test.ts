@@ -17,7 +17,7 @@ const written =
     words(first, at, size).replace(end, end + others.join(''))
 
 const title = written('Why owls hoot', 40, '<a:p/>', line('Barn Day', 24, 'AA0000'), line('14 June 2018', 24, 'AA0000'))
-const speaker = written('Olga Owl, MD', 30, line('Barn School', 30, '000000'))
+const speaker = written('Olga Owl, MD', 30, line(`Barn School ${'by the old mill '.repeat(12)}`, 30, '000000'))
 const mark = words('Owl University', [120, 10, 400, 40])
 const shapes = [picture('photo', [40, 10, 60, 60]), mark, title([40, 120, 880, 200]), speaker([40, 380, 880, 100])]
 const page = { shapes: [placeholder('title', undefined, 'Why'), placeholder('body', undefined, 'They see at night')] }
@@ -43,4 +43,5 @@ test.each([
     ['Mia Mouse|Field School', 30, expect.any(String)],
   ])
   expect(first?.els.some(({ t, tpl }) => t === 'image' && tpl)).toBe(true)
+  expect(frames.content.under).toEqual([])
 })

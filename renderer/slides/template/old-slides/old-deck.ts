@@ -34,6 +34,7 @@ export class OldDeck {
   constructor(
     private readonly slides: ExampleSlide[],
     private readonly page: Box,
+    hasCover = false,
   ) {
     this.looks = slides.map(({ pieces }) =>
       pieces.flatMap(({ look, whole }) => [look, whole].flatMap(one => one ?? [])),
@@ -45,7 +46,7 @@ export class OldDeck {
     })
     this.isGiven = slides.length > manySlides
     this.grounds = new OldGrounds(slides, this.looks)
-    this.said = new SaidOnSlides(slides, page)
+    this.said = new SaidOnSlides(slides, page, hasCover)
     const talk = this.said.largest(0)?.text
     const returning = slides.flatMap(({ pieces }, i) =>
       pieces.filter(one => saidIn(one) && this.returns(one, i) && !one.words.some(word => isPassing(word, page))),
@@ -76,8 +77,8 @@ export class OldDeck {
   /** Such as the company's name at the foot, which the cover and the last page may have at another place. */
   isFixture(piece: SlidePiece, slide: number): boolean {
     const { whole } = piece
-    const isMark = slide === 0 && this.isGiven && !!whole && isHouseMark(saidIn(piece), whole.box, this.page)
-    if (isMark && !this.said.saysMost(piece, slide)) return true
+    const isOnCover = this.isGiven && this.said.isCover(slide) && !this.said.saysMost(piece, slide)
+    if (isOnCover && whole && isHouseMark(saidIn(piece), whole.box, this.page)) return true
     const isPlaced = this.said.isOuter(slide) || this.returns(piece, slide)
     const isNumber = piece.words.length > 0 && piece.words.every(({ isField }) => isField)
     if (isNumber && this.returns(piece, slide)) return true

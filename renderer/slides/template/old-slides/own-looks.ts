@@ -14,8 +14,9 @@ import { wholePage } from './old-grounds'
 import { standingFooter } from './old-words'
 import { labelsOf } from './plates'
 
-export function withoutContent(slides: ExampleSlide[], page: Box): DesignedSlide[] {
-  const deck = new OldDeck(slides, page)
+/** `hasCover`: the first slide is one, however much it says. */
+export function withoutContent(slides: ExampleSlide[], page: Box, hasCover = false): DesignedSlide[] {
+  const deck = new OldDeck(slides, page, hasCover)
   return slides.map((slide, i) => {
     const { pieces, bg, bgXml, ...rest } = slide
     const chapters = pieces.filter(piece => deck.isChapter(piece, i))

@@ -6,9 +6,11 @@ import { isNear } from './same-looks'
 
 /** What the slides of a finished deck say, seen side by side. */
 export class SaidOnSlides {
+  /** `hasCover`: the first is one, however much it says. */
   constructor(
     private readonly slides: ExampleSlide[],
     private readonly page: Box,
+    private readonly hasCover = false,
   ) {}
 
   wordsOn(slide: number): SlideWord[] {
@@ -81,10 +83,16 @@ export class SaidOnSlides {
   /** More is said there than on a cover: what is drawn between the words belongs to them. */
   isRead(slide: number): boolean {
     const words = this.wordsOn(slide)
-    const heading = this.headingOf(slide)
     // On many a cover stand its speakers with all that they are.
-    const isCover = slide === 0 && !!heading && !this.hasAlike(heading, slide)
-    return words.length > 8 || words.map(({ text }) => text).join('').length > (isCover ? 450 : 250)
+    const most = this.hasCover && slide === 0 ? 450 : 250
+    return words.length > 8 || words.map(({ text }) => text).join('').length > most
+  }
+
+  isCover(slide: number): boolean {
+    const words = this.wordsOn(0)
+    return (
+      slide === 0 && (this.hasCover || (words.length <= 6 && words.map(({ text }) => text).join(' ').length <= 200))
+    )
   }
 
   thanks(slide: number): boolean {

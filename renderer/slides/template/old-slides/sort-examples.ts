@@ -15,9 +15,10 @@ export interface Examples {
   end?: DesignedSlide
 }
 
-export function sortExamples(slides: DesignedSlide[]): Examples {
+/** `hasCover`: the first slide is one, however much it says. */
+export function sortExamples(slides: DesignedSlide[], hasCover = false): Examples {
   const [first, last] = [slides[0], slides.at(-1)]
-  const cover = first && saysLittle(first, 6) ? first : undefined
+  const cover = first && (hasCover || saysLittle(first, 6)) ? first : undefined
   const words = last && firstWord(last.words)
   // At the place of any other heading, they stand on a usual page, and so they do under one.
   const isOnPaper = !!last && last.looks.length === 0 && slides.slice(1, -1).some(one => paperOf(one) === paperOf(last))

@@ -1,7 +1,8 @@
 import type { Box } from '../../../../shared/slides/elements'
-import type { PlaceLook, TemplateParts } from '../../../../shared/slides/template'
+import type { CoverText, PlaceLook, TemplateParts } from '../../../../shared/slides/template'
 import { isMainColorUsed, isWrittenPlainly } from '../../../../shared/slides/used-colors'
 import { readLayouts, type TemplateLayout } from '../layouts'
+import { coverTexts } from '../old-slides/cover-texts'
 import type { DesignedSlide } from '../old-slides/designed-slide'
 import { type ExampleSlide, readExampleSlide } from '../old-slides/example-slide'
 import { lineLook } from '../old-slides/line-look'
@@ -22,6 +23,8 @@ export interface House {
   /** The same without what they were about. */
   slides: DesignedSlide[]
   examples: Examples
+  /** All that its people wrote on their cover, where they have built that by hand. */
+  cover?: CoverText[]
   /** The masters whose themes have the colours that the house draws in, and not those that some program left there. */
   colored: Set<string>
   /** None of its slides has a word in a colour. */
@@ -38,7 +41,9 @@ export function readHouse(parts: TemplateParts, page: Box): House {
   const layoutOf = (part: string) =>
     layouts.find(layout => layout.part === part) ?? { ...first, part: part || first.part }
   const oldSlides = parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout)))
-  const slides = withoutContent(oldSlides, page)
+  const [opening, ...others] = parts.slides
+  const cover = opening && others.length >= 4 ? coverTexts(opening, layoutOf(opening.layout)) : undefined
+  const slides = withoutContent(oldSlides, page, !!cover)
   const colored = designs.filter(design => isMainColorUsed(design, parts))
   const line = parts.line && lineLook(parts.line, oldSlides, page.w / parts.size.cx)
   return {
@@ -49,7 +54,8 @@ export function readHouse(parts: TemplateParts, page: Box): House {
     sistersOf: part => layouts.filter(({ master }) => master === layoutOf(part).master),
     oldSlides,
     slides,
-    examples: sortExamples(slides),
+    examples: sortExamples(slides, !!cover),
+    cover,
     colored: new Set(colored.map(({ master }) => master.part)),
     isPlain: isWrittenPlainly(designs, parts),
     line,
