@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { block, fill, placeholder } from '../../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../../shared/slides/deck'
 import { usualPage } from '../../../../shared/slides/elements'
+import type { DeckTheme } from '../../../../shared/slides/themes'
 import { inThemeOf } from '../../deck/template-theme'
 import { design, framesOf, plain } from '../../template/template.fixture'
 import { layoutDeck } from '../layout-deck'
@@ -22,14 +23,17 @@ const deck: DeckSpec = {
 }
 
 /** How many boxes each slide has, and the colour of the first card's title. */
-async function drawnWith(...boxes: string[]) {
+const drawnWith = (...boxes: string[]) => drawnOn(deck, {}, ...boxes)
+
+async function drawnOn(deck: DeckSpec, own: Partial<DeckTheme>, ...boxes: string[]) {
   const style = `<a:lstStyle><a:lvl1pPr><a:defRPr b="1">${fill('C05010')}</a:defRPr></a:lvl1pPr></a:lstStyle>`
   const head = (x: number) => placeholder('body', [x, 100, 400, 40]).replace('<a:p>', `${style}<a:p>`)
   const layouts = { ...plain, twoTxTwoObj: [placeholder('title'), head(40), placeholder('obj'), head(480)] }
   const slide = { shapes: [placeholder('title', undefined, 'Owls'), ...boxes] }
   const template = inThemeOf(deck, await framesOf(design('m', layouts), [slide, slide]))
-  const { theme } = template.content
-  if (!theme) throw new Error('no theme')
+  if (!template.content.theme) throw new Error('no theme')
+  const theme = { ...template.content.theme, ...own }
+  template.content.theme = theme
   const options = { page: usualPage, drawings: new Map(), html: new Map(), template }
   const { slides } = layoutDeck(deck, theme, new Map(), options)
   const title = slides[0]?.els.find(({ name }) => name === 'Card Title')
@@ -43,4 +47,18 @@ test('where a house has no boxes, only steps that would be small beside each oth
   expect(await drawnWith()).toEqual([[0, 0, 0, 5], '#C05010'])
   const cards = [40, 500].map(x => block([x, 130, 420, 300], 'E0E8F0'))
   expect(await drawnWith(...cards)).toEqual([[3, 1, 2, 5], expect.any(String)])
+})
+
+test('steps in whole sentences are numbered points where a house without boxes writes points with others below them', async () => {
+  const boxesWith = async (text: string, hasHeadedPoints: boolean) => {
+    const steps = ['Look', 'Turn', 'Swoop', 'Grab', 'Eat'].map(label => ({ label, text }))
+    const [counts] = await drawnOn(
+      { ...deck, slides: [{ layout: 'pipeline', title: 'Who', steps }] },
+      { hasHeadedPoints },
+    )
+    return counts
+  }
+  expect(await boxesWith('They hunt', true)).toEqual([0])
+  expect(await boxesWith('in the dark', true)).toEqual([5])
+  expect(await boxesWith('They hunt', false)).toEqual([5])
 })

@@ -35,7 +35,8 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   if (standsOpen(context) && !theme.steps && !isUpright(room)) {
     const [words, end, size] = inPanels(steps, steps.length, room, largest, context)
     const areLarge = steps.length < 5 && size >= 0.75 * usualSize(context)
-    const [boxes, bottom] = (areLarge ? [words, end] : inPlainBoxes(steps, room, title, context)) ?? []
+    const framed = areLarge || isToldInPoints(steps, context) ? undefined : inPlainBoxes(steps, room, title, context)
+    const [boxes, bottom] = (areLarge ? [words, end] : framed) ?? []
     if (bottom !== undefined) return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
     const parts = steps.map(({ label, text }, i) => ({ head: `${i + 1}. ${withoutNumber(label)}`, text }))
     return partsAsPoints({ title: slide.title, kicker: slide.caption }, parts, context)
@@ -92,6 +93,10 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   })
   return { els: layers(title, boxes, caption.at(room.x, top + heightWith(h) + 14)) }
 }
+
+/** Where the company's people do so, and each text is a sentence of its own, which a colon doesn't cut. */
+const isToldInPoints = (steps: Step[], { theme }: LayoutContext) =>
+  !!theme.hasHeadedPoints && steps.every(({ text = '' }) => /^\p{Lu}/u.test(text.trim()))
 
 /** Which many a model writes itself. */
 const withoutNumber = (label: string) => label.replace(/^\s*\d{1,2}\s*[.):、．]\s*/, '')
