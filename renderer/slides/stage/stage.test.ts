@@ -23,10 +23,10 @@ const els: SlideElement[] = [
   { t: 'draw', ...box, kind: 'svg', code: '' },
 ]
 
-function stage(partsOnly: boolean): HTMLElement {
+function stage(partsOnly: boolean, shown = els): HTMLElement {
   const page = document.createElement('div')
   page.innerHTML = renderStage(
-    { els },
+    { els: shown },
     { theme: deckThemes.ink, page: usualPage, templateMedia: { 'logo.png': 'data:logo' }, partsOnly },
   )
   return page.firstElementChild as HTMLElement
@@ -57,4 +57,10 @@ test("for the file only the deck's own parts are drawn, on nothing and without a
     parts.querySelector('svg'),
     parts.querySelector('video')?.getAttribute('src'),
   ]).toEqual(['', null, 'loadable/clip'])
+})
+
+test('a slide tells its language only where that leaves its words as wide as they were measured', () => {
+  const langOf = (text: string) =>
+    stage(false, [{ t: 'text', ...box, size: 18, line: 24, color: '#000000', paras: [{ runs: [{ text }] }] }]).lang
+  expect(['我們的門', 'घर के पास', 'العمل في البيت'].map(langOf)).toEqual(['zh-TW', '', ''])
 })

@@ -66,8 +66,12 @@ export function renderStage(slide: LaidSlide, stage: StageOptions): string {
   const background = !stage.partsOnly && (stage.theme.paper ?? stage.theme.bg)
   const style = css({ ...placedAt(stage.page), overflow: 'hidden', background })
   // Commas of Taiwan stand at another place than those of China, and Turkish has capitals of its own.
-  return tag('div', { style, lang: languagesIn([slide]).main }, ...elements)
+  const { main } = languagesIn([slide])
+  return tag('div', { style, lang: !hasOtherLetters.test(main) && main }, ...elements)
 }
+
+/** For these, a browser that knows the language takes another typeface than the one in which their lines were measured. */
+const hasOtherLetters = /^(?:ar|he|hi|th|bn|ta|ka|hy)-/
 
 function sourceOf(src: string, { templateMedia }: StageOptions): string {
   return src.startsWith('tpl:') ? (lookUp(templateMedia, src.slice(4)) ?? '') : bridge().loadable(src)
