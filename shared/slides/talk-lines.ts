@@ -11,7 +11,7 @@ const paragraphs = elementPattern('a:p')
 const runs = elementPattern('a:r|a:fld|a:br')
 const texts = /(?<=<a:t>)[^<]*(?=<\/a:t>)/g
 
-const countsPages = (xml: string) => /<a:fld\b[^<>]*\stype="slidenum"/.test(xml)
+export const countsPages = (xml: string) => /<a:fld\b[^<>]*\stype="slidenum"/.test(xml)
 
 const saidIn = (xml: string) =>
   decodeEntities(xml.match(texts)?.join('') ?? '')
@@ -40,7 +40,7 @@ export function withPageWords(xml: string, words: TalkLines): string {
     const word = old && Object.hasOwn(words, old) ? words[old] : undefined
     return word === undefined
       ? paragraph
-      : paragraph.replace(texts, text => text.replace(escapeXml(old), escapeXml(word)))
+      : paragraph.replace(texts, text => text.replace(escapeXml(old), () => escapeXml(word)))
   })
 }
 
@@ -51,9 +51,10 @@ export function withTalkLines(xml: string, lines: TalkLines): string {
     let left = old && Object.hasOwn(lines, old) ? escapeXml(lines[old] ?? '') : ''
     if (!left) return ''
     return paragraph.replace(runs, run => {
+      if (!run.includes('<a:t>')) return ''
       const words = left
       left = ''
-      return words && run.replace(texts, words)
+      return words && run.replace(texts, () => words)
     })
   }
   return withPageWords(xml, lines).replace(shapes, shape => {

@@ -4,7 +4,7 @@ import type { DeckSpec } from '../../../shared/slides/deck'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { withNewTalk } from './new-talk'
 
-const lines = ['O. Owl', 'Barn Workshop 2001', '14-June-01'].join('</a:t></a:r></a:p><a:p><a:r><a:t>')
+const lines = ['O. Owl', 'Barn Workshop 2001', '14-June-01'].join('</a:t></a:r></a:p><a:p><a:br/><a:r><a:t>')
 const counted = 'Page </a:t></a:r><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld><a:r><a:t>'
 const head = [lines, counted, 'Barn Ltd', 'Owl Congress, 14 June 2001'].map((said, i) =>
   words(said, [800, 20 * i, 100, 20], 10),
@@ -25,9 +25,9 @@ test.each([
     ['J. Vrbová', 'Rada města', '22. 1. 2026', 'Strana ', '‹#›', 'Barn Ltd', 'Rada města, 22. ledna 2026'],
   ],
   [
-    { layout: 'title', title: 'Eulen', authors: 'Jan Kauz', venue: 'Eulentag', date: '3.5.2026' },
+    { layout: 'title', title: 'Eulen', authors: 'Jan Kauz', venue: 'Eulentag $$$', date: '3.5.2026' },
     german,
-    ['J. Kauz', 'Eulentag', '3.5.2026', 'Seite ', '‹#›', 'Barn Ltd', 'Eulentag, 3.5.2026'],
+    ['J. Kauz', 'Eulentag $$$', '3.5.2026', 'Seite ', '‹#›', 'Barn Ltd', 'Eulentag $$$, 3.5.2026'],
   ],
   [{ layout: 'title', title: 'Eulen' }, german, ['Seite ', '‹#›', 'Barn Ltd']],
 ])('what stands on every slide about the old talk is about the new one, in its language', (first, page, said) => {

@@ -3,7 +3,7 @@ import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
 import { namesHouse, namesSpeaker, namesUndertaking } from '../../../../shared/slides/names'
 import { isDescribedAsStamp, namesCustomerLogo } from '../../../../shared/slides/old-pictures'
 import { isOfOneDay, isStamp, namesListener } from '../../../../shared/slides/old-talk'
-import { type TalkLines, tellsOfTalk, withTalkLines } from '../../../../shared/slides/talk-lines'
+import { countsPages, type TalkLines, tellsOfTalk, withTalkLines } from '../../../../shared/slides/talk-lines'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { inListedOrder, openPart, type Presentation, tagsOf } from './presentation'
 
@@ -11,8 +11,6 @@ const shapes = elementPattern('p:sp')
 const pictures = elementPattern('p:pic')
 const said = elementPattern('a:r|a:fld|a:br')
 const isPlace = (shape: string) => /<p:ph\b/.test(shape)
-
-const countsPages = (shape: string) => /<a:fld\b[^<>]*\stype="slidenum"/.test(shape)
 
 /**
  * Some write the title of their talk on the master itself, so that it stands on every slide, or its day and place. Programs
