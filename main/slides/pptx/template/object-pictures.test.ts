@@ -11,9 +11,10 @@ test('an embedded object is the picture that was taken of it, which older files 
   const unseen = object('<p:oleObj spid="s9"/>')
   const inside = picture('rId5', [0, 0, 9, 9])
   const shapes = [object(`<p:oleObj>${inside}</p:oleObj>`), object('<p:oleObj spid="s2"/>'), table, unseen]
+  const endless = '<v:shape id="s3">'.repeat(50_000) // a file from outside must not keep its reader busy
   const texts: Record<string, string> = {
     'ppt/slides/slide1.xml': sheet('sld', shapes),
-    'ppt/drawings/d.vml': `<v:shape id="s1"><v:imagedata o:relid="a"/></v:shape><v:shape id="Object_2" o:spid="s2"><v:imagedata o:relid="b"/></v:shape>`,
+    'ppt/drawings/d.vml': `<v:shape id="s1"><v:imagedata o:relid="a"/></v:shape><v:shape id="Object_2" o:spid="s2"><v:imagedata o:relid="b"/></v:shape>${endless}`,
   }
   const image = (id: string, part: string) => ({ id, kind: 'image', type: 'image', target: '', part })
   const links = {

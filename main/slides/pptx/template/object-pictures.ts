@@ -5,6 +5,7 @@ import { type OpenPart, openPart, partOfKind, tagsOf } from './presentation'
 
 const frame = elementPattern('p:graphicFrame')
 const picture = elementPattern('p:pic')
+const shapeBeside = elementPattern('v:shape')
 
 /**
  * A part in which each embedded object is the picture that was taken of it: many logos came in so. Older programs keep
@@ -50,13 +51,13 @@ async function picturesBeside(file: OfficePackage, links: Link[]): Promise<Map<s
   const drawing = partOfKind(links, 'vmlDrawing')
   if (!drawing) return new Map()
   const [xml, pictures] = [await file.text(drawing), await file.linksOf(drawing)]
-  const shapes = xml.matchAll(/<v:shape(\s[^<>]*)>(?:(?!<\/v:shape>).)*?\so:relid="([^"]+)"/gs)
   return new Map(
-    [...shapes].flatMap(([, attributes = '', id]) => {
+    [...xml.matchAll(shapeBeside)].flatMap(([shape, , attributes = '']) => {
+      const [id] = tagsOf(shape, 'v:imagedata').flatMap(image => attributeOf(image, 'o:relid') ?? [])
       const shown = pictures.find(link => link.id === id && link.kind === 'image')
       // One that has a name as its id says its number beside that.
-      const shape = attributeOf(attributes, 'o:spid') ?? attributeOf(attributes, 'id')
-      return shown && shape ? [[shape, shown.part] as const] : []
+      const name = attributeOf(attributes, 'o:spid') ?? attributeOf(attributes, 'id')
+      return shown && name ? [[name, shown.part] as const] : []
     }),
   )
 }

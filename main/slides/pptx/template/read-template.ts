@@ -1,5 +1,6 @@
 import { fileExt, pictureTypes } from '../../../../shared/basics/file-types'
 import { lookUp } from '../../../../shared/basics/look-up'
+import { elementPattern } from '../../../../shared/office/write-xml'
 import { attributeOf } from '../../../../shared/office/xml'
 import { type MainColors, mainColors } from '../../../../shared/slides/main-colors'
 import type { NamedDesign, TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
@@ -181,7 +182,7 @@ async function chartsOf(file: OfficePackage, { links }: OpenPart): Promise<strin
     .filter(({ kind }) => kind === 'chart')
     .map(async ({ part }) => {
       const [xml, theme] = [await file.text(part), partOfKind(await file.linksOf(part), 'themeOverride')]
-      const [colors = ''] = (theme && /<a:clrScheme\b.*<\/a:clrScheme>/s.exec(await file.text(theme))) || []
+      const [colors = ''] = (theme && elementPattern('a:clrScheme').exec(await file.text(theme))) || []
       return xml.replace(/(?=<\/c:chartSpace>)/, () => colors)
     })
   return Promise.all(charts)

@@ -74,7 +74,7 @@ export function standingFooter(text: string): string | undefined {
 /** All slides name their talk at the foot: what their layouts have there was only to be written over. */
 export function nameTalkAtFoot({ slides }: Pick<TemplateParts, 'slides'>): boolean {
   const said = slides.flatMap(({ xml }) => {
-    const [footer] = xml.split('<p:sp>').filter(shape => /<p:ph [^>]*type="ftr"/.test(shape))
+    const [footer] = xml.split('<p:sp>').filter(shape => /<p:ph [^<>]*type="ftr"/.test(shape))
     const texts = [...(footer ?? '').matchAll(/<a:t>([^<]*)/g)].map(([, text = '']) => text)
     return texts.join('').trim() || []
   })
