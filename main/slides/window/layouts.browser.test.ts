@@ -380,13 +380,20 @@ describe('a slide in HTML', () => {
         { t: 'line', x2: 100, w: 2, color: '#FF0000', alpha: 0.5, dash: 'dash', arrow: true },
         { w: 18, radius: 4, alpha: 0.5 },
         { t: 'path' },
-        { name: 'Label', size: 16 },
+        { name: 'Label', size: 16, x: 0 },
       ],
     ],
     [
       'a drawing that shapes cannot express',
       `<style>rect{fill:red}</style>${svg('<linearGradient id="g"/><rect width="9" height="9"/>')}`,
       [{ t: 'draw', w: 200, code: expect.stringMatching(/xmlns=.*<rect[^>]*fill:rgb\(255, 0, 0\)/) }],
+    ],
+    [
+      'a hole only where the drawing has one',
+      ['evenodd', 'nonzero']
+        .map(rule => svg(`<path fill-rule="${rule}" d="M0 0h60v60h-60zM20 20h20v20h-20z"/>`))
+        .join(''),
+      [{ t: 'path' }, { t: 'draw', code: expect.stringContaining('fill-rule:nonzero') }],
     ],
     [
       'the ring of a chart, which shapes cannot express',

@@ -62,12 +62,14 @@ export function lineHtml(line: LineElement): string {
   return stroked('line', { x1, y1, x2, y2 }, { ...line, stroke: line.color, strokeAlpha: line.alpha, strokeW: line.w })
 }
 
+/** What its outline goes around twice is a hole, as in PowerPoint. */
 export function pathHtml(path: PathElement): string {
   const { grad, shadow } = path
   const id = grad && `fill-${[grad.angle, ...grad.stops.map(({ color }) => color)].join('-').replace(/[^\w-]/g, '')}`
   const fill = id ? `url(#${id})` : path.fill ? rgbaColor(path.fill, path.alpha) : 'none'
   const filter = shadow && `drop-shadow(${cssShadow({ ...shadow, blur: shadow.blur / 2 })})`
-  const drawn = stroked('path', { d: pathData(path.segs), fill, style: filter && css({ filter }) }, path)
+  const outline = { d: pathData(path.segs), fill, 'fill-rule': 'evenodd', style: filter && css({ filter }) }
+  const drawn = stroked('path', outline, path)
   return grad && id ? svgGradient(id, grad) + drawn : drawn
 }
 

@@ -108,6 +108,6 @@ function* faultsOf(els: SlideElement[], page: Box): Generator<string> {
   const off = content.filter(box => !liesInside(box, page, 1)).length
   if (off > 0)
     yield `${off === 1 ? 'something runs' : `${off} things run`} off the page (it is ${page.w} × ${page.h}) — keep everything inside`
-  if (content.length === 0 && !els.some(({ t }) => t === 'draw'))
+  if (content.length === 0 && !els.some(({ t }) => t === 'draw' || t === 'path'))
     yield 'nothing on it could be read (no words, no pictures) — check the HTML'
 }

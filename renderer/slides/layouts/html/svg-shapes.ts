@@ -57,7 +57,8 @@ function labelOf(
   return {
     t: 'text',
     name: 'Label',
-    ...rounded({ x: x - 2, y, w: w + 4, h }),
+    // A little wider, but its words stay where they are.
+    ...rounded({ x: x - { l: 0, c: 2, r: 4 }[align], y, w: w + 4, h }),
     paras: [{ runs: [{ text, ...(isBold(style) && { bold: true }) }], align }],
     size: twoDecimals(fontSizeOf(style) * scaleOf(matrix)),
     line: twoDecimals(h),

@@ -4,6 +4,7 @@ import { rounded } from '../pieces/geometry'
 import type { Layer } from '../pieces/shapes'
 import { lengthIn } from '../values/css-paint'
 import type { Reading } from './reading'
+import { overlapsItself } from './svg-outline'
 import { isTurned, svgToShapes } from './svg-shapes'
 
 /** A drawing in a page: as lines, shapes and labels where it uses nothing else, else whole as a picture. */
@@ -22,7 +23,10 @@ function carriesOver(element: Element): boolean {
   // A label is one level line.
   if (element.matches('tspan ~ tspan:is([y], [dy]), tspan[x][dy]')) return false
   if (element.localName === 'text' && isTurned((element as SVGTextElement).getScreenCTM())) return false
-  const { fill, stroke, strokeDasharray, filter, clipPath, maskImage } = getComputedStyle(element)
+  const { fill, fillRule, stroke, strokeDasharray, filter, clipPath, maskImage } = getComputedStyle(element)
+  // PowerPoint knows only the other rule.
+  const isOutline = fill !== 'none' && fillRule === 'nonzero' && element.matches('path, polygon, polyline')
+  if (isOutline && overlapsItself(element as SVGGraphicsElement)) return false
   if (stroke !== 'none' && strokeDasharray !== 'none' && isPartlyDrawn(element, strokeDasharray)) return false
   return !/url\(/.test(fill + stroke) && [filter, clipPath, maskImage].every(effect => effect === 'none')
 }
@@ -39,7 +43,8 @@ const bakedProperties = `
   fill fill-opacity stroke stroke-width stroke-opacity stroke-dasharray stroke-linecap stroke-linejoin opacity
   font-family font-size font-weight font-style text-anchor dominant-baseline color visibility display
   marker-start marker-end marker-mid stop-color stop-opacity filter clip-path mask-image
-  stroke-dashoffset transform transform-origin transform-box`
+  stroke-dashoffset transform transform-origin transform-box fill-rule clip-rule paint-order vector-effect
+  stroke-miterlimit letter-spacing mix-blend-mode flood-color flood-opacity color-interpolation-filters`
   .trim()
   .split(/\s+/)
 
