@@ -37,11 +37,20 @@ function pressInEditor(what: 'all' | 'end'): void {
   activeElement()?.dispatchEvent(new KeyboardEvent('keydown', event))
 }
 
-export const eraseSelected: PageAgent['eraseSelected'] = () => {
-  // Not by a key, which would take away the last choice of a field that holds several.
-  const page = writingPage()
-  if (String(page.getSelection())) page.execCommand('delete')
+/** What is typed into these at once they indent anew, or cut after its first line. What is pasted they take as it is. */
+const pastesBetter = '.monaco-editor, [data-lexical-editor], .public-DraftEditor-content'
+
+export const paste: PageAgent['paste'] = text => {
+  const field = activeElement()
+  if (!field?.closest(pastesBetter)) return false
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true, composed: true })
+  return !field.dispatchEvent(event) // else nobody has taken it
 }
+
+export const hasSelection: PageAgent['hasSelection'] = () =>
+  String(writingPage().getSelection()) !== '' || activeElement()?.closest(codeEditors) != null
 
 export const fill: PageAgent['fill'] = (ref, value) => {
   const field = elementOf(ref)

@@ -6,7 +6,9 @@ export interface PageAgent {
   locate(ref: number): ElementLocation | null
   /** Gives it the keyboard, and selects what typing is to replace. False when it has gone. */
   prepareType(ref: number, append: boolean): boolean
-  eraseSelected(): void
+  /** Hands a text to an editor that takes no typed one as it is. False where it is to be typed. */
+  paste(text: string): boolean
+  hasSelection(): boolean
   /** Gives a field with a picker a whole value. False when it isn't one for this field, or there is no such field. */
   fill(ref: number, value: string): boolean
   /** In a list of which several can be chosen, it adds the option or takes it away, and tells all that are chosen. */

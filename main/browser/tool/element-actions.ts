@@ -94,8 +94,9 @@ export const type: Action = async call => {
   else {
     await focusField(call, field)
     // A line break in a box of one line would submit its form unasked.
-    if (text) await tab.insertText(field.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
-    else if (clears) await askPage(tab, 'eraseSelected')
+    if (text) await write(tab, field.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
+    // With nothing selected, the key would take away the last choice of a field that holds several.
+    else if (clears && (await askPage(tab, 'hasSelection'))) await tab.pressKey('Backspace')
   }
   await sleep(150, null, { signal })
   const what = text ? `Typed ${JSON.stringify(ellipsize(text, 200))} into` : clears ? 'Cleared' : 'Typed nothing into'
@@ -107,6 +108,10 @@ export const type: Action = async call => {
   await tab.pressKey('Enter')
   await tab.waitForPageLoad(signal)
   return `${typed} and pressed Enter.`
+}
+
+async function write(tab: BrowserCall['tab'], text: string): Promise<void> {
+  if (!(await askPage(tab, 'paste', text))) await tab.insertText(text)
 }
 
 async function findField({ tab, args, show }: BrowserCall, text: string): Promise<ElementLocation> {

@@ -112,6 +112,17 @@ describe.concurrent('typing', () => {
     expect((await act('select', { ref: 1, value: 'Ham' })).text).toMatch(/^Took away "Ham" .* Chosen now: Corn\./)
   })
 
+  test('an editor that only believes what it hears is told all that is written and cleared', async () => {
+    const { tab, act } =
+      await visit(`<div contenteditable data-lexical-editor="true" onbeforeinput="heard = event.inputType"
+      onpaste="heard = event.clipboardData.getData('text/plain'); event.preventDefault()">old</div>`)
+    const text = 'if (ä) {\n\t"中"\n}'
+    await act('type', { ref: 1, text })
+    expect(await tab.page.run('heard')).toBe(text)
+    await act('type', { ref: 1, text: '' })
+    expect(await tab.page.run('heard')).toBe('deleteContentBackward')
+  })
+
   test('a field with a picker takes a whole value; what takes none says so', async () => {
     const { tab, act } = await visit(`<input type="date" oninput="heard = this.value"><input type="range" max="10">
       <input disabled><input type="file"><select><option>A</select>`)
