@@ -22,6 +22,9 @@ const customer = /customer|client|kunde|klant|客户|客戶|顧客|お客/i
 export const namesCustomer = (said: string) => customer.test(said)
 export const namesCustomerLogo = (said: string) => /logo|标志|标识|商标|ロゴ/i.test(said) && namesCustomer(said)
 
+/** From this share on, a picture lies behind the whole slide. */
+export const wholePage = 0.8
+
 const anyPicture =
   /^(image|picture|photo(graph)?|graphic|bild|foto|grafik|imagen|imagem|immagine|afbeelding|obraz|kép|kuva|billede|bilde|изображение|рисунок|фото|图片|圖片|照片|画像|写真|图像|그림|사진)[\s\d]*$/i
 

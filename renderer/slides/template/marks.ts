@@ -2,7 +2,7 @@
 import type { TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import type { BulletMark } from '../../../shared/slides/themes'
 import type { TemplateLayout } from './layouts'
-import { child, children, descendants, rootOf, whole } from './nodes'
+import { child, children, descendants, type Node, rootOf, whole } from './nodes'
 import type { DesignedSlide } from './old-slides/designed-slide'
 import { markFrom, placeholderOf } from './placeholders'
 
@@ -33,13 +33,14 @@ export function withWrittenBelow(
   return below ? [marks?.[0], below] : marks
 }
 
+const isSigned = (level: Node) => !!(child(level, 'buChar') ?? child(level, 'buBlip'))
+
 /** With a sign of its own, or in a place that has one for its points. */
 const isPointOf = (shape: Element, depth: number) => (paragraph: Element) => {
   const level = child(paragraph, 'pPr')
   if ((whole(level, 'lvl') ?? 0) !== depth || !paragraph.textContent?.trim()) return false
-  const isSigned = !!(child(level, 'buChar') ?? child(level, 'buBlip'))
   const inherits = /^(body|obj)$/.test(placeholderOf(shape)?.type ?? '') && !child(level, 'buNone')
-  return isSigned || inherits
+  return isSigned(level) || inherits
 }
 
 /** Where the layouts have none of their own: the sign that most points on the slides were given by hand. */
@@ -54,8 +55,7 @@ export function writtenMarks(
     const points = shapes.flatMap(shape => children(child(shape, 'txBody'), 'p').filter(isPointOf(shape, depth)))
     return points.map(point => {
       const level = child(point, 'pPr')
-      const isSigned = !!(child(level, 'buChar') ?? child(level, 'buBlip'))
-      return isSigned ? markFrom([level], '•', layoutOf(layout).context.pal, () => rels) : undefined
+      return isSigned(level) ? markFrom([level], '•', layoutOf(layout).context.pal, () => rels) : undefined
     })
   })
   const keyOf = (mark: BulletMark | undefined) => `${mark?.text} ${mark?.color} ${mark?.picture?.part}`

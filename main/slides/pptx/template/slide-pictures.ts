@@ -3,14 +3,14 @@
 import { ellipsize } from '../../../../shared/basics/values'
 import { elementPattern } from '../../../../shared/office/write-xml'
 import type { Box } from '../../../../shared/slides/elements'
-import { isDescribedAsStamp, isInLogoPlace, manySlides } from '../../../../shared/slides/old-pictures'
+import { isDescribedAsStamp, isInLogoPlace, manySlides, wholePage } from '../../../../shared/slides/old-pictures'
 import {
   pageLike,
   type TemplateDesign,
   type TemplatePart,
   type TemplateParts,
 } from '../../../../shared/slides/template'
-import { HousePictures, type ReadSlide, showsLogo, wholePage } from './designs/house-pictures'
+import { HousePictures, type ReadSlide, showsLogo } from './designs/house-pictures'
 import { type Leaf, leavesOf, treeOf } from './designs/leaves'
 
 export interface SlidePictures {

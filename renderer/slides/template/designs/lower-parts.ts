@@ -1,13 +1,14 @@
 import type { NamedDesign } from '../../../../shared/slides/template'
 import { bottomOf, liesInside, overlapOf, spanOf } from '../../layouts/pieces/geometry'
 import { correct } from './correct-place'
-import { type DrawnLeaf, scaleIn } from './spread-parts'
+import type { Leaf } from './leaves'
+import { scaleIn } from './spread-parts'
 
 /**
  * Moves the parts of a slide, and what is drawn for them, half as far down as the line below them reached that a new slide
  * doesn't have. `k`: points of the page an EMU.
  */
-export function lowerParts(leaves: DrawnLeaf[], { parts = [], places, isWithoutLine }: NamedDesign, k: number): void {
+export function lowerParts(leaves: Leaf[], { parts = [], places, isWithoutLine }: NamedDesign, k: number): void {
   const boxOf = (order: number) => leaves[order]?.box ?? []
   const [line] = places.flatMap(({ order, isUnderParts }) => (isUnderParts ? boxOf(order) : []))
   const words = spanOf(parts.flat().flatMap(boxOf))

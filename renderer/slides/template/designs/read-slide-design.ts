@@ -6,15 +6,16 @@ import type { DesignFrame, LevelLook, NamedDesign, PlaceLook, TemplateParts } fr
 import { areaOf, bottomOf, boxOf, liesInside, overlapOf } from '../../layouts/pieces/geometry'
 import { readBackground } from '../drawing/background'
 import { colorChild } from '../drawing/colors'
-import { groupMapping, type Mapping, nodeBox, slideMapping, unturned } from '../drawing/placement'
+import { slideMapping, unturned } from '../drawing/placement'
 import { treeElements } from '../drawing/shapes'
 import { anchorOf, highlightOf, pageColors, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { type TemplateLayout, underlay } from '../layouts'
-import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf, whole } from '../nodes'
+import { attribute, child, children, descendants, firstOf, flag, type Node, rootOf } from '../nodes'
 import { forget, standingAlone } from '../old-slides/example-slide'
 import { type Placeholder, placeholderBox, placeholderOf } from '../placeholders'
 import { type Corrections, correct } from './correct-place'
+import { type Leaf, leavesOf } from './leaves'
 import { lowerParts } from './lower-parts'
 import { inDirection, readLevel } from './place-look'
 import { holdsPicture, showing, withPicture } from './slide-pictures'
@@ -215,27 +216,6 @@ function withoutText(tree: Element, unused: number[]): Element {
   for (const order of unused) leaves[order]?.node.remove()
   for (const words of descendants(copy, 'txBody')) words.remove()
   return copy
-}
-
-interface Leaf {
-  node: Element
-  box?: Box
-}
-
-/** Shapes, pictures and the like in the order of the file, also those in groups: `NamedDesign` counts them so. */
-function leavesOf(tree: Element, mapping: Mapping): Leaf[] {
-  return children(tree).flatMap((node): Leaf[] => {
-    if (node.localName === 'grpSp') return leavesOf(node, groupMapping(node, mapping) ?? mapping)
-    if (!['sp', 'pic', 'graphicFrame', 'cxnSp'].includes(node.localName)) return []
-    return [{ node, box: node.localName === 'graphicFrame' ? frameBox(node, mapping) : nodeBox(node, mapping) }]
-  })
-}
-
-/** Of a table or a chart. */
-export function frameBox(node: Element, mapping: Mapping): Box {
-  const [at, size] = ['off', 'ext'].map(name => child(node, 'xfrm', name))
-  const length = (holder: Node, name: string) => whole(holder, name) ?? 0
-  return mapping({ x: length(at, 'x'), y: length(at, 'y'), w: length(size, 'cx'), h: length(size, 'cy'), ...unturned })
 }
 
 /** By the order of the design's places. */

@@ -12,21 +12,13 @@ import {
 } from '../../layouts/pieces/geometry'
 import { child, whole } from '../nodes'
 import { correct } from './correct-place'
-
-export interface DrawnLeaf {
-  node: Element
-  box?: Box
-}
+import type { Leaf } from './leaves'
 
 /**
  * Moves the parts that are shown to where they fill the room of all, and makes them as wide as that needs. What belongs to
  * the other parts is no longer there: the orders of that. `k`: points of the page an EMU.
  */
-export function spreadParts(
-  leaves: DrawnLeaf[],
-  { parts = [], shown = parts.length }: NamedDesign,
-  k: number,
-): number[] {
+export function spreadParts(leaves: Leaf[], { parts = [], shown = parts.length }: NamedDesign, k: number): number[] {
   const words = parts.map(part => spanOf(part.flatMap(order => leaves[order]?.box ?? [])))
   if (shown === parts.length || !words.every(box => !!box)) return []
   const isIn = (box: Box | undefined, by: Box) => !!box && areaOf(overlapOf(box, by)) > 0.9 * areaOf(box)

@@ -1,12 +1,7 @@
-import type { Box } from '../../../../shared/slides/elements'
 import { areaOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import { attribute, child, children, type Node } from '../nodes'
+import type { Leaf } from './leaves'
 import { spokenIn } from './slide-words'
-
-interface Leaf {
-  node: Element
-  box?: Box
-}
 
 /**
  * Makes new words stand well in a frame or field of a finished slide that was drawn around its old ones. Gives the places

@@ -36,6 +36,10 @@ export function nodeBox(node: Node, mapping: Mapping): Placement | undefined {
   return span && { ...boxOf(span), ...unturned }
 }
 
+/** Of a table or a chart. */
+export const frameBox = (node: Element, mapping: Mapping): Box =>
+  mapping({ ...sizedBox(child(node, 'xfrm'), 'off', 'ext'), ...unturned })
+
 /** A group's shapes lie in a space of its own, which is stretched over its box, and flipped and turned with it. */
 export function groupMapping(group: Element, parent: Mapping): Mapping {
   const xfrm = child(group, 'grpSpPr', 'xfrm')

@@ -1,7 +1,6 @@
 import type { TemplateParts } from '../../../../shared/slides/template'
 import { bottomOf, rightOf } from '../../layouts/pieces/geometry'
-import { frameBox } from '../designs/read-slide-design'
-import { slideMapping } from '../drawing/placement'
+import { frameBox, slideMapping } from '../drawing/placement'
 import { descendants, rootOf } from '../nodes'
 import type { ExampleSlide } from './example-slide'
 

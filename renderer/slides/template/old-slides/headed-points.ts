@@ -1,17 +1,13 @@
-import { titleTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import { child, children, descendants, rootOf, whole } from '../nodes'
-import { placeholderOf } from '../placeholders'
+import { child, children, whole } from '../nodes'
+import { textHolders } from './text-holders'
 
 /** Whether a finished deck writes most of what it says in short points with others below each, as headings have them. */
 export function hasHeadedPoints({ slides }: Pick<TemplateParts, 'slides'>): boolean {
-  const lists = slides.slice(1).flatMap(({ xml }) => {
-    const root = rootOf(xml)
-    const shapes = root ? descendants(root, 'sp') : []
-    const levels = shapes.flatMap(shape => {
-      const spoken = children(child(shape, 'txBody'), 'p').filter(para => para.textContent?.trim())
-      const isTitle = titleTypes.includes(placeholderOf(shape)?.type ?? '')
-      return isTitle || spoken.length < 3 ? [] : [spoken.map(para => whole(child(para, 'pPr'), 'lvl') ?? 0)]
+  const lists = slides.slice(1).flatMap(slide => {
+    const levels = textHolders(slide).flatMap(({ node }) => {
+      const spoken = children(child(node, 'txBody'), 'p').filter(para => para.textContent?.trim())
+      return spoken.length < 3 ? [] : [spoken.map(para => whole(child(para, 'pPr'), 'lvl') ?? 0)]
     })
     return levels.length > 0 ? [levels] : []
   })

@@ -1,12 +1,12 @@
 import { colorDistance } from '../../../../shared/slides/colors'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { wholePage } from '../../../../shared/slides/old-pictures'
 import type { HuedPage, TemplateFrame } from '../../../../shared/slides/template'
 import { areaOf, boxOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
 import { layoutFrame } from '../layout-roles'
 import type { TemplateLayout } from '../layouts'
 import { frameOf } from './example-frames'
 import type { ExampleSlide, SlideLook } from './example-slide'
-import { wholePage } from './old-grounds'
 
 /** From this share on, what lies at an edge is no logo or border. */
 const mostAtEdge = 0.08

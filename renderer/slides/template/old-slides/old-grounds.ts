@@ -1,9 +1,6 @@
 import type { SlideElement } from '../../../../shared/slides/elements'
-import { isGround } from '../../../../shared/slides/old-pictures'
+import { isGround, wholePage } from '../../../../shared/slides/old-pictures'
 import type { ExampleSlide, SlideLook } from './example-slide'
-
-/** From this share on, a picture lies behind the whole slide. */
-export const wholePage = 0.8
 
 /**
  * The pictures behind whole slides, as their backgrounds or as shapes of that size. They are what these show when each has

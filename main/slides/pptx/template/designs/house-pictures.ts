@@ -7,6 +7,7 @@ import {
   manySlides,
   namesCustomer,
   showsOldTalk,
+  wholePage,
 } from '../../../../../shared/slides/old-pictures'
 import type { TemplateDesign, TemplateParts } from '../../../../../shared/slides/template'
 import { type Leaf, leavesOf, treeOf } from './leaves'
@@ -15,9 +16,6 @@ export interface ReadSlide {
   slide: TemplateParts['slides'][number]
   leaves: Leaf[]
 }
-
-/** From this share on, a picture lies behind the whole slide. */
-export const wholePage = 0.8
 
 export class HousePictures {
   private readonly logos: Leaf[]
