@@ -25,20 +25,9 @@ interface Job {
 export function withNewTalk<Given extends Job>(job: Given): Given & { talk?: TalkLines } {
   const { deck, template } = job
   if (!template) return job
-  const sheets = [template, ...template.others, ...(template.spare ?? [])]
-  const parts = sheets.flatMap(({ master, layouts }) => [master, ...layouts])
-  const told = talkOf(deck)
   const language = languagesOf(deck).main
-  // On a slide, several lines with numbers may be a table.
-  const lines = parts.flatMap(({ xml }) => linesOfTalk(xml))
-  const words = [...parts, ...template.slides].flatMap(({ xml }) => wordsBesideNumbers(xml))
-  const pages: TalkLines = Object.fromEntries(
-    words.flatMap(word => {
-      const own = pageIn(language, word)
-      return own === undefined ? [] : [[word, own]]
-    }),
-  )
-  const talk = { ...Object.fromEntries(lines.map(line => [line, lineLike(line, told, language)])), ...pages }
+  const pages = newPageWords(template, language)
+  const talk = { ...newLines(template, talkOf(deck), language), ...pages }
   if (Object.keys(talk).length === 0) return job
   const renewed = <Part extends { xml: string }>(part: Part) => ({ ...part, xml: withTalkLines(part.xml, talk) })
   const ofNewTalk = <Sheet extends TemplateDesign>(sheet: Sheet) => ({
@@ -51,6 +40,21 @@ export function withNewTalk<Given extends Job>(job: Given): Given & { talk?: Tal
   // All else that the old slides say tells what stands where.
   const slides = template.slides.map(slide => ({ ...slide, xml: withPageWords(slide.xml, pages) }))
   return { ...job, template: { ...ofNewTalk(template), others, spare, slides }, talk }
+}
+
+const sheetsOf = (template: TemplateParts) =>
+  [template, ...template.others, ...(template.spare ?? [])].flatMap(({ master, layouts }) => [master, ...layouts])
+
+/** Only those of masters and layouts: on a slide, several lines with numbers may be a table. */
+function newLines(template: TemplateParts, talk: Talk, language: string): TalkLines {
+  const lines = sheetsOf(template).flatMap(({ xml }) => linesOfTalk(xml))
+  return Object.fromEntries(lines.map(line => [line, lineLike(line, talk, language)]))
+}
+
+function newPageWords(template: TemplateParts, language: string): TalkLines {
+  const words = [...sheetsOf(template), ...template.slides].flatMap(({ xml }) => wordsBesideNumbers(xml))
+  const own = words.map(word => [word, pageIn(language, word)] as const)
+  return Object.fromEntries(own.flatMap(([word, ours]) => (ours === undefined ? [] : [[word, ours]])))
 }
 
 /** A footer that was asked for tells it best. */

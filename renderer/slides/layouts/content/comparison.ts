@@ -1,3 +1,5 @@
+import type { TextPara } from '../../../../shared/slides/elements'
+import type { BulletMark, DeckTheme, SideHeads } from '../../../../shared/slides/themes'
 import type { Layout } from '../context'
 import { fill } from '../pieces/fit'
 import { boxHeight, columnsIn, contentTop, isUpright, tallest } from '../pieces/geometry'
@@ -16,19 +18,10 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const apart = between && between + 12
   const [title, room] = underTitle(slide.title, 26, context)
   const columns = slide.columns.slice(0, 3)
-  const sides = theme.isOpen && !theme.bar && columns.length === 2 ? theme.sideHeads : undefined
   const isBetter = (i: number) => (columns.some(({ good }) => good) ? !!columns[i]?.good : i > 0)
   // In a company's boxes, a single text is no list.
   const areTexts = !!context.frame && columns.every(({ points }) => points.length === 1)
-  // As a point with others below it, where the company's people write so.
-  const [, below] = (theme.isOpen && !theme.bar && theme.hasHeadedPoints && !areTexts && theme.marks) || []
-  const headMark = below && { bullet: true }
-  const headingOf = ({ heading }: { heading?: string }) => {
-    const words = sides?.isInCapitals ? heading?.toUpperCase() : heading
-    return words?.trim() ? [paragraph(words, undefined, headMark)] : []
-  }
-  const markedFor = (size: number) =>
-    below && { mark: below.text, markColor: below.color, markAt: 0, indent: Math.round(1.3 * size) }
+  const { sides, below } = habitsFor(columns.length, areTexts, theme)
   const inset = below ? 22 : 0
   const rows = isUpright(room) ? columns.length : 1
   const { w, left } = columnsIn(room, columns.length / rows, gap)
@@ -40,17 +33,14 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     measure(size) {
       const measured = columns.map(column => ({
         good: column.good,
-        head: m.text(headingOf(column), inner, {
+        head: m.text(headOf(column.heading, { sides, below }), inner, {
           ...subheadStyle(theme),
           ...spaced(size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1), 1.36),
         }),
         points: m.text(
           areTexts
             ? column.points.map(point => paragraph(point, theme.accent))
-            : bulletParas(column.points, theme.accent, Math.round(size * 0.6)).map(point => ({
-                ...point,
-                ...markedFor(size),
-              })),
+            : pointsOf(column.points, size, below, theme),
           inner - inset,
           spaced(size, 1.36),
         ),
@@ -104,4 +94,27 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
     )
   })
   return { els: layers(title, panels) }
+}
+
+interface Habits {
+  sides?: SideHeads
+  /** A heading is a point, and these are the marks of what stands below it. */
+  below?: BulletMark
+}
+
+/** How a company's people write what they compare, where that stands on the page itself. */
+function habitsFor(count: number, areTexts: boolean, theme: DeckTheme): Habits {
+  if (!theme.isOpen || theme.bar) return {}
+  const [, below] = (theme.hasHeadedPoints && !areTexts && theme.marks) || []
+  return { sides: count === 2 ? theme.sideHeads : undefined, below }
+}
+
+function headOf(heading: string | undefined, { sides, below }: Habits): TextPara[] {
+  const words = sides?.isInCapitals ? heading?.toUpperCase() : heading
+  return words?.trim() ? [paragraph(words, undefined, below && { bullet: true })] : []
+}
+
+function pointsOf(points: string[], size: number, below: Habits['below'], theme: DeckTheme): TextPara[] {
+  const marked = below && { mark: below.text, markColor: below.color, markAt: 0, indent: Math.round(1.3 * size) }
+  return bulletParas(points, theme.accent, Math.round(size * 0.6)).map(point => ({ ...point, ...marked }))
 }

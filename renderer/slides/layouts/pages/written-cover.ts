@@ -121,17 +121,9 @@ function placedIn({ box, parts }: SaidText, share: number, { m, theme }: LayoutC
   const heightOf = (some: typeof blocks) => sum(some.map(({ block, gap }) => block.h + gap))
   // The title stays as high as the old one had it, also with less above it.
   const title = parts.findIndex(isTitle)
-  const above = sum(
-    parts.slice(0, Math.max(0, title)).map(part => part.above + part.count * (lineOf(part) + part.between)),
-  )
-  const less =
-    above -
-    heightOf(
-      blocks.slice(
-        0,
-        blocks.findIndex(({ part }) => isTitle(part)),
-      ),
-    )
+  const before = parts.slice(0, Math.max(0, title))
+  const above = sum(before.map(part => part.above + part.count * (lineOf(part) + part.between)))
+  const less = above - heightOf(blocks.filter(({ part }) => before.includes(part)))
   const spare = box.h - heightOf(blocks)
   const down = { top: title > 0 ? Math.max(0, Math.min(less, spare)) : 0, middle: spare / 2, bottom: spare }
   let y = box.y + down[box.anchor ?? 'top']

@@ -80,72 +80,90 @@ function writtenOn(shape: Element, layout: TemplateLayout, context: PartContext)
   const settings = child(body, 'bodyPr')
   const own = nodeBox(shape, slideMapping(context.k))
   const box = own ? insideInsets(own, [settings], context, smallestBox) : inherited
-  if (!box || own?.rot) return undefined
-  const usual = inherited?.size ?? 18 * 12700 * context.k
-  const lines: Line[] = []
-  let free = 0
-  let isApart = false
-  for (const paragraph of children(body, 'p')) {
-    const [settings, end] = [child(paragraph, 'pPr'), child(paragraph, 'endParaRPr')]
-    const rows = rowsOf(paragraph)
-    for (const [i, { runs, ended }] of rows.entries()) {
-      const spoken = runs.filter(run => textOf(run).trim())
-      const looks = spoken.toSorted((a, b) => textOf(b).length - textOf(a).length).map(run => child(run, 'rPr'))
-      const size =
-        Math.max(0, ...looks.map(look => sizeOf(look, context) ?? 0)) ||
-        (looks.length === 0 && sizeOf(ended ?? end, context)) ||
-        usual
-      const spcBef = child(settings, 'spcBef')
-      const points = whole(child(spcBef, 'spcPts'), 'val')
-      const before =
-        points === undefined ? share(child(spcBef, 'spcPct'), 'val') * 1.2 * size : points * 127 * context.k
-      const tallest = Math.max(size, ...runs.map(run => sizeOf(child(run, 'rPr'), context) ?? 0))
-      free += lines.length > 0 ? (i === 0 ? before : 0) + 1.2 * (tallest - size) : 0
-      if (looks.length === 0) {
-        free += lines.length > 0 ? 1.2 * size : 0
-        isApart = lines.length > 0
-        continue
-      }
-      const face = (script: 'latin' | 'ea') =>
-        firstOf(looks, look => faceOf(look, script, context)) ??
-        inherited?.face?.[script] ??
-        context.theme.minor[script]
-      lines.push({
-        text: runs.map(textOf).join('').replace(/\s+/g, ' ').trim(),
-        look: {
-          size,
-          color: firstOf(looks, look => colorOf(look, context)) ?? inherited?.color ?? pageColors(context).text,
-          bold: firstOf(looks.slice(0, 1), boldOf) ?? inherited?.bold,
-          italic: firstOf(looks.slice(0, 1), look => flag(look, 'i')) ?? inherited?.italic,
-          caps: firstOf(looks, capsOf) ?? inherited?.caps,
-          align: alignOf(settings) ?? (context.textStyles ? inherited?.align : undefined) ?? 'l',
-          face: { latin: face('latin'), ea: face('ea') },
-        },
-        above: free,
-        isApart,
-      })
-      free = 0
-      isApart = false
-    }
-  }
+  const lines = linesIn(body, inherited, context)
+  if (!box || own?.rot || lines.length === 0) return undefined
   const anchor = anchorOf(settings) ?? inherited?.anchor ?? 'top'
-  return lines.length > 0
-    ? { box: { ...box, anchor }, lines, isTitle: titleTypes.includes(place?.type ?? '') }
-    : undefined
+  return { box: { ...box, anchor }, lines, isTitle: titleTypes.includes(place?.type ?? '') }
 }
 
-/** The runs between its line breaks, each with the look of the break that ends them. */
-function rowsOf(paragraph: Element): { runs: Element[]; ended?: Node }[] {
-  const rows: { runs: Element[]; ended?: Node }[] = [{ runs: [] }]
+function linesIn(body: Node, inherited: FrameBox | undefined, context: PartContext): Line[] {
+  const usual = inherited?.size ?? 18 * 12700 * context.k
+  const lines: Line[] = []
+  let above = 0
+  let isApart = false
+  for (const paragraph of children(body, 'p')) {
+    const settings = child(paragraph, 'pPr')
+    for (const [i, { runs, end }] of rowsOf(paragraph).entries()) {
+      const looks = looksOf(runs)
+      const sizes = (looks.length > 0 ? looks : [end]).map(look => sizeOf(look, context) ?? 0)
+      const size = Math.max(...sizes) || usual
+      const isFirst = lines.length === 0
+      if (!isFirst) above += (i === 0 ? spaceBefore(settings, size, context) : 0) + furtherHeight(runs, size, context)
+      if (looks.length > 0) {
+        const text = runs.map(textOf).join('').replace(/\s+/g, ' ').trim()
+        lines.push({ text, look: lookOf(looks, size, settings, inherited, context), above, isApart })
+        above = 0
+        isApart = false
+      } else if (!isFirst) {
+        above += 1.2 * size
+        isApart = true
+      }
+    }
+  }
+  return lines
+}
+
+/** The runs between its line breaks, each with the look of what ends them. */
+function rowsOf(paragraph: Element): { runs: Element[]; end: Node }[] {
+  const end = child(paragraph, 'endParaRPr')
+  const rows: { runs: Element[]; end: Node }[] = [{ runs: [], end }]
   for (const piece of children(paragraph, 'r', 'fld', 'br')) {
     const last = rows.at(-1)
     if (piece.localName !== 'br') last?.runs.push(piece)
     else {
-      if (last) last.ended = child(piece, 'rPr')
-      rows.push({ runs: [] })
+      if (last) last.end = child(piece, 'rPr') ?? end
+      rows.push({ runs: [], end })
     }
   }
   return rows
+}
+
+/** That of most of its letters comes first. */
+function looksOf(runs: Element[]): Node[] {
+  const spoken = runs.filter(run => textOf(run).trim())
+  return spoken.toSorted((a, b) => textOf(b).length - textOf(a).length).map(run => child(run, 'rPr'))
+}
+
+function spaceBefore(settings: Node, size: number, { k }: PartContext): number {
+  const space = child(settings, 'spcBef')
+  const points = whole(child(space, 'spcPts'), 'val')
+  return points === undefined ? share(child(space, 'spcPct'), 'val') * 1.2 * size : points * 127 * k
+}
+
+/** A blank in larger letters makes its line higher. */
+function furtherHeight(runs: Element[], size: number, context: PartContext): number {
+  return 1.2 * (Math.max(size, ...runs.map(run => sizeOf(child(run, 'rPr'), context) ?? 0)) - size)
+}
+
+function lookOf(
+  looks: Node[],
+  size: number,
+  settings: Node,
+  inherited: FrameBox | undefined,
+  context: PartContext,
+): Line['look'] {
+  const [first] = looks
+  const face = (script: 'latin' | 'ea') =>
+    firstOf(looks, look => faceOf(look, script, context)) ?? inherited?.face?.[script] ?? context.theme.minor[script]
+  return {
+    size,
+    color: firstOf(looks, look => colorOf(look, context)) ?? inherited?.color ?? pageColors(context).text,
+    bold: boldOf(first) ?? inherited?.bold,
+    italic: flag(first, 'i') ?? inherited?.italic,
+    caps: firstOf(looks, capsOf) ?? inherited?.caps,
+    align: alignOf(settings) ?? (context.textStyles ? inherited?.align : undefined) ?? 'l',
+    face: { latin: face('latin'), ea: face('ea') },
+  }
 }
 
 /** Lines that look alike and follow each other. */
