@@ -11,6 +11,8 @@ const secret =
   /confiden[ctz]|kon?fiden[cst]|vertraulich|vertrouwelijk|fortrolig|luottamuks|poufn|důvěrn|dôvern|bizalmas|povjerljiv|поверљив|поверителн|конф[иі]денц|εμπιστευτικ|gizli|rahasia|סודי|سري|محرمانه|机密|機密|保密|대외비|기밀|社外秘|internal use|nur intern|uso interno|usage interne|εσωτερικ|внутр[еі]нн|wewnętrzn|intern[ae]? (bruk|brug|gebruik|use)|内部/i
 const unfinished =
   /draft|preliminary|entwurf|vorläufig|brouillon|borrador|bozza|rascunho|черновик|טיוטה|مسودة|草稿|初稿|下書き/i
+const named =
+  /(?<!\p{L})([Pp]repared|[Pp]resented|[Pp]roposal|[Oo]ffer|[Aa]ngebot|[Ee]rstellt|[Vv]orgestellt|[Pp]répar\p{L}+|[Pp]résent\p{L}+|[Pp]reparad[ao]|[Pp]resentad[ao]|[Pp]ropuesta|[Pp]reparat[ao]|[Pp]resentat[ao]) (for|by|to|für|von|pour|par|para|por|per|da) \p{Lu}/u
 
 export const isMeeting = (text: string) => meeting.test(text)
 export const isOfOneDay = (text: string) =>
@@ -18,8 +20,6 @@ export const isOfOneDay = (text: string) =>
   (day.test(text) || ((isMeeting(text) || event.test(text)) && /(19|20)\d\d/.test(text)))
 export const isSecret = (text: string) => secret.test(text)
 export const isUnfinished = (text: string) => unfinished.test(text)
-const named =
-  /(?<!\p{L})([Pp]repared|[Pp]resented|[Pp]roposal|[Oo]ffer|[Aa]ngebot|[Ee]rstellt|[Vv]orgestellt|[Pp]répar\p{L}+|[Pp]résent\p{L}+|[Pp]reparad[ao]|[Pp]resentad[ao]|[Pp]ropuesta|[Pp]reparat[ao]|[Pp]resentat[ao]) (for|by|to|für|von|pour|par|para|por|per|da) \p{Lu}/u
 
 /** Whom it was made for, or who spoke. Many a house says on each page that it is "prepared for the client". */
 export const namesListener = (text: string) => named.test(text)

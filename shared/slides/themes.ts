@@ -356,7 +356,6 @@ export interface CountedLook {
   rail?: { color: string; w: number; dash?: boolean }
 }
 
-/** A field with the words of a quote, and in a speech bubble with a tail that leads to who said them. */
 /** The headings over two sides that are compared. */
 export interface SideHeads {
   /** Of the old or worse one, and of the new or better one. */
@@ -364,6 +363,7 @@ export interface SideHeads {
   isInCapitals: boolean
 }
 
+/** A field with the words of a quote, and in a speech bubble with a tail that leads to who said them. */
 export interface QuoteLook {
   hasTail: boolean
   fill: string

@@ -37,11 +37,6 @@ import { chooseUsualPage } from './pages/usual-page'
 import { withEvenMargins } from './settle/body-room'
 import { leastSub, withHigherBody, withLowerBody } from './settle/title-room'
 
-function withRemark(chart: TemplateFrames['chart'], parts: TemplateParts, layoutOf: House['layoutOf']) {
-  const remark = remarkBesideCharts(parts, layoutOf)
-  return remark ? { ...chart, remark } : chart
-}
-
 type Ready = (plain: TemplateFrame) => Promise<TemplateFrame>
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
@@ -63,7 +58,12 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     titles: titlesStyle(chosen, [...(house.cover ? slides.slice(0, 1) : []), ...examples.contents]),
   }
   const table = tableLookOf(parts, layoutOf, ofMaster)
-  const chart = chartColorsOf(parts, layoutOf, ofMaster)
+  const chart = {
+    ...chartColorsOf(parts, layoutOf, ofMaster),
+    isLast: hasChartsLast(parts, house.oldSlides),
+    remark: remarkBesideCharts(parts, layoutOf),
+  }
+  const marks = chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks)
   const lines = writtenLines(parts, layoutOf)
   const ready = readierOf(house, usual, habits, await colorsIn(house, usual, cover, draw, table?.head), draw)
   const [pages, others] = await Promise.all([
@@ -77,17 +77,9 @@ export async function readTemplateFrames(parts: TemplateParts, page: Box, draw: 
     count: titleCount(examples.contents) ?? countBeside(house.oldSlides, page, usualOnes.content.num),
     colors: mainColors(parts),
     fonts: { head: habits.faces.head.written, body: habits.faces.body.written },
-    marks: marksOn(
-      withWrittenBelow(
-        chosen.marks?.[0] ? chosen.marks : (writtenMarks(parts, layoutOf) ?? chosen.marks),
-        parts,
-        layoutOf,
-      ),
-      slides,
-      parts.media,
-    ),
+    marks: marksOn(withWrittenBelow(marks, parts, layoutOf), slides, parts.media),
     table,
-    chart: withRemark(hasChartsLast(parts, house.oldSlides) ? { ...chart, isLast: true } : chart, parts, layoutOf),
+    chart,
     backings: backingsOf(parts, layoutOf),
     isAllBold: isAllBold(parts, layoutOf),
     hasHeadedPoints: hasHeadedPoints(parts),
@@ -118,7 +110,7 @@ async function usualPages(
   { examples, oldSlides, page, sistersOf }: House,
   draw: DrawGround,
 ) {
-  const frame = besideTitle(await ready(usual), sistersOf(usual.part))
+  const frame = withBodyBesideTitle(await ready(usual), sistersOf(usual.part))
   const ground = await draw(frame.under)
   const even = withEvenMargins(withLowerBody(frame, ground), ground)
   const content = withUsualAir(even, examples.contents, oldSlides, page)
@@ -133,7 +125,7 @@ async function usualPages(
 }
 
 /** Where titles have a column of their own, a layout without a place for content has it where its sister does: beside that. */
-function besideTitle(frame: TemplateFrame, sisters: TemplateLayout[]): TemplateFrame {
+function withBodyBesideTitle(frame: TemplateFrame, sisters: TemplateLayout[]): TemplateFrame {
   const { part, title, body } = frame
   const isLike = (other?: Box) => !!title && other?.x === title.x && other.w === title.w
   const isBare = sisters.some(layout => layout.part === part && !layout.body)

@@ -13,7 +13,10 @@ import { TemplateTooSlow, workOnTemplate } from './work-on-template'
 const templateSizeLimit = 120 * 1024 ** 2
 const mostCached = 4
 
-/** By address, the oldest first. After "#" come the number of a master, if one was chosen, and those of pictures to leave out, each after "-". Every turn describes its templates, and every deck is drawn and written in one. */
+/**
+ * By address, the oldest first. After "#" come the number of a master, if one was chosen, and those of pictures to leave
+ * out, each after "-". Every turn describes its templates, and every deck is drawn and written in one.
+ */
 const templateCache = new Map<string, Promise<LoadedTemplate>>()
 
 interface Sources {

@@ -1,5 +1,5 @@
 import { manySlides } from '../../../../shared/slides/old-pictures'
-import type { TemplateFrame, TemplateFrames } from '../../../../shared/slides/template'
+import type { TemplateFrame } from '../../../../shared/slides/template'
 import type { DrawGround } from '../../look/ground'
 import type { TemplateLayout } from '../layouts'
 import { drawnOn } from '../old-slides/content-colors'
@@ -23,22 +23,7 @@ export async function boxesOf(
   { page, parts, layouts, layoutOf, sistersOf, oldSlides }: House,
   { part, under, body = page, colors }: TemplateFrame,
   draw: DrawGround,
-): Promise<
-  Pick<
-    TemplateFrames,
-    | 'panel'
-    | 'panels'
-    | 'strong'
-    | 'finish'
-    | 'figures'
-    | 'steps'
-    | 'bubble'
-    | 'bars'
-    | 'idleComparisons'
-    | 'plate'
-    | 'isSquare'
-  >
-> {
+) {
   const ofMaster = sistersOf(part)
   const onSlides = oldSlides.map(drawnOn)
   // Who gave a talk with many slides, and never one on that layout, has no such boxes.

@@ -29,7 +29,7 @@ export function chartColorsOf(
         ...(hasNamesBelow(root) && { hasNamesBelow: true }),
       }
     })
-    return [...written, ...bars.map(colorsOfBars)]
+    return [...written, ...bars.map(colorsOfDrawnBars)]
   })
   const told = found.map(one => Object.fromEntries(Object.entries(one).filter(([, value]) => value)))
   const colors = Object.assign({}, ...told.toReversed())
@@ -85,7 +85,7 @@ function isColourful(chart: Element): boolean {
   return (Number(attribute(style, 'val') ?? 2) % 100) % 8 === 2
 }
 
-function colorsOfBars(bars: DrawnBar[]): ChartColors {
+function colorsOfDrawnBars(bars: DrawnBar[]): ChartColors {
   const fills = bars.map(({ fill }) => fill)
   const series = [...new Set(fills)]
   const isOfSeries = series.length > 1 && series.every(color => fills.filter(other => other === color).length > 1)

@@ -94,7 +94,6 @@ function describePlaces({ places, parts = [] }: NamedDesign): string {
 /** `among`: so many on its page. Only where there are few, somebody writes a line as two. */
 function describePlace(place: DesignPlace, among = Infinity): string {
   const { kind, prompt, letters, ratio, isCount, isSmall, points, isLine, isNeeded, upright } = place
-
   if (isCount) return `its number ${JSON.stringify(prompt)}`
   const small = isSmall ? `, small${points ? `: ${points} pt` : ''}` : ''
   if (ratio)

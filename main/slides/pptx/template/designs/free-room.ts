@@ -4,8 +4,8 @@ import { type Leaf, leavesOf, treeOf } from './leaves'
 import type { ReadPlace } from './places'
 
 /**
- * The room beside the title, or between that and the foot, of a design that has no place for content, but perhaps a line under the title or for
- * a source. `body`: where its sisters have theirs. `feet`: the places for date, footer and number.
+ * The room beside the title, or between that and the foot, of a design that has no place for content, but perhaps a line
+ * under the title or for a source. `body`: where its sisters have theirs. `feet`: the places for date, footer and number.
  */
 export function freeRoom(
   places: ReadPlace[],

@@ -9,7 +9,10 @@ const quoted = /^["\p{Pi}\p{Pf}„「『][\s\S]{12,}["\p{Pi}\p{Pf}」』][.。]?
 
 const longestSpeaker = 100
 
-/** The slide on which a company's people show what somebody said: nothing but these words, with or without a title, and below them who that was. */
+/**
+ * The slide on which a company's people show what somebody said: nothing but these words, with or without a title, and
+ * below them who that was.
+ */
 export function readOwnQuote(
   sheets: TemplateDesign[],
   slides: TemplateParts['slides'],
