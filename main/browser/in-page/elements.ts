@@ -46,6 +46,9 @@ export const textBlocks =
 export const frames = 'iframe, frame'
 /** They draw what is written themselves, and keep the field that has the keyboard out of sight. */
 export const codeEditors = '.CodeMirror, .ace_editor, .monaco-editor'
+/** Cells that have the keyboard one by one. Many open for writing on a double click, and show no field before. */
+export const gridCells =
+  '[role=gridcell][tabindex]:not([aria-readonly=true], [aria-disabled=true]), td[data-x][data-y]:not(.readonly)'
 export const ticks = 'input:is([type=checkbox], [type=radio])'
 
 /** On one line, and no longer than `length`. The signs of icon fonts are no text, nor is what has no width. */

@@ -1,13 +1,14 @@
 import { lookUp } from '../../../shared/basics/look-up'
-import { activeElement, codeEditors, pageToWrite, shownText } from './elements'
+import { activeElement, codeEditors, gridCells, pageToWrite, shownText } from './elements'
 import type { PageAgent } from './records'
 import { elementOf } from './refs'
 
 const ends = { top: -1e9, bottom: 1e9 }
 
 export const prepareType: PageAgent['prepareType'] = (ref, append) => {
-  const element = elementOf(ref)
-  if (!element) return false
+  const named = elementOf(ref)
+  const element = named?.matches(gridCells) ? activeElement() : named // a cell has opened its field
+  if (!(element instanceof HTMLElement)) return false
   if (element.matches(codeEditors)) {
     pressInEditor(append ? 'end' : 'all')
     return true

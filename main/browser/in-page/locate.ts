@@ -2,6 +2,7 @@ import {
   actionable,
   activeElement,
   clip,
+  gridCells,
   hrefOf,
   interactiveRoles,
   parentOf,
@@ -128,6 +129,7 @@ function locationOf(element: HTMLElement): ElementLocation {
     href: hrefOf(element),
     password: type === 'password',
     readOnly: element.matches(':is(a, button, input, select, textarea):not(:read-write)'),
+    isCell: element.matches(gridCells),
     form: formFacts(element),
     covered: '',
   }

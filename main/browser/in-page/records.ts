@@ -56,6 +56,8 @@ export interface ElementLocation extends ElementPlace {
   password: boolean
   /** A field, a button or a link where typed text goes nowhere. */
   readOnly: boolean
+  /** One of a grid, which opens a field in its place. */
+  isCell: boolean
   form: FormFacts | null
   /** What lies on top of the point, if anything. */
   covered: string

@@ -4,6 +4,7 @@ import {
   clip,
   fieldRoles,
   frames,
+  gridCells,
   interactiveRoles,
   isVisible,
   roleOf,
@@ -99,7 +100,10 @@ class Outline {
         continue
       }
       const text = clip(markedText(element) || pictureIn(element), 300)
-      if (text || element.matches(cells)) texts.push(text)
+      if (element.matches(gridCells)) {
+        this.refs++
+        texts.push(`[${refOf(element)}] ${text}`.trim())
+      } else if (text || element.matches(cells)) texts.push(text)
     }
     const last = row.at(-1)
     if (last) end(last)

@@ -123,8 +123,10 @@ export class BrowserTab {
   }
 
   /** The point is in the page's own pixels. */
-  async clickAt({ x, y }: Point): Promise<void> {
-    for (const type of ['move', 'down', 'up'] as const) await this.answered(() => this.page.mouse({ type, x, y }))
+  async clickAt({ x, y }: Point, clicks = 1): Promise<void> {
+    for (const type of ['move', 'down', 'up'] as const) {
+      await this.answered(() => this.page.mouse({ type, x, y, ...(type !== 'move' && { clicks }) }))
+    }
   }
 
   /** In steps, as pages look where the mouse is on its way. */

@@ -90,19 +90,20 @@ export const type: Action = async call => {
   const clears = args.text === '' && args.append !== true
   const field = await findField(call, text)
   const form = field.tag === 'input' && lookUp(pickerForms, field.type)
+  let written = field
   if (form && (text || clears)) await fill(call, text.trim(), form)
   else {
-    await focusField(call, field)
+    written = await focusField(call, field)
     // A line break in a box of one line would submit its form unasked.
-    if (text) await write(tab, field.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
+    if (text) await write(tab, written.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
     // With nothing selected, the key would take away the last choice of a field that holds several.
     else if (clears && (await askPage(tab, 'hasSelection'))) await tab.pressKey('Backspace')
   }
   await sleep(150, null, { signal })
   const what = text ? `Typed ${JSON.stringify(ellipsize(text, 200))} into` : clears ? 'Cleared' : 'Typed nothing into'
   const typed = `${what} [${refIn(args)}] "${field.name}"`
-  if (args.submit !== true) return `${typed}.`
-  if (!(await confirmBrowserSubmit(call, field, true))) {
+  if (args.submit !== true && !field.isCell) return `${typed}.` // a cell takes its text only then
+  if (!(await confirmBrowserSubmit(call, field.isCell ? written : field, true))) {
     throw declined(`typed, but the user did not allow submitting "${field.name || 'the form'}".`)
   }
   await tab.pressKey('Enter')
@@ -131,16 +132,19 @@ async function fill({ tab, args }: BrowserCall, value: string, form: string): Pr
   throw new ActionFailure(`[${ref}] did not take "${value}": give it a value like ${form}.`, translate('选不了'))
 }
 
-/** Clicks into it as a person would: many fields wake up only then. */
-async function focusField(call: BrowserCall, field: ElementLocation): Promise<void> {
+/** Clicks into it as a person would: many fields wake up only then. Gives what has the keyboard. */
+async function focusField(call: BrowserCall, field: ElementLocation): Promise<ElementLocation> {
   const { tab, args, signal } = call
   const ref = refIn(args)
-  await tab.clickAt(takesText(field) ? field : await allowedClick(call, field))
+  const place = takesText(field) ? field : await allowedClick(call, field)
+  await tab.clickAt(place)
+  if (field.isCell) await tab.clickAt(place, 2)
   await sleep(120, null, { signal })
   if (!(await askPage(tab, 'prepareType', ref, args.append === true))) throw missing(args, takeSnapshot)
   const focused = await askPage(tab, 'focused') // the page may have handed the keyboard on
   refusePassword(focused, `[${ref}]`)
-  if (!(focused ?? field).readOnly) return
+  const written = focused ?? field
+  if (!written.readOnly && (!field.isCell || takesText(written))) return written
   const instead = 'for a dropdown use select, for a file ask_user'
   throw new ActionFailure(`[${ref}] "${field.name}" takes no typed text (${instead}).`, translate('这里不能输入'))
 }

@@ -123,6 +123,22 @@ describe.concurrent('typing', () => {
     expect(await tab.page.run('heard')).toBe('deleteContentBackward')
   })
 
+  test('a cell of a grid opens for writing and keeps what is written; one that stays shut says so', async () => {
+    const { tab, act, outline } = await visit(`<table role="grid"><tr><td role="gridcell" tabindex="-1" id="cell">Ann
+      <td role="gridcell" tabindex="-1">42</table><script>cell.ondblclick = () => {
+        const field = Object.assign(document.createElement('input'), { value: cell.textContent.trim() })
+        field.onkeydown = ({ key }) => key === 'Enter' && cell.replaceChildren(field.value)
+        cell.replaceChildren(field)
+        field.focus()
+      }</script>`)
+    expect(outline).toContain('[1] Ann | [2] 42')
+    expect((await act('type', { ref: 1, text: 'Zoë\nB.' })).text).toMatch(
+      / and pressed Enter\..*\[1\] Zoë B\. \| \[2\] 42/s,
+    )
+    expect((await act('type', { ref: 2, text: '7' })).text).toMatch(/takes no typed text/)
+    expect(await tab.page.run('cell.textContent')).toBe('Zoë B.')
+  })
+
   test('a field with a picker takes a whole value; what takes none says so', async () => {
     const { tab, act } = await visit(`<input type="date" oninput="heard = this.value"><input type="range" max="10">
       <input disabled><input type="file"><select><option>A</select>`)
