@@ -27,12 +27,8 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const widths = names.map(({ text, weight }) => chartTextWidth(text, fonts, baseSize, weight))
   const left = Math.min(0.36 * w, Math.max(...widths, 30) + 14)
   const valueRoom = Math.max(widestOf(values.map(written), fonts, baseSize, 600), 20) + 10
-  // Losses beside gains run the other way. Losses alone are ranked like gains.
-  const hasBoth = Math.min(...values) < 0 && Math.max(...values) > 0
-  const least = hasBoth ? -Math.min(...values) : 0
-  const most = Math.max(1e-9, ...(hasBoth ? values : values.map(Math.abs)))
-  const scale = (w - left - (hasBoth ? 2 : 1) * valueRoom) / (least + most)
-  const zero = left + (hasBoth ? valueRoom + least * scale : 0)
+  const { hasBoth, scale, start } = scaleFor(values, w - left, valueRoom)
+  const zero = left + start
   const legend = legendOf(chart, theme, w)
   // The unit stands at the values.
   const top = axis ? topOf({ ...chart, unit: undefined }, theme, w - left, legend) : 10 + legend.length * legendPitch
@@ -89,4 +85,13 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
     ? [tag('line', { x1: zero, y1: top, x2: zero, y2: h, stroke: theme.muted, 'stroke-width': 1.2 })]
     : []
   return [...drawLegend(legend, chart, theme, w), title, ...rows, ...line]
+}
+
+/** Losses beside gains run the other way. Losses alone are ranked like gains. `start`: where bars begin. */
+function scaleFor(values: number[], room: number, valueRoom: number) {
+  const [least, most] = [Math.min(...values), Math.max(...values)]
+  if (least >= 0 || most <= 0)
+    return { hasBoth: false, scale: (room - valueRoom) / Math.max(1e-9, most, -least), start: 0 }
+  const scale = (room - 2 * valueRoom) / (most - least)
+  return { hasBoth: true, scale, start: valueRoom - least * scale }
 }

@@ -10,7 +10,7 @@ import { lineUnderTitles } from './designs/line-under-titles'
 import { readOwnEnds, withOwnCover } from './designs/own-ends'
 import { readOwnForms } from './designs/own-forms'
 import { readOwnQuote } from './designs/own-quote'
-import { isUnstyled, readDesigns } from './designs/read-designs'
+import { isUnstyled, type NamedMaster, readDesigns } from './designs/read-designs'
 import { readSlideDesigns } from './designs/slide-designs'
 import { drawnBarsOf } from './drawn-bars'
 import { metafileToSvg } from './metafile'
@@ -89,71 +89,101 @@ async function readParts(
 ): Promise<Pick<LoadedTemplate, 'parts' | 'pictures' | 'gone'>> {
   const [master = masters[0]] = chosen ? masters.slice(chosen - 1) : []
   if (!master) throw new Error('its slide master is empty')
-  const isOf = (design: OpenPart, layout: string) => design.links.some(({ part }) => part === layout)
+  const { shown, last } = await readSlides(file, presentation)
+  const isUsed = ({ layout }: { layout: string }) => !chosen || isOf(master, layout)
+  const { first, others, spare } = await readSheets(file, master, masters, looks, shown.filter(isUsed))
+  const used = [first, ...others]
+  const sheets = [...used, ...spare]
+  const { size } = presentation
+  const media = await picturesOf(file, [...sheets.flatMap(({ master, layouts }) => [master, ...layouts]), ...shown])
+  const whole = shown.map(slide => sharing(media)(withDrawn(slide, media)))
+  const pictures = picturesOnSlides(whole, sheets, { size, media, without })
+  const chosenOut = new Set(leftOut.flatMap(number => pictures.told[number - 1]?.part ?? []))
+  const surelyGone = new Set([...without, ...pictures.stamps])
+  const gone = new Set([...surelyGone, ...chosenOut])
+  const slides = whole.filter(isUsed).map(slide => withoutPictures(slide, surelyGone))
+  const asShown = (design: TemplateDesign) => ({
+    ...design,
+    master: withDrawn(withoutPictures(design.master, gone), media),
+    layouts: design.layouts.map(layout => withDrawn(withoutPictures(layout, gone), media)),
+  })
+  const lookOf = ({ master: { part } }: TemplateDesign) =>
+    looks.find(([number]) => masters[number - 1]?.part === part)?.[1] ?? ''
+  const named = sheets
+    .map(design => ({ ...design, look: lookOf(design) }))
+    .filter((design, i) => (design.look || i === 0) && !isUnstyled(design))
+  const parts = {
+    size,
+    ...asShown(first),
+    others: others.map(asShown),
+    spare: spare.map(asShown),
+    // The model chose a picture after it had been told of the designs: these stay as they were.
+    designs: withoutShapes(slides, chosenOut, designsIn(used, named, slides, size, [shown[0]?.part, last])),
+    line: lineUnderTitles(used, slides, size),
+    slides: slides.map(slide => withoutPictures(slide, chosenOut, emptyShape)),
+    tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
+    media,
+  }
+  return { parts, pictures, gone: [...gone] }
+}
+
+const isOf = (master: OpenPart, layout: string) => master.links.some(({ part }) => part === layout)
+
+/** `last`: the path of the one that ends the file, if that is among them. */
+async function readSlides(
+  file: OfficePackage,
+  presentation: Presentation,
+): Promise<{ shown: TemplateParts['slides']; last?: string }> {
   const listed = inListedOrder(presentation, 'slide', 'p:sldId')
   const opened = await openAll(file, listed.slice(0, mostSlides), openPart)
   const visible = opened.filter(({ xml }) => !/<p:sld\s[^<>]*\bshow="(?:0|false)"/.test(xml))
   // Hidden ones hold what a talk left out, unless they are all there is.
   const examples = visible.length > 0 ? visible : opened
-  const last = listed.length > mostSlides ? undefined : examples.at(-1)
-  const all = await Promise.all(
-    examples.map(async slide => ({
-      ...templatePart({ ...slide, xml: withoutLaidAside(slide.xml, presentation.size) }),
-      layout: partOfKind(slide.links, 'slideLayout') ?? '',
-      diagrams: await diagramsOf(file, slide),
-      charts: await chartsOf(file, slide),
-      bars: await drawnBarsOf(file, slide),
-    })),
-  )
-  const isUsed = ({ layout }: { layout: string }) => !chosen || isOf(master, layout)
-  const used = all.filter(isUsed)
+  const shown = examples.map(async slide => ({
+    ...templatePart({ ...slide, xml: withoutLaidAside(slide.xml, presentation.size) }),
+    layout: partOfKind(slide.links, 'slideLayout') ?? '',
+    diagrams: await diagramsOf(file, slide),
+    charts: await chartsOf(file, slide),
+    bars: await drawnBarsOf(file, slide),
+  }))
+  return { shown: await Promise.all(shown), last: listed.length > mostSlides ? undefined : examples.at(-1)?.part }
+}
+
+/** The master that counts, others that slides use, and `spare` ones with a look of their own. */
+async function readSheets(
+  file: OfficePackage,
+  master: OpenPart,
+  masters: OpenPart[],
+  looks: LoadedTemplate['masters'],
+  slides: TemplateParts['slides'],
+): Promise<{ first: TemplateDesign; others: TemplateDesign[]; spare: TemplateDesign[] }> {
   const first = await readDesign(file, master)
   const others: TemplateDesign[] = []
   const spare: TemplateDesign[] = []
   for (const [i, other] of masters.entries()) {
     if (other === master) continue
-    if (used.some(({ layout }) => isOf(other, layout))) others.push(await readDesign(file, other))
+    if (slides.some(({ layout }) => isOf(other, layout))) others.push(await readDesign(file, other))
     else if (looks.some(([number]) => number === i + 1)) spare.push(await readDesign(file, other))
   }
-  const lookOf = ({ master: { part } }: TemplateDesign) =>
-    looks.find(([number]) => masters[number - 1]?.part === part)?.[1] ?? ''
-  const named = [first, ...others, ...spare]
-    .map(design => ({ ...design, look: lookOf(design) }))
-    .filter((design, i) => (design.look || i === 0) && !isUnstyled(design))
-  const sheets = [first, ...others, ...spare].flatMap(({ master, layouts }) => [master, ...layouts])
-  const media = await picturesOf(file, [...sheets, ...all])
-  const whole = all.map(slide => sharing(media)(withDrawn(slide, media)))
-  const pictures = picturesOnSlides(whole, [first, ...others, ...spare], { size: presentation.size, media, without })
-  const chosenOut = new Set(leftOut.flatMap(number => pictures.told[number - 1]?.part ?? []))
-  const surelyGone = new Set([...without, ...pictures.stamps])
-  const gone = new Set([...surelyGone, ...chosenOut])
-  const slides = whole.filter(isUsed).map(slide => withoutPictures(slide, surelyGone))
-  // The model chose a picture after it had been told of the designs: these stay as they were.
-  const left = slides.map(slide => withoutPictures(slide, chosenOut, emptyShape))
-  const onSlides = readSlideDesigns([first, ...others], slides, presentation.size)
-  const ownEnds = readOwnEnds([first, ...others], slides, presentation.size, [examples[0]?.part, last?.part])
-  const forms = onSlides.length > 0 ? [] : readOwnForms([first, ...others], slides, presentation.size)
-  const shown = (design: TemplateDesign) => ({
-    ...design,
-    master: withDrawn(withoutPictures(design.master, gone), media),
-    layouts: design.layouts.map(layout => withDrawn(withoutPictures(layout, gone), media)),
-  })
-  const parts = {
-    size: presentation.size,
-    ...shown(first),
-    others: others.map(shown),
-    spare: spare.map(shown),
-    designs: withoutShapes(slides, chosenOut, [
-      ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, readDesigns(named, presentation.size), named)),
-      ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),
-      ...readOwnQuote([first, ...others], slides, presentation.size),
-    ]),
-    line: lineUnderTitles([first, ...others], slides, presentation.size),
-    slides: left,
-    tableStyles: await file.text(partOfKind(presentation.links, 'tableStyles') ?? ''),
-    media,
-  }
-  return { parts, pictures, gone: [...gone] }
+  return { first, others, spare }
+}
+
+/** What can be chosen by name. `ends`: the paths of the first and the last slide. */
+function designsIn(
+  sheets: TemplateDesign[],
+  named: NamedMaster[],
+  slides: TemplateParts['slides'],
+  size: TemplateParts['size'],
+  ends: (string | undefined)[],
+): NamedDesign[] {
+  const onSlides = readSlideDesigns(sheets, slides, size)
+  const ownEnds = readOwnEnds(sheets, slides, size, ends)
+  const forms = onSlides.length > 0 ? [] : readOwnForms(sheets, slides, size)
+  return [
+    ...(onSlides.length > 0 ? onSlides : withOwnCover(ownEnds, readDesigns(named, size), named)),
+    ...forms.filter(({ slide }) => !ownEnds.some(end => end.slide === slide)),
+    ...readOwnQuote(sheets, slides, size),
+  ]
 }
 
 /** `pictures`: paths of those that the designs of these slides don't show. */
