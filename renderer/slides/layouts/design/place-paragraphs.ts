@@ -81,17 +81,16 @@ function runsFor({ bullets }: ColumnContent, lines: Line[], look: PlaceLook, con
     const { font, face } = fontOf(level, context)
     return face ?? context.theme[font === 'head' ? 'head' : 'body']
   }
-  // Where all is bold, nothing would be stressed. A house that never writes otherwise stresses with colour.
-  const { isAllBold, accent } = context.theme
+  // Where all is bold, nothing would be stressed, unless the house never writes otherwise.
   const isBold = (level: 0 | 1) => !!(look.levels[level] ?? first)?.bold
   const isStressed =
     look.kind !== 'title' &&
-    !isAllBold &&
+    !context.theme.isAllBold &&
     ((!!bullets && context.hasStress) || lines.some(({ text, level }) => isBold(level) && stressesPart.test(text)))
   const isLead = !!look.isFirstBold && lines.length > 1 && !lines.some(one => one.text.includes('**'))
   return ({ text }: Line, i: number, own: LevelLook): TextRun[] => {
     const face = faceOf(own)
-    return stressRuns(text.trim(), isAllBold ? accent : undefined, {
+    return stressRuns(text.trim(), undefined, {
       color: own.color === first?.color ? undefined : own.color,
       ...((isStressed || !!own.bold !== !!first?.bold) && { bold: !isStressed && !!own.bold }),
       ...(isLead && i === 0 && { bold: true }),

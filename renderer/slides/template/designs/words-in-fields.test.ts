@@ -14,6 +14,8 @@ test('new words stay in a frame drawn around the old ones, and alone in the midd
     [[100, 20, 200, 60], '', words('anchor="t"')],
     [[50, 150, 300, 60], '', words('anchor="t"')],
     [[50, 220, 300, 60], framed, words('wrap="none" anchor="t"')],
+    [[500, 0, 100, 40], fill('0000FF'), ''],
+    [[450, 0, 200, 60], '', words('anchor="ctr"')],
   ]
   const tree = rootOf(
     `<p:t ${prefixes}>${drawn.map(([at, look, said]) => shape(xfrm(at) + look, said)).join('')}</p:t>`,
@@ -22,8 +24,9 @@ test('new words stay in a frame drawn around the old ones, and alone in the midd
     const [x = 0, y = 0, w = 0, h = 0] = drawn[i]?.[0] ?? []
     return { node, box: { x, y, w, h } }
   })
-  expect([...settleInFields(leaves, [2, 3, 4])]).toEqual([2])
-  const settings = leaves.slice(2).map(({ node }) => child(node, 'txBody', 'bodyPr'))
+  expect([...settleInFields(leaves, [2, 3, 4, 6])]).toEqual([2, 6])
+  expect(leaves[6]?.box).toEqual(leaves[5]?.box) // what is as wide as this frame ends at its sides
+  const settings = leaves.slice(2, 5).map(({ node }) => child(node, 'txBody', 'bodyPr'))
   expect(settings.map(one => one?.getAttribute('anchor'))).toEqual(['ctr', 't', 't'])
   expect(settings[2]?.getAttribute('wrap')).toBe('square')
 })

@@ -1,5 +1,5 @@
-import { areaOf, liesInside, middleAcross, middleDown } from '../../layouts/pieces/geometry'
-import { attribute, child, children, type Node } from '../nodes'
+import { areaOf, liesInside, middleAcross, middleDown, overlapOf } from '../../layouts/pieces/geometry'
+import { attribute, child, children, type Node, whole } from '../nodes'
 import type { Leaf } from './leaves'
 import { spokenIn } from './slide-words'
 
@@ -15,20 +15,41 @@ export function settleInFields(leaves: Leaf[], places: number[]): Set<number> {
     const around = fields.flatMap(field => (field.box && middle && liesInside(middle, field.box, 0) ? field : []))
     return around.toSorted((one, other) => areaOf(one.box ?? noBox) - areaOf(other.box ?? noBox))[0]
   }
-  const texts = places.flatMap(order => (leaves[order] ? { order, ...leaves[order] } : []))
-  const owners = texts.map(fieldOf)
+  const texts = places.flatMap(order => (leaves[order] ? { order, leaf: leaves[order] } : []))
+  const owners = texts.map(({ leaf }) => fieldOf(leaf))
   const centred = new Set<number>()
-  for (const [i, { node, order }] of texts.entries()) {
+  for (const [i, { leaf, order }] of texts.entries()) {
+    const { node } = leaf
     const settings = child(node, 'txBody', 'bodyPr')
     if (isSeen(node) && attribute(settings, 'wrap') === 'none') settings?.setAttribute('wrap', 'square')
     const isAlone = !!owners[i] && owners.filter(owner => owner === owners[i]).length === 1
     const isCentred = attribute(child(spokenIn(node).paragraph, 'pPr'), 'algn') === 'ctr'
+    if (isAlone && isCentred && owners[i]) keepWithin(leaf, owners[i])
     // Their box is just as high as the old words were.
     if (!isAlone || !isCentred || !child(settings, 'spAutoFit')) continue
     settings?.setAttribute('anchor', 'ctr')
     centred.add(order)
   }
   return centred
+}
+
+/** Short words never reached the sides of the field, but the box around them may be wider or higher. */
+function keepWithin(leaf: Leaf, field: Leaf): void {
+  const frames = [leaf, field].map(({ node }) => child(node, 'spPr', 'xfrm'))
+  const [own, around] = frames.map(frame => {
+    const numbers = [
+      ...['x', 'y'].map(side => whole(child(frame, 'off'), side)),
+      ...['cx', 'cy'].map(side => whole(child(frame, 'ext'), side)),
+    ]
+    const [x = 0, y = 0, w = 0, h = 0] = numbers
+    return { x, y, w, h }
+  })
+  const isTurned = frames.some(frame => !frame || attribute(frame, 'rot'))
+  if (isTurned || !own || !around || !leaf.box || !field.box || leaf.node.parentNode !== field.node.parentNode) return
+  const { x, y, w, h } = overlapOf(own, around)
+  for (const [name, value] of Object.entries({ x, y })) child(frames[0], 'off')?.setAttribute(name, `${value}`)
+  for (const [name, value] of Object.entries({ cx: w, cy: h })) child(frames[0], 'ext')?.setAttribute(name, `${value}`)
+  leaf.box = { ...leaf.box, ...overlapOf(leaf.box, field.box) }
 }
 
 const noBox = { x: 0, y: 0, w: 0, h: 0 }
