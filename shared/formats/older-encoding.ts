@@ -111,7 +111,8 @@ function countLetters(bytes: Uint8Array): number[] {
 
 /** A second byte may be an ASCII letter, which the alphabets don't count. */
 function costOfPairs(bytes: Uint8Array, { encoding, isSign, common }: PairTable): number {
-  let cost = encoding === 'euc-kr' ? 10 : 4
+  // Files and names of two or three characters are nearly always Chinese.
+  let cost = encoding === 'euc-kr' ? 10 : encoding === 'gb18030' ? -2 : 4
   for (let i = 0; i < bytes.length; i++) {
     const [lead = 0, trail = 0] = [bytes[i], bytes[i + 1]]
     if (lead <= 0x7f) continue
