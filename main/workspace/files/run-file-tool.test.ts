@@ -258,7 +258,7 @@ test('edits keep the encoding and the line ends of a file', async () => {
     'marked.txt': '\ufeffone\n',
     'windows.txt': 'one\r\ntwo\r\nthree\nfour\r\n',
     'wide.txt': Buffer.from('\ufeff一 one\r\n', 'utf16le'),
-    'odd.txt': Uint8Array.of(0xff, 0xff, 0x61, 0x0a),
+    'odd.txt': Buffer.from('bdf1ccecb5c4ccecc6f8badcbac3ff0a', 'hex'), // Chinese, with a byte that isn't
   })
   const edit = (path: string, old_string: string, new_string: string) =>
     space.run('edit_file', { path, old_string, new_string })
