@@ -76,6 +76,7 @@ test('the tests of a project are found', async () => {
   const script = (test: string) => JSON.stringify({ scripts: { test } })
   const pytest = `${process.platform === 'win32' ? 'python' : 'python3'} -m pytest -q`
   const ownPython = join('venv', process.platform === 'win32' ? 'Scripts/python.exe' : 'bin/python')
+  const django = "os.environ.setdefault('DJANGO_SETTINGS_MODULE', 'shop.settings')"
   const cases: [Record<string, string>, string | null][] = [
     [{ 'AGENTS.md': 'Run `npm run test -- --fast` first.', 'go.mod': '' }, 'npm run test -- --fast'],
     [{ 'CLAUDE.md': 'Tests:\n\n    $ make check\n' }, 'make check'],
@@ -101,6 +102,8 @@ test('the tests of a project are found', async () => {
     [{ 'tests/test_a.py': '' }, pytest],
     [{ 'tests/test_a.py': '', 'uv.lock': '' }, 'uv run python -m pytest -q'],
     [{ 'tests/test_a.py': '', 'uv.lock': '', [ownPython]: '' }, `${ownPython} -m pytest -q`],
+    [{ 'tests/test_a.py': '', 'manage.py': django }, pytest.replace('-m pytest -q', 'manage.py test')],
+    [{ 'tests/test_a.py': '', 'manage.py': django, 'pytest.ini': '' }, pytest],
     [{ 'test_a.py': 'import a\n\ndef test_sum():\n', 'a.py': '' }, pytest],
     [{ 'test_a.py': 'def test_sum():\n', 'test_camera.py': 'open_camera()\n' }, null],
     [{ 'package.json': '{', 'Cargo.toml': '' }, 'cargo test'],
@@ -112,6 +115,7 @@ test('the tests of a project are found', async () => {
     'cd app && npm  test',
     'python3 -m pytest -x',
     'make',
+    'make runtime-tests',
     './gradlew test',
     'FOO=1; tsc',
     'pytest -k "a|b" 2>&1 && ls;',
@@ -127,6 +131,9 @@ test('the tests of a project are found', async () => {
     'tsc || true',
     'tsc; ls',
     'make clean',
+    'make run PORT=80',
+    'mvn spring-boot:run',
+    './gradlew bootRun',
     'pytest --version',
   ]
   expect([checks.filter(isProjectCheckCommand), others.filter(isProjectCheckCommand)]).toEqual([checks, []])
@@ -136,6 +143,8 @@ test.skipIf(lacks.shell).each([
   ['echo ran', 'echo ran 通过'],
   ['seq 30; echo git is not installed; exit 1', /没通过（退出码 1）$/],
   ['echo No module named pytest; exit 1', /^没能运行.*；1 个文件的语法没问题$/],
+  ['echo "\'jest\' is not recognized as an internal or external command,"; exit 1', /^没能运行/],
+  ['echo "error: unrecognized arguments: --cov"; echo "  inifile: /a/tox.ini"; exit 4', /^没能运行/],
   ['echo no tests ran; exit 5', '1 个文件的语法没问题'],
 ])('tests that end with: %s', async (command, label) => {
   const { root, context } = new Workspace({ 'a.json': '{}' })

@@ -89,10 +89,12 @@ const noTests = /no tests ran|no tests? (?:files )?found/i
 const missingTool = new RegExp(
   [
     'command not found',
-    'not recognized as (?:a cmdlet|the name of a cmdlet)',
+    'not recognized as (?:a cmdlet|the name of a cmdlet|an internal or external command)',
     '不是内部或外部命令',
     '无法将.*识别为',
     `No module named '?"?pytest`,
+    "Couldn't import Django",
+    'unrecognized arguments: .*\\n *inifile: ', // the project's settings are for a plugin of pytest
     'Missing script',
     'ERR_PNPM_NO_SCRIPT',
     'is not installed',

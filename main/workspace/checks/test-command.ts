@@ -14,7 +14,7 @@ export async function detectTestCommand(folder: string): Promise<string | null> 
   return (
     (await commandInText(instructions?.text ?? '')) ??
     (await packageTests(folder)) ??
-    ((await hasPythonTests(folder)) ? `${await pythonOf(folder)} -m pytest -q` : null) ??
+    (await pythonTests(folder)) ??
     ((await isThere(join(folder, 'go.mod'))) ? 'go test ./...' : null) ??
     ((await isThere(join(folder, 'Cargo.toml'))) ? 'cargo test' : null)
   )
@@ -98,12 +98,24 @@ async function pythonOf(folder: string): Promise<string> {
   return isWindows ? 'python' : 'python3'
 }
 
-async function hasPythonTests(folder: string): Promise<boolean> {
+async function pythonTests(folder: string): Promise<string | null> {
+  const isForPytest = await hasPytestSettings(folder)
+  if (!isForPytest && !(await hasPythonTests(folder))) return null
+  // Without Django's own start, whatever imports its models fails.
+  const isDjango = !isForPytest && (await readShort(join(folder, 'manage.py'))).includes('DJANGO_SETTINGS_MODULE')
+  return `${await pythonOf(folder)} ${isDjango ? 'manage.py test' : '-m pytest -q'}`
+}
+
+async function hasPytestSettings(folder: string): Promise<boolean> {
   for (const file of ['pytest.ini', 'conftest.py']) if (await isThere(join(folder, file))) return true
   const sections = { 'pyproject.toml': '[tool.pytest', 'setup.cfg': '[tool:pytest]', 'tox.ini': '[pytest]' }
   for (const [file, section] of Object.entries(sections)) {
     if ((await readShort(join(folder, file))).includes(section)) return true
   }
+  return false
+}
+
+async function hasPythonTests(folder: string): Promise<boolean> {
   const [beside = [], ...apart] = await Promise.all(
     ['.', 'tests', 'test'].map(async name => {
       const names = await readdir(join(folder, name)).catch(() => [])
@@ -116,6 +128,9 @@ async function hasPythonTests(folder: string): Promise<boolean> {
   return texts.length > 0 && texts.every(text => /^(?:def test_|class Test)/m.test(text))
 }
 
+/** They start, publish or tidy the project, and tell nothing of whether it works. */
+const startingGoals = 'run|bootRun|spring-boot:run|start|serve|dev|deploy|format|fmt|-n'
+
 const checkCommand = new RegExp(
   `^(?:${[
     '(?:npm|pnpm|yarn|bun) (?:run )?(?:test|build|lint|check|typecheck|type-check)',
@@ -125,7 +140,7 @@ const checkCommand = new RegExp(
     'cargo (?:test|check|build|clippy)',
     'go (?:test|build|vet)',
     'dotnet (?:test|build)',
-    '(?:mvn|gradle|(?:\\./)?gradlew|make)(?! (?:-v|clean|install|help|tasks)$)',
+    `(?:mvn|gradle|(?:\\./)?gradlew|make)(?! (?:-v|clean|install|help|tasks)$)(?! (?:${startingGoals})(?: |$))`,
   ].join('|')})\\b(?!.* --(?:version|help|init|collect-only)\\b)`,
   'i',
 )
