@@ -311,6 +311,13 @@ describe('a slide in HTML', () => {
       ],
     ],
     [
+      'cards side by side, each with its own words',
+      ['red', 'lime']
+        .map(color => div(`display:inline-block;background:linear-gradient(${color},#000)`, 'Card'))
+        .join(''),
+      [{ x: 0, w: 100 }, { x: 0, paras: [{ runs: [{ text: 'Card' }] }] }, { x: 100, w: 100 }, { x: 100 }],
+    ],
+    [
       'layers, and what is hidden',
       div('position:relative;background:red') +
         div('background:blue;overflow:hidden', '<p style="margin-top:200px">Gone</p>'),

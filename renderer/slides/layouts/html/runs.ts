@@ -20,6 +20,7 @@ import {
   isInlineLevel,
   isText,
   marks,
+  paintsLetters,
   type Reading,
   type Style,
   textColorOf,
@@ -162,8 +163,10 @@ function aroundWords({ textDecorationLine: lines, verticalAlign }: Style): Aroun
 /** What stands among words without being words: a picture, a formula, a dot, a pill, a box with blocks of its own. */
 function isObject(element: Element): boolean {
   if (element.matches(`img, svg, video, [${marks.formula}]`)) return true
-  const { display, backgroundColor, borderWidth } = getComputedStyle(element)
-  const isShape = !hasWords(element) || !!parseCssColor(backgroundColor) || borderWidth !== '0px'
+  const style = getComputedStyle(element)
+  const { display, backgroundColor, backgroundImage, borderWidth, boxShadow } = style
+  const isPainted = !!parseCssColor(backgroundColor) || (backgroundImage !== 'none' && !paintsLetters(style))
+  const isShape = !hasWords(element) || isPainted || borderWidth !== '0px' || boxShadow !== 'none'
   return (display.startsWith('inline-') && isShape) || ![...element.children].every(isInlineLevel)
 }
 
