@@ -145,6 +145,7 @@ test.skipIf(lacks.shell).each([
   ['echo No module named pytest; exit 1', /^没能运行.*；1 个文件的语法没问题$/],
   ['echo "\'jest\' is not recognized as an internal or external command,"; exit 1', /^没能运行/],
   ['echo "error: unrecognized arguments: --cov"; echo "  inifile: /a/tox.ini"; exit 4', /^没能运行/],
+  ['echo Ran 0 tests in 0.000s; echo OK', '1 个文件的语法没问题'],
   ['echo no tests ran; exit 5', '1 个文件的语法没问题'],
 ])('tests that end with: %s', async (command, label) => {
   const { root, context } = new Workspace({ 'a.json': '{}' })

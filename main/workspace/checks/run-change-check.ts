@@ -56,8 +56,9 @@ async function runTests(
   if (signal.aborted) return stopped(ran)
   const result = (ok: boolean, label: string): VerifyMeta => ({ kind: 'verify', ok, label, ...ran, exitCode: code })
   if (timedOut) return { meta: result(false, translate('{0} 超过 5 分钟，已停止', command)) }
-  if (code === 0) return { meta: result(true, translate('{0} 通过', command)) }
   const isBrief = output.trim().split('\n').length <= mostLinesWithoutTests
+  const ranNone = isBrief && /^Ran 0 tests/m.test(output) // Python's own tests then call it a success
+  if (code === 0 && !ranNone) return { meta: result(true, translate('{0} 通过', command)) }
   if (isBrief && noTests.test(output)) return ''
   if (code === 9009 || code === 127 || (isBrief && missingTool.test(output))) {
     return translate('没能运行 {0}（这台电脑上缺少需要的工具）', command)
@@ -83,7 +84,7 @@ function fenced(text: string): string {
 const mostLinesWithoutTests = 20
 
 /** To pytest, Jest, Vitest and Mocha a project without tests has failed. */
-const noTests = /no tests ran|no tests? (?:files )?found/i
+const noTests = /no tests ran|^ran 0 tests|no tests? (?:files )?found/im
 
 /** What shells and programs say when there is nothing to run the tests with. */
 const missingTool = new RegExp(
