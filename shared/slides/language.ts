@@ -68,6 +68,8 @@ function latinLanguageOf(text: string, isLong = false): string | undefined {
   const found = languages.map(({ lang, usual }) => ({ lang, usual, own: signs.filter(sign => usual.has(sign)) }))
   const [first, second] = found.sort((one, other) => other.own.length - one.own.length)
   if (!first || !second || first.own.length < 3) return undefined
+  // The labels of a drawing: "s", "i" and "o" are words in half of Europe.
+  if (first.own.every(sign => sign.length === 1)) return undefined
   const only = first.own.filter(sign => !second.usual.has(sign)).length
   const isClear = only > 1.3 * second.own.filter(sign => !first.usual.has(sign)).length
   return isClear || (isLong && first.own.length >= 12) ? first.lang : undefined

@@ -135,6 +135,7 @@ test.each([
   ['fr-FR', 'Les citernes sont dans la rue, et la pluie est gratuite', 'Une citerne pour la rue'],
   ['hu-HU', 'A víz akkor is meleg, és nem fizet senki, ha a medence üres', 'Esti fürdőzés'],
   ['en-US', 'The rain is free, and the naïve plan of the café is with us', 'Rain'],
+  ['en-US', 'i s o i s o u', 'Labels of a drawing'],
 ])('a deck in Latin letters is spell-checked as %s, and a foreign sentence as what it is', async (lang, ...lines) => {
   const foreign = 'Het regent niet voor ons'
   const paras = [...lines, 'Total', foreign].map(words => ({ runs: [{ text: words }] }))
