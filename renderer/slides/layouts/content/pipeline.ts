@@ -38,7 +38,10 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
     const framed = areLarge || isToldInPoints(steps, context) ? undefined : inPlainBoxes(steps, room, title, context)
     const [boxes, bottom] = (areLarge ? [words, end] : framed) ?? []
     if (bottom !== undefined) return { els: layers(title, boxes, caption.at(room.x, bottom + 20)) }
-    const parts = steps.map(({ label, text }, i) => ({ head: `${i + 1}. ${withoutNumber(label)}`, text }))
+    const labels = steps.map(({ label }) => withoutNumber(label))
+    // "1. 3 days ahead" would be 1.3 days.
+    const isCounted = !labels.some(label => /^\p{Nd}/u.test(label))
+    const parts = steps.map(({ text }, i) => ({ head: `${isCounted ? `${i + 1}. ` : ''}${labels[i]}`, text }))
     return partsAsPoints({ title: slide.title, kicker: slide.caption }, parts, context)
   }
   const inHouse =
