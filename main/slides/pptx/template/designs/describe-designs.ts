@@ -31,6 +31,7 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
     `  Its own designs: {layout: "design", design: its name, title, places: [what goes into each further place, in this order]}. A text or figure place takes a text or a list of points (with others under one: {text, sub}), content and free room also {chart}, {table}, {image}, {html} as large as that place, or one of the other layouts, without its title: {layout: "timeline", steps}; "" leaves one empty.${hasSmall ? ' Words marked small may be larger: {text, size: 16}.' : ''} Use them wherever one fits what a slide says, also for the cover, parts and end. A slide of another layout, also html and canvas, may have design and places, too, with "" where its content goes; without them it goes into the usual design${!hasLine && usual && hasSubtitle(usual) ? ': give it subtitle, too, for the line under its title' : ''}${usual && shrinksTitles(usual, usable) ? ', where titles take about 40 letters' : ''}. In brackets: about how many letters look right there; fewer do as well (never pad), but content of under a third looks half empty.`,
     hasLine &&
       "  All its slides say their one point in a bar under the title: give every slide with content a subtitle for that (one short sentence, which the title doesn't say), also one in a design.",
+    hasTitleCase(usable) && '  Its Titles Begin Their Main Words with Capitals: write the new ones so.',
     ends.length > 0 && `  Take ${ends.join(' and ')}, and no other design: so its people set them.`,
     forms.length > 0 &&
       `  For figures, steps, dates, two sides and requests its people have drawn ${forms.join(', ')}: take the one with as many parts as you have, or with more ("" for all of its last ones), before any other design, layout or html.`,
@@ -39,6 +40,16 @@ export function describeDesigns(designs: NamedDesign[], hasLine = false): string
       `  What somebody said goes on the slide that its people have for that: {layout: "quote", quote, author${quote.places[0]?.kind === 'title' ? ', title}' : '}, without a title'}.`,
     ...[...lines].map(([holds, names]) => `  - ${names.join(', ')}: ${holds}`),
   ].flatMap(line => line || [])
+}
+
+/** As many write English titles. */
+function hasTitleCase(designs: NamedDesign[]): boolean {
+  const titles = designs.flatMap(({ slide, places }) => {
+    const words = places.find(({ kind }) => kind === 'title')?.prompt?.match(/\p{L}{4,}/gu) ?? []
+    return slide && words.length > 1 && words.some(word => /\p{Ll}/u.test(word)) ? [words] : []
+  })
+  const capitalised = titles.filter(words => words.every(word => /^\p{Lu}/u.test(word)))
+  return titles.length > 3 && capitalised.length >= 0.75 * titles.length
 }
 
 const ownPages = { cover: 'cover', last: 'last page' }

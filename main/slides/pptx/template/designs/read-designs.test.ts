@@ -60,3 +60,18 @@ test('what a place holds is told as its people use it: a title downwards by its 
   const told = describeDesigns(readDesigns(sheets, { cx: 12192000, cy: 6858000 })).slice(1)
   expect(told).toEqual(['  - "Cover": title (runs downwards: 2 columns of 10) · text (40, one line, small: 11 pt)'])
 })
+
+test('a model hears of titles whose main words begin with capitals, where most slides have them so', () => {
+  const designsWith = (...titles: string[]) =>
+    titles.map((prompt, order) => ({
+      ...{ name: `slide ${order}`, part: 'layout', slide: `s${order}` },
+      places: [{ kind: 'title' as const, order, prompt, letters: 40 }],
+    }))
+  const isTold = (...titles: string[]) =>
+    describeDesigns(designsWith(...titles))
+      .join()
+      .includes('with Capitals')
+  const [first, ...others] = ['Owls of the North', 'What They Hunt', 'Nests and Young Owls', 'Owls in Old Barns']
+  expect(isTold(first ?? '', ...others)).toBe(true)
+  expect(isTold('Owls of the north', 'What they hunt', ...others.slice(1))).toBe(false)
+})
