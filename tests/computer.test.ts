@@ -21,10 +21,19 @@ let bank: typeof notes
 beforeAll(async () => {
   service = await startModelService()
   const power = { ...settingsDefaults.power, mode: 'full' as const }
+  const memory = { ...settingsDefaults.memory, auto: false } // its requests would come between those looked at
   program = await startProgram({
     visible: true,
     env: { TAVRIN_COMPUTER_EDGE: '1600', TAVRIN_COMPUTER_PNG: '1' },
-    settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en', autoTitle: false, power },
+    settings: {
+      ...service.settings,
+      onboarded: true,
+      introSeen: true,
+      language: 'en',
+      autoTitle: false,
+      power,
+      memory,
+    },
   })
   hands = handsOn(program)
   apps = new XApps(program.display)

@@ -70,7 +70,7 @@ const halfWay = () =>
     .getByText(/^\d+\s*\/\s*\d+$/)
     .waitFor(patience)
 const sent = () => service.requests.map(({ body }) => JSON.stringify(body.messages)).join()
-const lastResult = () => service.requests.at(-1)?.body.messages.findLast(({ role }) => role === 'tool')?.content
+const lastResult = () => service.toolResults().at(-1)
 
 async function endAndStart(how: 'SIGTERM' | 'SIGKILL'): Promise<void> {
   expect(processesOf(root).length).toBeGreaterThan(2)

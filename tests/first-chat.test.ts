@@ -42,7 +42,7 @@ test('a chat works in a folder, asks before it writes, and is still there after 
     await allow.click()
     await thread().getByText('Written.', { exact: true }).waitFor()
     expect(readFileSync(file, 'utf8')).toBe('Peas, beans')
-    expect(JSON.stringify(service.requests.at(-1)?.body.messages)).toContain('plan.md')
+    expect(service.toolResults().join()).toContain('plan.md')
 
     await program.stop()
     program = await startProgram({ root })

@@ -55,7 +55,7 @@ test('an incognito chat neither reads nor changes memory', async () => {
   await button('无痕').click()
   const edit = '#call memory_edit {"command": "add", "path": "profile", "text": "秘密"} #then'
   expect(await ask(`记住这个 ${edit}`)).not.toContain('user_memory')
-  expect(service.requests.at(-1)?.body.messages.at(-1)?.content).toContain('memory is not available')
+  expect(service.toolResults().at(-1)).toContain('memory is not available')
   expect(existsSync(fileOf('profile.md'))).toBe(false)
 })
 
