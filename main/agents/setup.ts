@@ -1,6 +1,7 @@
 import { agentNews, agentRequests } from '../../shared/channels/agents'
 import type { AgentNotes, RequestWatcher, ToolFamily, Turn } from '../chat'
 import { answerRequests, type Program, tellPages } from '../shell'
+import { abandonWorktree } from '../workspace'
 import { type AgentToolName, refusals } from './calls/refusals'
 import { answerKindRequests } from './kinds/kind-requests'
 import { AgentRegistry } from './registry/agent-registry'
@@ -35,6 +36,9 @@ export function setup(program: Program): Agents {
   conversations.onDelete(convId => {
     registry.forget(convId)
     teamTasks.drop(convId)
+  })
+  savedRuns.dropping.on(runs => {
+    for (const { worktree } of runs) if (worktree) void abandonWorktree(worktree)
   })
   conversations.onBranch((from, to) => registry.copyNews(from, to))
   work.add({ running: () => registry.busy })

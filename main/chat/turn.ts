@@ -9,6 +9,7 @@ import type { Settings } from '../../shared/settings/settings'
 import type { Terms } from '../../shared/tools/leave'
 import type { PlanStep, ToolDeclaration, ToolMeta } from '../../shared/tools/tool'
 import type { OwnStep } from '../../shared/tools/tool-facts'
+import type { Worktree } from '../../shared/workspace'
 import type { SavedAgentRun } from '../shell'
 import type { ToolCard } from './tool-family'
 
@@ -131,6 +132,8 @@ export interface SubRun {
   roots?: string[]
   /** Folders where its file tools never ask. */
   free?: string[]
+  /** Where it works, when not in the user's own files. */
+  worktree?: Worktree | undefined
   /** Only for agents of a workflow. */
   workflow?: WorkflowAnswer
   /** Set by a tool: the turn ends after the current step. */

@@ -3,7 +3,14 @@ export { approverOf, type SlidesHelp } from './call-context'
 export { readTaskOutput, type ShellTask, type Stopper, type TaskRegistry } from './commands/shell-task'
 export { newTaskId } from './commands/task-id'
 export { lineDiff } from './files/edit/line-diff'
-export { createWorktree, settleWorktree, worktreeNote, worktreePath } from './git/worktrees'
+export {
+  abandonWorktree,
+  createWorktree,
+  enterWorktree,
+  settleWorktree,
+  worktreeNote,
+  worktreePath,
+} from './git/worktrees'
 export { setup } from './setup'
 export { calculationTools } from './tables/calculate'
 export { chatFileTools, monitorTools, workspaceTools } from './tools'

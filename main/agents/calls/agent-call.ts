@@ -30,8 +30,8 @@ export async function startAgent(caller: Caller, card: ToolCard, order: AgentOrd
   if (Array.isArray(kind)) return refused(order.label, kind)
   const id = order.saved?.id ?? newTaskId('a')
   const place = new Workplace(turn, `agent-${id}`)
-  place.worktree = order.saved?.worktree
-  if (!place.worktree && kind.name !== forkKindName && (order.isolated || kind.isolation)) {
+  if (order.saved?.worktree) place.worktree = order.saved.worktree
+  else if (kind.name !== forkKindName && (order.isolated || kind.isolation)) {
     const refusal = await isolate(caller, card, order, kind, place)
     if (refusal) return refused(order.label, refusal)
   }

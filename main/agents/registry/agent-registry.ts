@@ -112,6 +112,11 @@ export class AgentRegistry implements TaskRegistry {
     if (!task.quiet) this.changed(task.convId)
   }
 
+  /** Those that it has started and that still run. */
+  commandsOf({ convId, id }: AgentRun): ShellTask[] {
+    return this.shellsOf(convId).filter(task => task.parent === id && isAtWork(task))
+  }
+
   removeShell(task: ShellTask): void {
     this.conversations.get(task.convId)?.shells.delete(task.id)
   }

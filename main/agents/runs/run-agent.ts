@@ -69,7 +69,8 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
   const facts = { model: overrides.model ?? request.model, type: kind.name }
   const place = new Workplace(caller, job.worktree ?? id)
   const steps = { requestId, signal: job.signal, emit: job.onEvent }
-  const obstacle = job.worktree && (await place.isolate(place.approverAmong(steps)))
+  const approver = place.approverAmong(steps)
+  const obstacle = await (job.worktree ? place.isolate(approver) : place.enter(approver))
   if (obstacle) return { ...unstarted, ...facts, failure: `can't give it a git worktree — ${obstacle}` }
 
   const run = newAgentRun({

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fieldsOf } from '../../../shared/basics/values'
@@ -303,6 +303,38 @@ test.skipIf(lacks.git)(
       expect.stringMatching(/is not inside a git repository/),
     ])
     expect(plain.registry.list(convId)).toEqual([])
+  },
+)
+
+test.skipIf(lacks.git || lacks.shell)(
+  'a worktree stays as long as what its agent has started is at work there, and goes with the last when unchanged',
+  async () => {
+    const folder = repositoryOf({ 'a.txt': 'old' })
+    const team = await startAgents({ folder })
+    const { settings } = team.program
+    settings.replace({ ...settings.current, workspace: { ...settings.current.workspace, commands: true } })
+    const signal = join(folderOf(), 'go')
+    const wait = `until [ -e '${signal}' ]; do sleep 0.05; done`
+    const waits = call('run_command', { command: wait })
+    const starters = [
+      agent('Reader', `${waits} #then #say Read.`, inBackground),
+      agent('Writer', `${waits} #then ${write('b.txt')}`, inBackground),
+      call('run_command', { command: `${wait}; echo new > c.txt`, ...inBackground }),
+    ].map((start, i) => agent(`Starter ${i}`, `${start} #then #say Started.`, { isolation: 'worktree' }))
+    const reports = await team.results(starters.join(' '))
+    const dirs = [0, 1, 2].map(i => join(folder, '.claude/worktrees', `agent-${team.find(`Starter ${i}`)?.id}`))
+    expect(reports).toEqual(dirs.map(dir => expect.stringContaining(`${dir} (branch`)))
+    writeFileSync(signal, '')
+    const news = (await team.news(3)).map(({ text }) => text)
+    expect(news.filter(text => text.includes('worktree: '))).toEqual([expect.stringContaining(`${dirs[1]} (branch`)])
+    expect(['b.txt', 'c.txt'].map((file, i) => existsSync(join(dirs[i + 1] ?? '', file)))).toEqual([true, true])
+    await expect.poll(() => existsSync(dirs[0] ?? '')).toBe(false)
+
+    // Its messages lead it into a new one, and not to where the old one was.
+    await team.page.invoke('agents:message', convId, 'Reader', write('d.txt'))
+    const [{ text = '' } = {}] = await team.news(1)
+    const [, dir = ''] = /worktree: (\S+)/.exec(text) ?? []
+    expect([existsSync(join(dir, 'd.txt')), git(folder, 'worktree', 'list').includes(dir)]).toEqual([true, true])
   },
 )
 

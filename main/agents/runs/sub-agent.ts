@@ -172,7 +172,7 @@ export class SubAgent {
     const { place } = this.makeup
     const known = place.describeWorktree()
     const steps = { requestId: this.requestId, signal: this.run.round.signal, emit }
-    const obstacle = await place.reopen(place.approverAmong(steps, this.run.terms))
+    const obstacle = await place.enter(place.approverAmong(steps, this.run.terms))
     if (obstacle) {
       emit({ type: 'error', kind: 'other', message: translate('没法建 git worktree：{0}', obstacle), detail: '' })
       return null
@@ -183,6 +183,7 @@ export class SubAgent {
 
   private async settleWorktree(): Promise<string> {
     const { place } = this.makeup
+    for (const { ended } of this.origin.registry.commandsOf(this.run)) await place.keepUntil(ended)
     const note = await place.settle()
     if (note && place.worktree) {
       const { dir, branch } = place.worktree

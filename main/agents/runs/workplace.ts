@@ -1,37 +1,49 @@
-import { existsSync } from 'node:fs'
 import { messageOf } from '../../../shared/basics/values'
 import { modeOf, termsOf } from '../../../shared/tools/leave'
 import type { Worktree } from '../../../shared/workspace'
 import type { AgentSteps, SubRun, Turn } from '../../chat'
 import { existingFolders, log } from '../../shell'
-import { type Approver, createWorktree, settleWorktree, worktreeNote, worktreePath } from '../../workspace'
+import {
+  type Approver,
+  createWorktree,
+  enterWorktree,
+  settleWorktree,
+  worktreeNote,
+  worktreePath,
+} from '../../workspace'
 import { asData } from '../words/as-data'
 
-/** Where an agent works: in its caller's folders or in a worktree of its own, and perhaps in a memory folder. */
+/** Where an agent works: where its caller does or in a worktree of its own, and perhaps in a memory folder. */
 export class Workplace {
   /** Writable without asking. */
   memory: string | null = null
   worktree: Worktree | undefined
+  /** It has to settle its worktree. */
+  private isInside = false
 
   constructor(
     private readonly caller: Turn,
     /** The name that its worktree gets. */
     private readonly name: string,
-  ) {}
+  ) {
+    this.worktree = this.callers
+  }
 
   /** Folders in the worktree come first, since the first folder is every tool's default. */
   get folders(): string[] {
     const { worktree } = this
     const open = this.callersFolders
     if (!worktree) return open
-    const moved = open.filter(folder => worktreePath(worktree, folder) !== folder)
-    return [...moved.map(folder => worktreePath(worktree, folder)), ...open.filter(folder => !moved.includes(folder))]
+    const { dir, top } = worktree
+    const placeOf = (folder: string) => worktreePath({ top: this.callers?.dir ?? top, dir }, folder)
+    const moved = open.filter(folder => placeOf(folder) !== folder)
+    return [...moved.map(placeOf), ...open.filter(folder => !moved.includes(folder))]
   }
 
   /** Always named: an agent of an agent in a worktree must not fall back on the user's own files. */
-  get access(): Pick<SubRun, 'roots' | 'free'> {
+  get access(): Pick<SubRun, 'roots' | 'free' | 'worktree'> {
     const free = this.memory ? [this.memory] : []
-    return { roots: [...this.folders, ...free], free }
+    return { roots: [...this.folders, ...free], free, worktree: this.worktree }
   }
 
   /** For the agent's system message. */
@@ -52,16 +64,25 @@ export class Workplace {
       if ('error' in made) errors.push(made.error)
       else {
         this.worktree = made
+        this.isInside = true
         return null
       }
     }
     return errors.at(-1) ?? 'no folder that is a git repository is open'
   }
 
-  /** Before a further round: a worktree that stayed unchanged is gone by now. Answers why there is no new one, or null. */
-  async reopen(approver: Approver): Promise<string | null> {
+  /** Before each round: a worktree that stayed unchanged may be gone by now. Answers why there is no new one, or null. */
+  async enter(approver: Approver): Promise<string | null> {
     const { worktree } = this
-    return worktree && !existsSync(worktree.dir) ? this.isolate(approver, [worktree.top]) : null
+    if (!worktree || this.isInside) return null
+    this.isInside = await enterWorktree(worktree)
+    return this.isInside ? null : this.isolate(approver, [worktree.top])
+  }
+
+  /** A command may go on there when its agent is done. */
+  async keepUntil(end: Promise<void>): Promise<void> {
+    const { worktree } = this
+    if (worktree && (await enterWorktree(worktree))) void end.then(() => settleWorktree(worktree))
   }
 
   /** Asks among the steps of the agent, which works on these terms and has not begun yet. */
@@ -79,15 +100,22 @@ export class Workplace {
 
   /** Removes the worktree unless there is work in it. Answers what the caller has to know of one that stays. */
   async settle(): Promise<string> {
-    const { worktree } = this
-    if (!worktree) return ''
+    const { worktree, callers } = this
+    if (!worktree || !this.isInside) return ''
+    this.isInside = false
     try {
       const settlement = await settleWorktree(worktree)
-      return settlement.kept ? asData(worktreeNote(worktree, settlement)) : ''
+      const isKnown = settlement.inUse && worktree.dir === callers?.dir
+      return settlement.kept && !isKnown ? asData(worktreeNote(worktree, settlement)) : ''
     } catch (error) {
       log('worktree: settling failed', messageOf(error))
       return ''
     }
+  }
+
+  /** The worktree in which its caller works. */
+  private get callers(): Worktree | undefined {
+    return this.caller.sub?.worktree
   }
 
   /** Asked for every round: a teammate may outlive the user's permission for a folder. */

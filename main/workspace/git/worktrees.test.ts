@@ -65,13 +65,13 @@ test.skipIf(lacks.git)(
 
     writeFileSync(join(second.dir, 'b.txt'), 'b')
     execFileSync('git', [...author, 'commit', '-q', '--allow-empty', '-m', 'Empty'], { cwd: second.dir })
-    expect(await settleWorktree(first)).toEqual({ kept: false, files: [], commits: 0 })
+    expect(await settleWorktree(first)).toEqual({ kept: false, inUse: false, files: [], commits: 0 })
     const kept = await settleWorktree(second)
-    expect(kept).toEqual({ kept: true, files: ['b.txt'], commits: 1 })
+    expect(kept).toEqual({ kept: true, inUse: false, files: ['b.txt'], commits: 1 })
     expect(worktreeNote(second, kept)).toContain('1 changed file(s) not committed: b.txt; 1 commit(s). Review')
     execFileSync('git', ['checkout', '-q', '--detach', second.base], { cwd: second.dir })
     rmSync(join(second.dir, 'b.txt'))
-    expect(await settleWorktree(second)).toEqual({ kept: true, files: [], commits: 1 })
+    expect(await settleWorktree(second)).toEqual({ kept: true, inUse: false, files: [], commits: 1 })
     expect(git('branch', '--list', 'tavrin/*').trim()).toBe('tavrin/agent-1-2')
   },
 )
@@ -83,14 +83,28 @@ test.skipIf(lacks.git)('a worktree stays as long as another agent has its own in
   const outer = await make(space.root, 'agent-1')
   const inner = await make(outer.dir, 'agent-2')
   writeFileSync(join(inner.dir, 'work.txt'), 'work')
-  expect(await settleWorktree(outer)).toEqual({
+  expect(await settleWorktree(outer)).toMatchObject({
     kept: true,
     files: [join('.claude', 'worktrees', 'agent-2')],
     commits: 0,
   })
   rmSync(join(inner.dir, 'work.txt'))
-  expect([await settleWorktree(inner), await settleWorktree(outer)]).toMatchObject([{ kept: false }, { kept: false }])
+  expect(await settleWorktree(inner)).toMatchObject({ kept: false })
   expect(git('branch', '--list', 'tavrin/*')).toBe('')
+})
+
+test.skipIf(lacks.git)('a worktree that git makes, though it calls that a failure, is gone again', async () => {
+  const { space, git } = repository()
+  git('init', '-q')
+  git(...author, 'commit', '-q', '--allow-empty', '-m', 'First')
+  space.write('.git/hooks/post-checkout', '#!/bin/sh\necho no >&2; exit 2\n')
+  chmodSync(space.path('.git/hooks/post-checkout'), 0o755)
+  const made = await createWorktree(space.root, 'x', { ...unasked, mode: 'full' })
+  expect(made).toEqual({ error: 'git worktree add failed: no' })
+  expect([readdirSync(space.path('.claude/worktrees')), git('branch')]).toEqual([
+    ['.gitignore'],
+    expect.not.stringContaining('tavrin'),
+  ])
 })
 
 test.skipIf(lacks.git)(

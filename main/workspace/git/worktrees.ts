@@ -16,6 +16,8 @@ import { runGit } from './run-git'
 export interface Settlement {
   /** False: nothing had changed, so it is gone. */
   kept: boolean
+  /** Others are still at work there. The last of them settles it again. */
+  inUse: boolean
   /** Changes that are not committed, as paths in the worktree. Also the worktrees that its own agents have there. */
   files: string[]
   /** Since `base`. */
@@ -52,6 +54,27 @@ export async function createWorktree(
 /** One at a time: git fails on the half-made records of a worktree that is being added or removed beside it. */
 const gitWork = new Slots(1)
 
+/** By their folders, those that were made or worked in, and by how many at present. */
+const places = new Map<string, { worktree: Worktree; workers: number }>()
+
+function enter(worktree: Worktree): void {
+  places.set(worktree.dir, { worktree, workers: workersIn(worktree) + 1 })
+}
+
+const workersIn = ({ dir }: Worktree) => places.get(dir)?.workers ?? 0
+
+/**
+ * Whoever works in a worktree enters it, also when another agent has made it, and settles it in the end: an agent's own
+ * agents and commands may go on there after it. False when it is gone. Who makes one is in it.
+ */
+export function enterWorktree(worktree: Worktree): Promise<boolean> {
+  return gitWork.use(async () => {
+    const isWhole = await isThere(join(worktree.dir, '.git'))
+    if (isWhole) enter(worktree)
+    return isWhole
+  })
+}
+
 async function addWorktree(top: string, base: string, name: string): Promise<Worktree | { error: string }> {
   const parent = join(top, worktreesDir)
   if (leadsAway(top, worktreesDir)) return { error: `${parent} is a link, or lies in one` }
@@ -63,8 +86,12 @@ async function addWorktree(top: string, base: string, name: string): Promise<Wor
   const free = await freeName(top, parent, name)
   const worktree: Worktree = { top, dir: join(parent, free), branch: `tavrin/${free}`, base }
   const added = await runGit(['worktree', 'add', '-b', worktree.branch, worktree.dir, base], top, 120_000)
-  if (!added.ok) return { error: `git worktree add failed: ${lastOutputLine(added.err) || 'unknown error'}` }
+  if (!added.ok) {
+    await remove(worktree, '--force') // git makes it all the same when a hook of the project fails
+    return { error: `git worktree add failed: ${lastOutputLine(added.err) || 'unknown error'}` }
+  }
   log(`worktree: made ${worktree.dir} on ${worktree.branch}`)
+  enter(worktree)
   return worktree
 }
 
@@ -82,13 +109,23 @@ async function mayRunPrograms(top: string, approver: Approver): Promise<boolean>
   return approveAction(approver, question, false)
 }
 
-/** Removes it when its agent has changed nothing. Whenever that is not certain it stays. */
+/** Removes it with the last who worked there, when nothing has changed. Whenever that is not certain it stays. */
 export function settleWorktree(worktree: Worktree): Promise<Settlement> {
-  return gitWork.use(() => settle(worktree))
+  return gitWork.use(async () => {
+    places.set(worktree.dir, { worktree, workers: Math.max(0, workersIn(worktree) - 1) })
+    return settle(worktree)
+  })
 }
 
-async function settle({ top, dir, branch, base }: Worktree): Promise<Settlement> {
-  if (!(await isThere(dir))) return { kept: false, files: [], commits: 0 }
+/** The same for one whose agent will not go on. Whoever still works there will settle it. */
+export async function abandonWorktree(worktree: Worktree): Promise<void> {
+  await gitWork.use(async () => workersIn(worktree) === 0 && settle(worktree))
+}
+
+async function settle(worktree: Worktree): Promise<Settlement> {
+  const { top, dir, branch, base } = worktree
+  const inUse = workersIn(worktree) > 0
+  if (!(await isThere(dir))) return { kept: false, inUse, files: [], commits: 0 }
   const status = await runGit(['-c', 'core.quotepath=off', 'status', '--porcelain', '--untracked-files=all'], dir)
   // The agent may have left its branch, to look at an older state. Its commits are there all the same.
   const count = await runGit(['rev-list', '--count', '--ignore-missing', 'HEAD', branch, `^${base}`], dir)
@@ -100,22 +137,34 @@ async function settle({ top, dir, branch, base }: Worktree): Promise<Settlement>
   const files = [...changed, ...inner.map(name => join(worktreesDir, name))]
   const commits = /^\d+\s*$/.test(count.out) ? Number(count.out) : null
   if (status.ok && count.ok && files.length === 0 && commits === 0) {
-    const removed = await runGit(['worktree', 'remove', '--force', dir], top, 60_000)
-    const deleted = await runGit(['branch', '-D', branch], top)
-    const failed = [removed, deleted].find(({ ok }) => !ok)
-    log(`worktree: nothing changed, ${failed ? `but ${lastOutputLine(failed.err)}` : `removed ${dir}`}`)
-    return { kept: false, files, commits }
+    if (inUse) return { kept: true, inUse, files, commits }
+    const failure = await remove(worktree)
+    log(`worktree: nothing changed, ${failure ? `but ${failure}` : `removed ${dir}`}`)
+    places.delete(dir)
+    // One that this one lay in may have stayed for it alone.
+    const outer = places.get(top)
+    if (outer?.workers === 0) await settle(outer.worktree)
+    return { kept: false, inUse, files, commits }
   }
   log(`worktree: kept ${dir} (${files.length} file(s) changed, ${commits ?? '?'} commit(s))`)
-  return { kept: true, files, commits: commits ?? 0 }
+  return { kept: true, inUse, files, commits: commits ?? 0 }
+}
+
+/** With its branch. Answers what went wrong. `more`: once again "--force" takes one that is locked, too. */
+async function remove({ top, dir, branch }: Worktree, ...more: '--force'[]): Promise<string | undefined> {
+  const removed = await runGit(['worktree', 'remove', '--force', ...more, dir], top, 60_000)
+  const deleted = await runGit(['branch', '-D', branch], top)
+  const failed = [removed, deleted].find(({ ok }) => !ok)
+  return failed && lastOutputLine(failed.err)
 }
 
 /** Tells the model where the work is. */
-export function worktreeNote({ dir, branch, base }: Worktree, { files, commits }: Settlement): string {
+export function worktreeNote({ dir, branch, base }: Worktree, { files, commits, inUse }: Settlement): string {
   const named = files.slice(0, 12).join(', ') + (files.length > 12 ? ', …' : '')
   const summary = [
     ...(files.length > 0 ? [`${files.length} changed file(s) not committed: ${named}`] : []),
     ...(commits > 0 ? [`${commits} commit(s)`] : []),
+    ...(inUse ? ['what it started in the background still works there'] : []),
   ].join('; ')
   return `[It worked in an isolated git worktree: ${dir} (branch ${branch}, from ${base.slice(0, 7)}). Its changes are there, not in the user's files: ${summary}. Review them, then merge them in (commit there and git merge ${branch}, or copy the files over) — or leave them; the worktree stays until it's removed (git worktree remove).]`
 }

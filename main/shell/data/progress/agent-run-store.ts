@@ -8,6 +8,7 @@ import type { ApprovalMode } from '../../../../shared/settings/settings'
 import type { Worktree } from '../../../../shared/workspace'
 import { lateWrites } from '../../disk/late-writes'
 import { namesIn } from '../../disk/look'
+import { Signal } from '../../signal'
 import { conversationIdPattern } from '../conversations/conversation-store'
 import { putInPlace, readJsonFile, writeFileAtomic } from '../writing/files'
 import { jsonPieces } from '../writing/json-pieces'
@@ -67,6 +68,8 @@ const runShape = shape.record<SavedAgentRun>(
 
 /** What sub-agents did, so that a message can wake one after a restart. They stay as long as their conversation. */
 export class AgentRunStore {
+  /** These are about to be dropped. */
+  readonly dropping = new Signal<[runs: SavedAgentRun[]]>()
   private readonly dir: string
   private readonly writer = new LatestWriter<SavedAgentRun>(run => this.write(run))
 
@@ -110,6 +113,7 @@ export class AgentRunStore {
   }
 
   drop(convId: string): void {
+    this.dropping.emit(this.list(convId))
     const folder = this.folderOf(convId)
     if (folder) rmSync(folder, { recursive: true, force: true })
   }
