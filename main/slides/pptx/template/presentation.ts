@@ -5,6 +5,7 @@ import type { TemplateParts } from '../../../../shared/slides/template'
 import type { Link, OfficePackage } from '../../../shell/disk/office-package'
 import { emuPerPoint } from '../slide/units'
 import { withoutPastedPrompts } from './pasted-prompts'
+import { toUsualForm } from './strict-form'
 
 /** A part as it was read. */
 export interface OpenPart {
@@ -61,10 +62,9 @@ export interface Presentation extends OpenPart {
 
 /** The part that a PowerPoint file begins with. */
 export async function openPresentation(file: OfficePackage): Promise<Presentation> {
-  const presentation = await openPart(
-    file,
-    partOfKind(await file.linksOf(''), 'officeDocument') ?? 'ppt/presentation.xml',
-  )
+  const main = partOfKind(await file.linksOf(''), 'officeDocument') ?? 'ppt/presentation.xml'
+  await toUsualForm(file, main)
+  const presentation = await openPart(file, main)
   if (tagsOf(presentation.xml, 'p:presentation', 1).length === 0) throw new Error('not a PowerPoint file')
   const masters = inListedOrder(presentation, 'slideMaster', 'p:sldMasterId')
   if (masters.length === 0) throw new Error('it has no slide master')
